@@ -1,0 +1,37 @@
+// Format, lint, types and tests of the whole repository, or of the folders named on the command line.
+import { spawnSync } from 'node:child_process';
+
+const folders = process.argv.slice(2).map((folder) => folder.replace(/\/+$/, ''));
+const bin = (/** @type {string} */ name) => `node_modules/.bin/${name}`;
+
+/** @param {string} title @param {string[]} command @param {(output: string) => string} [keep] what of the output counts */
+function step(title, command, keep) {
+  const started = performance.now();
+  const [program = '', ...args] = command;
+  const run = spawnSync(program, args, { encoding: 'utf8', maxBuffer: 1 << 28, shell: process.platform === 'win32' });
+  const output = `${run.stdout}${run.stderr}`;
+  const faults = keep ? keep(output) : output;
+  const hasFailed = run.status !== 0 && (!keep || faults !== '');
+  const seconds = ((performance.now() - started) / 1000).toFixed(1);
+  console.log(`${hasFailed ? 'FAILED' : 'ok'}  ${title} (${seconds} s)`);
+  if (hasFailed) console.log(faults);
+  else if (title === 'tests') console.log(output.trim().split('\n').slice(-8).join('\n'));
+  return hasFailed;
+}
+
+/** Type errors are found for a whole program; only those in the named folders count. */
+const inFolders = (/** @type {string} */ output) =>
+  output
+    .split('\n')
+    .filter((line) => folders.some((folder) => line.startsWith(`${folder}/`) || line.startsWith(`${folder}(`)))
+    .join('\n');
+
+const keep = folders.length ? inFolders : undefined;
+const results = [
+  step('format', [bin('oxfmt'), '--check', ...(folders.length ? folders : ['.'])]),
+  step('lint', [bin('oxlint'), '--deny-warnings', ...folders]),
+  step('types of the Node.js side', [bin('tsc'), '--pretty', 'false', '-p', '.'], keep),
+  step('types of the page', [bin('tsc'), '--pretty', 'false', '-p', 'src/page'], keep),
+  step('tests', [bin('vitest'), 'run', '--passWithNoTests', ...folders.map((folder) => `${folder}/`)]),
+];
+process.exitCode = results.includes(true) ? 1 : 0;

@@ -1,0 +1,34 @@
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { findChromium } from './tools/chromium.js';
+
+/** `npm run bench`: files named `x.bench.ts` (Node.js) and `x.browser.bench.ts`, one after another. */
+const shared = { fileParallelism: false, testTimeout: 600_000, disableConsoleIntercept: true };
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          ...shared,
+          name: 'node',
+          include: ['**/*.bench.ts'],
+          exclude: ['**/*.browser.bench.ts', 'node_modules'],
+        },
+      },
+      {
+        test: {
+          ...shared,
+          name: 'browser',
+          include: ['**/*.browser.bench.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            viewport: { width: 1440, height: 900 },
+            provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+    ],
+  },
+});
