@@ -1,4 +1,4 @@
-// Format, lint, types and tests of the whole repository, or of the folders named on the command line.
+// Format, lint, types and tests of the whole repository, or of the folders and files named on the command line.
 import { spawnSync } from 'node:child_process';
 
 const folders = process.argv.slice(2).map((folder) => folder.replace(/\/+$/, ''));
@@ -19,11 +19,11 @@ function step(title, command, keep) {
   return hasFailed;
 }
 
-/** Type errors are found for a whole program; only those in the named folders count. */
+/** Type errors are found for a whole program; only those below the named paths count. */
 const inFolders = (/** @type {string} */ output) =>
   output
     .split('\n')
-    .filter((line) => folders.some((folder) => line.startsWith(`${folder}/`) || line.startsWith(`${folder}(`)))
+    .filter((line) => folders.some((folder) => line.startsWith(folder)))
     .join('\n');
 
 const keep = folders.length ? inFolders : undefined;
@@ -32,6 +32,6 @@ const results = [
   step('lint', [bin('oxlint'), '--deny-warnings', ...folders]),
   step('types of the Node.js side', [bin('tsc'), '--pretty', 'false', '-p', '.'], keep),
   step('types of the page', [bin('tsc'), '--pretty', 'false', '-p', 'src/page'], keep),
-  step('tests', [bin('vitest'), 'run', '--passWithNoTests', ...folders.map((folder) => `${folder}/`)]),
+  step('tests', [bin('vitest'), 'run', '--passWithNoTests', ...folders]),
 ];
 process.exitCode = results.includes(true) ? 1 : 0;
