@@ -1,0 +1,6 @@
+/** One person's emoji on an entity. */
+export interface ReactionEntry {
+  addedBy: string;
+  emoji: string;
+  addedAt: string;
+}

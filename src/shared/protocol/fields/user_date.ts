@@ -1,0 +1,7 @@
+/** A date that a person chose, as it is stored: with a time the instant, without one midnight UTC of the chosen day. */
+export interface UserDate {
+  date: string;
+  hasTime: boolean;
+  /** The time is held but left out of shown texts. */
+  hideTime?: boolean;
+}
