@@ -1,6 +1,6 @@
 /** The successor cannot begin before the predecessor has ended. */
 export interface DependencyFields {
-  createdBy?: string;
+  createdBy: string;
   /** The board of the predecessor. */
   projectId: string;
   predecessorTaskId: string;

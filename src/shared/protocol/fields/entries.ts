@@ -1,22 +1,10 @@
-/** Records that stand in lists and fields of more than one kind of entity. */
-
-/** A date as a person chose it: an instant with a time of day, or midnight UTC of the chosen day without one. */
-export interface UserDate {
-  date: string;
-  hasTime: boolean;
-  hideTime?: boolean;
-}
+/** Records that stand in lists and fields of more than one kind of entity, and what all boards have in common. */
+import type { PermissionMap } from '../permissions';
+import type { ReactionEntry } from './reaction';
 
 export interface Point {
   x: number;
   y: number;
-}
-
-/** One emoji reaction. */
-export interface ReactionEntry {
-  addedBy: string;
-  emoji: string;
-  addedAt: string;
 }
 
 export const AttachmentTypes = {
@@ -55,4 +43,65 @@ export interface CommentEntry {
   attachments: { attachmentId: string }[];
   text: string;
   reactions?: ReactionEntry[];
+}
+
+export const Visibilities = { PRIVATE: 'PRIVATE', PUBLIC: 'PUBLIC' } as const;
+export type Visibility = keyof typeof Visibilities;
+
+/** Who of the ordinary members may delete what is on the board. */
+export const DefaultPermissionGroupDeleteEntities = { YES: 'YES', CREATED_BY: 'CREATED_BY', NO: 'NO' } as const;
+export type DefaultPermissionGroupDeleteEntity = keyof typeof DefaultPermissionGroupDeleteEntities;
+
+/** Whether ordinary members may add members. */
+export const DefaultPermissionGroupAddMembers = { YES: 'YES', NO: 'NO' } as const;
+export type DefaultPermissionGroupAddMember = keyof typeof DefaultPermissionGroupAddMembers;
+
+export interface BoardMember<G extends string = string> {
+  _id: string;
+  userId: string;
+  permissionGroup: G;
+  addedBy: string;
+  addedAt: string;
+}
+
+/** The state of a live share. A field that the kind of board has no use for is left out. */
+export interface Presentation {
+  presenter: string;
+  followers: string[];
+  selected: string[];
+  focused?: string | null;
+  depth?: number | null;
+  autohide?: boolean;
+  fullscreen?: boolean;
+  autozoom?: boolean;
+  view?: string | null;
+}
+
+/** The fields that all three kinds of boards store. */
+export interface BoardFields<G extends string = string> {
+  name: string;
+  description: string | null;
+  members: BoardMember<G>[];
+  archived: boolean;
+  archivedAt: string | null;
+  archivedBy: string | null;
+  defaultPermissionGroupDeleteEntities: DefaultPermissionGroupDeleteEntity;
+  defaultPermissionGroupAddMembers: DefaultPermissionGroupAddMember;
+  visibility: Visibility;
+  presentation: Presentation | null;
+  createdBy?: string;
+  ownerUserId?: string;
+  /** Set when the owner's account is inactive. */
+  inactiveOwner?: boolean;
+  permissions?: PermissionMap;
+  previewImageUrl?: string | null;
+  thumbnailUrl?: string | null;
+  caption?: string | null;
+  lastUpdatedBy?: string | null;
+  lastUpdatedAt?: string | null;
+  /** Language code of a product template. */
+  language?: string | null;
+  zuvoPartnerId?: string | null;
+  /** The categories of the template gallery under which the board is filed. */
+  documentCategoryIds?: string[];
 }

@@ -1,4 +1,4 @@
-import type { BoardFields } from './board';
+import type { BoardFields } from './entries';
 
 export const ProjectTypes = {
   NORMAL: 'NORMAL',

@@ -1,5 +1,6 @@
-import type { PermissionMap } from './board';
-import type { AttachmentEntry, CommentEntry, Point, UserDate } from './entries';
+import type { PermissionMap } from '../permissions';
+import type { AttachmentEntry, CommentEntry, Point } from './entries';
+import type { UserDate } from './user_date';
 
 export const Statuses = {
   NOT_STARTED: 'NOT_STARTED',
