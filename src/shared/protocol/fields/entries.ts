@@ -2,6 +2,8 @@
 import type { PermissionMap } from '../permissions';
 import type { ReactionEntry } from './reaction';
 
+export type { ReactionEntry } from './reaction';
+
 export interface Point {
   x: number;
   y: number;
@@ -32,6 +34,22 @@ export interface AttachmentEntry {
   mediumUrl?: string;
   mediumHeight?: number;
   mediumWidth?: number;
+  /** In a chat: the text message that it was sent with. */
+  discussionMessageId?: string;
+}
+
+/** The picture that a task or a branch shows; each kind adds settings of its own. */
+export interface CoverImage {
+  largeUrl: string;
+  smallUrl: string | null;
+  attachmentId?: string | null;
+}
+
+/** Something that an entity points to; `listPosition` orders the tasks of a branch. */
+export interface LinkedEntity<Kind extends string = string> {
+  entityId: string;
+  entityType: Kind;
+  listPosition?: number | null;
 }
 
 /** One comment; `text` may hold entity markup such as mentions. */
@@ -104,4 +122,6 @@ export interface BoardFields<G extends string = string> {
   zuvoPartnerId?: string | null;
   /** The categories of the template gallery under which the board is filed. */
   documentCategoryIds?: string[];
+  /** True while a step of undo or redo is applied. Never sent. */
+  localUndoRedo?: boolean;
 }

@@ -1,5 +1,5 @@
 import type { PermissionMap } from '../permissions';
-import type { AttachmentEntry, CommentEntry, Point } from './entries';
+import type { AttachmentEntry, CommentEntry, CoverImage, Point } from './entries';
 import type { UserDate } from './user_date';
 
 export const Statuses = {
@@ -99,10 +99,7 @@ export interface ImportantDateEntry {
   endAt: UserDate | null;
 }
 
-export interface CoverImage {
-  largeUrl: string | null;
-  smallUrl: string | null;
-  attachmentId: string | null;
+export interface TaskCoverImage extends CoverImage {
   hideTaskName?: boolean;
 }
 
@@ -147,7 +144,7 @@ export interface TaskFields {
   startAt: UserDate | null;
   importantDates: ImportantDateEntry[];
   comments: CommentEntry[];
-  coverImage: CoverImage | null;
+  coverImage: TaskCoverImage | null;
   size: Size;
   congrats: { userId: string; addedAt: string }[];
   /** Which completers have seen the congratulations, by user id. */
