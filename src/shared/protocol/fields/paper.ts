@@ -9,6 +9,10 @@ export const PaperTypes = {
 } as const;
 export type PaperType = keyof typeof PaperTypes;
 
+/** In the order in which they are offered; the second one is chosen for new members. */
+export const BoardPermissionGroups = { ADMIN: 'ADMIN', DEFAULT: 'DEFAULT', READ_ONLY: 'READ_ONLY' } as const;
+export type BoardPermissionGroup = keyof typeof BoardPermissionGroups;
+
 /** `FULL` rebuilds the layout, `PARTIAL` only resolves overlaps, `NONE` places nothing. */
 export const LayoutTypes = { FULL: 'FULL', PARTIAL: 'PARTIAL', NONE: 'NONE' } as const;
 export type LayoutType = keyof typeof LayoutTypes;
@@ -25,7 +29,7 @@ export interface PublicPermissions {
 }
 
 /** A mind map. */
-export interface PaperFields extends BoardFields {
+export interface PaperFields extends BoardFields<BoardPermissionGroup> {
   type?: PaperType;
   publicPermissions: PublicPermissions;
   publicPasswordSet: boolean;
