@@ -1,0 +1,57 @@
+/** A JSON record: an object literal, as opposed to lists, dates and class instances. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  if (typeof value !== 'object' || value === null) return false;
+  const prototype: unknown = Object.getPrototypeOf(value);
+  // Records made in another realm have another `Object.prototype`, whose own prototype is null all the same.
+  return prototype === null || Object.getPrototypeOf(prototype) === null;
+}
+
+/** Equality by content. A member that is undefined counts as absent, as it does in JSON. */
+export function isEqual(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true;
+  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return a === b;
+  if (Array.isArray(a)) {
+    return Array.isArray(b) && a.length === b.length && a.every((value, index) => isEqual(value, b[index]));
+  }
+  if (a instanceof Date) return b instanceof Date && a.getTime() === b.getTime();
+  if (!isRecord(a) || !isRecord(b)) return false;
+  for (const key in a) if (!isEqual(a[key], b[key])) return false;
+  for (const key in b) if (b[key] !== undefined && a[key] === undefined) return false;
+  return true;
+}
+
+/** A copy that shares no list or record with the original; everything else is taken as it is. */
+export function clone<T>(value: T): T;
+export function clone(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  if (Array.isArray(value)) return value.map((entry: unknown) => clone(entry));
+  if (!isRecord(value)) return value;
+  const copy: Record<string, unknown> = {};
+  for (const key of Object.keys(value)) define(copy, key, clone(value[key]));
+  return copy;
+}
+
+/**
+ * Lays `given` over `base`, record by record; anything else given replaces what was there, and an undefined member leaves it.
+ * Changes `base` and answers it; takes copies of what is given.
+ */
+export function merge(
+  base: Record<string, unknown>,
+  given: Readonly<Record<string, unknown>>,
+): Record<string, unknown> {
+  for (const key of Object.keys(given)) {
+    const value = given[key];
+    if (value === undefined) continue;
+    const held = Object.hasOwn(base, key) ? base[key] : undefined;
+    if (isRecord(held) && isRecord(value)) merge(held, value);
+    else define(base, key, clone(value));
+  }
+  return base;
+}
+
+/** Outside data may name a member "__proto__": it becomes a plain member, never the prototype. */
+function define(record: Record<string, unknown>, key: string, value: unknown): void {
+  if (key === '__proto__')
+    Object.defineProperty(record, key, { value, enumerable: true, writable: true, configurable: true });
+  else record[key] = value;
+}

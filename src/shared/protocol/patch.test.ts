@@ -1,0 +1,98 @@
+import { describe, expect, it } from 'vitest';
+import { findAttributePatch, patchedAttributes, type Patch } from './patch';
+
+const held = {
+  name: 'Old',
+  tags: ['a', 'b', 'a'],
+  members: [
+    { _id: '1', userId: 'u1', group: 'ADMIN' },
+    { _id: '2', userId: 'u2', group: 'DEFAULT' },
+  ],
+  zones: { u1: { zone: 'NOW' } },
+  text: 'plain',
+};
+const by = (matchObject: Record<string, unknown>): Pick<Patch, '_p0'> => ({ _p0: { matchObject } });
+
+describe('a patch list', () => {
+  it.each<[string, Patch[], Record<string, unknown>]>([
+    ['sets an attribute', [{ op: 'UPDATE', path: '/name', value: 'New' }], { name: 'New' }],
+    ['makes missing records on its way', [{ op: 'UPDATE', path: '/a/b/c', value: 1 }], { a: { b: { c: 1 } } }],
+    [
+      'makes the member that a key names',
+      [{ op: 'UPDATE', path: '/zones/_p0/zone', value: 'NEXT', _p0: { matchKey: 'u2' } }],
+      { zones: { u1: { zone: 'NOW' }, u2: { zone: 'NEXT' } } },
+    ],
+    [
+      'removes a member that is updated without a value',
+      [{ op: 'UPDATE', path: '/zones/_p0', _p0: { matchKey: 'u1' } }],
+      { zones: {} },
+    ],
+    [
+      'changes an element that an earlier patch added',
+      [
+        { op: 'ADD', path: '/members/_p0', value: { userId: 'u3' }, _p0: { push: true } },
+        { op: 'UPDATE', path: '/members/_p0/group', value: 'DEFAULT', ...by({ userId: 'u3' }) },
+      ],
+      { members: [...held.members, { userId: 'u3', group: 'DEFAULT' }] },
+    ],
+    [
+      'leaves an empty list where none was',
+      [{ op: 'UPDATE', path: '/x/_p0/y', value: 1, ...by({ _id: '1' }) }],
+      { x: [] },
+    ],
+    [
+      'keeps a text once, at its first place',
+      [{ op: 'ADD', path: '/tags/_p0', value: 'a', _p0: {} }],
+      { tags: ['a', 'b'] },
+    ],
+    [
+      'replaces the element that it matches',
+      [{ op: 'ADD', path: '/members/_p0', value: { userId: 'u2' }, ...by({ userId: 'u2' }) }],
+      { members: [held.members[0], { userId: 'u2' }] },
+    ],
+    ['removes every equal value', [{ op: 'REMOVE', path: '/tags/_p0', _p0: { matchValue: 'a' } }], { tags: ['b'] }],
+    [
+      'removes what it matches',
+      [{ op: 'REMOVE', path: '/members/_p0', ...by({ _id: '1' }) }],
+      { members: [held.members[1]] },
+    ],
+    ['removes a key', [{ op: 'REMOVE', path: '/zones/_p0', _p0: { matchKey: 'u1' } }], { zones: {} }],
+    ['removes nothing without a selector', [{ op: 'REMOVE', path: '/name' }], {}],
+    [
+      'starts from null when the list itself set null',
+      [
+        { op: 'UPDATE', path: '/zones', value: null },
+        { op: 'UPDATE', path: '/zones/u3', value: 1 },
+      ],
+      { zones: { u3: 1 } },
+    ],
+  ])('%s', (_, patches, changed) => {
+    const before = structuredClone(held);
+    expect(patchedAttributes(held, patches)).toEqual(changed);
+    expect(held).toEqual(before);
+  });
+
+  it.each<[string, unknown]>([
+    ['an unknown operation', { op: 'MOVE', path: '/name' }],
+    ['a step into a text', { op: 'UPDATE', path: '/text/length', value: 1 }],
+    ['a step into the prototype', { op: 'UPDATE', path: '/__proto__/polluted', value: 1 }],
+    [
+      'a selector that names the prototype',
+      { op: 'UPDATE', path: '/zones/_p0/x', value: 1, _p0: { matchKey: '__proto__' } },
+    ],
+    ['an addition to a record', { op: 'ADD', path: '/zones/_p0', value: 1, _p0: {} }],
+    ['an update that ends in a list selector', { op: 'UPDATE', path: '/tags/_p0', value: 1, _p0: { matchValue: 'a' } }],
+    ['no attribute at all', { op: 'UPDATE', path: '', value: 1 }],
+  ])('is refused whole for %s', (_, patch) => {
+    expect(() => patchedAttributes(held, [{ op: 'UPDATE', path: '/name', value: 'New' }, patch as Patch])).toThrow(
+      /nvalid|not implemented|Expected|no members/,
+    );
+    expect(Object.hasOwn(Object.prototype, 'polluted')).toBe(false);
+  });
+
+  it('tells the first update of an attribute, also inside it', () => {
+    const nested: Patch = { op: 'UPDATE', path: '/settings/theme', value: 'DARK' };
+    const added: Patch = { op: 'ADD', path: '/settings/_p0', value: 1 };
+    expect(findAttributePatch([added, nested], 'settings')).toBe(nested);
+  });
+});

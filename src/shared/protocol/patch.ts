@@ -1,0 +1,187 @@
+import { isEqual, isRecord } from '../json';
+
+/** One change to one entity, the same in memory, in the stores and on the wire. */
+export interface Patch {
+  op: Operation;
+  /** "/" and the segments of the way into the attributes; the segment "_p0" stands for what the selector picks. */
+  path: string;
+  value?: unknown;
+  _p0?: Selector;
+}
+
+export interface Selector {
+  /** The member of a record with this key. */
+  matchKey?: string;
+  /** Every element of a list whose fields include all of these. */
+  matchObject?: Readonly<Record<string, unknown>>;
+  /** Every element of a list equal to this. */
+  matchValue?: string | number;
+  push?: boolean;
+}
+
+export type Operation = 'ADD' | 'UPDATE' | 'REMOVE';
+export const Operations = { ADD: 'ADD', UPDATE: 'UPDATE', REMOVE: 'REMOVE' } as const;
+
+export type Attributes = Readonly<Record<string, unknown>>;
+type Container = Record<string, unknown> | unknown[];
+
+/** Segments that would reach the prototype of the records instead of their members. */
+const forbidden = new Set(['__proto__', 'prototype', 'constructor']);
+
+/**
+ * The attributes that change when the list is applied, with their new values; throws when the list is malformed.
+ * Every container on a path is copied before it is changed: what the entity held before stays as it was.
+ */
+export function patchedAttributes(attributes: Attributes, patches: readonly Patch[]): Record<string, unknown> {
+  const changed: Record<string, unknown> = {};
+  for (const patch of patches) applyPatch(attributes, patch, changed);
+  return changed;
+}
+
+/** Applies one patch into `changed`, the attributes that earlier patches of the list changed. */
+export function applyPatch(attributes: Attributes, patch: Patch, changed: Record<string, unknown>): void {
+  if (!Object.hasOwn(Operations, patch.op)) throw new Error(`Invalid patch operation=${String(patch.op)}`);
+  const segments = patch.path.split('/').slice(1);
+  const selected = segments.findIndex(isSelector);
+  const plain = selected < 0 ? segments : segments.slice(0, selected);
+  const [attribute] = plain;
+  if (attribute === undefined || segments.some((segment) => forbidden.has(segment))) {
+    throw new Error(`Invalid patch path "${patch.path}"`);
+  }
+  if (patch.op !== 'UPDATE' && selected !== segments.length - 1) {
+    // A removal without a selector removes nothing; an addition without one has no list to go to.
+    if (patch.op === 'REMOVE') return;
+    throw new Error(`Invalid patch path "${patch.path}"`);
+  }
+  if (selected < 0) {
+    if (plain.length === 1) changed[attribute] = patch.value;
+    else write(descend(attributes, changed, plain.slice(0, -1), 'record'), plain.at(-1) ?? attribute, patch.value);
+    return;
+  }
+  const selector = patch._p0 ?? {};
+  const container = descend(attributes, changed, plain, kindOfContainer(patch, selector));
+  if (patch.op === 'ADD') add(asList(container, patch), patch.value, selector);
+  else if (patch.op === 'REMOVE') remove(container, selector);
+  else update(container, segments.slice(selected + 1), patch, selector);
+}
+
+/** The first update of the attribute, or of something inside it. */
+export function findAttributePatch(patches: readonly Patch[], attribute: string): Patch | undefined {
+  return patches.find(({ op, path }) => op === 'UPDATE' && path.split('/')[1] === attribute);
+}
+
+/** Whether an element of a list is one that the record of fields describes. */
+export const matches = (element: unknown, fields: Readonly<Record<string, unknown>>): boolean =>
+  isRecord(element) && Object.keys(fields).every((key) => isEqual(element[key], fields[key]));
+
+const isSelector = (segment: string): boolean => segment.startsWith('_p');
+
+function kindOfContainer(patch: Patch, selector: Selector): 'list' | 'record' {
+  if (patch.op === 'ADD') return 'list';
+  return selector.matchKey === undefined && (selector.matchObject ?? selector.matchValue) !== undefined
+    ? 'list'
+    : 'record';
+}
+
+/** Walks down `changed` along plain segments, copying or making every container on the way. */
+function descend(
+  attributes: Attributes,
+  changed: Record<string, unknown>,
+  segments: readonly string[],
+  last: 'list' | 'record',
+): Container {
+  let container: Container = changed;
+  for (const [depth, segment] of segments.entries()) {
+    const held = depth > 0 || Object.hasOwn(changed, segment) ? read(container, segment) : read(attributes, segment);
+    const copy = copied(held, depth === segments.length - 1 ? last : 'record', segment);
+    write(container, segment, copy);
+    container = copy;
+  }
+  return container;
+}
+
+/** A container for what was held; empty values give a new one, anything else can't be stepped into. */
+function copied(held: unknown, kind: 'list' | 'record', segment: string): Container {
+  if (Array.isArray(held)) return [...held];
+  if (isRecord(held)) return { ...held };
+  if (held === undefined || held === null || held === false || held === 0 || held === '')
+    return kind === 'list' ? [] : {};
+  throw new Error(`Invalid patch path: "${segment}" holds no members`);
+}
+
+function update(container: Container, rest: readonly string[], patch: Patch, selector: Selector): void {
+  if (rest.some(isSelector)) throw new Error(`Invalid patch path "${patch.path}"`);
+  const { matchKey, matchObject } = selector;
+  if (rest.length === 0) {
+    if (matchKey === undefined) {
+      throw new Error('Handling last path part placeholders which are not match key placeholders is not implemented.');
+    }
+    write(container, checked(matchKey), patch.value);
+  } else if (matchObject) {
+    for (const [index, element] of asList(container, patch).entries()) {
+      if (matches(element, matchObject)) write(container, String(index), updatedCopy(element, rest, patch.value));
+    }
+  } else if (matchKey !== undefined) {
+    write(container, checked(matchKey), updatedCopy(read(container, matchKey), rest, patch.value));
+  } else {
+    throw new Error('Expected placeholder to be a match object or a match key placeholder.');
+  }
+}
+
+function updatedCopy(held: unknown, [segment = '', ...rest]: readonly string[], value: unknown): Container {
+  const copy = copied(held, 'record', segment);
+  write(copy, segment, rest.length ? updatedCopy(read(copy, segment), rest, value) : value);
+  return copy;
+}
+
+function add(list: unknown[], value: unknown, { matchObject }: Selector): void {
+  const isPlain = typeof value === 'string' || typeof value === 'number';
+  const isSame = (element: unknown): boolean =>
+    matchObject ? matches(element, matchObject) : isPlain && element === value;
+  const first = list.findIndex(isSame);
+  if (first < 0) {
+    list.push(value);
+    return;
+  }
+  const kept = list.filter((element, index) => index <= first || !isSame(element));
+  kept[first] = value;
+  list.splice(0, list.length, ...kept);
+}
+
+function remove(container: Container, { matchKey, matchObject, matchValue }: Selector): void {
+  if (matchKey !== undefined) {
+    if (!Array.isArray(container)) delete container[matchKey];
+    return;
+  }
+  if (!Array.isArray(container)) return;
+  const kept = container.filter((element) => (matchObject ? !matches(element, matchObject) : element !== matchValue));
+  container.splice(0, container.length, ...kept);
+}
+
+function asList(container: Container, patch: Patch): unknown[] {
+  if (Array.isArray(container)) return container;
+  throw new Error(`Invalid patch path "${patch.path}": no list`);
+}
+
+function checked(key: string): string {
+  if (forbidden.has(key)) throw new Error(`Invalid patch selector "${key}"`);
+  return key;
+}
+
+function read(container: Attributes | Container, key: string): unknown {
+  return Object.hasOwn(container, key) ? (container as Attributes)[key] : undefined;
+}
+
+/** An undefined value removes the member, as it would on the way through JSON. */
+function write(container: Container, key: string, value: unknown): void {
+  if (Array.isArray(container)) {
+    const index = Number(key);
+    if (!Number.isInteger(index) || index < 0 || index > container.length)
+      throw new Error(`Invalid list index "${key}"`);
+    container[index] = value;
+  } else if (value === undefined) {
+    delete container[key];
+  } else {
+    container[key] = value;
+  }
+}
