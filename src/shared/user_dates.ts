@@ -1,0 +1,35 @@
+import { addDays, dayMs, dayOf, daysBetween, instantAt, offsetMs, startOfDay } from './days';
+import type { UserDate } from './protocol/fields/user_date';
+
+/** The day that a person chose: the local day of a date with a time, the stored one of a date without. */
+export const dayOfUserDate = (userDate: UserDate, timeZone: string): string =>
+  userDate.hasTime ? dayOf(userDate.date, timeZone) : userDate.date.slice(0, 10);
+
+/** A day as a date without a time. */
+export const userDateOfDay = (day: string): UserDate => ({ date: `${day}T00:00:00.000Z`, hasTime: false });
+
+/** The same calendar day, with or without a time; one that gains a time begins at the start of the day. */
+export function withTimeFlag(userDate: UserDate, hasTime: boolean, timeZone: string): UserDate {
+  if (userDate.hasTime === hasTime) return { date: userDate.date, hasTime };
+  const day = dayOfUserDate(userDate, timeZone);
+  return hasTime ? { date: startOfDay(day, timeZone), hasTime } : userDateOfDay(day);
+}
+
+/** Below 0 when `a` is earlier. Instants count only between two dates with a time; otherwise the calendar days do. */
+export function compareUserDates(a: UserDate, b: UserDate, timeZone: string): number {
+  if (a.hasTime && b.hasTime) return Date.parse(a.date) - Date.parse(b.date);
+  return daysBetween(dayOfUserDate(b, timeZone), dayOfUserDate(a, timeZone));
+}
+
+/** Moves the date by calendar days; a time of day stays what the clocks show. */
+export function shiftUserDate(userDate: UserDate, days: number, timeZone: string): UserDate {
+  return onDay(userDate, addDays(dayOfUserDate(userDate, timeZone), days), timeZone);
+}
+
+/** The date on another calendar day, at the same time of day. */
+export function onDay(userDate: UserDate, day: string, timeZone: string): UserDate {
+  if (!userDate.hasTime) return userDateOfDay(day);
+  const ms = Date.parse(userDate.date);
+  const msOfDay = (((ms + offsetMs(ms, timeZone)) % dayMs) + dayMs) % dayMs;
+  return { date: instantAt(day, msOfDay, timeZone), hasTime: true };
+}
