@@ -1,0 +1,37 @@
+/** A record of a local store. Its reader turns it into the record's own type. */
+export type StoreDocument = Record<string, unknown>;
+
+export interface StoreUpdateOptions {
+  /** Inserts the update record when no document matches. */
+  upsert?: boolean;
+}
+
+export interface OsData {
+  /** `darwin`, `win32`, `linux` or another identifier. */
+  platform: string;
+  /** The folder of the page's images, with forward slashes only. */
+  assetPath: string;
+}
+
+/** One language that the program offers. */
+export interface Language {
+  locale: string;
+  /** The language's own name. */
+  label: string;
+  /** From a date format to the one to use instead in this language. */
+  dateFormats?: Record<string, string>;
+  editorLocale?: string;
+  editorSpellcheckLocale?: string;
+}
+
+export interface MeetingRequest {
+  videoMeetingId: string;
+  url: string;
+  confirmCloseMessage: string;
+}
+
+export interface SignInRequest {
+  type: 'facebook' | 'apple';
+  /** Base address of the sign-in service. */
+  authUrl: string;
+}
