@@ -1,0 +1,50 @@
+import type { LinkedEntity } from '../protocol/fields/entries';
+import type { EntityRecord } from '../protocol/kinds';
+import type { Patch } from '../protocol/patch';
+import { type DerivedChange, updatePatch } from './change';
+
+/** Who archived a board or a category, and when; nothing for one that was brought back. */
+export const archiveStamps = (isArchived: boolean, userId: string, now: string): Patch[] => [
+  updatePatch('archivedBy', isArchived ? userId : null),
+  updatePatch('archivedAt', isArchived ? now : null),
+];
+
+interface Updated {
+  readonly lastUpdatedBy?: string | null;
+  readonly lastUpdatedAt?: string | null;
+}
+
+/** Who changed something in a board or folder last, and when; no patches when that stands there already. */
+export const lastUpdatedStamps = (entity: Updated, userId: string, now: string): Patch[] =>
+  entity.lastUpdatedBy === userId && entity.lastUpdatedAt === now
+    ? []
+    : [updatePatch('lastUpdatedBy', userId), updatePatch('lastUpdatedAt', now)];
+
+/** The task board that holds the tasks of a map's branches is archived, brought back and renamed with the map. */
+export function linkedProjectChange(
+  paper: Readonly<EntityRecord<'PAPER'>>,
+  changed: 'archived' | 'name',
+  projectId: string,
+): DerivedChange<'PROJECT'> {
+  const patches =
+    changed === 'name'
+      ? [updatePatch('name', paper.name)]
+      : (['archived', 'archivedAt', 'archivedBy'] as const).map((field) => updatePatch(field, paper[field]));
+  return { type: 'PROJECT', id: projectId, patches };
+}
+
+/** The distance between two neighbours of a list that nobody has put in order by hand yet. */
+const listStep = 1024;
+
+/** Puts the tasks of a branch in order when its map begins to show them as a list; a list that has an order keeps it. */
+export function taskPositionPatches(linkedEntities: readonly LinkedEntity[]): Patch[] {
+  if (linkedEntities.some(({ listPosition }) => typeof listPosition === 'number')) return [];
+  let next = 0;
+  const positioned = linkedEntities.map((entry) => {
+    if (entry.entityType !== 'TASK') return entry;
+    const listPosition = next;
+    next += listStep;
+    return { ...entry, listPosition };
+  });
+  return next === 0 ? [] : [updatePatch('linkedEntities', positioned)];
+}
