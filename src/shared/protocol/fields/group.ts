@@ -31,3 +31,14 @@ export interface GroupFields {
   listPosition?: number | null;
   createdBy?: string;
 }
+
+export const groupDefaults = (): GroupFields => ({
+  name: '',
+  position: null,
+  projectId: null,
+  style: 'STYLE_1',
+  archived: false,
+  archivedAt: null,
+  archivedBy: null,
+  parentId: null,
+});

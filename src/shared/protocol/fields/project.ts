@@ -31,3 +31,18 @@ export interface ProjectFields extends BoardFields<ProjectPermissionGroup> {
   autoUpdateDependantTaskDates?: boolean;
   themeId?: string | null;
 }
+
+export const projectDefaults = (): ProjectFields => ({
+  name: '',
+  description: null,
+  members: [],
+  type: 'NORMAL',
+  archived: false,
+  archivedAt: null,
+  archivedBy: null,
+  defaultPermissionGroupDeleteEntities: 'YES',
+  defaultPermissionGroupAddMembers: 'YES',
+  visibility: 'PRIVATE',
+  defaultView: null,
+  presentation: null,
+});

@@ -157,3 +157,38 @@ export interface TaskFields {
   /** Only on a task without a board; otherwise the board's map counts. */
   permissions?: PermissionMap;
 }
+
+export const taskDefaults = (): TaskFields => ({
+  name: '',
+  notes: '',
+  richNotes: null,
+  position: null,
+  status: 'NOT_STARTED',
+  percentComplete: 0,
+  tags: [],
+  assigned: [],
+  followers: [],
+  subtasks: [],
+  attachments: [],
+  groupId: null,
+  projectId: null,
+  projectListPosition: null,
+  urgencyListPosition: null,
+  schedule: {},
+  zones: {},
+  completedAt: null,
+  completedBy: null,
+  importance: 'NORMAL',
+  urgency: 'NORMAL',
+  dueAt: null,
+  repeats: null,
+  startAt: null,
+  importantDates: [],
+  comments: [],
+  coverImage: null,
+  size: 'MEDIUM',
+  congrats: [],
+  congratsSeen: {},
+  milestone: false,
+  userIdEditingRichNotes: null,
+});

@@ -1,0 +1,34 @@
+import type { Assignment, Follower, TaskFields } from '../protocol/fields/task';
+import type { Patch } from '../protocol/patch';
+import { updatePatch } from './change';
+
+type People = Readonly<Pick<TaskFields, 'assigned' | 'followers'>>;
+
+/** Makes the users followers of the task, where they aren't yet. */
+export function followerPatches({ followers }: Pick<People, 'followers'>, userIds: readonly string[]): Patch[] {
+  const following = new Set(followers.map(({ userId }) => userId));
+  return [...new Set(userIds)]
+    .filter((userId) => !following.has(userId))
+    .map((userId) => ({
+      op: 'ADD',
+      path: '/followers/_p0',
+      value: { userId },
+      _p0: { push: true, matchObject: { userId } },
+    }));
+}
+
+/** The users that a change has assigned follow the task from then on. */
+export function patchesAfterAssignment(before: Pick<People, 'assigned'>, after: People): Patch[] {
+  const held = new Set(before.assigned.map(({ userId }) => userId));
+  return followerPatches(
+    after,
+    after.assigned.map(({ userId }) => userId).filter((userId) => !held.has(userId)),
+  );
+}
+
+/** On another board only its members stay assigned to the task and follow it. */
+export function membersOnly({ assigned, followers }: People, memberIds: Iterable<string>): Patch[] {
+  const members = new Set(memberIds);
+  const isMember = ({ userId }: Assignment | Follower): boolean => members.has(userId);
+  return [updatePatch('assigned', assigned.filter(isMember)), updatePatch('followers', followers.filter(isMember))];
+}

@@ -1,0 +1,97 @@
+import { addDays, addMonths, dayOf, daysBetween, weekdayOf } from '../days';
+import type { RepeatRule } from '../protocol/fields/task';
+import type { UserDate } from '../protocol/fields/user_date';
+import type { EntityRecord } from '../protocol/kinds';
+import { dayOfUserDate, onDay, shiftUserDate } from '../user_dates';
+
+type TaskRecord = EntityRecord<'TASK'>;
+
+/** What the next task of a repeating one is made with. */
+export interface RepeatContext {
+  /** The time of completion. */
+  now: string;
+  timeZone: string;
+  newId: () => string;
+}
+
+const monthsBetween = (from: string, to: string): number => {
+  const count = (day: string): number => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7));
+  return count(to) - count(from);
+};
+
+function addWeekdays(day: string, count: number): string {
+  let reached = day;
+  for (let left = count; left > 0;) {
+    reached = addDays(reached, 1);
+    if (weekdayOf(reached) <= 5) left--;
+  }
+  return reached;
+}
+
+/** The day after `day` on which the rule has its next turn. */
+export function nextRepeatDay(day: string, rule: RepeatRule, timeZone: string): string | undefined {
+  const every = Math.min(Math.max(1, Math.trunc(rule.frequency) || 1), 1000);
+  // Months are counted from the first day, so that the 31st comes back after a shorter month.
+  const inMonths = (months: number): string => {
+    const first = dayOfUserDate(rule.start, timeZone);
+    return addMonths(first, monthsBetween(first, day) + months);
+  };
+  switch (rule.type) {
+    case 'DAY':
+      return addDays(day, every);
+    case 'WEEKDAY':
+      return addWeekdays(day, every);
+    case 'WEEK':
+      return addDays(day, 7 * every);
+    case 'MONTH':
+      return inMonths(every);
+    case 'YEAR':
+      return inMonths(12 * every);
+    case 'NEVER':
+      return undefined;
+  }
+}
+
+/**
+ * The task that takes the place of a completed one by its repeat rule: the same work, not yet done, with its dates moved
+ * to the next turn that is not over yet. None when the task doesn't repeat.
+ */
+export function nextTaskOf(task: Readonly<TaskRecord>, context: RepeatContext): TaskRecord | undefined {
+  const { repeats, dueAt } = task;
+  if (!repeats || !dueAt) return undefined;
+  const { timeZone, newId } = context;
+  const today = dayOf(context.now, timeZone);
+  const lastDay = dayOfUserDate(dueAt, timeZone);
+  let day = nextRepeatDay(lastDay, repeats, timeZone);
+  while (day !== undefined && day < today) day = nextRepeatDay(day, repeats, timeZone);
+  if (day === undefined) return undefined;
+  const days = daysBetween(lastDay, day);
+  const moved = (date: UserDate): UserDate => shiftUserDate(date, days, timeZone);
+
+  return {
+    ...task,
+    _id: newId(),
+    version: 1,
+    createdAt: context.now,
+    status: 'NOT_STARTED',
+    percentComplete: 0,
+    completedAt: null,
+    completedBy: null,
+    archivedAt: null,
+    archivedBy: null,
+    congrats: [],
+    congratsSeen: {},
+    comments: [],
+    zones: {},
+    userIdEditingRichNotes: null,
+    subtasks: task.subtasks.map((subtask) => ({ ...subtask, _id: newId(), status: 'NOT_STARTED' })),
+    importantDates: task.importantDates.map((entry) => ({
+      ...entry,
+      _id: newId(),
+      startAt: moved(entry.startAt),
+      endAt: entry.endAt && moved(entry.endAt),
+    })),
+    startAt: task.startAt && moved(task.startAt),
+    dueAt: onDay(dueAt, day, timeZone),
+  };
+}

@@ -1,0 +1,67 @@
+import type { Status, TaskFields } from '../protocol/fields/task';
+import type { Patch } from '../protocol/patch';
+import type { Acting } from './acting';
+import { updatePatch } from './change';
+
+type Progress = Readonly<Pick<TaskFields, 'status' | 'percentComplete'>>;
+
+/** The change by which a task takes a status: its progress follows at both ends. */
+export function statusPatches({ percentComplete }: Progress, status: Status): Patch[] {
+  const patches = [updatePatch('status', status)];
+  if (status === 'COMPLETED' && percentComplete !== 100) patches.unshift(updatePatch('percentComplete', 100));
+  if (status === 'NOT_STARTED' && percentComplete !== 0) patches.unshift(updatePatch('percentComplete', 0));
+  return patches;
+}
+
+/** The status that a task gets with its progress; none when it keeps its own. */
+export function statusOfProgress(
+  { status }: Progress,
+  percentComplete: number,
+  isArchivedWhenDone: boolean,
+): Status | undefined {
+  if (percentComplete === 100) {
+    if (status === 'COMPLETED') return undefined;
+    return isArchivedWhenDone ? 'ARCHIVED' : 'COMPLETED';
+  }
+  const next = percentComplete === 0 ? 'NOT_STARTED' : 'IN_PROGRESS';
+  return status === next ? undefined : next;
+}
+
+/** Who completed or archived the task and when. A completed task no longer repeats: the next one does. */
+export function statusStamps(status: Status, { userId, now }: Acting): Patch[] {
+  const isArchived = status === 'ARCHIVED';
+  const isCompleted = status === 'COMPLETED';
+  const patches = [
+    updatePatch('archivedAt', isArchived ? now : null),
+    updatePatch('archivedBy', isArchived ? userId : null),
+  ];
+  if (isCompleted) patches.push(updatePatch('repeats', null));
+  if (!isArchived) {
+    patches.push(updatePatch('completedAt', isCompleted ? now : null));
+    patches.push(updatePatch('completedBy', isCompleted ? userId : null));
+  }
+  return patches;
+}
+
+/** Congratulations end with the completion that they were for. */
+export const congratsReset = (): Patch[] => [updatePatch('congrats', []), updatePatch('congratsSeen', {})];
+
+/** All that follows on the task itself from a new status. */
+export const patchesAfterStatusChange = (from: Status, to: Status, acting: Acting): Patch[] =>
+  from === to ? [] : [...(from === 'COMPLETED' ? congratsReset() : []), ...statusStamps(to, acting)];
+
+/** Counts a completed task for the user who completed it. */
+export const achievementPatches = (
+  user: Readonly<{ _id: string; completedTasksAchievementCurrentCount?: number | null }>,
+  taskId: string,
+): Patch[] => [
+  updatePatch('completedTasksAchievementCurrentCount', (user.completedTasksAchievementCurrentCount ?? 0) + 1),
+  updatePatch('completedTasksAchievementCurrentChangeUserId', user._id),
+  updatePatch('completedTasksAchievementCurrentChangeTaskId', taskId),
+];
+
+/** An open frog on the task is completed with it. */
+export const frogCompletion = ({ userId, now }: Acting): Patch[] => [
+  updatePatch('completedAt', now),
+  updatePatch('completedBy', userId),
+];
