@@ -1,5 +1,6 @@
 import type { OsData } from '../../shared/bridge/values';
 import { createDesktopConf, type DesktopConf, type DesktopServices } from '../../shared/desktop_conf';
+import { discussionUuidNamespace } from '../../shared/ids';
 import { merge } from '../../shared/json';
 
 /** The page's settings. Nothing changes them after the start. */
@@ -94,7 +95,7 @@ export const conf: Conf = {
   },
   releaseDates,
   tracking: { mixpanelTrackFrom: '2018-08-07 13:55' },
-  discussionUuidNamespace: '161dabb7-d14c-4c75-8587-7bb5e9e19c7d',
+  discussionUuidNamespace,
   services: { ...desktopDefaults.services, announcements: { url: '' } },
   supportUrl: '',
   fieldValidation: { FULLNAME_MAX_LENGTH: 127, PASSWORD_MIN_LENGTH: 8, PASSWORD_MAX_LENGTH: 255 },
