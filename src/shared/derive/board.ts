@@ -1,13 +1,8 @@
 import type { LinkedEntity } from '../protocol/fields/entries';
 import type { EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
+import type { Acting } from './acting';
 import { type DerivedChange, updatePatch } from './change';
-
-/** Who archived a board or a category, and when; nothing for one that was brought back. */
-export const archiveStamps = (isArchived: boolean, userId: string, now: string): Patch[] => [
-  updatePatch('archivedBy', isArchived ? userId : null),
-  updatePatch('archivedAt', isArchived ? now : null),
-];
 
 interface Updated {
   readonly lastUpdatedBy?: string | null;
@@ -15,7 +10,7 @@ interface Updated {
 }
 
 /** Who changed something in a board or folder last, and when; no patches when that stands there already. */
-export const lastUpdatedStamps = (entity: Updated, userId: string, now: string): Patch[] =>
+export const lastUpdatedStamps = (entity: Updated, { userId, now }: Acting): Patch[] =>
   entity.lastUpdatedBy === userId && entity.lastUpdatedAt === now
     ? []
     : [updatePatch('lastUpdatedBy', userId), updatePatch('lastUpdatedAt', now)];
