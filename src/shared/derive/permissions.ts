@@ -1,0 +1,205 @@
+import type { BoardFields, BoardMember } from '../protocol/fields/entries';
+import type { PublicPermissions } from '../protocol/fields/paper';
+import type { TaskFields } from '../protocol/fields/task';
+import type {
+  DefaultPermissions,
+  PermissionMap,
+  PermissionReason,
+  PermissionResult,
+  PermissionValue,
+} from '../protocol/permissions';
+
+/** The names under which a kind of board, its contents and its reasons stand in permission paths. */
+const names = {
+  PROJECT: { board: 'project', contents: ['task', 'group'], item: 'task' },
+  PAPER: { board: 'paper', contents: ['paperItem'], item: 'paperItem' },
+  PROJECT_BOARD: { board: 'projectBoard', contents: ['projectBoardItem'], item: 'projectBoardItem' },
+} as const;
+export type BoardKind = keyof typeof names;
+
+/** What of a board decides over its readers' rights. */
+export interface BoardRights extends Partial<
+  Pick<
+    BoardFields,
+    'archived' | 'createdBy' | 'defaultPermissionGroupAddMembers' | 'defaultPermissionGroupDeleteEntities'
+  >
+> {
+  members: readonly Pick<BoardMember, 'userId' | 'permissionGroup'>[];
+  ownerUserId?: string | null;
+  type?: string | null;
+  /** A map's task board follows its map. */
+  parentBoardId?: string | null;
+  publicPermissions?: PublicPermissions;
+}
+
+const yes: PermissionResult = { value: 'YES' };
+const no = (reason: PermissionReason): PermissionResult => ({ value: 'NO', reason });
+const own = (value: PermissionValue): PermissionResult => ({ value });
+const notInGroup = no('PERMISSION_GROUP');
+
+/** A setting of the board as a right of its ordinary members. */
+const bySetting = (value: PermissionValue = 'YES'): PermissionResult => (value === 'NO' ? notInGroup : { value });
+
+/** What one person may do on a board and with what stands on it. */
+export function boardPermissions(kind: BoardKind, board: BoardRights, userId: string): PermissionMap {
+  const role = roleOf(board, userId);
+  const map = board.archived ? archivedMap(kind, role) : roleMap(kind, board, role);
+  const { board: root, item } = names[kind];
+  const refuse = (paths: readonly string[]): void => {
+    for (const path of paths.map((name) => `${root}/${name}`)) {
+      for (const key of Object.keys(map)) if (key.startsWith(`${path}/`)) delete map[key];
+      map[path] = no(`${kind}_TYPE`);
+    }
+  };
+  if (board.type?.endsWith('TEMPLATE')) {
+    refuse(['update/archived', `${item}/update/attachments`, `${item}/update/comments`]);
+    if (kind === 'PROJECT') refuse(['reminder', 'dateReminder']);
+  }
+  if (board.type === 'INBOX') refuse(['update/archived', 'update/deleted', 'update/visibility']);
+  // Archiving, deleting or renaming the map does the same to its task board.
+  if (board.parentBoardId) refuse(['update/archived', 'update/deleted', 'update/name']);
+  return map;
+}
+
+type Role = 'ADMIN' | 'DEFAULT' | 'READ_ONLY' | 'ASSIGNED_TASKS' | 'VISITOR';
+
+function roleOf({ members, ownerUserId, createdBy }: BoardRights, userId: string): Role {
+  if ((ownerUserId ?? createdBy) === userId) return 'ADMIN';
+  const group = members.find((member) => member.userId === userId)?.permissionGroup;
+  switch (group) {
+    case 'ADMIN':
+    case 'DEFAULT':
+    case 'ASSIGNED_TASKS':
+      return group;
+    case undefined:
+      return 'VISITOR';
+    default:
+      return 'READ_ONLY';
+  }
+}
+
+function archivedMap(kind: BoardKind, role: Role): PermissionMap {
+  const { board: root } = names[kind];
+  const map: PermissionMap = { [root]: no(`${kind}_ARCHIVED`) };
+  if (role === 'VISITOR') return map;
+  Object.assign(map, readingRights(kind));
+  if (role === 'ADMIN') Object.assign(map, { [`${root}/update/archived`]: yes, [`${root}/update/deleted`]: yes });
+  return map;
+}
+
+/** What every member may do, however little else. */
+const readingRights = (kind: BoardKind): PermissionMap => ({
+  [`${names[kind].board}/export`]: yes,
+  ...(kind === 'PROJECT' && { 'project/taskFeedItem/read': yes }),
+});
+
+function roleMap(kind: BoardKind, board: BoardRights, role: Role): PermissionMap {
+  const { board: root, contents, item } = names[kind];
+  const ownComments: PermissionMap = {
+    [`${root}/${item}/update/comments/update/text`]: own('ADDED_BY'),
+    [`${root}/${item}/update/comments/remove`]: own('ADDED_BY'),
+  };
+  const mayDelete = bySetting(board.defaultPermissionGroupDeleteEntities);
+  switch (role) {
+    case 'ADMIN':
+      return { [root]: yes, ...ownComments };
+    case 'DEFAULT':
+      return {
+        [root]: yes,
+        ...ownComments,
+        [`${root}/update/archived`]: notInGroup,
+        [`${root}/update/deleted`]: notInGroup,
+        [`${root}/update/visibility`]: notInGroup,
+        [`${root}/update/members/update/permissionGroup`]: notInGroup,
+        [`${root}/update/defaultPermissionGroupAddMembers`]: notInGroup,
+        [`${root}/update/defaultPermissionGroupDeleteEntities`]: notInGroup,
+        [`${root}/update/members/remove`]: own('LOGGED_IN_USER'),
+        [`${root}/update/members/add`]: bySetting(board.defaultPermissionGroupAddMembers),
+        ...Object.fromEntries(contents.map((name) => [`${root}/${name}/update/deleted`, mayDelete])),
+      };
+    case 'READ_ONLY':
+    case 'ASSIGNED_TASKS':
+      return {
+        [root]: notInGroup,
+        [`${root}/update/members/remove`]: own('LOGGED_IN_USER'),
+        [`${root}/update/presentation/followers/add`]: own('LOGGED_IN_USER'),
+        ...readingRights(kind),
+        ...(role === 'ASSIGNED_TASKS' &&
+          kind === 'PROJECT' && {
+            'project/task/update': yes,
+            'project/task/update/deleted': mayDelete,
+            'project/reminder': yes,
+            'project/dateReminder': yes,
+            ...ownComments,
+          }),
+      };
+    case 'VISITOR':
+      return { [root]: notInGroup, ...(kind === 'PAPER' && visitorRights(board.publicPermissions, ownComments)) };
+  }
+}
+
+function visitorRights(allowed: PublicPermissions | undefined, ownComments: PermissionMap): PermissionMap {
+  return {
+    'paper/paperItem/create': allowed?.addBranch ? yes : notInGroup,
+    // A branch is made first and named afterwards.
+    'paper/paperItem/update': allowed?.addBranch ? own('CREATED_BY') : notInGroup,
+    'paper/paperItem/update/comments': allowed?.comment ? yes : notInGroup,
+    'paper/paperItem/update/reactions': allowed?.vote ? yes : notInGroup,
+    ...(allowed?.comment && ownComments),
+  };
+}
+
+type Assigned = readonly Readonly<Pick<TaskFields['assigned'][number], 'userId'>>[];
+
+/** The rights on a task without a board that depend on who is assigned to it. */
+export const assignmentPermissions = {
+  'task/update/assigned/remove': (assigned: Assigned): PermissionResult =>
+    assigned.length === 1 ? no('NOT_ALLOWED') : yes,
+  'task/update/zones': (assigned: Assigned, userId: string): PermissionResult =>
+    assigned.some((entry) => entry.userId === userId) ? yes : no('NOT_ASSIGNED_TASK'),
+} as const;
+export type AssignmentPermission = keyof typeof assignmentPermissions;
+
+/** What the task's creator and assignees may do with a task that stands on no board. */
+export const taskPermissions = (assigned: Assigned, userId: string): PermissionMap => ({
+  task: yes,
+  'task/update/comments/remove': own('ADDED_BY'),
+  ...recalculatedTaskPermissions({}, assigned, userId),
+});
+
+/** The map with the entries that follow the assignees brought up to date. */
+export const recalculatedTaskPermissions = (
+  map: Readonly<PermissionMap>,
+  assigned: Assigned,
+  userId: string,
+): PermissionMap => ({
+  ...map,
+  'task/update/assigned/remove': assignmentPermissions['task/update/assigned/remove'](assigned),
+  'task/update/zones': assignmentPermissions['task/update/zones'](assigned, userId),
+});
+
+export const folderPermissions = (): PermissionMap => ({ folder: yes });
+
+/** The owner's rights on what the service has not answered for yet. */
+export function defaultPermissions(): DefaultPermissions {
+  const owner = 'owner';
+  const of = (kind: BoardKind, board: Partial<BoardRights> = {}): PermissionMap =>
+    boardPermissions(kind, { members: [], ownerUserId: owner, ...board }, owner);
+  const template = { type: 'TEMPLATE' };
+  const archived = { archived: true };
+  const linked = { parentBoardId: 'map' };
+  return {
+    normalProject: of('PROJECT'),
+    templateProject: of('PROJECT', template),
+    normalProjectWithParentBoard: of('PROJECT', linked),
+    archivedProject: of('PROJECT', archived),
+    archivedProjectWithParentBoard: of('PROJECT', { ...archived, ...linked }),
+    normalPaper: of('PAPER'),
+    templatePaper: of('PAPER', template),
+    archivedPaper: of('PAPER', archived),
+    normalProjectBoard: of('PROJECT_BOARD'),
+    templateProjectBoard: of('PROJECT_BOARD', template),
+    archivedProjectBoard: of('PROJECT_BOARD', archived),
+    folder: folderPermissions(),
+  };
+}
