@@ -1,0 +1,32 @@
+import type { PaperItem } from './paper_item';
+
+/** What the views of one open map tell each other through the map itself. Whoever raises a new event adds its row here. */
+export interface PaperEvents {
+  /** The id of a map style. */
+  setStyle: [styleId: string];
+  'stylechooser:styleButtonClicked': [buttonId: string];
+  /** The places of the items changed: the map has to be laid out again. */
+  'paper:layout': [];
+  updateImportance: [
+    change: {
+      paperItemAId: string;
+      paperItemAImportance: number;
+      paperItemBId: string;
+      paperItemBImportance: number;
+    },
+  ];
+  'paper:sketch:opened': [];
+  'paper:sketch:closed': [];
+  'boardOptions:export': [];
+  'boardOptions:duplicate': [];
+  hidePopovers: [];
+  enterEditMode: [item: PaperItem];
+  applyReaction: [item: PaperItem, emoji: string];
+  showImageUpload: [];
+  showUnsplashUpload: [];
+  enterImageEditMode: [];
+  leaveImageEditMode: [...args: unknown[]];
+  showCreateAiImageModal: [
+    place: { paperItem?: PaperItem; positionToCreateFloatingEntityAt?: { x: number; y: number } },
+  ];
+}

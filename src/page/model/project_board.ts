@@ -1,0 +1,81 @@
+import {
+  DefaultPermissionGroupAddMembers,
+  DefaultPermissionGroupDeleteEntities,
+  Visibilities,
+} from '../../shared/protocol/fields/entries';
+import { BoardPermissionGroups } from '../../shared/protocol/fields/paper';
+import { type ProjectBoardFields, ProjectBoardTypes } from '../../shared/protocol/fields/project_board';
+import type { EntityRecord } from '../../shared/protocol/kinds';
+import type { EntityStore } from '../collection/entities';
+import { Board } from './board';
+import {
+  getDefaultPermissionGroupAddMemberLabel,
+  getDefaultPermissionGroupDeleteEntityLabel,
+  getPermissionGroupLabel,
+  getVisibilityLabel,
+} from './board_labels';
+import type { User } from './user';
+
+const defaults = (): ProjectBoardFields => ({
+  name: '',
+  description: null,
+  members: [],
+  archived: false,
+  archivedAt: null,
+  archivedBy: null,
+  defaultPermissionGroupDeleteEntities: 'YES',
+  defaultPermissionGroupAddMembers: 'YES',
+  visibility: 'PRIVATE',
+  defaultProjectId: null,
+  backgroundColor: '#ffffff',
+  voting: true,
+  presentation: null,
+  boardFontFamily: null,
+});
+
+export interface ProjectBoardEvents {
+  hidePopovers: [];
+}
+
+/** One whiteboard. */
+export class ProjectBoard extends Board<ProjectBoardFields, ProjectBoardEvents> {
+  static readonly Types = ProjectBoardTypes;
+  static readonly Visibilities = Visibilities;
+  static readonly PermissionGroups = BoardPermissionGroups;
+  static readonly DefaultPermissionGroupDeleteEntities = DefaultPermissionGroupDeleteEntities;
+  static readonly DefaultPermissionGroupAddMembers = DefaultPermissionGroupAddMembers;
+  static readonly GetVisibilityLabel = getVisibilityLabel;
+  static readonly GetPermissionGroupLabel = getPermissionGroupLabel;
+  static readonly GetDefaultPermissionGroupDeleteEntityLabel = getDefaultPermissionGroupDeleteEntityLabel;
+  static readonly GetDefaultPermissionGroupAddMemberLabel = getDefaultPermissionGroupAddMemberLabel;
+
+  protected readonly permissionPrefix = 'projectBoard';
+
+  constructor(attributes: Partial<EntityRecord<'PROJECT_BOARD'>> = {}) {
+    super('PROJECT_BOARD', defaults(), attributes);
+  }
+
+  isTypeTemplate(): boolean {
+    return this.get('type') === 'TEMPLATE' || this.isZuvoTemplate();
+  }
+
+  isZuvoTemplate(): boolean {
+    return this.get('type') === 'ZUVO_TEMPLATE';
+  }
+
+  isVotingEnabled(): boolean {
+    return this.get('voting');
+  }
+
+  getBoardFont(): string | null {
+    return this.get('boardFontFamily');
+  }
+
+  hasUnreadDiscussion(entityManager: EntityStore): boolean {
+    return this.get('type') === 'NORMAL' && this.hasUnreadMessages(entityManager);
+  }
+
+  protected lastOpenedAt(user: User): string | null | undefined {
+    return user.getProjectBoardSettings2(this.id)?.lastOpenedAt;
+  }
+}
