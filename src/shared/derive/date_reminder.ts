@@ -1,0 +1,100 @@
+import { addDays, hourMs, instantAt, minuteMs, toInstant } from '../days';
+import type { DateReminderData, DateReminderFields, DateReminderType } from '../protocol/fields/date_reminder';
+import type { TaskFields } from '../protocol/fields/task';
+import type { UserSettings } from '../protocol/fields/user';
+import type { UserDate } from '../protocol/fields/user_date';
+import type { EntityRecord } from '../protocol/kinds';
+import type { Patch } from '../protocol/patch';
+import { dayOfUserDate, shiftUserDate } from '../user_dates';
+import { type DerivedChange, updatePatch } from './change';
+
+type RemindBefore = Pick<DateReminderFields, 'remindBeforeDuration' | 'remindBeforeType' | 'remindBeforeAtTime'>;
+type TaskDates = Readonly<Pick<TaskFields, 'startAt' | 'dueAt' | 'importantDates'>>;
+
+const defaultAtTime = '09:00';
+
+/** How long before a date a person wants to be reminded, unless told otherwise for one reminder. */
+export const defaultRemindBefore = (settings: Readonly<UserSettings>, hasTime: boolean): RemindBefore =>
+  hasTime
+    ? {
+        remindBeforeDuration: settings.defaultRemindBeforeDuration ?? 10,
+        remindBeforeType: settings.defaultRemindBeforeType ?? 'MINUTES',
+        remindBeforeAtTime: null,
+      }
+    : {
+        remindBeforeDuration: settings.defaultRemindBeforeAllDayDuration ?? 1,
+        remindBeforeType: 'DAYS',
+        remindBeforeAtTime: settings.defaultRemindBeforeAllDayAtTime ?? defaultAtTime,
+      };
+
+/**
+ * What a reminder needs once its date has gained or lost its time. One that the person has set by hand keeps its days;
+ * one that still has the default takes the default for the new kind of date.
+ */
+export function remindBeforePatches(
+  reminder: Readonly<RemindBefore>,
+  settings: Readonly<UserSettings>,
+  hasTime: boolean,
+): Patch[] {
+  const isInDays = reminder.remindBeforeType === 'DAYS';
+  const isForTime = reminder.remindBeforeAtTime === null;
+  if (hasTime ? isForTime : isInDays && !isForTime) return [];
+  const former = defaultRemindBefore(settings, isForTime);
+  const next = defaultRemindBefore(settings, hasTime);
+  const isByHand =
+    reminder.remindBeforeDuration !== former.remindBeforeDuration ||
+    reminder.remindBeforeType !== former.remindBeforeType ||
+    reminder.remindBeforeAtTime !== former.remindBeforeAtTime;
+  const wanted = isByHand && isInDays ? { ...reminder, remindBeforeAtTime: next.remindBeforeAtTime } : next;
+  const fields = ['remindBeforeDuration', 'remindBeforeType', 'remindBeforeAtTime'] as const;
+  return fields.filter((field) => wanted[field] !== reminder[field]).map((field) => updatePatch(field, wanted[field]));
+}
+
+/** The instant at which the reminder falls due. */
+export function remindAtOf(reminder: Readonly<RemindBefore>, date: UserDate, timeZone: string): string {
+  const { remindBeforeDuration: duration, remindBeforeType: type, remindBeforeAtTime: atTime } = reminder;
+  if (!date.hasTime) {
+    const [hours = 0, minutes = 0] = (atTime ?? defaultAtTime).split(':').map(Number);
+    const day = addDays(dayOfUserDate(date, timeZone), type === 'DAYS' ? -duration : 0);
+    return instantAt(day, hours * hourMs + minutes * minuteMs, timeZone);
+  }
+  if (type === 'DAYS') return shiftUserDate(date, -duration, timeZone).date;
+  return toInstant(Date.parse(date.date) - duration * (type === 'HOURS' ? hourMs : minuteMs));
+}
+
+/** The date of the task that a reminder of this type and data follows. */
+export function remindedDate(task: TaskDates, type: DateReminderType, data: DateReminderData): UserDate | null {
+  switch (type) {
+    case 'TASK_START':
+      return task.startAt;
+    case 'TASK_DUE':
+      return task.dueAt;
+    case 'TASK_IMPORTANT_DATE':
+      return task.importantDates.find(({ _id }) => _id === data.importantDateId)?.startAt ?? null;
+  }
+}
+
+/**
+ * How the reminders of a task follow a change of its dates: they go with a removed start or due date, and are adjusted
+ * when their date gains or loses its time.
+ */
+export function remindersAfterTaskChange(
+  before: TaskDates,
+  after: TaskDates,
+  reminders: Iterable<Readonly<EntityRecord<'DATE_REMINDER'>>>,
+  settingsOf: (userId: string) => Readonly<UserSettings>,
+): DerivedChange<'DATE_REMINDER'>[] {
+  const changes: DerivedChange<'DATE_REMINDER'>[] = [];
+  for (const reminder of reminders) {
+    const { _id: id, type, data, userId } = reminder;
+    const former = remindedDate(before, type, data);
+    if (reminder.deleted || !former) continue;
+    const date = remindedDate(after, type, data);
+    let patches: Patch[] = [];
+    if (date) {
+      if (date.hasTime !== former.hasTime) patches = remindBeforePatches(reminder, settingsOf(userId), date.hasTime);
+    } else if (type !== 'TASK_IMPORTANT_DATE') patches = [updatePatch('deleted', true)];
+    if (patches.length) changes.push({ type: 'DATE_REMINDER', id, patches });
+  }
+  return changes;
+}
