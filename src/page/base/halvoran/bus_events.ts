@@ -1,0 +1,40 @@
+import type { AnyEntity } from '../../collection/entities';
+
+/** Every event of the bus with what it carries: one line each. */
+export interface BusEvents {
+  'controller/load/view': [contentId: string, options?: Readonly<Record<string, unknown>>];
+  'router/navigate': [fragment: string, options?: { trigger?: boolean }];
+  'router/navigate/save': [];
+  'router/navigate/restore': [shouldNavigate?: boolean];
+  'router/navigate/back': [];
+  'entity/details/view': [entity: AnyEntity, options?: Readonly<Record<string, unknown>>];
+  'entity/details/close': [];
+  'people/sidebar/chat/open': [discussionId: string, flag?: boolean];
+  'task:select': [selected?: Selected];
+  'paperItem:select': [selected?: Selected];
+  'projectBoardItem:select': [selected?: Selected];
+  'app/content/updated': [content: { typeId: string; viewName?: string } & Readonly<Record<string, unknown>>];
+  'app:network': [state: 'online' | 'offline'];
+  'app:visibility': [isVisible: boolean];
+  'alert/actionWillCloseView': [kind: 'sketch' | 'flowchart', answer: (shouldGoOn: boolean) => void];
+  dependantTasksUpdated: [taskIds: readonly string[]];
+  'keyhandler:toggle': [keys: { active: boolean }];
+  'menu/notifications/open': [];
+  'outbound_message_manager/sync:start': [];
+  'outbound_message_manager/sync:end': [];
+  'inbound_message_manager/message': [];
+  'pubnub_client/message': [message: unknown];
+  'pubnub_client/disconnect': [];
+  'api/400': [response: unknown];
+  'api/401': [response?: unknown];
+  'undo_manager/undo_redo_start': [];
+  'undo_manager/undo_redo_end': [];
+  'clipboard:permissions:changed': [change: unknown];
+}
+
+export interface Selected {
+  id?: string;
+  shouldLookAt?: boolean;
+  editorTabId?: string;
+  contentId?: string;
+}

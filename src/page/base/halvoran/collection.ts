@@ -1,0 +1,292 @@
+import type { CommonFields } from '../../../shared/protocol/kinds';
+import { type ArgumentsOf, Dispatcher, type Source } from './emitter';
+import { Index, type IndexRule } from './index_by';
+import type { ModelOwner } from './model';
+import { settle, willSettle } from './settle';
+
+/** What a collection needs of the models that it holds; every `Model` has it. */
+export interface Member extends Source<unknown> {
+  readonly id: string;
+  readonly attributes: Readonly<CommonFields>;
+  attach(owner: ModelOwner): void;
+  detach(owner: ModelOwner): void;
+}
+
+/** Where a model came from: the person's own edit, a message of the service, or a load in bulk. */
+export type Origin = 'own' | 'live' | 'load';
+
+/** All that happened to a collection in one load, batch, message or edit. A model stands in one of the lists at most. */
+export interface Settled<M> {
+  added: readonly M[];
+  changed: readonly M[];
+  removed: readonly M[];
+}
+
+export type CollectionEvents<M extends Member> = {
+  add: [model: M, origin: Origin];
+  remove: [model: M];
+  settled: [changes: Settled<M>];
+} & { [K in keyof M['__events']]: M['__events'][K] };
+
+export type SortKey = string | number | boolean | null | undefined;
+
+/** What makes a collection live: it finds by id, hears its models and keeps indexes. A query result has none of it. */
+interface Live<M extends Member> {
+  byId: Map<string, M>;
+  ranks: Map<M, number>;
+  nextRank: number;
+  indexes: Map<string, Index<M, M['attributes']>>;
+  news: Map<M, 'added' | 'changed' | 'removed'>;
+}
+
+/**
+ * The models of one kind. The owning collection is live: at most one model for an id, indexes, events. What its queries answer
+ * is an object of the same class over a plain list: it can be queried on, hears nothing, and is simply dropped.
+ */
+export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implements ModelOwner {
+  declare readonly __events: CollectionEvents<M>;
+  #list: readonly M[] | undefined;
+  #live: Live<M> | undefined;
+
+  constructor(models: readonly M[] = []) {
+    super();
+    this.#list = [];
+    if (models.length) this.add(models);
+  }
+
+  /** In the order of the collection. The list is never changed: a later read may give another one. */
+  get models(): readonly M[] {
+    if (this.#list) return this.#list;
+    const models = [...(this.#live?.byId.values() ?? [])];
+    const order = this.order;
+    this.#list = order ? models.toSorted(order) : models;
+    return this.#list;
+  }
+
+  get length(): number {
+    return this.#live?.byId.size ?? this.models.length;
+  }
+
+  [Symbol.iterator](): IterableIterator<M> {
+    return this.models[Symbol.iterator]();
+  }
+
+  get(id: string | null | undefined): M | undefined {
+    if (typeof id !== 'string') return undefined;
+    return this.#live ? this.#live.byId.get(id) : this.models.find((model) => model.id === id);
+  }
+
+  has(id: string | null | undefined): boolean {
+    return this.get(id) !== undefined;
+  }
+
+  first(): M | undefined {
+    return this.models[0];
+  }
+
+  last(): M | undefined {
+    return this.models.at(-1);
+  }
+
+  at(index: number): M | undefined {
+    return this.models.at(index);
+  }
+
+  isEmpty(): boolean {
+    return this.length === 0;
+  }
+
+  pluck<K extends keyof M['attributes']>(key: K): M['attributes'][K][] {
+    return this.models.map((model) => (model.attributes as M['attributes'])[key]);
+  }
+
+  /** Adds what is not held yet; a model with an id that is held stays outside. Answers the models now held for these ids. */
+  add(models: M | readonly M[], origin: Origin = 'own'): readonly M[] {
+    const given: readonly M[] = Array.isArray(models) ? models : [models as M];
+    const live = this.#becomeLive();
+    return settle(() => {
+      const added: M[] = [];
+      for (const model of given) {
+        if (live.byId.has(model.id)) continue;
+        live.byId.set(model.id, model);
+        live.ranks.set(model, live.nextRank++);
+        for (const index of live.indexes.values()) index.put(model);
+        model.attach(this);
+        this.#note(live, model, 'added');
+        added.push(model);
+      }
+      if (added.length) this.#list = undefined;
+      if (this.hasListeners('add')) for (const model of added) this.raise('add', [model, origin]);
+      return given.map((model) => live.byId.get(model.id) ?? model);
+    });
+  }
+
+  remove(models: M | readonly M[]): void {
+    const live = this.#live;
+    if (!live) {
+      const gone = new Set<M>(Array.isArray(models) ? models : [models as M]);
+      this.#list = this.models.filter((model) => !gone.has(model));
+      return;
+    }
+    settle(() => {
+      for (const model of Array.isArray(models) ? (models as readonly M[]) : [models as M]) {
+        if (live.byId.get(model.id) !== model) continue;
+        live.byId.delete(model.id);
+        live.ranks.delete(model);
+        for (const index of live.indexes.values()) index.remove(model);
+        model.detach(this);
+        this.#list = undefined;
+        this.#note(live, model, 'removed');
+        this.raise('remove', [model]);
+      }
+    });
+  }
+
+  /** Those held among the ids, in the order of the ids. */
+  filterByIds(ids: readonly string[]): ByIds {
+    // Plain lists by default; a kind that answers a collection says so by the second type parameter and its own method.
+    return this.modelsByIds(ids) as ByIds;
+  }
+
+  /** Stops hearing the models, and with that the events, indexes and the dropping of deleted ones. */
+  removeAllModelListners(): this {
+    const models = this.models;
+    for (const model of models) model.detach(this);
+    this.#live = undefined;
+    this.#list = models;
+    return this;
+  }
+
+  on<K extends keyof CollectionEvents<M> & string>(
+    event: K,
+    run: (...args: ArgumentsOf<CollectionEvents<M>, K>) => void,
+    owner?: unknown,
+  ): this {
+    this.register(event, run, owner);
+    return this;
+  }
+
+  off<K extends keyof CollectionEvents<M> & string>(
+    event?: K,
+    run?: (...args: ArgumentsOf<CollectionEvents<M>, K>) => void,
+    owner?: unknown,
+  ): this {
+    this.forget(event, run, owner);
+    return this;
+  }
+
+  onModelSet(model: M, previous: Readonly<Record<string, unknown>>): void {
+    const live = this.#live;
+    if (live?.byId.get(model.id) !== model) return;
+    for (const index of live.indexes.values()) if (index.concerns(previous)) index.put(model);
+    if (this.order) this.#list = undefined;
+    this.#note(live, model, 'changed');
+  }
+
+  onModelEvent(event: string, args: readonly unknown[]): void {
+    if (event === 'change:deleted') this.onChangeDeleted(args[0] as M, args[1]);
+    this.raise(event, args);
+  }
+
+  onChangeDeleted(model: M, isDeleted: unknown): void {
+    if (isDeleted === true) this.remove(model);
+  }
+
+  tellSettled(): void {
+    const news = this.#live?.news;
+    if (!news?.size) return;
+    const of = (what: string): M[] => [...news].filter(([, kind]) => kind === what).map(([model]) => model);
+    const settled: Settled<M> = { added: of('added'), changed: of('changed'), removed: of('removed') };
+    news.clear();
+    this.raise('settled', [settled]);
+  }
+
+  /** Kinds with an order of their own give it here; all others stand as they were added. */
+  protected get order(): ((a: M, b: M) => number) | undefined {
+    return undefined;
+  }
+
+  /** The indexes of the live collection by name; give one fixed record for the class, not a new one at each call. */
+  protected get indexRules(): Readonly<Record<string, IndexRule<M['attributes']>>> {
+    return {};
+  }
+
+  /** The models under a key of an index, in the order of the collection: at once when live, by one walk in a query result. */
+  protected indexed(name: string, key: string): readonly M[] {
+    const index = this.#live?.indexes.get(name);
+    if (index) return index.find(key);
+    const rule = this.indexRules[name];
+    if (!rule) throw new Error(`There is no index "${name}"`);
+    return this.models.filter((model) => rule.keysOf(model.attributes).includes(key));
+  }
+
+  protected modelsByIds(ids: readonly string[]): M[] {
+    const byId = this.#live?.byId ?? new Map(this.models.map((model) => [model.id, model]));
+    return ids.map((id) => byId.get(id)).filter((model) => model !== undefined);
+  }
+
+  /** A query result over these models. */
+  protected result(models: readonly M[]): this {
+    const made = new (this.constructor as new () => this)();
+    made.#list = models;
+    return made;
+  }
+
+  protected filtered(test: (model: M) => boolean): this {
+    return this.result(this.models.filter(test));
+  }
+
+  /** Stable; numbers and texts by code, models without a key last, also when descending. */
+  protected sorted(keyOf: (model: M) => SortKey, { isDescending = false } = {}): this {
+    return this.result(sortedByKey(this.models, keyOf, isDescending));
+  }
+
+  /** Results by key, each in the order of the collection. */
+  protected grouped(keyOf: (model: M) => string | readonly string[]): Record<string, this> {
+    const lists = new Map<string, M[]>();
+    for (const model of this.models) {
+      const keys = keyOf(model);
+      for (const key of typeof keys === 'string' ? [keys] : keys) {
+        const list = lists.get(key);
+        if (list) list.push(model);
+        else lists.set(key, [model]);
+      }
+    }
+    return Object.fromEntries([...lists].map(([key, models]) => [key, this.result(models)]));
+  }
+
+  #becomeLive(): Live<M> {
+    if (this.#live) return this.#live;
+    const live: Live<M> = { byId: new Map(), ranks: new Map(), nextRank: 0, indexes: new Map(), news: new Map() };
+    for (const [name, rule] of Object.entries(this.indexRules)) {
+      live.indexes.set(name, new Index(rule, (model: M) => live.ranks.get(model) ?? 0));
+    }
+    const held = this.#list ?? [];
+    this.#live = live;
+    if (held.length) this.add(held);
+    return live;
+  }
+
+  #note(live: Live<M>, model: M, what: 'added' | 'changed' | 'removed'): void {
+    if (!this.hasListeners('settled')) return;
+    const before = live.news.get(model);
+    if (what === 'changed' && before) return;
+    // Came and went within one round: nobody saw it.
+    if (what === 'removed' && before === 'added') live.news.delete(model);
+    else live.news.set(model, what === 'added' && before === 'removed' ? 'changed' : what);
+    willSettle(this);
+  }
+}
+
+export function sortedByKey<M>(models: readonly M[], keyOf: (model: M) => SortKey, isDescending = false): M[] {
+  const keyed: { model: M; key: string | number | boolean }[] = [];
+  const without: M[] = [];
+  for (const model of models) {
+    const key = keyOf(model);
+    if (key === undefined || key === null || Number.isNaN(key)) without.push(model);
+    else keyed.push({ model, key });
+  }
+  const sign = isDescending ? -1 : 1;
+  keyed.sort((a, b) => (a.key < b.key ? -sign : a.key > b.key ? sign : 0));
+  return [...keyed.map(({ model }) => model), ...without];
+}

@@ -1,0 +1,43 @@
+/** Something that gathers changes and speaks of them once they are all made. */
+export interface Settling {
+  /** Tells what was gathered and forgets it. */
+  tellSettled(): void;
+}
+
+/** More rounds than any honest chain of changes needs: two listeners that answer each other without end. */
+const mostRounds = 100;
+
+let depth = 0;
+const waiting = new Set<Settling>();
+
+/** Joins all changes that `run` makes, anywhere on the page, into one round of `settled` events at its end. */
+export function settle<T>(run: () => T): T {
+  depth++;
+  try {
+    return run();
+  } finally {
+    try {
+      // Told while still counting as inside: what the listeners change joins the next round.
+      if (depth === 1) tellAll();
+    } finally {
+      depth--;
+    }
+  }
+}
+
+/** To be called inside `settle`. */
+export function willSettle(collection: Settling): void {
+  waiting.add(collection);
+}
+
+function tellAll(): void {
+  for (let round = 0; waiting.size; round++) {
+    if (round === mostRounds) {
+      waiting.clear();
+      throw new Error('Listeners of "settled" keep changing what they listen to');
+    }
+    const told = [...waiting];
+    waiting.clear();
+    for (const collection of told) collection.tellSettled();
+  }
+}

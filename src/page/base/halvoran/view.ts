@@ -1,0 +1,328 @@
+import { type nothing, render, type TemplateResult } from 'lit-html';
+import { conf } from '../conf';
+import { type ArgumentsOf, Emitter, type EventsOf, type Source } from './emitter';
+import { slot } from './slot';
+
+/** Events that every view has; a kind of view adds its own. */
+export interface ViewEvents {
+  /** It wants to be closed: its owner removes it. */
+  'view:closed': [options?: Readonly<Record<string, unknown>>];
+}
+
+/** Anything that a view can listen to: models, collections, other views, the bus. */
+interface Heard extends Source<unknown> {
+  on(event: never, run: never, owner?: unknown): unknown;
+  off(event?: never, run?: never, owner?: unknown): unknown;
+}
+
+/** A ready-made part of a screen that is mounted into an element of a view. */
+export interface Component<P> {
+  mount(container: HTMLElement, props: P): void;
+  update(props: P): void;
+  destroy(): void;
+}
+export type ComponentClass<P, C extends Component<P> = Component<P>> = new () => C;
+
+/** What an owner does with every view, whatever its kind. Who needs more of one keeps it in a typed field. */
+export interface SubView {
+  readonly el: HTMLElement;
+  readonly isRemoved: boolean;
+  render(): SubView;
+  remove(): void;
+}
+
+interface Mounted {
+  made: ComponentClass<never>;
+  component: Component<never>;
+}
+
+/** What became of a timer or an unwritten value when its view goes: dropped, or done now. */
+export type AtEnd = 'cancel' | 'run';
+
+// oxlint-disable-next-line typescript/no-empty-object-type -- no events of its own
+type NoEvents = {};
+
+const defaultNamespace = 'default';
+const waiting = new Set<SubView>();
+
+/** Draws at once what waits to be drawn after the present event. */
+export function flushViews(): void {
+  // A view drawn here may ask for another one.
+  while (waiting.size) {
+    const views = [...waiting];
+    waiting.clear();
+    for (const view of views) if (!view.isRemoved) view.render();
+  }
+}
+
+/**
+ * A screen, panel or dialog. It owns one element, its sub-views and whatever else must end with it. Rows of lists and items on
+ * canvases are no views. The maker calls `render` or `start`; constructors draw nothing.
+ */
+export class View<X extends EventsOf<X> = NoEvents> extends Emitter<ViewEvents & X> {
+  readonly el: HTMLElement;
+  #views: Map<string, Map<string, SubView>> | undefined;
+  #components: Map<HTMLElement, Mounted> | undefined;
+  #sources: Set<Heard> | undefined;
+  #ends: Set<() => void> | undefined;
+  #isRemoved = false;
+
+  constructor(el: HTMLElement = document.createElement('div')) {
+    super();
+    this.el = el;
+  }
+
+  get isRemoved(): boolean {
+    return this.#isRemoved;
+  }
+
+  /** Draws the template into the element, now. Only what differs is touched. */
+  render(): this {
+    waiting.delete(this);
+    const template = this.template();
+    if (template) render(template, this.el);
+    return this;
+  }
+
+  /** Draws after the present event, once however often it is asked for. */
+  requestRender(): void {
+    if (this.#isRemoved) return;
+    if (!waiting.size) queueMicrotask(flushViews);
+    waiting.add(this);
+  }
+
+  /** Shows a held sub-view inside a template. */
+  protected slot(id: string, namespace = defaultNamespace): unknown {
+    return slot(this.getView(id, namespace)?.el);
+  }
+
+  /** Kinds that draw themselves by hand have none. */
+  protected template(): TemplateResult | typeof nothing | undefined {
+    return undefined;
+  }
+
+  // Sub-views
+
+  addView<V extends SubView>(id: string, view: V, namespace = defaultNamespace): V {
+    if (this.hasView(id, namespace)) {
+      throw new Error(`Unable to add sub view with identifier: ${id}. Duplicate identifier`);
+    }
+    this.#views ??= new Map();
+    const views = this.#views.get(namespace) ?? new Map<string, SubView>();
+    this.#views.set(namespace, views.set(id, view));
+    return view;
+  }
+
+  /** Puts a new sub-view where an old one may be. */
+  replaceView<V extends SubView>(id: string, view: V, namespace = defaultNamespace): V {
+    this.removeView(id, namespace);
+    return this.addView(id, view, namespace);
+  }
+
+  removeView(id: string, namespace = defaultNamespace): void {
+    const views = this.#views?.get(namespace);
+    const view = views?.get(id);
+    views?.delete(id);
+    view?.remove();
+  }
+
+  getView(id: string, namespace = defaultNamespace): SubView | undefined {
+    return this.#views?.get(namespace)?.get(id);
+  }
+
+  hasView(id: string, namespace = defaultNamespace): boolean {
+    return this.#views?.get(namespace)?.has(id) ?? false;
+  }
+
+  getViews(namespace = defaultNamespace): ReadonlyMap<string, SubView> {
+    return this.#views?.get(namespace) ?? new Map<string, SubView>();
+  }
+
+  hasNamespace(namespace: string): boolean {
+    return this.#views?.has(namespace) ?? false;
+  }
+
+  removeAllViews(namespace?: string): this {
+    const failures: unknown[] = [];
+    for (const name of namespace === undefined ? [...(this.#views?.keys() ?? [])] : [namespace]) {
+      for (const id of this.getViews(name).keys()) attempt(failures, () => this.removeView(id, name));
+      if (name !== defaultNamespace) this.#views?.delete(name);
+    }
+    throwFirst(failures);
+    return this;
+  }
+
+  /** Draws a held sub-view and answers its element, for the caller to insert. */
+  renderView(id: string, namespace = defaultNamespace): HTMLElement {
+    const view = this.getView(id, namespace);
+    if (!view) throw new Error(`There is no sub view with identifier: ${id}`);
+    return view.render().el;
+  }
+
+  // Components
+
+  /** Mounts a component; where the container already shows one of this class, it is updated in place. */
+  renderComponent<P, C extends Component<P>>(options: {
+    container: HTMLElement;
+    component: ComponentClass<P, C>;
+    props: P;
+  }): C {
+    const { container, component: made, props } = options;
+    if (!(container instanceof HTMLElement)) throw new Error('A component needs an element to stand in');
+    const held = this.#components?.get(container);
+    if (held && held.made === (made as unknown)) {
+      const component = held.component as unknown as C;
+      component.update(props);
+      return component;
+    }
+    this.unmountComponent({ container });
+    container.replaceChildren();
+    const component = new made();
+    component.mount(container, props);
+    this.#components ??= new Map();
+    this.#components.set(container, { made, component } as unknown as Mounted);
+    return component;
+  }
+
+  unmountComponent({ container }: { container: HTMLElement }): void {
+    const held = this.#components?.get(container);
+    this.#components?.delete(container);
+    held?.component.destroy();
+  }
+
+  // What ends with the view
+
+  /** Hands over something that must end with the view; answers how to end it earlier. */
+  own(end: () => void): () => void {
+    this.#ends ??= new Set();
+    const ends = this.#ends;
+    const once = (): void => {
+      if (ends.delete(once)) end();
+    };
+    ends.add(once);
+    return once;
+  }
+
+  listenTo<S extends Heard, K extends keyof S['__events'] & string>(
+    source: S,
+    event: K,
+    run: (...args: ArgumentsOf<S['__events'], K>) => void,
+  ): this {
+    this.#sources ??= new Set();
+    this.#sources.add(source);
+    source.on(event as never, run as never, this);
+    return this;
+  }
+
+  listenToOnce<S extends Heard, K extends keyof S['__events'] & string>(
+    source: S,
+    event: K,
+    run: (...args: ArgumentsOf<S['__events'], K>) => void,
+  ): this {
+    const once = (...args: ArgumentsOf<S['__events'], K>): void => {
+      source.off(event as never, once as never, this);
+      run(...args);
+    };
+    return this.listenTo(source, event, once);
+  }
+
+  stopListening(source?: Heard): this {
+    for (const heard of source ? [source] : [...(this.#sources ?? [])]) {
+      heard.off(undefined, undefined, this);
+      this.#sources?.delete(heard);
+    }
+    return this;
+  }
+
+  /** Listens to an event of the document until the view goes; answers how to end it earlier. */
+  listenToDom<K extends keyof HTMLElementEventMap>(
+    target: EventTarget,
+    type: K,
+    run: (event: HTMLElementEventMap[K]) => void,
+    options: AddEventListenerOptions = {},
+  ): () => void {
+    const listener = run as (event: Event) => void;
+    target.addEventListener(type, listener, options);
+    return this.own(() => target.removeEventListener(type, listener, options));
+  }
+
+  /** Runs later; when the view goes first, `atEnd` says whether it is dropped or done now. Answers how to drop it. */
+  after(milliseconds: number, run: () => void, atEnd: AtEnd = 'cancel'): () => void {
+    let isWaiting = true;
+    const timer = setTimeout(() => {
+      isWaiting = false;
+      end();
+      run();
+    }, milliseconds);
+    const end = this.own(() => {
+      clearTimeout(timer);
+      if (isWaiting && atEnd === 'run') run();
+    });
+    return () => {
+      isWaiting = false;
+      end();
+    };
+  }
+
+  /** Takes the view out of the page and ends all that it owns, even when one of these ends fails. */
+  remove(): void {
+    if (this.#isRemoved) return;
+    this.#isRemoved = true;
+    waiting.delete(this);
+    const failures: unknown[] = [];
+    attempt(failures, () => this.removeAllViews());
+    for (const container of this.#components?.keys() ?? []) {
+      attempt(failures, () => this.unmountComponent({ container }));
+    }
+    for (const end of this.#ends ?? []) attempt(failures, end);
+    this.stopListening();
+    this.el.remove();
+    throwFirst(failures);
+  }
+
+  // Small helpers of most screens
+
+  /** A field, so that it can be handed on as a plain function. */
+  readonly assetUrl = (path: string): string => conf.assetPath + path;
+
+  /** Flashes an inline editor whose required text is empty. */
+  highlightEditableError(input: HTMLElement): void {
+    input.classList.remove('editable-bg-error-transition');
+    input.style.backgroundColor = '#fbcfd2';
+    this.after(10, () => {
+      input.style.backgroundColor = '#fff';
+      input.classList.add('editable-bg-error-transition');
+    });
+  }
+
+  setFormFieldError(field: HTMLElement): void {
+    markField(field, 'has-error');
+  }
+
+  setFormFieldSuccess(field: HTMLElement): void {
+    markField(field, 'has-success');
+  }
+
+  clearFormFieldStatus(field: HTMLElement): void {
+    markField(field, undefined);
+  }
+}
+
+function markField(field: HTMLElement, state: 'has-error' | 'has-success' | undefined): void {
+  for (const name of ['has-error', 'has-success']) field.classList.toggle(name, name === state);
+  if (state === 'has-error') field.setAttribute('aria-invalid', 'true');
+  else field.removeAttribute('aria-invalid');
+}
+
+function attempt(failures: unknown[], run: () => unknown): void {
+  try {
+    run();
+  } catch (error) {
+    failures.push(error);
+  }
+}
+
+function throwFirst(failures: readonly unknown[]): void {
+  if (failures.length)
+    throw new AggregateError(failures, `HV: a view could not end everything: ${String(failures[0])}`);
+}
