@@ -1,0 +1,1 @@
+export { type AvatarPalette, getPalette, getRandomAvatarPaletteId } from '../../../shared/avatar_palette';
