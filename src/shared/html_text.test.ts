@@ -6,6 +6,7 @@ test.each([
   ['a &amp;lt; b &#65;&#x42; &unknown;', 'a &lt; b AB &unknown;'],
   ['no end <b', 'no end <b'],
   ['plain', 'plain'],
+  ['1 < 2 and <3, 5 > 4', '1 < 2 and <3, 5 > 4'],
 ])('%s reads as text', (html, text) => {
   expect(textOfHtml(html).trim()).toBe(text);
 });
@@ -17,5 +18,6 @@ test('text survives the way through HTML', () => {
 });
 
 test('unclosed tags cost no more than their length', () => {
-  expect(textOfHtml('<'.repeat(500_000))).toHaveLength(500_000);
+  const unclosed = `${'<'.repeat(500_000)}>`;
+  expect(textOfHtml(unclosed)).toBe(unclosed);
 });

@@ -31,6 +31,12 @@ export function textOfHtml(html: string): string {
   let text = '';
   let from = 0;
   for (let open = html.indexOf('<'); open >= 0; open = html.indexOf('<', from)) {
+    // A "<" before anything but a name is text, as for every reader of HTML.
+    if (!/^[a-z/!?]/i.test(html.charAt(open + 1))) {
+      text += html.slice(from, open + 1);
+      from = open + 1;
+      continue;
+    }
     const close = html.indexOf('>', open);
     if (close < 0) break;
     text += html.slice(from, open);
