@@ -22,7 +22,10 @@ export interface BusEvents {
   'menu/notifications/open': [];
   'outbound_message_manager/sync:start': [];
   'outbound_message_manager/sync:end': [];
+  'outbound_message_manager/update_sync_debugger': [];
   'inbound_message_manager/message': [];
+  'inbound_message_manager/update_sync_debugger': [];
+  setAppOnline: [];
   'pubnub_client/message': [message: unknown];
   'pubnub_client/disconnect': [];
   'api/400': [response: unknown];
