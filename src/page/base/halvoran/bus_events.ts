@@ -28,6 +28,7 @@ export interface BusEvents {
   setAppOnline: [];
   'pubnub_client/message': [message: unknown];
   'pubnub_client/disconnect': [];
+  'pubnub_client/lost': [];
   'api/400': [response: unknown];
   'api/401': [response?: unknown];
   'undo_manager/undo_redo_start': [];

@@ -1,0 +1,347 @@
+import type { ClientMessageRecord, MessageResult } from '../../shared/protocol/message';
+import { conf } from '../base/conf';
+import { Events } from '../base/halvoran/events';
+import { serverNow } from '../base/server_time/server_time';
+import { answerTo } from './answer';
+import { forService, type FollowUp, inQueueOrder, parseQueuedMessage, type QueuedMessage } from './queued_message';
+import { RecordDatabases } from './record_databases';
+import type { ApiResult, RequestHandle, SyncApi } from './service_types';
+import { DocStore } from './storage/doc_store';
+import type { LocalStore } from './storage/local_store';
+import { SyncWatchdog } from './sync_watchdog';
+
+const databaseName = 'OUTBOUND_MESSAGES';
+const mostInOneRequest = 100;
+const pauseBetweenRunsMs = 1000;
+const longestRetryWaitMs = 60_000;
+
+/** With these the service does not know the client any more; the messages are as good as before. */
+const unregisteredCodes: readonly unknown[] = [
+  'CLIENT_NOT_REGISTERED',
+  'CLIENT_NOT_REGISTERED_OR_CLIENT_CONCURRENTLY_SYNCING',
+];
+
+export type ProcessedCallback = (result: MessageResult) => void;
+
+export interface QueueEntry {
+  message: ClientMessageRecord;
+  processedCallback?: ProcessedCallback;
+}
+
+/** One attempt to empty the queue. */
+interface Run {
+  /** Asked to end at its next step, because it is stopped or a fresh run is to begin. */
+  isCut: boolean;
+  readonly requests: Set<RequestHandle>;
+  endWait?: () => void;
+}
+
+/** Whether the run goes on with the next messages after an answer. */
+type Delivery = 'delivered' | 'ended';
+
+/** The edits of this client on their way to the service: each stays here until the service has told its result. */
+export class OutboundMessageManager {
+  readonly databaseName = databaseName;
+  /** Hears of messages that the service refused to take at all. */
+  onRefused: (results: readonly MessageResult[]) => void = (results) => {
+    for (const result of results) {
+      const callback = this.getMessageProcessedCallback(result.messageId);
+      this.removeMessage(result.messageId);
+      callback?.(result);
+    }
+  };
+  readonly #api: SyncApi;
+  readonly #databases: RecordDatabases<typeof databaseName>;
+  readonly #watchdog: SyncWatchdog;
+  #messages = new Map<string, QueuedMessage>();
+  readonly #processedCallbacks = new Map<string, ProcessedCallback>();
+  #user: { readonly id: string } | undefined;
+  #lastNumber = 0;
+  #isRunning = false;
+  #run: Run | undefined;
+
+  constructor({ api, storeOf }: { api: SyncApi; storeOf?: () => LocalStore }) {
+    if (!api) throw new Error('api is required');
+    this.#api = api;
+    this.#databases = new RecordDatabases({
+      recordOf: (_, id) => this.#messages.get(id),
+      // An edit goes to disk at once: it is whole by itself, and waiting for the mark would only make losing it likelier.
+      marks: {
+        setDbUpdateInProgress: () => DocStore.setDbUpdateInProgress(),
+        unsetDbUpdateInProgress: () => DocStore.unsetDbUpdateInProgress(),
+        whenMarked: () => Promise.resolve(),
+      },
+      onFailure: () => console.error('OMM: unable to store messages'),
+      ...(storeOf && { storeOf }),
+    });
+    this.#watchdog = new SyncWatchdog(api, () => ({
+      unsentIds: this.#user && this.getUnsentMessagesForUser(this.#user.id).map(({ _id }) => _id),
+      isSyncing: this.isSyncing,
+      processQueue: this.#isRunning,
+    }));
+  }
+
+  /** Oldest first: all that the store holds, of every user, sent or not. */
+  get messageQueue(): readonly QueuedMessage[] {
+    return [...this.#messages.values()];
+  }
+
+  get isSyncing(): boolean {
+    return this.#run !== undefined;
+  }
+
+  get user(): { readonly id: string } | undefined {
+    return this.#user;
+  }
+
+  setUser(user: { readonly id: string } | undefined): void {
+    this.#user = user;
+    console.log('OMM: setUser', { userId: user?.id ?? null });
+  }
+
+  isRunning(): boolean {
+    return this.#isRunning;
+  }
+
+  start(): void {
+    if (!this.#user) {
+      console.log('OMM: unable to start sync, user not set.');
+      return;
+    }
+    if (this.#isRunning) return;
+    console.log('OMM: starting queue');
+    this.#isRunning = true;
+    this.syncMessages();
+  }
+
+  stop(): void {
+    if (!this.#isRunning) return;
+    console.log('OMM: stopping queue');
+    this.#isRunning = false;
+    const run = this.#run;
+    this.#run = undefined;
+    if (!run) return;
+    this.#cutShort(run);
+    for (const request of run.requests) request.abort();
+  }
+
+  destroy(): void {
+    this.stop();
+    this.#watchdog.end();
+  }
+
+  queueMessage(message: ClientMessageRecord, processedCallback?: ProcessedCallback, shouldSync = true): void {
+    const { id: userId } = this.#requireUser('queue message');
+    const queued: QueuedMessage = Object.assign(message, { userId, sent: false, queueNumber: ++this.#lastNumber });
+    this.#messages.set(message._id, queued);
+    if (processedCallback) this.#processedCallbacks.set(message._id, processedCallback);
+    this.#databases.write(databaseName, [message._id]);
+    Events.trigger('outbound_message_manager/update_sync_debugger');
+    if (shouldSync) this.syncMessages();
+  }
+
+  queueMessages(entries: readonly QueueEntry[]): void {
+    this.#requireUser('queue message');
+    for (const { message, processedCallback } of entries) this.queueMessage(message, processedCallback, false);
+    if (entries.length) this.syncMessages();
+  }
+
+  /** Keeps with the message what else it changed here, so that a restart shows the same. */
+  addFollowUp(messageId: string, followUp: FollowUp): void {
+    const message = this.#messages.get(messageId);
+    if (!message) return;
+    (message.followUps ??= []).push(followUp);
+    this.#databases.write(databaseName, [messageId]);
+  }
+
+  /** The first messages of the user that the service has not accepted yet, as many as one request takes. */
+  getUnsentMessagesForUser(userId: string): QueuedMessage[] {
+    const unsent: QueuedMessage[] = [];
+    for (const message of this.#messages.values()) {
+      if (message.sent || message.userId !== userId) continue;
+      unsent.push(message);
+      if (unsent.length === mostInOneRequest) break;
+    }
+    return unsent;
+  }
+
+  countUnsentMessages(userId: string): number {
+    return this.getUnsentMessagesForUser(userId).length;
+  }
+
+  /** All messages of the user without a result, accepted ones too, in the order of the queue. */
+  getUnansweredMessagesForUser(userId: string): QueuedMessage[] {
+    return this.messageQueue.filter((message) => message.userId === userId);
+  }
+
+  /** After a full load the results of what was accepted before may never come: the service repeats them when asked again. */
+  sendUnansweredAgain(): void {
+    const again = this.messageQueue.filter(({ sent, userId }) => sent && userId === this.#user?.id);
+    for (const message of again) message.sent = false;
+    this.#databases.write(databaseName, idsOf(again));
+    if (again.length && this.#user) this.syncMessages();
+  }
+
+  getMessage(messageId: string): QueuedMessage | null {
+    return this.#messages.get(messageId) ?? null;
+  }
+
+  getMessageIndex(messageId: string): number | null {
+    const index = [...this.#messages.keys()].indexOf(messageId);
+    return index < 0 ? null : index;
+  }
+
+  getMessageProcessedCallback(messageId: string): ProcessedCallback | undefined {
+    return this.#processedCallbacks.get(messageId);
+  }
+
+  removeMessage(messageId: string): void {
+    this.removeMessages([messageId]);
+  }
+
+  /** Takes messages out of the queue; they leave the disk once `after` has come, which may have to be there before. */
+  removeMessages(messageIds: readonly string[], after?: Promise<void>): void {
+    const known = messageIds.filter((id) => this.#messages.delete(id));
+    if (!known.length) return;
+    console.log('OMM: going to remove message from outgoing message queue', { messageIds: known });
+    for (const id of known) this.#processedCallbacks.delete(id);
+    Events.trigger('outbound_message_manager/update_sync_debugger');
+    if (after) void after.then(() => this.#databases.write(databaseName, known));
+    else this.#databases.write(databaseName, known);
+  }
+
+  /** Rejects when the store can't be opened or read: nothing may be written over messages that were never sent. */
+  async setupDatabase(): Promise<void> {
+    await this.#databases.load([databaseName]);
+    const documents = await this.#databases.readAll(databaseName);
+    console.log('OMM: loaded DB', { length: documents.length });
+    const stored = documents.map((document) => parseQueuedMessage(document)).filter((message) => message !== undefined);
+    const queued = this.messageQueue;
+    this.#messages = new Map([...stored.toSorted(inQueueOrder), ...queued].map((message) => [message._id, message]));
+    this.#lastNumber = stored.reduce((last, { queueNumber = 0 }) => Math.max(last, queueNumber), this.#lastNumber);
+  }
+
+  /** Removes the signed-in user's messages; those of others wait for their return. */
+  async emptyDatabase(): Promise<void> {
+    const { id } = this.#requireUser('empty database');
+    console.log('OMM: emptying database');
+    this.removeMessages(idsOf(this.messageQueue.filter(({ userId }) => userId === id)));
+    await this.written();
+  }
+
+  /** Once everything asked for until now is on disk. */
+  written(): Promise<void> {
+    return this.#databases.written();
+  }
+
+  syncMessages(): void {
+    const { id: userId } = this.#requireUser('sync messages');
+    const batch = this.getUnsentMessagesForUser(userId);
+    if (!this.#isRunning || this.#run) {
+      console.log('OMM:syncMessages: cannot sync as sync in progress or queue is stopped.', {
+        queueLength: batch.length,
+        processQueue: this.#isRunning,
+        isSyncing: this.isSyncing,
+      });
+      // The run that follows takes the newer messages along, without the long wait that this one may be in.
+      if (this.#run) this.#cutShort(this.#run);
+      return;
+    }
+    if (!batch.length) return;
+    console.log('OMM:syncMessages: messages', batch.length, conf.verboseLogging ? batch.map(forService) : idsOf(batch));
+    const run: Run = { isCut: false, requests: new Set() };
+    this.#run = run;
+    Events.trigger('outbound_message_manager/sync:start');
+    void this.#deliver(run, batch).finally(() => this.#endRun(run));
+  }
+
+  #requireUser(purpose: string): { readonly id: string } {
+    if (!this.#user) throw new Error(`OMM: unable to ${purpose}, user not set`);
+    return this.#user;
+  }
+
+  #cutShort(run: Run): void {
+    run.isCut = true;
+    run.endWait?.();
+  }
+
+  #endRun(run: Run): void {
+    // A stopped run is over for the queue before its request has ended.
+    if (this.#run !== run) return;
+    this.#run = undefined;
+    if (!this.#user || this.countUnsentMessages(this.#user.id) === 0) {
+      Events.trigger('outbound_message_manager/sync:end');
+      return;
+    }
+    console.log('OMM:syncMessages: queue not empty, syncing again');
+    setTimeout(() => {
+      if (this.#user) this.syncMessages();
+    }, pauseBetweenRunsMs);
+  }
+
+  /** Sends until the service has taken or refused these messages, or the run ends. */
+  async #deliver(run: Run, batch: readonly QueuedMessage[]): Promise<Delivery> {
+    for (let attempt = 1; ; attempt++) {
+      const result = await this.#post(run, batch);
+      const code = result.body?.error?.code;
+      if (result.status === 204) {
+        this.#markSent(batch);
+        return 'delivered';
+      }
+      if (result.status === 400) {
+        console.error('API Error: Server rejected sync messages', { code, messageIds: idsOf(batch) });
+        return unregisteredCodes.includes(code) ? 'ended' : this.#narrowDown(run, batch, result);
+      }
+      if (result.status === 401) {
+        this.#isRunning = false;
+        return 'ended';
+      }
+      if (result.status === 503 && conf.runEnv !== 'desktop') window.location.reload();
+      const waitMs = Math.min(2 ** attempt * 1000, longestRetryWaitMs);
+      console.log(`OMM:sync error: trying to sync messages again in ${waitMs}ms`);
+      if (!run.isCut) await waitIn(run, waitMs);
+      if (run.isCut) return 'ended';
+    }
+  }
+
+  /** One message that can't be taken must not cost the valid ones around it: the batch goes again in halves. */
+  async #narrowDown(run: Run, batch: readonly QueuedMessage[], { status, body }: ApiResult): Promise<Delivery> {
+    if (batch.length === 1) {
+      this.onRefused(batch.map(({ _id }) => ({ messageId: _id, status, error: { ...body?.error } })));
+      return 'delivered';
+    }
+    const middle = Math.ceil(batch.length / 2);
+    for (const half of [batch.slice(0, middle), batch.slice(middle)]) {
+      if (this.#run !== run || (await this.#deliver(run, half)) === 'ended') return 'ended';
+    }
+    return 'delivered';
+  }
+
+  #post(run: Run, batch: readonly QueuedMessage[]): Promise<ApiResult> {
+    const body = { messages: batch.map(forService), numberQueuedMessage: batch.length };
+    return answerTo((done) => this.#api.sync(body, done), run.requests);
+  }
+
+  #markSent(batch: readonly QueuedMessage[]): void {
+    const sentAt = serverNow();
+    // A result may have come before the answer: such a message has left the queue.
+    const queued = batch.filter(({ _id }) => this.#messages.has(_id));
+    for (const message of queued) Object.assign(message, { sent: true, sentAt });
+    this.#databases.write(databaseName, idsOf(queued));
+    Events.trigger('outbound_message_manager/update_sync_debugger');
+  }
+}
+
+const idsOf = (messages: readonly { _id: string }[]): string[] => messages.map(({ _id }) => _id);
+
+function waitIn(run: Run, waitMs: number): Promise<void> {
+  return new Promise((resolve) => {
+    const end = (): void => {
+      clearTimeout(timer);
+      delete run.endWait;
+      resolve();
+    };
+    const timer = setTimeout(end, waitMs);
+    run.endWait = end;
+  });
+}

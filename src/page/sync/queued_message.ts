@@ -1,0 +1,47 @@
+import { isRecord } from '../../shared/json';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { ClientMessageRecord } from '../../shared/protocol/message';
+import type { Attributes, Patch } from '../../shared/protocol/patch';
+
+/** What a message changes on this client besides what it says itself: what rules and models made of the edit. */
+export interface FollowUp {
+  type: EntityKind;
+  id: string;
+  created?: Attributes;
+  patches: readonly Patch[];
+}
+
+/** A message of the outbound queue, as it is stored. */
+export type QueuedMessage = ClientMessageRecord & {
+  userId: string;
+  /** Accepted by the service; it stays queued until the service has told its result. */
+  sent: boolean;
+  sentAt?: string;
+  /** Rises with each message: clocks are shifted and two edits may share a millisecond. Absent in records of former clients. */
+  queueNumber?: number;
+  followUps?: FollowUp[];
+};
+
+/** The message as the service takes it, without what only this client needs. */
+export function forService({ queueNumber: _number, followUps: _followUps, ...message }: QueuedMessage): ClientMessageRecord {
+  return message as ClientMessageRecord;
+}
+
+/** A stored message, perhaps of a former client and of a type that only the service judges; nothing for a document that is none. */
+export function parseQueuedMessage(document: Attributes): QueuedMessage | undefined {
+  const { _id, type, data, userId, timestamp } = document;
+  if (typeof _id !== 'string' || typeof type !== 'string' || typeof userId !== 'string' || !isRecord(data)) return undefined;
+  const instant = typeof timestamp === 'string' || typeof timestamp === 'number' ? new Date(timestamp) : new Date(NaN);
+  return {
+    ...document,
+    timestamp: Number.isNaN(instant.getTime()) ? new Date(0).toISOString() : instant.toISOString(),
+    sent: document['sent'] === true,
+    // The type says what `data` holds, and only this client writes these documents.
+  } as QueuedMessage;
+}
+
+/** The order in which messages were queued: those of former clients, which have no number, come first by their time. */
+export function inQueueOrder(a: QueuedMessage, b: QueuedMessage): number {
+  if (a.queueNumber !== undefined || b.queueNumber !== undefined) return (a.queueNumber ?? 0) - (b.queueNumber ?? 0);
+  return a.timestamp < b.timestamp ? -1 : a.timestamp > b.timestamp ? 1 : 0;
+}

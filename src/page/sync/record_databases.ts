@@ -1,0 +1,174 @@
+import type { Attributes } from '../../shared/protocol/patch';
+import { inSlices } from './slices';
+import type { DocStore } from './storage/doc_store';
+import { LocalStore } from './storage/local_store';
+
+interface Database {
+  store: LocalStore;
+  /** The ids on disk, which only this page writes; none while nobody has read or emptied the database. */
+  stored: Set<string> | undefined;
+  wanted: Set<string>;
+  /** The emptying in progress: what is written afterwards must not be removed by it. */
+  emptying?: Promise<void>;
+}
+
+/** The count of local writes in progress, and its mark on disk. */
+export type WriteMarks = Pick<typeof DocStore, 'setDbUpdateInProgress' | 'unsetDbUpdateInProgress' | 'whenMarked'>;
+
+export interface RecordDatabasesOptions<Name extends string> {
+  /** What is to stand on disk for this id now; nothing removes it. */
+  recordOf: (name: Name, id: string) => object | undefined;
+  marks: WriteMarks;
+  /** Hears of a database whose contents are no longer known. */
+  onFailure: (name: Name, error: unknown) => void | Promise<void>;
+  storeOf?: (name: Name) => LocalStore;
+}
+
+/** More documents than this in one request would hold the page while they are made into text. */
+const documentsInOneRequest = 500;
+
+/**
+ * Databases that follow records in memory. A write names a record, not its contents: what reaches the disk is the record as it is at
+ * the time of writing. So what was asked for twice is written once, and no late write can bring back what is gone.
+ */
+export class RecordDatabases<Name extends string> {
+  readonly #databases = new Map<Name, Database>();
+  #callbacks: (() => void)[] = [];
+  #run: Promise<void> | undefined;
+
+  constructor(private readonly options: RecordDatabasesOptions<Name>) {}
+
+  get names(): Name[] {
+    return [...this.#databases.keys()];
+  }
+
+  has(name: Name): boolean {
+    return this.#databases.has(name);
+  }
+
+  /** Rejects when a database can't be opened; those that could be stay usable, and a second call opens the rest. */
+  async load(names: readonly Name[]): Promise<void> {
+    const { storeOf = (name) => new LocalStore(name) } = this.options;
+    const missing = names.filter((name) => !this.has(name));
+    await Promise.all(
+      missing.map(async (name) => {
+        const store = storeOf(name);
+        await store.load();
+        this.#databases.set(name, { store, stored: undefined, wanted: new Set() });
+      }),
+    );
+  }
+
+  /** Asks for a write of these records; the callback runs once it has ended, at once without a database. */
+  write(name: Name, ids: readonly string[], callback?: () => void): void {
+    const database = this.#databases.get(name);
+    if (!database) {
+      callback?.();
+      return;
+    }
+    for (const id of ids) database.wanted.add(id);
+    if (callback) this.#callbacks.push(callback);
+    if (callback || ids.length) this.#run ??= this.#writeAll();
+  }
+
+  /** Once everything asked for until now is on disk. */
+  async written(): Promise<void> {
+    while (this.#run) await this.#run;
+  }
+
+  /** Rejects when the database can't be read. */
+  async readAll(name: Name): Promise<Attributes[]> {
+    const database = this.#databases.get(name);
+    if (!database) return [];
+    const documents = await database.store.find();
+    database.stored = new Set(documents.map(({ _id }) => String(_id)));
+    return documents;
+  }
+
+  /** Empties a database and gives up the writes that still wait for it. */
+  empty(name: Name): Promise<void> {
+    const database = this.#databases.get(name);
+    if (!database) return Promise.resolve();
+    database.wanted.clear();
+    database.emptying = this.#empty(name, database);
+    return database.emptying;
+  }
+
+  async #empty(name: Name, database: Database): Promise<void> {
+    const { marks } = this.options;
+    marks.setDbUpdateInProgress();
+    database.stored = new Set();
+    try {
+      await marks.whenMarked();
+      const numRemoved = await database.store.remove({});
+      console.log('EM: cleaned DB', { name, numRemoved });
+    } catch (error) {
+      await this.#fail(name, database, error);
+    } finally {
+      marks.unsetDbUpdateInProgress();
+    }
+  }
+
+  async #writeAll(): Promise<void> {
+    const { marks } = this.options;
+    marks.setDbUpdateInProgress();
+    // The mark stands on disk before anything it covers. Until then, further requests of this turn join this run.
+    await marks.whenMarked();
+    while (this.#callbacks.length || [...this.#databases.values()].some(({ wanted }) => wanted.size)) {
+      const callbacks = this.#callbacks;
+      this.#callbacks = [];
+      await Promise.all([...this.#databases].map(([name, database]) => this.#writeWanted(name, database)));
+      for (const callback of callbacks) runSafely(callback);
+    }
+    this.#run = undefined;
+    marks.unsetDbUpdateInProgress();
+  }
+
+  async #writeWanted(name: Name, database: Database): Promise<void> {
+    await database.emptying;
+    await inSlices([...database.wanted], documentsInOneRequest, async (slice) => {
+      // Emptied meanwhile, the database wants nothing of this any more.
+      const ids = slice.filter((id) => database.wanted.delete(id));
+      try {
+        await Promise.all(this.#requests(name, database, ids));
+      } catch (error) {
+        await this.#fail(name, database, error);
+      }
+    });
+  }
+
+  #requests(name: Name, { store, stored }: Database, ids: readonly string[]): Promise<unknown>[] {
+    const requests: Promise<unknown>[] = [];
+    const added: object[] = [];
+    const gone: string[] = [];
+    for (const id of ids) {
+      const record = this.options.recordOf(name, id);
+      if (record && stored && !stored.has(id)) {
+        added.push(record);
+        stored.add(id);
+      } else if (record) {
+        requests.push(store.put({ _id: id }, record));
+      } else if (!stored || stored.delete(id)) {
+        gone.push(id);
+      }
+    }
+    if (added.length) requests.push(store.insert(added));
+    if (gone.length) requests.push(store.remove({ _id: { $in: gone } }));
+    return requests;
+  }
+
+  async #fail(name: Name, database: Database, error: unknown): Promise<void> {
+    console.error('EM: error updatting entity in DB', name, error);
+    database.stored = undefined;
+    await this.options.onFailure(name, error);
+  }
+}
+
+/** A callback that throws must not leave the writes after it undone. */
+function runSafely(callback: () => void): void {
+  try {
+    callback();
+  } catch (error) {
+    console.error('EM: a callback after local writes failed', error);
+  }
+}
