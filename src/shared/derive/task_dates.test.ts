@@ -1,0 +1,25 @@
+import { describe, expect, it } from 'vitest';
+import { endForStart, startForEnd } from './task_dates';
+
+const day = (text: string) => ({ date: `2026-${text}T00:00:00.000Z`, hasTime: false });
+const time = (text: string) => ({ date: `2026-${text}:00.000Z`, hasTime: true });
+
+describe('the due date for a new start', () => {
+  it.each([
+    ['stays', 'UTC', day('03-05'), day('03-09'), day('03-09')],
+    ['moves to a later start', 'UTC', day('03-10'), day('03-09'), day('03-10')],
+    ['gains a time at the start of its own day', 'Asia/Tokyo', time('03-05T03:00'), day('03-09'), time('03-08T15:00')],
+    ['gains a time in New York', 'America/New_York', time('03-05T03:00'), day('03-09'), time('03-09T04:00')],
+    ['loses its time, not its day', 'America/New_York', day('03-05'), time('03-10T02:00'), day('03-09')],
+    // Midnight of the due day would lie before the start.
+    ['never comes before a start on the same day', 'UTC', time('03-09T15:00'), day('03-09'), time('03-09T15:00')],
+    ['is judged by the local day', 'Asia/Tokyo', day('03-10'), time('03-09T16:00'), day('03-10')],
+  ])('%s', (_, zone, start, due, expected) => {
+    expect(endForStart(start, due, zone)).toEqual(expected);
+  });
+});
+
+it('moves the start to an earlier due date, else keeps its day', () => {
+  expect(startForEnd(day('03-05'), time('03-09T15:00'), 'UTC')).toEqual(day('03-05'));
+  expect(startForEnd(time('03-09T15:00'), day('03-09'), 'UTC')).toEqual(time('03-09T00:00'));
+});
