@@ -1,0 +1,76 @@
+import { Collection } from '../base/halvoran/collection';
+import type { Group } from '../model/group';
+import type { EntityStore } from './entities';
+
+export class CollectionGroup extends Collection<Group> {
+  protected override get indexRules() {
+    return indexRules;
+  }
+
+  filterByProjectId(projectId: string): this {
+    return this.result(this.indexed('projectId', projectId));
+  }
+
+  /** The categories directly below, or all that have it above them. Null gives those of the top level. */
+  filterByParentId(parentId: string | null, areDescendantsIncluded = false): this {
+    if (parentId === null) return this.filtered((group) => !group.hasParent());
+    if (!areDescendantsIncluded) return this.result(this.indexed('parentId', parentId));
+    return this.filtered((group) => this.getParentIds(group).includes(parentId));
+  }
+
+  filterByNotArchived(entityManager: EntityStore): this {
+    return this.filtered((group) => !group.isArchived(entityManager));
+  }
+
+  filterByArchived(entityManager: EntityStore): this {
+    return this.filtered((group) => group.isArchived(entityManager));
+  }
+
+  orderById(): this {
+    return this.sorted(({ id }) => id);
+  }
+
+  orderByName(): this {
+    return this.sorted(({ attributes }) => attributes.name.toLowerCase());
+  }
+
+  /** Categories without a position come last. */
+  orderByListPosition(): this {
+    return this.sorted(({ attributes }) => attributes.listPosition);
+  }
+
+  /** The known categories above this one, the nearest first. */
+  getAncestors(group: Group): Group[] {
+    const ancestors: Group[] = [];
+    let parent = this.get(group.attributes.parentId);
+    // Two people can put two categories under each other at the same time: the walk ends where it began.
+    while (parent && parent !== group && !ancestors.includes(parent)) {
+      ancestors.push(parent);
+      parent = this.get(parent.attributes.parentId);
+    }
+    return ancestors;
+  }
+
+  /** The same by id, from the top-most to the direct parent. */
+  getParentIds(group: Group): string[] {
+    return this.getAncestors(group)
+      .map(({ id }) => id)
+      .toReversed();
+  }
+
+  /** The top-most category known above this one, or the category itself. */
+  getFirstParent(group: Group): Group {
+    return this.getAncestors(group).at(-1) ?? group;
+  }
+}
+
+const indexRules = {
+  projectId: {
+    reads: ['projectId'],
+    keysOf: ({ projectId }: Group['attributes']) => [projectId],
+  },
+  parentId: {
+    reads: ['parentId'],
+    keysOf: ({ parentId }: Group['attributes']) => [parentId],
+  },
+} as const;

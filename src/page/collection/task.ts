@@ -1,0 +1,269 @@
+import dayjs, { type Dayjs } from 'dayjs';
+import customParseFormat from 'dayjs/plugin/customParseFormat.js';
+import type { Importance, Size, Urgency, Zone, ZoneChoice } from '../../shared/protocol/fields/task';
+import type { UserDate } from '../../shared/protocol/fields/user_date';
+import { serverNow } from '../base/server_time/server_time';
+import type { PaperItem } from '../model/paper_item';
+import type { Task } from '../model/task';
+import type { BoardOrderAttribute, DateAttribute, PeopleQuery, PeopleRange } from '../model/task_reader';
+import type { EntityStore } from './entities';
+import { type Operator, TaskFilters } from './task_filters';
+
+dayjs.extend(customParseFormat);
+
+/** What a person chose in the filter bar. A field that is absent, empty or false filters nothing. */
+export interface FilterState {
+  statusNotStarted?: boolean;
+  statusInProgress?: boolean;
+  statusOnHold?: boolean;
+  attachments?: boolean;
+  users?: readonly string[];
+  usersOperator?: Operator;
+  tags?: readonly string[];
+  tagsOperator?: Operator;
+  keywords?: readonly string[];
+  keywordsOperator?: Operator;
+  projects?: readonly string[];
+  sizes?: readonly Size[];
+  importances?: readonly Importance[];
+  urgencies?: readonly Urgency[];
+  zones?: readonly ZoneChoice[];
+  loggedInUserId?: string;
+  /** Null keeps the tasks without the date; text reads as "D MMM YYYY". */
+  start?: Dayjs | Date | string | null;
+  due?: Dayjs | Date | string | null;
+}
+
+/** Whose assignments by whom count, apart for tasks on a board and for those without one. */
+export interface PeopleView {
+  userIdsForProjectTasks: readonly string[];
+  userIdsForProjectlessTasks: readonly string[];
+  byUserIdsForProjectTasks: readonly string[];
+  byUserIdsForProjectlessTasks: readonly string[];
+  filterByCreatedAt?: boolean;
+}
+
+type Range = Pick<PeopleRange, 'start' | 'end' | 'rangeInclusivity'>;
+
+const levels: Readonly<Record<Urgency & Importance, number>> = { VHIGH: 0, HIGH: 1, NORMAL: 2 };
+
+const dayKey = (day: Dayjs): string => day.format('YYYYMMDD');
+const dayKeyOf = ({ date, hasTime }: UserDate): string =>
+  hasTime ? dayKey(dayjs(date)) : date.slice(0, 10).replaceAll('-', '');
+
+/** What the clocks of the computer show, as a number; a date without a time stands at the start of its day. */
+function wallClockOf(userDate: UserDate | null): number | undefined {
+  if (!userDate) return undefined;
+  const date = new Date(userDate.date);
+  return date.getTime() - (userDate.hasTime ? date.getTimezoneOffset() * 60_000 : 0);
+}
+
+const forTask = (task: Task, view: PeopleView): PeopleQuery => {
+  const isOnBoard = Boolean(task.attributes.projectId);
+  return {
+    userIds: isOnBoard ? view.userIdsForProjectTasks : view.userIdsForProjectlessTasks,
+    byUserIds: isOnBoard ? view.byUserIdsForProjectTasks : view.byUserIdsForProjectlessTasks,
+    filterByCreatedAt: view.filterByCreatedAt ?? false,
+  };
+};
+
+/** All tasks held on this client, and every list that screens make of them. */
+export class CollectionTask extends TaskFilters {
+  /** On a page of the archive: there are older tasks. */
+  more = false;
+
+  /** Answers this very collection when nothing is chosen. */
+  filterByState(state: FilterState): this {
+    const { users, tags, keywords, projects, sizes, importances, urgencies, zones, loggedInUserId, start, due } = state;
+    let tasks = this;
+    if (state.statusNotStarted) tasks = tasks.filterByNotStarted();
+    if (state.statusInProgress) tasks = tasks.filterByInProgress();
+    if (state.statusOnHold) tasks = tasks.filterByOnHold();
+    if (state.attachments) tasks = tasks.filterByHasAttachments();
+    if (users?.length) tasks = tasks.filterByAssignedUserIds(users, state.usersOperator);
+    if (tags?.length) tasks = tasks.filterByTags(tags, state.tagsOperator);
+    if (keywords?.length) tasks = tasks.filterByKeywords(keywords, state.keywordsOperator);
+    if (projects?.length) tasks = tasks.filterByProjectIds(projects);
+    if (sizes?.length) tasks = tasks.filterBySizes(sizes);
+    if (importances?.length) tasks = tasks.filterByImportances(importances);
+    if (urgencies?.length) tasks = tasks.filterByUrgencies(urgencies);
+    if (zones?.length && loggedInUserId) tasks = tasks.filterByZones(zones, loggedInUserId);
+    if (start !== undefined) tasks = tasks.#onDay('startAt', start);
+    if (due !== undefined) tasks = tasks.#onDay('dueAt', due);
+    return tasks;
+  }
+
+  // Archive
+
+  filterByArchivedAt(start: Dayjs, end: Dayjs): this {
+    const from = start.toISOString();
+    const to = end.toISOString();
+    return this.filterByArchived().filtered(({ attributes: { archivedAt } }) =>
+      Boolean(archivedAt && archivedAt >= from && archivedAt <= to),
+    );
+  }
+
+  /**
+   * One page of the archive, the latest first, before the time at which the page before it ended. Tasks archived together
+   * stand on one page, so that none is lost between two.
+   */
+  filterByArchivedAtLimit(start: Dayjs | Date | string | undefined, limit: number): this {
+    const before = start === undefined ? serverNow() : dayjs(start).toISOString();
+    const tasks = this.filterByArchived()
+      .filtered(({ attributes: { archivedAt } }) => Boolean(archivedAt && archivedAt < before))
+      .orderByArchivedAt('desc');
+    if (tasks.length <= limit + 1) return tasks;
+    const last = tasks.at(limit - 1)?.attributes.archivedAt;
+    const page = tasks.result(
+      tasks.models.filter(({ attributes }, index) => index < limit || attributes.archivedAt === last),
+    );
+    page.more = page.length < tasks.length;
+    return page;
+  }
+
+  // Orders
+
+  orderById(): this {
+    return this.sorted(({ id }) => id);
+  }
+
+  orderByCreatedAt(): this {
+    return this.sorted(({ attributes }) => attributes.createdAt);
+  }
+
+  /** By calendar day as the user sees it, and within the day by time; tasks without a due date last. */
+  orderByDueAt(): this {
+    return this.sorted(({ attributes }) => wallClockOf(attributes.dueAt));
+  }
+
+  /** The earliest first with "asc", else the latest; tasks without the time count as the earliest of all. */
+  orderByCompletedAt(direction = 'asc'): this {
+    return this.sorted(({ attributes }) => attributes.completedAt ?? '', { isDescending: direction !== 'asc' });
+  }
+
+  orderByArchivedAt(direction = 'asc'): this {
+    return this.sorted(({ attributes }) => attributes.archivedAt ?? '', { isDescending: direction !== 'asc' });
+  }
+
+  orderByUrgency(): this {
+    return this.sorted(({ attributes }) => levels[attributes.urgency]);
+  }
+
+  orderByImportance(): this {
+    return this.sorted(({ attributes }) => levels[attributes.importance]);
+  }
+
+  orderByProjectListPosition(taskAttribute: BoardOrderAttribute): this {
+    return this.sorted((task) => task.getProjectListPosition(taskAttribute));
+  }
+
+  orderByScheduleListPosition(userId: string, taskAttribute: DateAttribute): this {
+    return this.sorted((task) => task.getScheduleListPosition(userId, taskAttribute));
+  }
+
+  orderByZoneListPosition(zone: Zone, userId: string): this {
+    return this.sorted((task) => task.getZoneListPosition(zone, userId));
+  }
+
+  orderByPaperItemListPosition(paperItem: PaperItem): this {
+    return this.sorted(({ id }) => paperItem.getTaskListPosition(id));
+  }
+
+  /** Tasks of other boards and those without a board come last. */
+  orderByProjectIdList(projectIds: readonly string[]): this {
+    const places = new Map<string | null, number>(projectIds.map((id, index) => [id, index]));
+    return this.sorted(({ attributes }) => places.get(attributes.projectId));
+  }
+
+  // Groups by day
+
+  /** What should have begun before today stands under today. */
+  groupByStartAt(): Record<string, this> {
+    return this.#groupedByDay('startAt', dayjs());
+  }
+
+  /** All that is overdue stands under yesterday. */
+  groupByDueAt(): Record<string, this> {
+    return this.#groupedByDay('dueAt', dayjs().subtract(1, 'day'));
+  }
+
+  groupByArchivedAt(keyOf: (task: Task) => string): Record<string, this> {
+    return this.grouped(keyOf);
+  }
+
+  // Tasks that people send each other
+
+  getPeopleTasks({
+    entityManager,
+    periodStart,
+    periodEnd,
+    rangeInclusivity,
+    filterByArchived = false,
+    orderTasks = false,
+    ...view
+  }: PeopleView & {
+    entityManager: EntityStore;
+    periodStart?: Dayjs | undefined;
+    periodEnd?: Dayjs | undefined;
+    rangeInclusivity?: Range['rangeInclusivity'];
+    filterByArchived?: boolean;
+    orderTasks?: boolean;
+  }): this {
+    const sent = this.filterByProjectTypesOrNoProject(entityManager, ['NORMAL', 'INBOX']).filterForPeopleView({
+      ...view,
+      start: periodStart,
+      end: periodEnd,
+      ...(rangeInclusivity && { rangeInclusivity }),
+    });
+    const tasks = filterByArchived
+      ? sent.filterByArchived()
+      : sent
+          .filterByNotArchived()
+          .filterByNotInArchivedGroup(entityManager)
+          .filterByNotInArchivedProject(entityManager);
+    return orderTasks ? tasks.orderById().orderForPeopleView(view) : tasks;
+  }
+
+  filterForPeopleView({ start, end, rangeInclusivity = '[]', ...view }: PeopleView & Range): this {
+    return this.filtered((task) =>
+      task.isCreatedAtOrLastAssignedAtInRange({ ...forTask(task, view), start, end, rangeInclusivity }),
+    );
+  }
+
+  /** The latest first: completed tasks by their completion, all others by the time at which they were sent. */
+  orderForPeopleView(view: PeopleView): this {
+    return this.sorted(
+      (task) =>
+        task.isCompleted() ? task.attributes.completedAt : task.getLastAssignedAtOrCreatedAt(forTask(task, view)),
+      { isDescending: true },
+    );
+  }
+
+  /** By the local days of the same times; tasks that nobody sent are left out, even completed ones. */
+  groupForPeopleView(view: PeopleView): Record<string, this> {
+    return this.grouped((task) => {
+      const peopleTime = task.getLastAssignedAtOrCreatedAt(forTask(task, view));
+      if (!peopleTime) return [];
+      return dayKey(dayjs((task.isCompleted() && task.attributes.completedAt) || peopleTime));
+    });
+  }
+
+  #onDay(attribute: DateAttribute, day: Dayjs | Date | string | null): this {
+    if (day === null) return this.filterBySomeday(attribute);
+    const chosen = typeof day === 'string' ? dayjs(day, 'D MMM YYYY') : dayjs(day);
+    const start = chosen.startOf('day');
+    const end = chosen.endOf('day');
+    return attribute === 'startAt' ? this.filterByStartAt(start, end) : this.filterByDueAt(start, end);
+  }
+
+  /** Everything up to the end of `first` stands under that day. */
+  #groupedByDay(attribute: DateAttribute, first: Dayjs): Record<string, this> {
+    const firstKey = dayKey(first);
+    return this.grouped(({ attributes }) => {
+      const date = attributes[attribute];
+      if (!date) return [];
+      const key = dayKeyOf(date);
+      return key < firstKey ? firstKey : key;
+    });
+  }
+}

@@ -1,0 +1,143 @@
+import { extensionOf, hasImageExtension } from '../../shared/file_names';
+import { htmlOfText, textOfHtml } from '../../shared/html_text';
+import type { AttachmentEntry, CommentEntry } from '../../shared/protocol/fields/entries';
+import { type Subtask, taskDefaults, type TaskFields } from '../../shared/protocol/fields/task';
+import type { EntityRecord } from '../../shared/protocol/kinds';
+import { Model } from '../base/halvoran/model';
+
+const isPicture = ({ type }: AttachmentEntry): boolean => type === 'UNSPLASH' || type === 'RICH_NOTES';
+
+/** What a task holds: texts, tags, checklist, comments, files and cover. */
+export abstract class TaskContent extends Model<TaskFields> {
+  constructor(attributes: Partial<EntityRecord<'TASK'>> = {}) {
+    super('TASK', taskDefaults(), attributes);
+  }
+
+  getName(): string {
+    return this.attributes.name;
+  }
+
+  getDescription(): string {
+    return this.attributes.notes;
+  }
+
+  /** The notes as HTML. Rich notes that were emptied win over the plain ones too. */
+  getRichNotes(): string {
+    return this.attributes.richNotes ?? htmlOfText(this.attributes.notes);
+  }
+
+  hasAnyKeyword(keywords: readonly string[], searchNotes = true): boolean {
+    const text = this.#searchableText(searchNotes);
+    return text !== undefined && keywords.some((keyword) => text.includes(keyword.toLowerCase()));
+  }
+
+  hasAllKeywords(keywords: readonly string[], searchNotes = true): boolean {
+    const text = this.#searchableText(searchNotes);
+    return text !== undefined && keywords.every((keyword) => text.includes(keyword.toLowerCase()));
+  }
+
+  hasTags(): boolean {
+    return this.attributes.tags.length > 0;
+  }
+
+  hasAnyTag(tags: readonly string[]): boolean {
+    return tags.some((tag) => this.attributes.tags.includes(tag));
+  }
+
+  hasAllTags(tags: readonly string[]): boolean {
+    return tags.every((tag) => this.attributes.tags.includes(tag));
+  }
+
+  // Checklist, comments and files
+
+  hasSubtasks(): boolean {
+    return this.attributes.subtasks.length > 0;
+  }
+
+  getOrderedSubtasks(): Subtask[] {
+    return this.attributes.subtasks.toSorted((a, b) => a.listPosition - b.listPosition);
+  }
+
+  getCompletedSubtask(): Subtask[] {
+    return this.attributes.subtasks.filter(({ status }) => status === 'COMPLETED');
+  }
+
+  getSubtask(subtaskId: string): Subtask | undefined {
+    return this.attributes.subtasks.find(({ _id }) => _id === subtaskId);
+  }
+
+  getComment(commentId: string): CommentEntry | undefined {
+    return this.attributes.comments.find(({ _id }) => _id === commentId);
+  }
+
+  hasAttachments(): boolean {
+    return this.attributes.attachments.length > 0;
+  }
+
+  getAttachment(attachmentId: string): AttachmentEntry | undefined {
+    return this.attributes.attachments.find(({ _id }) => _id === attachmentId);
+  }
+
+  /** Pictures from the web search and in the notes are no files of the task. */
+  getAttachmentsCount(): number {
+    return this.attributes.attachments.filter((attachment) => !isPicture(attachment)).length;
+  }
+
+  getAttachmentExt(filename: string): string {
+    return extensionOf(filename);
+  }
+
+  isLinkAttachment({ type }: AttachmentEntry): boolean {
+    return type === 'LINK';
+  }
+
+  isImageAttachment(attachment: AttachmentEntry, ignoreUnsplash = false): boolean {
+    if (isPicture(attachment)) return !ignoreUnsplash;
+    const { type, filename } = attachment;
+    return (type === 'UPLOAD' || type === 'SKETCH') && hasImageExtension(filename);
+  }
+
+  getImageAttachments(ignoreUnsplash = false): AttachmentEntry[] {
+    return this.attributes.attachments.filter((attachment) => this.isImageAttachment(attachment, ignoreUnsplash));
+  }
+
+  // Cover
+
+  hasCoverImage(): boolean {
+    return Boolean(this.attributes.coverImage);
+  }
+
+  getCoverImageLargeUrl(): string | undefined {
+    return this.attributes.coverImage?.largeUrl;
+  }
+
+  getCoverImageSmallUrl(): string | null | undefined {
+    return this.attributes.coverImage?.smallUrl;
+  }
+
+  hasCoverImageLarge(): boolean {
+    return Boolean(this.getCoverImageLargeUrl());
+  }
+
+  hasCoverImageSmall(): boolean {
+    return Boolean(this.getCoverImageSmallUrl());
+  }
+
+  attachmentIsCoverImage({ _id }: AttachmentEntry): boolean {
+    return this.attributes.coverImage?.attachmentId === _id;
+  }
+
+  /** The name is not drawn over the cover. */
+  isNameHidden(): boolean {
+    return this.attributes.coverImage?.hideTaskName === true;
+  }
+
+  /** Name and notes as they read, in lower case; none when both are empty. */
+  #searchableText(searchNotes: boolean): string | undefined {
+    const { name, notes, richNotes } = this.attributes;
+    const text = richNotes === null ? notes : textOfHtml(richNotes);
+    if (!name && !text) return undefined;
+    // The separator keeps a keyword from matching across both.
+    return (searchNotes ? `${name}\0${text}` : name).toLowerCase();
+  }
+}
