@@ -16,13 +16,18 @@ export interface Platform {
   /** As the system lists them, the preferred one first: "de-DE", "en". */
   getPreferredSystemLanguages(): string[];
 
+  /** False: another instance of this user runs, has been told this command line, and comes forward. */
+  requestSingleInstanceLock(args: readonly string[], onSecondInstance: (args: string[]) => void): Promise<boolean>;
+
+  /** Before the first window: host names that lead to an `address:port` of this machine. */
+  mapHosts(hosts: Record<string, string>): void;
   /** Serves the page's files on the loopback address. Channels take the "upgrade" requests of their WebSocket here. */
   readonly pageServer: Server;
   /** The fixed origin under which the window shows the page, whatever the port: `http://NAME.localhost`. */
   readonly pageOrigin: string;
 
   createWindow(options: WindowOptions): Promise<PlatformWindow>;
-  getPrimaryDisplay(): Promise<Display>;
+  /** The primary one first. Known once there is a window. */
   getAllDisplays(): Promise<Display[]>;
 
   /** Shown over its window, which waits; other requests don't. Answers the index of the button, or `cancelId`. */
@@ -42,8 +47,12 @@ export interface Platform {
 
   /** Lets the system hand the scheme's addresses to this program; they arrive as a second start. */
   setAsDefaultProtocolClient(scheme: string): Promise<void>;
-  /** Closes all windows, which may take their time, and ends the program. */
+  /** Asks the main window to close, as its user would. */
   quit(): void;
+  /** From now on a further start waits for the end of this one, in place of bringing its window forward. */
+  markClosing(): void;
+  /** Ends what the shell has running; all windows go without being asked. */
+  end(): Promise<void>;
 }
 
 export interface Rectangle {
@@ -70,9 +79,12 @@ export interface WindowOptions {
   readonly preload?: () => string;
   /** Addresses that the page may open in a new window; none otherwise. */
   readonly allowedPopups?: readonly string[];
+  /** The window stays when somebody closes it: the program hears `close`, and destroys it or not. */
+  readonly asksBeforeClose?: boolean;
 }
 
 export interface PlatformWindow {
+  readonly id: string;
   readonly isDestroyed: boolean;
   /** As last reported by the window system. */
   readonly bounds: Rectangle;
@@ -92,8 +104,8 @@ export interface PlatformWindow {
 }
 
 export interface WindowEvents {
-  /** Somebody wants the window closed; with `preventDefault` it stays. */
-  close: [event: { preventDefault(): void }];
+  /** Somebody wants the window closed. It may have gone already, or its page may have refused. */
+  close: [];
   closed: [];
   /** An address that the window is led to, redirections and fragments included. */
   navigate: [url: string];

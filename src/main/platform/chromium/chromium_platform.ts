@@ -1,0 +1,263 @@
+import { readFile } from 'node:fs/promises';
+import type { Server } from 'node:http';
+import { dirname, join } from 'node:path';
+import { readKeyFile } from '../key_file';
+import type { MenuItemTemplate } from '../menu_item_template';
+import { openExternal } from '../open_external';
+import { startPageServer } from '../page_server';
+import type { Display, MessageBoxOptions, Platform, PlatformWindow, Rectangle, WindowOptions } from '../platform';
+import { registerScheme } from '../register_scheme';
+import { createSafeStorage, keyFileStore, systemKeyStore } from '../safe_storage';
+import { requestSingleInstanceLock, type InstanceLock } from '../single_instance';
+import { launchBrowser, type AttachedTarget, type Browser } from './browser';
+import { ChromiumWindow } from './chromium_window';
+import type { Connection } from './connection';
+
+export interface ChromiumPlatformOptions {
+  name: string;
+  version: string;
+  /** The application folder, with the built programs in `dist`. */
+  appFolder: string;
+  userDataFolder: string;
+  executable: string;
+  pageOrigin: string;
+  /** Origins that the page may load from and connect to. */
+  serviceOrigins: readonly string[];
+  isHeadless: boolean;
+  devtoolsPort: number | undefined;
+}
+
+/** A window that this program has asked for and the browser hasn't shown yet. */
+interface ExpectedWindow {
+  openerId: string | undefined;
+  url: string;
+  options: WindowOptions;
+  resolve: (window: ChromiumWindow) => void;
+}
+
+/** The desktop shell made of an installed Chromium, whose windows come without tabs and address field. */
+export class ChromiumPlatform implements Platform {
+  readonly id = process.platform;
+  readonly pageServer: Server;
+  readonly pageOrigin: string;
+  readonly safeStorage;
+  /** An installed browser brings none of these, and lets the page ask for camera and microphone by itself. */
+  readonly autoUpdater = undefined;
+  readonly dock = undefined;
+  readonly mediaAccess = undefined;
+
+  readonly #options: ChromiumPlatformOptions;
+  readonly #shellSource: string;
+  readonly #releasePage: () => void;
+  readonly #windows = new Map<string, ChromiumWindow>();
+  #expected: ExpectedWindow[] = [];
+  #hosts: Record<string, string> = {};
+  #menu: readonly MenuItemTemplate[] = [];
+  #browser: Browser | undefined;
+  #lock: InstanceLock | undefined;
+
+  static async create(options: ChromiumPlatformOptions): Promise<ChromiumPlatform> {
+    let releasePage = (): void => undefined;
+    const isWindowReady = new Promise<void>((resolve) => (releasePage = resolve));
+    const [shellSource, pageServer] = await Promise.all([
+      readFile(join(options.appFolder, 'dist/shell/shell.js'), 'utf8'),
+      startPageServer({
+        folder: join(options.appFolder, 'dist/page'),
+        origin: options.pageOrigin,
+        serviceOrigins: options.serviceOrigins,
+        isWindowReady,
+      }),
+    ]);
+    return new ChromiumPlatform(options, shellSource, pageServer, releasePage);
+  }
+
+  private constructor(
+    options: ChromiumPlatformOptions,
+    shellSource: string,
+    pageServer: Server,
+    releasePage: () => void,
+  ) {
+    this.#options = options;
+    this.#shellSource = shellSource;
+    this.#releasePage = releasePage;
+    this.pageServer = pageServer;
+    this.pageOrigin = options.pageOrigin;
+    const folder = options.userDataFolder;
+    this.safeStorage = createSafeStorage({
+      system: systemKeyStore(folder),
+      file: keyFileStore(join(folder, 'storage.key')),
+    });
+  }
+
+  getName(): string {
+    return this.#options.name;
+  }
+
+  getVersion(): string {
+    return this.#options.version;
+  }
+
+  getPath(name: 'userData' | 'appData' | 'app'): string {
+    const { appFolder, userDataFolder } = this.#options;
+    return { userData: userDataFolder, appData: dirname(userDataFolder), app: appFolder }[name];
+  }
+
+  getPreferredSystemLanguages(): string[] {
+    const { LANGUAGE = '', LC_ALL, LC_MESSAGES, LANG } = process.env;
+    const named = [...LANGUAGE.split(':'), LC_ALL || LC_MESSAGES || LANG || ''].map(toLanguageTag);
+    const known = named.filter((name) => name !== '');
+    return known.length > 0 ? known : [Intl.DateTimeFormat().resolvedOptions().locale];
+  }
+
+  async requestSingleInstanceLock(
+    args: readonly string[],
+    onSecondInstance: (args: string[]) => void,
+  ): Promise<boolean> {
+    const folder = this.#options.userDataFolder;
+    const secret = (await readKeyFile(join(folder, 'instance.key'))).toString('hex');
+    this.#lock = await requestSingleInstanceLock(folder, secret, args, onSecondInstance);
+    return this.#lock !== undefined;
+  }
+
+  mapHosts(hosts: Record<string, string>): void {
+    this.#hosts = hosts;
+  }
+
+  async createWindow(options: WindowOptions): Promise<PlatformWindow> {
+    const opener = options.parent ? this.#windows.get(options.parent.id) : undefined;
+    if (options.parent && !opener) throw new Error('The parent window has gone');
+    const created = new Promise<ChromiumWindow>((resolve) => {
+      this.#expected.push({ openerId: opener?.id, url: new URL(options.url).href, options, resolve });
+    });
+    if (!opener) {
+      await this.#launch(options);
+      return created;
+    }
+    const bounds = options.bounds ?? centreOver(opener.bounds, options.size ?? opener.bounds);
+    await opener.openPopup(options.url, bounds);
+    const window = await created;
+    // The browser takes the wished place of a new window as a hint only.
+    await window.setBounds(bounds);
+    return window;
+  }
+
+  async getAllDisplays(): Promise<Display[]> {
+    const window = [...this.#windows.values()][0];
+    return (await window?.getDisplays()) ?? [];
+  }
+
+  async showMessageBox(owner: PlatformWindow | undefined, options: MessageBoxOptions): Promise<number> {
+    const window = owner ? this.#windows.get(owner.id) : [...this.#windows.values()][0];
+    return (await window?.showMessageBox(options)) ?? options.cancelId ?? 0;
+  }
+
+  setApplicationMenu(template: readonly MenuItemTemplate[]): void {
+    this.#menu = template;
+    const main = [...this.#windows.values()][0];
+    if (main) void main.setMenu(template);
+  }
+
+  openExternal(url: string): Promise<boolean> {
+    return openExternal(this.#withRealHost(url));
+  }
+
+  async setAsDefaultProtocolClient(scheme: string): Promise<void> {
+    await registerScheme(scheme, this.getName(), join(this.#options.appFolder, 'tools/start.js'));
+  }
+
+  quit(): void {
+    void [...this.#windows.values()][0]?.close();
+  }
+
+  markClosing(): void {
+    this.#lock?.markClosing();
+  }
+
+  async end(): Promise<void> {
+    await this.#browser?.close();
+    this.pageServer.close();
+    this.pageServer.closeAllConnections();
+  }
+
+  async #launch(options: WindowOptions): Promise<void> {
+    const { executable, userDataFolder, isHeadless, devtoolsPort, pageOrigin } = this.#options;
+    const address = this.pageServer.address();
+    if (address === null || typeof address === 'string') throw new Error('The page has no server');
+    this.#browser = await launchBrowser(
+      {
+        executable,
+        profileFolder: join(userDataFolder, 'Browser'),
+        url: options.url,
+        bounds: options.bounds,
+        hosts: { ...this.#hosts, [new URL(pageOrigin).host]: `127.0.0.1:${address.port}` },
+        isHeadless,
+        devtoolsPort,
+      },
+      (connection, target) => void this.#receive(connection, target),
+    );
+    void this.#browser.ended.then(() => {
+      for (const window of this.#windows.values()) window.markClosed();
+    });
+  }
+
+  /** Every new window waits here: only those that somebody may open go on. */
+  async #receive(connection: Connection, target: AttachedTarget): Promise<void> {
+    const { targetId, openerId, url } = target.targetInfo;
+    const opener = openerId === undefined ? undefined : this.#windows.get(openerId);
+    const address = opener?.takeOpenedAddress();
+    const expected = this.#expected.find(
+      (window) => window.openerId === openerId && (openerId === undefined || window.url === address),
+    );
+    if (expected) {
+      this.#expected = this.#expected.filter((window) => window !== expected);
+      await this.#open(connection, target, expected);
+    } else if (url.startsWith('devtools://') || (address !== undefined && opener?.mayOpen(address))) {
+      await connection.send('Runtime.runIfWaitingForDebugger', {}, target.sessionId);
+    } else {
+      await connection.send('Target.closeTarget', { targetId });
+    }
+  }
+
+  async #open(connection: Connection, target: AttachedTarget, { options, resolve }: ExpectedWindow): Promise<void> {
+    const { pageOrigin } = this.#options;
+    const isMain = this.#windows.size === 0;
+    const window = new ChromiumWindow(connection, target, {
+      ...options,
+      pageOrigin,
+      shellSource: this.#shellSource,
+      quit: () => this.quit(),
+    });
+    this.#windows.set(window.id, window);
+    window.on('closed', () => {
+      this.#windows.delete(window.id);
+      for (const child of this.#windows.values()) if (child.isChildOf(window)) void child.destroy();
+    });
+    await window.prepare();
+    if (isMain) {
+      this.#releasePage();
+      await window.setMenu(this.#menu);
+    }
+    resolve(window);
+  }
+
+  /** The names of services on this machine mean something only inside the window. */
+  #withRealHost(url: string): string {
+    if (!URL.canParse(url)) return url;
+    const address = new URL(url);
+    const target = this.#hosts[address.host];
+    if (address.protocol === 'http:' && target) address.host = target;
+    return address.href;
+  }
+}
+
+function centreOver(parent: Rectangle, { width, height }: { width: number; height: number }): Rectangle {
+  const x = Math.round(parent.x + (parent.width - width) / 2);
+  const y = Math.round(parent.y + (parent.height - height) / 2);
+  return { x: Math.max(0, x), y: Math.max(0, y), width, height };
+}
+
+/** "de_AT.UTF-8" → "de-AT"; the names for no language at all give none. */
+function toLanguageTag(name: string): string {
+  const tag = name.replace(/[.@].*$/, '').replaceAll('_', '-');
+  return tag === 'C' || tag === 'POSIX' ? '' : tag;
+}

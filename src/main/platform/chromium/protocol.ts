@@ -1,0 +1,89 @@
+// The part of the browser's debugging protocol that the window layer uses.
+
+export interface TargetInfo {
+  targetId: string;
+  type: string;
+  url: string;
+  openerId?: string;
+}
+
+export interface ScreenInfo {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+  availLeft: number;
+  availTop: number;
+  availWidth: number;
+  availHeight: number;
+  isPrimary: boolean;
+}
+
+export interface WindowBounds {
+  left?: number;
+  top?: number;
+  width?: number;
+  height?: number;
+  windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+}
+
+type None = Record<never, never>;
+
+/** Each command with its parameters and its answer. */
+export interface Protocol {
+  'Browser.close': [None, None];
+  'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: WindowBounds }];
+  'Browser.setWindowBounds': [{ windowId: number; bounds: WindowBounds }, None];
+  'Emulation.getScreenInfos': [None, { screenInfos: ScreenInfo[] }];
+  'Input.dispatchKeyEvent': [{ type: 'rawKeyDown' | 'keyUp'; commands?: string[] }, None];
+  'Network.enable': [None, None];
+  'Page.addScriptToEvaluateOnNewDocument': [{ source: string; worldName?: string }, { identifier: string }];
+  'Page.bringToFront': [None, None];
+  'Page.close': [None, None];
+  'Page.createIsolatedWorld': [{ frameId: string; worldName: string }, { executionContextId: number }];
+  'Page.enable': [None, None];
+  'Page.handleJavaScriptDialog': [{ accept: boolean }, None];
+  'Page.navigate': [{ url: string }, None];
+  'Page.removeScriptToEvaluateOnNewDocument': [{ identifier: string }, None];
+  'Runtime.addBinding': [{ name: string; executionContextName: string }, None];
+  'Runtime.enable': [None, None];
+  'Runtime.evaluate': [
+    {
+      expression: string;
+      contextId?: number;
+      userGesture?: boolean;
+      awaitPromise?: boolean;
+      returnByValue?: boolean;
+    },
+    { result: { value?: unknown }; exceptionDetails?: { text: string; exception?: { description?: string } } },
+  ];
+  'Runtime.runIfWaitingForDebugger': [None, None];
+  'Target.activateTarget': [{ targetId: string }, None];
+  'Target.closeTarget': [{ targetId: string }, None];
+  'Target.getDevToolsTarget': [{ targetId: string }, { targetId?: string }];
+  'Target.openDevTools': [{ targetId: string }, { targetId: string }];
+  'Target.setAutoAttach': [
+    {
+      autoAttach: boolean;
+      waitForDebuggerOnStart: boolean;
+      flatten: boolean;
+      filter: { type?: string; exclude?: boolean }[];
+    },
+    None,
+  ];
+}
+
+export interface ProtocolEvents {
+  'Page.frameNavigated': { frame: { parentId?: string; url: string; urlFragment?: string } };
+  'Page.javascriptDialogOpening': { type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' };
+  'Page.navigatedWithinDocument': { url: string };
+  'Page.windowOpen': { url: string };
+  'Network.requestWillBeSent': {
+    type?: string;
+    frameId?: string;
+    request: { url: string; urlFragment?: string };
+  };
+  'Runtime.bindingCalled': { name: string; payload: string };
+  'Target.attachedToTarget': { sessionId: string; targetInfo: TargetInfo; waitingForDebugger: boolean };
+  'Target.detachedFromTarget': { sessionId: string };
+}

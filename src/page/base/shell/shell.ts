@@ -1,0 +1,91 @@
+import type { ShellMenuItem, ShellMessage, ShellMessageBox, ShellSettings } from './messages';
+import { MenuBar } from './menu_bar';
+import { showMessageBox } from './message_box';
+
+// Runs in every window beside the page's scripts, in a world of its own that they can't reach. Built as one script.
+
+declare const sendToShell: (message: string) => void;
+
+/** What the window layer calls. */
+export interface Shell {
+  openPopup(url: string, features: string): void;
+  showMessageBox(options: ShellMessageBox): Promise<number>;
+  setMenu(menu: readonly ShellMenuItem[]): void;
+}
+
+/** Browser commands that would leave the page or open windows of the browser's own. The page may use these keys. */
+const browserKeys = new Set(
+  `Ctrl+D Ctrl+E Ctrl+G Ctrl+H Ctrl+J Ctrl+K Ctrl+L Ctrl+N Ctrl+O Ctrl+P Ctrl+R Ctrl+S Ctrl+T Ctrl+U
+  Ctrl+Shift+B Ctrl+Shift+C Ctrl+Shift+D Ctrl+Shift+I Ctrl+Shift+J Ctrl+Shift+N Ctrl+Shift+O Ctrl+Shift+P
+  Ctrl+Shift+R Ctrl+Shift+T F3 F5 Ctrl+F5 F12 Alt+ArrowLeft Alt+ArrowRight Alt+Home`.split(/\s+/),
+);
+
+function send(message: ShellMessage): void {
+  sendToShell(JSON.stringify(message));
+}
+
+export function startShell(settings: ShellSettings): Shell | undefined {
+  if (window.top !== window) return undefined;
+  const isPage = location.origin === settings.pageOrigin;
+  const menu = new MenuBar((path) => send({ kind: 'menu', path }));
+  let isNavigating = false;
+
+  navigation.addEventListener('navigate', (event) => {
+    const isLeaving = new URL(event.destination.url).origin !== settings.pageOrigin && event.downloadRequest === null;
+    if (isPage && isLeaving && event.cancelable) event.preventDefault();
+    if (event.hashChange) return;
+    // Asked whether it may unload, the page can't tell a new address from a closing window; this tells it.
+    isNavigating = true;
+    setTimeout(() => (isNavigating = false), 1000);
+  });
+  addEventListener('beforeunload', (event) => {
+    const bounds = { x: screenX, y: screenY, width: outerWidth, height: outerHeight };
+    send({ kind: 'unload', bounds, isNavigating });
+    if (settings.asksBeforeClose && !isNavigating) event.preventDefault();
+  });
+
+  if (isPage) {
+    addEventListener('shell-close', () => send({ kind: 'close' }));
+    addEventListener('keydown', (event) => {
+      if (event.defaultPrevented) return;
+      if (menu.press(event) || browserKeys.has(keyName(event))) event.preventDefault();
+    });
+    addEventListener('keyup', (event) => menu.release(event));
+    addEventListener('contextmenu', (event) => {
+      // The menu for an empty place offers to go back, reload and save the page.
+      if (!event.defaultPrevented && !hasContextMenu(event)) event.preventDefault();
+    });
+    for (const type of ['dragover', 'drop']) {
+      // A file let fall beside its target would be opened in place of the page.
+      addEventListener(type, (event) => event.preventDefault());
+    }
+  }
+  return {
+    openPopup: (url, features) => void open(url, '_blank', features),
+    showMessageBox,
+    setMenu: (template) => menu.set(template),
+  };
+}
+
+/** Runs among the page's own scripts, before them. */
+export function guardPage({ pageOrigin, allowedPopups }: ShellSettings): void {
+  if (window.top !== window || location.origin !== pageOrigin) return;
+  const openWindow = window.open.bind(window);
+  window.open = (url = 'about:blank', ...rest) =>
+    allowedPopups.includes(String(url)) ? openWindow(url, ...rest) : null;
+  // By itself the browser lets no script close a window that no script has opened.
+  window.close = () => void dispatchEvent(new Event('shell-close'));
+}
+
+function keyName(event: KeyboardEvent): string {
+  const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
+  const hasCommand = event.ctrlKey || event.metaKey;
+  return `${hasCommand ? 'Ctrl+' : ''}${event.altKey ? 'Alt+' : ''}${event.shiftKey ? 'Shift+' : ''}${key}`;
+}
+
+function hasContextMenu(event: MouseEvent): boolean {
+  if (getSelection()?.toString()) return true;
+  return event
+    .composedPath()
+    .some((node) => node instanceof HTMLElement && (node.isContentEditable || node.matches('input, textarea, a, img')));
+}
