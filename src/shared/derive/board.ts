@@ -3,6 +3,7 @@ import type { EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 import type { Acting } from './acting';
 import { type DerivedChange, updatePatch } from './change';
+import { LIST_POSITION_INCREMENT } from './list_position';
 
 interface Updated {
   readonly lastUpdatedBy?: string | null;
@@ -28,9 +29,6 @@ export function linkedProjectChange(
   return { type: 'PROJECT', id: projectId, patches };
 }
 
-/** The distance between two neighbours of a list that nobody has put in order by hand yet. */
-const listStep = 1024;
-
 /** Puts the tasks of a branch in order when its map begins to show them as a list; a list that has an order keeps it. */
 export function taskPositionPatches(linkedEntities: readonly LinkedEntity[]): Patch[] {
   if (linkedEntities.some(({ listPosition }) => typeof listPosition === 'number')) return [];
@@ -38,7 +36,7 @@ export function taskPositionPatches(linkedEntities: readonly LinkedEntity[]): Pa
   const positioned = linkedEntities.map((entry) => {
     if (entry.entityType !== 'TASK') return entry;
     const listPosition = next;
-    next += listStep;
+    next += LIST_POSITION_INCREMENT;
     return { ...entry, listPosition };
   });
   return next === 0 ? [] : [updatePatch('linkedEntities', positioned)];

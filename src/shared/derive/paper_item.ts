@@ -3,7 +3,7 @@ import type { EntityRecord } from '../protocol/kinds';
 import type { ClientMessageData } from '../protocol/message';
 import type { Patch } from '../protocol/patch';
 import { type DerivedChange, updatePatch } from './change';
-import { descendantsOf } from './tree';
+import { descendantsOf, idOfRecord } from './tree';
 
 type Item = Readonly<EntityRecord<'PAPER_ITEM'>>;
 type ItemChange = DerivedChange<'PAPER_ITEM'>;
@@ -33,7 +33,8 @@ export const cascadingProperties = [
   'strokeWidth',
 ] as const satisfies readonly (keyof PaperItemFields)[];
 
-const below = (id: string, items: PaperItemSource): Item[] => descendantsOf(id, (itemId) => items.childrenOf(itemId));
+const below = (id: string, items: PaperItemSource): Item[] =>
+  descendantsOf(id, (itemId) => items.childrenOf(itemId), idOfRecord);
 
 const change = (id: string, patches: Patch[]): ItemChange => ({ type: 'PAPER_ITEM', id, patches });
 

@@ -1,6 +1,6 @@
 import type { EntityRecord } from '../protocol/kinds';
 import { type DerivedChange, updatePatch } from './change';
-import { descendantsOf } from './tree';
+import { descendantsOf, idOfRecord } from './tree';
 
 type Element = Readonly<EntityRecord<'PROJECT_BOARD_ITEM'>>;
 
@@ -9,7 +9,7 @@ export const changesAfterElementDeletion = (
   id: string,
   childrenOf: (id: string) => Iterable<Element>,
 ): DerivedChange<'PROJECT_BOARD_ITEM'>[] =>
-  descendantsOf(id, childrenOf).map(({ _id }) => ({
+  descendantsOf(id, childrenOf, idOfRecord).map(({ _id }) => ({
     type: 'PROJECT_BOARD_ITEM',
     id: _id,
     patches: [updatePatch('deleted', true)],

@@ -2,9 +2,10 @@
  * Everything below the entity with this id, depth first, each parent before its children.
  * Two people can move two branches below each other at the same time: what was met once is not entered again.
  */
-export function descendantsOf<T extends { readonly _id: string }>(
+export function descendantsOf<T>(
   id: string,
   childrenOf: (id: string) => Iterable<T>,
+  idOf: (entity: T) => string,
 ): T[] {
   const found: T[] = [];
   const met = new Set([id]);
@@ -13,11 +14,15 @@ export function descendantsOf<T extends { readonly _id: string }>(
     const next = children.next();
     if (next.done) {
       open.pop();
-    } else if (!met.has(next.value._id)) {
-      met.add(next.value._id);
-      found.push(next.value);
-      open.push(childrenOf(next.value._id)[Symbol.iterator]());
+      continue;
     }
+    const nextId = idOf(next.value);
+    if (met.has(nextId)) continue;
+    met.add(nextId);
+    found.push(next.value);
+    open.push(childrenOf(nextId)[Symbol.iterator]());
   }
   return found;
 }
+
+export const idOfRecord = ({ _id }: { readonly _id: string }): string => _id;

@@ -75,6 +75,8 @@ export interface PaperItemCoverImage extends CoverImage {
   /** Organic maps: where the picture stands on its branch. */
   position?: Point | null;
   rotation?: number | null;
+  width?: number;
+  height?: number;
 }
 
 /** One element of a mind map: the central idea, a branch, a floating idea, a relationship or a category. */
@@ -92,7 +94,8 @@ export interface PaperItemFields {
   height: number;
   zindex: number;
   text: string;
-  richText: RichTextDocument | '';
+  /** Older records hold it as HTML; empty when there is none. */
+  richText: RichTextDocument | string;
   textProperties: TextProperties | null;
   textColour: string | null;
   fillEndColour: string | null;

@@ -1,0 +1,175 @@
+import type { PaperItemSource } from '../../shared/derive/paper_item';
+import type { PaperItemType } from '../../shared/protocol/fields/paper_item';
+import { Collection, sortedByKey } from '../base/halvoran/collection';
+import type { PaperItem } from '../model/paper_item';
+import { Category } from '../model/paper_item/category';
+import { FloatingIdea } from '../model/paper_item/floatingidea';
+import { Idea } from '../model/paper_item/mainidea';
+import { Node } from '../model/paper_item/node';
+import type { PaperItemAttributes } from '../model/paper_item/record';
+import { Relationship } from '../model/paper_item/relationship';
+import { isLeftSide } from '../model/paper_item/side';
+import { ancestorIds } from './ancestors';
+import { heightOfBranch, type MapView } from './branch_height';
+
+type PaperItemClass = new (attributes?: PaperItemAttributes) => PaperItem;
+
+const classes: Readonly<Record<PaperItemType, PaperItemClass>> = {
+  mainidea: Idea,
+  node: Node,
+  relationship: Relationship,
+  category: Category,
+  floatingidea: FloatingIdea,
+};
+
+/** The items of all loaded maps. */
+export class CollectionPaperItem extends Collection<PaperItem, CollectionPaperItem> {
+  /** The items as plain records, for the rules that the service shares. */
+  readonly source: PaperItemSource = {
+    childrenOf: (id) => this.childrenOf(id).map(({ attributes }) => attributes),
+    relationshipsOf: (id) => this.indexed('end', id).map(({ attributes }) => attributes),
+    categoriesOf: (id) => this.indexed('member', id).map(({ attributes }) => attributes),
+  };
+
+  protected override get indexRules() {
+    return indexRules;
+  }
+
+  /** The class that a stored record becomes; none for a kind that this program does not know. */
+  getModelForType(attributes: { type?: unknown } | null | undefined): PaperItemClass | undefined {
+    const type = attributes?.type;
+    return typeof type === 'string' && isKnownType(type) ? classes[type] : undefined;
+  }
+
+  getModelById(id: string | null | undefined): PaperItem | undefined {
+    return this.get(id);
+  }
+
+  override filterByIds(ids: readonly string[]): this {
+    return this.result(this.modelsByIds(ids));
+  }
+
+  filterByPaperId(paperId: string): this {
+    return this.result(this.indexed('paperId', paperId));
+  }
+
+  filterByType(type: PaperItemType): this {
+    return this.filtered(({ attributes }) => attributes.type === type);
+  }
+
+  filterByPaperIdAndType(paperId: string, type: PaperItemType): this {
+    return this.filterByPaperId(paperId).filterByType(type);
+  }
+
+  filterByPaperIdAndTypes(paperId: string, types: readonly PaperItemType[]): this {
+    return this.filterByPaperId(paperId).filtered(({ attributes }) => types.includes(attributes.type));
+  }
+
+  /** The items of the map without a parent, the central idea first. */
+  filterRootsByPaperId(paperId: string): this {
+    return this.filterByPaperId(paperId)
+      .filtered(({ attributes }) => !attributes.parentId)
+      .sorted(({ attributes }) => attributes.type !== 'mainidea');
+  }
+
+  filterRootsByPaperIdAndType(paperId: string, type: PaperItemType): this {
+    return this.filterRootsByPaperId(paperId).filterByType(type);
+  }
+
+  /** Central ideas and branches that hang on something; ideas kept for later have no parent. */
+  filterOutOrphans(): this {
+    return this.filtered(
+      ({ attributes: { type, parentId } }) => type === 'mainidea' || (type === 'node' && Boolean(parentId)),
+    );
+  }
+
+  filterOutOrphansForPaperId(paperId: string): this {
+    return this.filterByPaperId(paperId).filterOutOrphans();
+  }
+
+  filterByParentId(parentId: string): this {
+    return this.result(this.indexed('parentId', parentId));
+  }
+
+  /** The direct children in the order that the user gave them. */
+  filterChildModelsById(id: string): this {
+    return this.result(this.childrenOf(id));
+  }
+
+  /** As `filterChildModelsById`, as a plain list. */
+  childrenOf(id: string): readonly PaperItem[] {
+    const children = this.indexed('parentId', id);
+    return children.length < 2 ? children : sortedByKey(children, ({ attributes }) => attributes.listPosition);
+  }
+
+  /** The relationships that start or end at the item. */
+  filterRelationshipsById(id: string): this {
+    return this.result(this.indexed('end', id));
+  }
+
+  filterCategoriesByMemberId(id: string): this {
+    return this.result(this.indexed('member', id));
+  }
+
+  filterByLinkedEntities(entityId: string): this {
+    return this.result(this.indexed('linkedEntity', entityId));
+  }
+
+  filterByLinkedTaskId(taskId: string): this {
+    return this.filterByLinkedEntities(taskId);
+  }
+
+  filterByHasTasks(): this {
+    return this.filtered((item) => item.getTaskIds().length > 0);
+  }
+
+  /** Main branches have the depth 1. */
+  filterByDepth(depth: number): this {
+    return this.filtered((item) => this.getParentIds(item).length === depth);
+  }
+
+  /** The items of one column. Places are worked out with fractions, so less than half a unit apart counts as equal. */
+  filterByXPosition(x: number): this {
+    return this.filtered((item) => Math.abs((item.getAbsoluteX() ?? Number.NaN) - x) < 0.5);
+  }
+
+  excludePaperItem(id: string): this {
+    return this.filtered((item) => item.id !== id);
+  }
+
+  orderByListPosition(): this {
+    return this.sorted(({ attributes }) => attributes.listPosition);
+  }
+
+  orderByY(): this {
+    return this.sorted((item) => item.getY());
+  }
+
+  /** Down the right side and up the left side, as the main branches stand around the central idea. */
+  orderByPositionClockwise(mapView: MapView): this {
+    return this.sorted((item) => {
+      const y = heightOfBranch(item, mapView);
+      return isLeftSide(item.getX()) ? -y : y;
+    }).sorted((item) => isLeftSide(item.getX()));
+  }
+
+  /** From the top-most known ancestor to the direct parent. */
+  getParentIds(item: PaperItem): string[] {
+    return ancestorIds(item, (id) => this.get(id));
+  }
+}
+
+const isKnownType = (type: string): type is PaperItemType => Object.hasOwn(classes, type);
+
+type Attributes = PaperItem['attributes'];
+
+const indexRules = {
+  paperId: { reads: ['paperId'], keysOf: ({ paperId }: Attributes) => [paperId] },
+  parentId: { reads: ['parentId'], keysOf: ({ parentId }: Attributes) => [parentId] },
+  end: { reads: ['sourceId', 'targetId'], keysOf: ({ sourceId, targetId }: Attributes) => [sourceId, targetId] },
+  member: { reads: ['categoryMembers'], keysOf: ({ categoryMembers }: Attributes) => categoryMembers },
+  linkedEntity: {
+    reads: ['linkedEntities'],
+    keysOf: ({ linkedEntities }: Attributes) => linkedEntities.map(({ entityId }) => entityId),
+  },
+} as const;
