@@ -1,5 +1,6 @@
 import { Collection } from '../base/halvoran/collection';
 import type { Group } from '../model/group';
+import { ancestorIds } from './ancestors';
 import type { EntityStore } from './entities';
 
 export class CollectionGroup extends Collection<Group> {
@@ -39,28 +40,14 @@ export class CollectionGroup extends Collection<Group> {
     return this.sorted(({ attributes }) => attributes.listPosition);
   }
 
-  /** The known categories above this one, the nearest first. */
-  getAncestors(group: Group): Group[] {
-    const ancestors: Group[] = [];
-    let parent = this.get(group.attributes.parentId);
-    // Two people can put two categories under each other at the same time: the walk ends where it began.
-    while (parent && parent !== group && !ancestors.includes(parent)) {
-      ancestors.push(parent);
-      parent = this.get(parent.attributes.parentId);
-    }
-    return ancestors;
-  }
-
-  /** The same by id, from the top-most to the direct parent. */
+  /** The known categories above this one, from the top-most to the direct parent. */
   getParentIds(group: Group): string[] {
-    return this.getAncestors(group)
-      .map(({ id }) => id)
-      .toReversed();
+    return ancestorIds(group, (id) => this.get(id));
   }
 
   /** The top-most category known above this one, or the category itself. */
   getFirstParent(group: Group): Group {
-    return this.getAncestors(group).at(-1) ?? group;
+    return this.get(this.getParentIds(group)[0]) ?? group;
   }
 }
 

@@ -45,7 +45,8 @@ export interface PeopleView {
 
 type Range = Pick<PeopleRange, 'start' | 'end' | 'rangeInclusivity'>;
 
-const levels: Readonly<Record<Urgency & Importance, number>> = { VHIGH: 0, HIGH: 1, NORMAL: 2 };
+/** Importance and urgency have the same levels. */
+const levels: Readonly<Record<Urgency, number>> = { VHIGH: 0, HIGH: 1, NORMAL: 2 };
 
 const dayKey = (day: Dayjs): string => day.format('YYYYMMDD');
 const dayKeyOf = ({ date, hasTime }: UserDate): string =>
@@ -74,23 +75,25 @@ export class CollectionTask extends TaskFilters {
 
   /** Answers this very collection when nothing is chosen. */
   filterByState(state: FilterState): this {
-    const { users, tags, keywords, projects, sizes, importances, urgencies, zones, loggedInUserId, start, due } = state;
-    let tasks = this;
-    if (state.statusNotStarted) tasks = tasks.filterByNotStarted();
-    if (state.statusInProgress) tasks = tasks.filterByInProgress();
-    if (state.statusOnHold) tasks = tasks.filterByOnHold();
-    if (state.attachments) tasks = tasks.filterByHasAttachments();
-    if (users?.length) tasks = tasks.filterByAssignedUserIds(users, state.usersOperator);
-    if (tags?.length) tasks = tasks.filterByTags(tags, state.tagsOperator);
-    if (keywords?.length) tasks = tasks.filterByKeywords(keywords, state.keywordsOperator);
-    if (projects?.length) tasks = tasks.filterByProjectIds(projects);
-    if (sizes?.length) tasks = tasks.filterBySizes(sizes);
-    if (importances?.length) tasks = tasks.filterByImportances(importances);
-    if (urgencies?.length) tasks = tasks.filterByUrgencies(urgencies);
-    if (zones?.length && loggedInUserId) tasks = tasks.filterByZones(zones, loggedInUserId);
-    if (start !== undefined) tasks = tasks.#onDay('startAt', start);
-    if (due !== undefined) tasks = tasks.#onDay('dueAt', due);
-    return tasks;
+    const { users = [], tags = [], keywords = [], projects = [], sizes = [], importances = [], urgencies = [] } = state;
+    const { zones = [], loggedInUserId, start, due } = state;
+    const rules: [isInForce: unknown, filter: (tasks: this) => this][] = [
+      [state.statusNotStarted, (tasks) => tasks.filterByNotStarted()],
+      [state.statusInProgress, (tasks) => tasks.filterByInProgress()],
+      [state.statusOnHold, (tasks) => tasks.filterByOnHold()],
+      [state.attachments, (tasks) => tasks.filterByHasAttachments()],
+      [users.length, (tasks) => tasks.filterByAssignedUserIds(users, state.usersOperator)],
+      [tags.length, (tasks) => tasks.filterByTags(tags, state.tagsOperator)],
+      [keywords.length, (tasks) => tasks.filterByKeywords(keywords, state.keywordsOperator)],
+      [projects.length, (tasks) => tasks.filterByProjectIds(projects)],
+      [sizes.length, (tasks) => tasks.filterBySizes(sizes)],
+      [importances.length, (tasks) => tasks.filterByImportances(importances)],
+      [urgencies.length, (tasks) => tasks.filterByUrgencies(urgencies)],
+      [zones.length && loggedInUserId, (tasks) => tasks.filterByZones(zones, loggedInUserId ?? '')],
+      [start !== undefined, (tasks) => tasks.#onDay('startAt', start ?? null)],
+      [due !== undefined, (tasks) => tasks.#onDay('dueAt', due ?? null)],
+    ];
+    return rules.reduce<this>((tasks, [isInForce, filter]) => (isInForce ? filter(tasks) : tasks), this);
   }
 
   // Archive

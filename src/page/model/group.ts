@@ -43,12 +43,14 @@ export class Group extends Model<GroupFields> {
 
   /** An archived category archives all that is below it. */
   isArchived(entityManager: EntityStore): boolean {
-    return this.get('archived') || this.#ancestors(entityManager).some((group) => group.get('archived'));
+    if (this.get('archived')) return true;
+    const groups = entityManager.getCollection('GROUP');
+    return groups.getParentIds(this).some((id) => groups.get(id)?.get('archived'));
   }
 
   /** The category itself when nothing is known above it. */
   getTopLevelParent(entityManager: EntityStore): Group {
-    return this.#ancestors(entityManager).at(-1) ?? this;
+    return entityManager.getCollection('GROUP').getFirstParent(this);
   }
 
   updateArchived(entityManager: EntityStore, isArchived: boolean): void {
@@ -67,9 +69,5 @@ export class Group extends Model<GroupFields> {
       sendToServer: false,
     });
     project?.updateLocalLastUpdatedValues(entityManager);
-  }
-
-  #ancestors(entityManager: EntityStore): Group[] {
-    return entityManager.getCollection('GROUP').getAncestors(this);
   }
 }

@@ -41,16 +41,9 @@ export type OrderTasksBy = 'custom' | 'date';
 
 const isView = (value: string): value is DefaultView => Object.hasOwn(localViewIds, value);
 
-function getTypeLabel(type: ProjectType | undefined): string {
-  switch (type) {
-    case 'TEMPLATE':
-    case 'ZUVO_TEMPLATE':
-      return i18n.getSingular('Template');
-    case 'INBOX':
-      return i18n.getSingular('Inbox');
-    default:
-      return i18n.getSingular('Task Board');
-  }
+function getTypeLabel(type: ProjectType): string {
+  if (type === 'INBOX') return i18n.getSingular('Inbox');
+  return type === 'NORMAL' ? i18n.getSingular('Task Board') : i18n.getSingular('Template');
 }
 
 /** One task board. */

@@ -31,7 +31,7 @@ export const StatusLabels: Readonly<Record<Status, string>> = {
 };
 
 /** Both levels read alike; the order is that of the pickers. */
-export const ImportanceLabels: Readonly<Record<Importance & Urgency, string>> = {
+export const ImportanceLabels: Readonly<Record<Importance, string>> = {
   get NORMAL() {
     return i18n.getSingular('Normal');
   },
@@ -42,7 +42,7 @@ export const ImportanceLabels: Readonly<Record<Importance & Urgency, string>> = 
     return i18n.getSingular('Very high');
   },
 };
-export const UrgencyLabels = ImportanceLabels;
+export const UrgencyLabels: Readonly<Record<Urgency, string>> = ImportanceLabels;
 
 export const SizeLabels: Readonly<Record<Size, string>> = {
   get SMALL() {
@@ -89,25 +89,17 @@ export const RepeatTypeStrings: Readonly<Record<RepeatType, string>> = {
   },
 };
 
+const recursionTexts: Readonly<Record<string, (count: { count: number }) => string>> = {
+  DAY: (count) => i18n.getPlural('(Repeats daily)', '(Repeats every {{count}} days)', count),
+  WEEKDAY: (count) => i18n.getPlural('(Repeats every weekday)', '(Repeats every {{count}} weekdays)', count),
+  WEEK: (count) => i18n.getPlural('(Repeats weekly)', '(Repeats every {{count}} weeks)', count),
+  MONTH: (count) => i18n.getPlural('(Repeats monthly)', '(Repeats every {{count}} months)', count),
+  YEAR: (count) => i18n.getPlural('(Repeats yearly)', '(Repeats every {{count}} years)', count),
+};
+
 /** What a repeating due date says of its rule; empty without one. */
-export function GetRecursionText(repeats: Pick<RepeatRule, 'type' | 'frequency'> | null | undefined): string {
-  if (!repeats) return '';
-  const count = { count: repeats.frequency };
-  switch (repeats.type) {
-    case 'YEAR':
-      return i18n.getPlural('(Repeats yearly)', '(Repeats every {{count}} years)', count);
-    case 'MONTH':
-      return i18n.getPlural('(Repeats monthly)', '(Repeats every {{count}} months)', count);
-    case 'WEEK':
-      return i18n.getPlural('(Repeats weekly)', '(Repeats every {{count}} weeks)', count);
-    case 'WEEKDAY':
-      return i18n.getPlural('(Repeats every weekday)', '(Repeats every {{count}} weekdays)', count);
-    case 'DAY':
-      return i18n.getPlural('(Repeats daily)', '(Repeats every {{count}} days)', count);
-    default:
-      return '';
-  }
-}
+export const GetRecursionText = (repeats: Pick<RepeatRule, 'type' | 'frequency'> | null | undefined): string =>
+  (repeats && recursionTexts[repeats.type]?.({ count: repeats.frequency })) ?? '';
 
 /** Six hexadecimal digits each, without "#". */
 export interface LevelColour {
