@@ -47,4 +47,6 @@ export interface DiscussionMessageFields {
   reactions: ReactionEntry[];
   /** The message that this one answers. */
   replyDiscussionMessageId: string | null;
+  /** How many messages answer this one; kept by the service. */
+  replyCount?: number;
 }

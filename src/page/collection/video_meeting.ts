@@ -1,0 +1,28 @@
+import { Collection } from '../base/halvoran/collection';
+import type { VideoMeeting } from '../model/video_meeting';
+
+export class CollectionVideoMeeting extends Collection<VideoMeeting> {
+  /** Those that have not begun come last. */
+  orderByCallStartedAt(): this {
+    return this.sorted((meeting) => meeting.get('callStartedAt'));
+  }
+
+  filterByInProgress(): this {
+    return this.filtered((meeting) => meeting.isStatusInProgress());
+  }
+
+  /** Whatever its status. */
+  findByEntityTypeAndId(entityType: string, entityId: string): VideoMeeting | undefined {
+    return this.models.find(
+      ({ attributes }) => attributes.entityType === entityType && attributes.entityId === entityId,
+    );
+  }
+
+  findByInProgressEntityTypeAndId(entityType: string, entityId: string): VideoMeeting | undefined {
+    return this.filterByInProgress().findByEntityTypeAndId(entityType, entityId);
+  }
+
+  findByInProgressAndHost(userId: string): VideoMeeting | undefined {
+    return this.models.find((meeting) => meeting.isStatusInProgress() && meeting.isHost(userId));
+  }
+}

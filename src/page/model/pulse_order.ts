@@ -1,0 +1,23 @@
+import type { EntityStore } from '../collection/entities';
+import { sortedByKey } from '../base/halvoran/collection';
+
+/**
+ * How lists of the pulse show people: the signed-in user, then whoever wrote today, the latest first, then the others by name.
+ * People whose records aren't loaded are left out.
+ */
+export function inPulseOrder<E extends { userId: string }>(
+  entityManager: EntityStore,
+  discussionId: string,
+  members: readonly E[],
+): E[] {
+  const users = entityManager.getCollection('USER');
+  const ownId = entityManager.user?.id;
+  const latest = new Map<string | undefined, string | undefined>();
+  for (const message of entityManager.getCollection('DISCUSSION_MESSAGE').inTimeOrder(discussionId)) {
+    latest.set(message.get('createdBy'), message.isCreatedAtToday() ? message.getCreatedAt() : undefined);
+  }
+  const others = members.filter(({ userId }) => userId !== ownId && users.has(userId));
+  const byName = sortedByKey(others, ({ userId }) => users.get(userId)?.get('fullname').toLowerCase());
+  const own = members.filter(({ userId }) => userId === ownId).slice(0, 1);
+  return [...own, ...sortedByKey(byName, ({ userId }) => latest.get(userId), true)];
+}
