@@ -96,8 +96,8 @@ export interface EntityStore {
   addEntity<K extends EntityKind>(options: AddEntityOptions<K>): ModelOf<K>;
   updateEntity(options: UpdateEntityOptions): void;
   beginBatch(): string;
-  /** Runs an edit of the batch; when it gives nothing the whole batch is taken back. */
-  addBatchItemOrRollback<T>(batchId: string, run: () => T): T;
+  /** Runs an edit of the batch. When it throws, the whole batch is taken back and the answer is false. */
+  addBatchItemOrRollback(options: { batchId: string; addItem: () => unknown }): boolean;
   commitBatch(options: { batchId: string; persistToDbCallback?: () => void }): void;
   /** Everything between these two is one undo step. */
   beginCompoundUpdate(): void;
