@@ -46,7 +46,7 @@ export function textOfHtml(html: string): string {
   return decodeReferences(text + html.slice(from));
 }
 
-const decodeReferences = (text: string): string =>
+export const decodeReferences = (text: string): string =>
   text.replace(/&(?:#(\d{1,7})|#x([\da-f]{1,6})|([a-z]{2,4}));/gi, (whole, decimal, hexadecimal, name: string) => {
     if (name) return references[name.toLowerCase()] ?? whole;
     const code = decimal ? Number(decimal) : Number.parseInt(hexadecimal, 16);

@@ -1,0 +1,109 @@
+import { i18n } from '../../../shared/i18n/current';
+import type { EntityKind } from '../../../shared/protocol/kinds';
+import type { EntityStore, ModelOf } from '../../collection/entities';
+import type { MarkupElement } from './entity_markup';
+
+/** What finds entities here or at the service. Exactly one of the two callbacks runs, maybe at once. */
+export interface EntityFinder extends EntityStore {
+  retrieveEntity<K extends EntityKind>(options: {
+    type: K;
+    id: string;
+    success: (entity: ModelOf<K>) => void;
+    error?: () => void;
+  }): void;
+}
+
+/** The kind that belongs to each `dynamiccontenttype`; the name of a message is that of its chat. */
+const kindsByContent = {
+  USER_NAME: 'USER',
+  TASK_NAME: 'TASK',
+  GROUP_NAME: 'GROUP',
+  PROJECT_NAME: 'PROJECT',
+  PAPER_NAME: 'PAPER',
+  PAPER_ITEM_TEXT: 'PAPER_ITEM',
+  PROJECT_BOARD_NAME: 'PROJECT_BOARD',
+  PROJECT_BOARD_ITEM_TEXT: 'PROJECT_BOARD_ITEM',
+  DISCUSSION_NAME: 'DISCUSSION',
+  USER_GROUP_NAME: 'USER_GROUP',
+} as const;
+
+type Content = keyof typeof kindsByContent;
+type NamedKind = (typeof kindsByContent)[Content];
+type Namers = { readonly [K in NamedKind]: (entity: ModelOf<K>, entityManager: EntityStore) => string };
+
+/** Which present name stands in for the one that was written into a text. */
+const namers: Namers = {
+  USER: (user) => user.get('fullname'),
+  TASK: (task) => task.get('name'),
+  GROUP: (group) => group.get('name'),
+  PROJECT: (project) => project.get('name'),
+  PAPER: (paper) => paper.get('name'),
+  PAPER_ITEM: (item) => item.get('text') || i18n.getSingular('Unnamed branch'),
+  PROJECT_BOARD: (board) => board.get('name'),
+  PROJECT_BOARD_ITEM: (item) =>
+    item.getPlainText() ||
+    item.getName() ||
+    item.getFriendlyTypeName() ||
+    i18n.getSingular('Unnamed whiteboard element'),
+  DISCUSSION: (discussion, entityManager) => discussion.getDiscussionName(entityManager).name,
+  USER_GROUP: (group) => group.get('name'),
+};
+
+/** The present names of entities, by the elements that mention them. */
+export type EntityNames = ReadonlyMap<string, string>;
+
+export const entityNameKey = ({ attributes: { type, id } }: MarkupElement): string => `${type}-${id}`;
+
+/**
+ * Looks up the names of all these `entity` elements together and answers once. Elements that ask for no present name, and
+ * those whose entity can't be found, are missing in the answer: their own text counts.
+ */
+export function findEntityNames(
+  entityManager: EntityFinder,
+  elements: readonly MarkupElement[],
+  done: (names: EntityNames) => void,
+): void {
+  const names = new Map<string, string>();
+  const wanted = new Map<string, { kind: NamedKind; id: string }>();
+  for (const element of elements) {
+    const target = targetOf(element);
+    if (target) wanted.set(entityNameKey(element), target);
+  }
+  // Counts itself as well, so that answers given at once don't end the work early.
+  let open = wanted.size + 1;
+  const finish = (): void => {
+    if (--open === 0) done(names);
+  };
+  for (const [key, { kind, id }] of wanted) {
+    const take = (name: string): void => {
+      names.set(key, name);
+      finish();
+    };
+    if (kind === 'USER' && id === entityManager.user?.id) take(i18n.getSingular('You'));
+    else findName(entityManager, kind, id, take, finish);
+  }
+  finish();
+}
+
+const isContent = (content: string): content is Content => Object.hasOwn(kindsByContent, content);
+
+function targetOf({ attributes }: MarkupElement): { kind: NamedKind; id: string } | undefined {
+  const { type, id, dynamiccontenttype: content = '', discussionid } = attributes;
+  if (!id || !isContent(content)) return undefined;
+  const kind = kindsByContent[content];
+  if (kind === type) return { kind, id };
+  return kind === 'DISCUSSION' && type === 'DISCUSSION_MESSAGE' && discussionid
+    ? { kind, id: discussionid }
+    : undefined;
+}
+
+function findName<K extends NamedKind>(
+  entityManager: EntityFinder,
+  type: K,
+  id: string,
+  take: (name: string) => void,
+  error: () => void,
+): void {
+  const nameOf: Namers[K] = namers[type];
+  entityManager.retrieveEntity({ type, id, success: (entity) => take(nameOf(entity, entityManager)), error });
+}
