@@ -168,7 +168,7 @@ export class CollectionTask extends TaskFilters {
     return this.sorted((task) => task.getZoneListPosition(zone, userId));
   }
 
-  orderByPaperItemListPosition(paperItem: PaperItem): this {
+  orderByPaperItemListPosition(paperItem: Pick<PaperItem, 'getTaskListPosition'>): this {
     return this.sorted(({ id }) => paperItem.getTaskListPosition(id));
   }
 

@@ -9,3 +9,6 @@ export function localDayOf(instant: string | Date): string {
 }
 
 export const today = (): string => localDayOf(calculateServerTime());
+
+/** The name of the computer's time zone, for reckoning that needs to be told. */
+export const localTimeZone = (): string => new Intl.DateTimeFormat().resolvedOptions().timeZone;

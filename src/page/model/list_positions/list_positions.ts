@@ -1,0 +1,300 @@
+import {
+  calculateListPosition,
+  LIST_POSITION_INCREMENT,
+  type ListItem,
+  positionAt,
+} from '../../../shared/derive/list_position';
+import type { Zone } from '../../../shared/protocol/fields/task';
+import type { UserDate } from '../../../shared/protocol/fields/user_date';
+import { compareUserDates } from '../../../shared/user_dates';
+import type { EntityStore } from '../../collection/entities';
+import type { CollectionGroup } from '../../collection/group';
+import type { CollectionTask } from '../../collection/task';
+import { localTimeZone } from '../../base/date/today';
+import type { PaperItem } from '../paper_item';
+import type { OrderTasksBy } from '../project';
+import type { Task } from '../task';
+import type { BoardOrderAttribute, DateAttribute } from '../task_reader';
+
+export { calculateListPosition, LIST_POSITION_INCREMENT };
+
+type Id = string | null | undefined;
+
+interface InStore {
+  entityManager: EntityStore;
+}
+
+/** Where a task goes: between its new neighbours, of which the next one counts only without a previous one. */
+interface TaskPlace extends InStore {
+  previousTaskId?: Id;
+  nextTaskId?: Id;
+  /** The task that is being moved. */
+  ignoreTaskId?: Id;
+}
+
+type TaskEnd = Pick<TaskPlace, 'ignoreTaskId' | 'entityManager'>;
+
+function taskPosition(
+  tasks: CollectionTask,
+  positionOf: (task: Task) => number | null | undefined,
+  { previousTaskId, nextTaskId, ignoreTaskId }: Partial<TaskPlace>,
+): number {
+  return calculateListPosition({
+    items: tasks.models.map((task) => ({ id: task.id, listPosition: positionOf(task) })),
+    previousItemId: previousTaskId,
+    nextItemId: nextTaskId,
+    ignoreItemId: ignoreTaskId,
+  });
+}
+
+const isBoardLoaded = ({ entityManager }: InStore, projectId: Id): boolean =>
+  entityManager.getCollection('PROJECT').get(projectId)?.loaded === true;
+
+// The tasks of a board, in its column order and in its order by urgency
+
+interface BoardTasks extends InStore {
+  projectId: string;
+  taskAttribute: BoardOrderAttribute;
+  includeAllArchived?: boolean;
+}
+
+export function getProjectOrderedTasks(list: BoardTasks): CollectionTask {
+  const { projectId, taskAttribute, entityManager, includeAllArchived = false } = list;
+  const tasks = entityManager
+    .getCollection('TASK')
+    .filterByProjectId(projectId)
+    .filterByNotInArchivedGroup(entityManager)
+    .filterByHasProjectListPositionOrNoProject(taskAttribute);
+  const shown = includeAllArchived ? tasks : tasks.filterByShowInListViewOrNotArchived(entityManager);
+  return shown.orderById().orderByProjectListPosition(taskAttribute);
+}
+
+export const calculateTaskProjectListPosition = (place: BoardTasks & TaskPlace): number =>
+  taskPosition(getProjectOrderedTasks(place), (task) => task.getProjectListPosition(place.taskAttribute), place);
+
+/** None while the board's tasks are not held on this client. */
+export const calculateNextTaskProjectListPosition = (end: BoardTasks & TaskEnd): number | null =>
+  isBoardLoaded(end, end.projectId)
+    ? calculateTaskProjectListPosition({ ...end, previousTaskId: null, nextTaskId: null })
+    : null;
+
+type OnBoard<P> = P & Omit<BoardTasks, 'taskAttribute'>;
+
+export const calculateTaskGroupListPosition = (place: OnBoard<TaskPlace>): number =>
+  calculateTaskProjectListPosition({ ...place, taskAttribute: 'groupId' });
+
+export const calculateNextTaskGroupListPosition = (end: OnBoard<TaskEnd>): number | null =>
+  calculateNextTaskProjectListPosition({ ...end, taskAttribute: 'groupId' });
+
+export const calculateTaskUrgencyListPosition = (place: OnBoard<TaskPlace>): number =>
+  calculateTaskProjectListPosition({ ...place, taskAttribute: 'urgency' });
+
+export const calculateNextTaskUrgencyListPosition = (end: OnBoard<TaskEnd>): number | null =>
+  calculateNextTaskProjectListPosition({ ...end, taskAttribute: 'urgency' });
+
+// A user's tasks of all boards
+
+interface UserTasks extends InStore {
+  userId: string;
+}
+
+/** What the planner knows of: the user's tasks in sight, on ordinary boards, in the inbox or on none. */
+const getPlannerTasks = ({ userId, entityManager }: UserTasks): CollectionTask =>
+  entityManager
+    .getCollection('TASK')
+    .filterByAssignedUserId(userId)
+    .filterByShowInListViewOrNotArchived(entityManager)
+    .filterByNotInArchivedGroup(entityManager)
+    .filterByNotInArchivedProject(entityManager)
+    .filterByProjectTypesOrNoProject(entityManager, ['NORMAL', 'INBOX']);
+
+/** Board by board in the user's order of boards, each in its own order. */
+export function getAllOrderedTasks(list: UserTasks & { taskAttribute: BoardOrderAttribute }): CollectionTask {
+  const { userId, taskAttribute, entityManager } = list;
+  const user = entityManager.getCollection('USER').get(userId);
+  const boards = user ? entityManager.getCollection('PROJECT').getActiveProjects(user).models : [];
+  return getPlannerTasks(list)
+    .filterByHasProjectListPositionOrNoProject(taskAttribute)
+    .orderById()
+    .orderByProjectListPosition(taskAttribute)
+    .orderByProjectIdList(boards.map(({ id }) => id));
+}
+
+interface ZoneTasks extends UserTasks {
+  zone: Zone;
+}
+
+export function getZoneOrderedTasks(list: ZoneTasks & { orderTasksBy?: OrderTasksBy }): CollectionTask {
+  const { zone, userId, orderTasksBy = 'custom' } = list;
+  const tasks = getPlannerTasks(list)
+    .filterByHasZoneListPosition(zone, userId)
+    .orderById()
+    .orderByZoneListPosition(zone, userId);
+  return orderTasksBy === 'custom' ? tasks : tasks.orderByDueAt();
+}
+
+export function calculateTaskZoneListPosition(place: ZoneTasks & TaskPlace): number {
+  const { zone, userId, entityManager } = place;
+  const tasks = getZoneOrderedTasks({ zone, userId, entityManager });
+  return taskPosition(tasks, (task) => task.getZoneListPosition(zone, userId), place);
+}
+
+export const calculateNextTaskZoneListPosition = ({
+  zone,
+  userId,
+  ignoreTaskId,
+  entityManager,
+}: ZoneTasks & TaskEnd): number => calculateTaskZoneListPosition({ zone, userId, ignoreTaskId, entityManager });
+
+// A user's schedule by start and by due date
+
+interface ScheduledTasks extends UserTasks {
+  taskAttribute: DateAttribute;
+}
+
+export function getScheduleOrderedTasks(list: ScheduledTasks): CollectionTask {
+  const { userId, taskAttribute } = list;
+  const tasks = getPlannerTasks(list).filterByHasScheduleListPosition(userId, taskAttribute);
+  const dated = taskAttribute === 'startAt' ? tasks.filterByHasStartAt() : tasks.filterByHasDueAt();
+  return dated.orderById().orderByScheduleListPosition(userId, taskAttribute);
+}
+
+export const calculateTaskScheduleListPosition = (place: ScheduledTasks & TaskPlace): number =>
+  taskPosition(
+    getScheduleOrderedTasks(place),
+    (task) => task.getScheduleListPosition(place.userId, place.taskAttribute),
+    place,
+  );
+
+export const calculateTaskStartAtScheduleListPosition = (place: UserTasks & TaskPlace): number =>
+  calculateTaskScheduleListPosition({ ...place, taskAttribute: 'startAt' });
+
+export const calculateTaskDueAtScheduleListPosition = (place: UserTasks & TaskPlace): number =>
+  calculateTaskScheduleListPosition({ ...place, taskAttribute: 'dueAt' });
+
+export const calculateNextTaskStartAtScheduleListPosition = ({
+  startAt,
+  ignoreTaskId,
+  ...list
+}: UserTasks & TaskEnd & { startAt: UserDate }): number =>
+  new ScheduleOrder({ ...list, taskAttribute: 'startAt' }).place(ignoreTaskId, startAt);
+
+export const calculateNextTaskDueAtScheduleListPosition = ({
+  dueAt,
+  ignoreTaskId,
+  ...list
+}: UserTasks & TaskEnd & { dueAt: UserDate }): number =>
+  new ScheduleOrder({ ...list, taskAttribute: 'dueAt' }).place(ignoreTaskId, dueAt);
+
+/** One of a user's schedules, read once, in which any number of tasks get new dates one after another. */
+export class ScheduleOrder {
+  readonly #timeZone = localTimeZone();
+  #items: (ListItem & { date: UserDate })[];
+
+  constructor(list: ScheduledTasks) {
+    const { userId, taskAttribute } = list;
+    this.#items = getScheduleOrderedTasks(list).models.flatMap((task) => {
+      const date = task.get(taskAttribute);
+      return date ? [{ id: task.id, listPosition: task.getScheduleListPosition(userId, taskAttribute), date }] : [];
+    });
+  }
+
+  /** The position right after the last task that is not later, or before them all. */
+  place(taskId: Id, date: UserDate): number {
+    const others = this.#items.filter(({ id }) => id !== taskId);
+    const before = others.findLastIndex((item) => compareUserDates(item.date, date, this.#timeZone) <= 0) + 1;
+    const listPosition = positionAt(others, before);
+    this.#items = taskId ? others.toSpliced(before, 0, { id: taskId, listPosition, date }) : others;
+    return listPosition;
+  }
+}
+
+// A task's checklist
+
+interface SubtaskPlace extends InStore {
+  taskId: string;
+  previousSubtaskId?: Id;
+  nextSubtaskId?: Id;
+  ignoreSubtaskId?: Id;
+}
+
+export const calculateSubtaskListPosition = (place: SubtaskPlace): number =>
+  calculateListPosition({
+    items: (place.entityManager.getCollection('TASK').get(place.taskId)?.getOrderedSubtasks() ?? []).map(
+      ({ _id: id, listPosition }) => ({ id, listPosition }),
+    ),
+    previousItemId: place.previousSubtaskId,
+    nextItemId: place.nextSubtaskId,
+    ignoreItemId: place.ignoreSubtaskId,
+  });
+
+export const calculateNextSubtaskListPosition = ({
+  taskId,
+  ignoreSubtaskId,
+  entityManager,
+}: Pick<SubtaskPlace, 'taskId' | 'ignoreSubtaskId' | 'entityManager'>): number =>
+  calculateSubtaskListPosition({ taskId, ignoreSubtaskId, entityManager });
+
+// The tasks linked to a branch
+
+interface BranchTasks extends InStore {
+  paperItem: Pick<PaperItem, 'getPaperId' | 'getTaskIds' | 'getTaskListPosition'>;
+}
+
+export function getPaperItemOrderedTasks({ paperItem, entityManager }: BranchTasks): CollectionTask {
+  // The map's own task board goes to the archive with the map, which still shows its tasks.
+  const ownBoard = entityManager.getCollection('PROJECT').getByParentBoardId(paperItem.getPaperId());
+  return entityManager
+    .getCollection('TASK')
+    .filterByIds(paperItem.getTaskIds())
+    .filterByNotArchived()
+    .filterByNotInArchivedGroup(entityManager)
+    .filterByNotInArchivedProject(entityManager, false, ownBoard ? [ownBoard.id] : [])
+    .orderById()
+    .orderByPaperItemListPosition(paperItem);
+}
+
+export const calculatePaperItemTaskListPosition = (place: BranchTasks & TaskPlace): number =>
+  taskPosition(getPaperItemOrderedTasks(place), ({ id }) => place.paperItem.getTaskListPosition(id), place);
+
+export const calculateNextPaperItemTaskListPosition = ({
+  paperItem,
+  ignoreTaskId,
+  entityManager,
+}: BranchTasks & TaskEnd): number => calculatePaperItemTaskListPosition({ paperItem, ignoreTaskId, entityManager });
+
+// The categories of a board
+
+interface BoardGroups extends InStore {
+  projectId: string;
+  /** Only those directly below it; without it the categories of all levels. */
+  parentId?: Id;
+}
+
+interface GroupPlace extends BoardGroups {
+  previousGroupId?: Id;
+  nextGroupId?: Id;
+  ignoreGroupId?: Id;
+}
+
+export function getProjectOrderedGroups({ projectId, parentId, entityManager }: BoardGroups): CollectionGroup {
+  const groups = entityManager.getCollection('GROUP').filterByProjectId(projectId).filterByNotArchived(entityManager);
+  return (parentId ? groups.filterByParentId(parentId) : groups).orderById().orderByListPosition();
+}
+
+export const calculateGroupListPosition = (place: GroupPlace): number =>
+  calculateListPosition({
+    items: getProjectOrderedGroups(place).models.map((group) => ({
+      id: group.id,
+      listPosition: group.get('listPosition'),
+    })),
+    previousItemId: place.previousGroupId,
+    nextItemId: place.nextGroupId,
+    ignoreItemId: place.ignoreGroupId,
+  });
+
+/** None while the board's categories are not held on this client. */
+export const calculateNextGroupListPosition = (end: BoardGroups & Pick<GroupPlace, 'ignoreGroupId'>): number | null =>
+  isBoardLoaded(end, end.projectId)
+    ? calculateGroupListPosition({ ...end, previousGroupId: null, nextGroupId: null })
+    : null;

@@ -1,0 +1,134 @@
+import { type AssignmentPermission, assignmentPermissions } from '../../../shared/derive/permissions';
+import { forAuthor, forCreator, lookupPermission } from '../../../shared/permissions';
+import {
+  type PermissionMap,
+  type PermissionReason,
+  PermissionReasons,
+  type PermissionResult,
+  type PermissionValue,
+  PermissionValues,
+} from '../../../shared/protocol/permissions';
+
+export { lookupPermission };
+export const Values = PermissionValues;
+export const Reasons = PermissionReasons;
+
+type Map = Readonly<PermissionMap> | null | undefined;
+
+/** A board with the signed-in user's rights on it. */
+interface Board {
+  readonly attributes: { readonly permissions?: PermissionMap };
+}
+
+interface Item {
+  readonly attributes: { readonly createdBy?: string | null };
+}
+
+type Task = Board & Item & { isPersisted(): boolean };
+
+type UserId = string | undefined;
+
+export const getPermissionValue = (path: string, map: Map): PermissionValue => lookupPermission(path, map).value;
+
+export const getPermissionReason = (path: string, map: Map): PermissionReason | undefined =>
+  lookupPermission(path, map).reason;
+
+/** Whether the path is allowed outright: rights to one's own things alone don't count. */
+export const hasPermission = (path: string, map: Map): boolean => getPermissionValue(path, map) === 'YES';
+
+/** The board's map decides over its tasks; only a task without a board has one of its own. */
+function lookupTaskPermission(name: string, task: Task, board: Board | null | undefined, prefix?: string) {
+  if (board) return lookupPermission(`project/${name}`, board.attributes.permissions);
+  return lookupPermission(prefix === undefined ? name : `${prefix}/${name}`, task.attributes.permissions);
+}
+
+const isCreator = ({ attributes }: Item, userId: UserId): boolean =>
+  userId !== undefined && attributes.createdBy === userId;
+
+/** The service sends a task's map with its answer: until then the task is its creator's alone. */
+const isOwnNewTask = (task: Task, board: Board | null | undefined, userId: UserId): boolean =>
+  !board && !task.attributes.permissions && !task.isPersisted() && isCreator(task, userId);
+
+export function hasTaskPermission(
+  name: string,
+  task: Task,
+  board: Board | null | undefined,
+  userId: UserId,
+  taskPrefix?: string,
+): boolean {
+  if (isOwnNewTask(task, board, userId)) return true;
+  return forCreator(lookupTaskPermission(name, task, board, taskPrefix), isCreator(task, userId)).value === 'YES';
+}
+
+export const getTaskPermissionReason = (
+  name: string,
+  task: Task,
+  board: Board | null | undefined,
+  taskPrefix?: string,
+): PermissionReason | undefined => lookupTaskPermission(name, task, board, taskPrefix).reason;
+
+export function hasTaskCommentPermission(
+  name: string,
+  task: Task,
+  board: Board | null | undefined,
+  comment: { readonly addedBy: string },
+  userId: UserId,
+): boolean {
+  if (isOwnNewTask(task, board, userId)) return true;
+  const result = forCreator(lookupTaskPermission(name, task, board), isCreator(task, userId));
+  return forAuthor(result, comment.addedBy === userId).value === 'YES';
+}
+
+const isAssignmentPermission = (name: string): name is AssignmentPermission =>
+  Object.hasOwn(assignmentPermissions, name);
+
+/** The rights on a task without a board that follow from its assignees; nothing for any other right. */
+export function calculateTaskPermission({
+  permissionName,
+  task,
+  user,
+}: {
+  permissionName: string;
+  task: { readonly attributes: { readonly assigned: readonly { readonly userId: string }[] } };
+  user: { readonly id: string };
+}): PermissionResult | undefined {
+  if (!isAssignmentPermission(permissionName)) return undefined;
+  return assignmentPermissions[permissionName](task.attributes.assigned, user.id);
+}
+
+/** The questions about what stands on a board, which mind maps and whiteboards answer alike. */
+function itemPermissions(prefix: 'paper' | 'projectBoard') {
+  const lookup = (name: string, board: Board): PermissionResult =>
+    lookupPermission(`${prefix}/${name}`, board.attributes.permissions);
+  const getResult = (name: string, item: Item, board: Board, userId: UserId): PermissionResult =>
+    forCreator(lookup(name, board), isCreator(item, userId));
+  const getCommentResult = (name: string, board: Board, isAuthor: boolean): PermissionResult =>
+    forAuthor(lookup(name, board), isAuthor);
+  return {
+    getResult,
+    has: (name: string, item: Item, board: Board, userId: UserId): boolean =>
+      getResult(name, item, board, userId).value === 'YES',
+    /** What a refusal is due to, whoever asks. */
+    getReason: (name: string, _item: Item, board: Board): PermissionReason | undefined =>
+      forCreator(lookup(name, board), false).reason,
+    getCommentResult,
+    hasComment: (name: string, board: Board, isAuthor: boolean): boolean =>
+      getCommentResult(name, board, isAuthor).value === 'YES',
+  };
+}
+
+export const {
+  getResult: getPaperItemPermissionResult,
+  has: hasPaperItemPermission,
+  getReason: getPaperItemPermissionReason,
+  getCommentResult: getPaperItemCommentPermissionResult,
+  hasComment: hasPaperItemCommentPermission,
+} = itemPermissions('paper');
+
+export const {
+  getResult: getProjectBoardItemPermissionResult,
+  has: hasProjectBoardItemPermission,
+  getReason: getProjectBoardItemPermissionReason,
+  getCommentResult: getProjectBoardItemCommentPermissionResult,
+  hasComment: hasProjectBoardItemCommentPermission,
+} = itemPermissions('projectBoard');
