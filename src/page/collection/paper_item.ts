@@ -25,11 +25,14 @@ const classes: Readonly<Record<PaperItemType, PaperItemClass>> = {
 /** The items of all loaded maps. */
 export class CollectionPaperItem extends Collection<PaperItem, CollectionPaperItem> {
   /** The items as plain records, for the rules that the service shares. */
-  readonly source: PaperItemSource = {
-    childrenOf: (id) => this.childrenOf(id).map(({ attributes }) => attributes),
-    relationshipsOf: (id) => this.indexed('end', id).map(({ attributes }) => attributes),
-    categoriesOf: (id) => this.indexed('member', id).map(({ attributes }) => attributes),
-  };
+  get source(): PaperItemSource {
+    const recordsOf = (items: readonly PaperItem[]) => items.map(({ attributes }) => attributes);
+    return {
+      childrenOf: (id) => recordsOf(this.childrenOf(id)),
+      relationshipsOf: (id) => recordsOf(this.indexed('end', id)),
+      categoriesOf: (id) => recordsOf(this.indexed('member', id)),
+    };
+  }
 
   protected override get indexRules() {
     return indexRules;

@@ -1,12 +1,27 @@
 import { archiveStamps } from '../../shared/derive/archive';
 import { lastUpdatedStamps } from '../../shared/derive/board';
 import { updatePatch } from '../../shared/derive/change';
-import type { BoardFields, BoardMember, Presentation, Visibility } from '../../shared/protocol/fields/entries';
+import { textOfHtml } from '../../shared/html_text';
+import {
+  type BoardFields,
+  type BoardMember,
+  DefaultPermissionGroupAddMembers,
+  DefaultPermissionGroupDeleteEntities,
+  type Presentation,
+  Visibilities,
+  type Visibility,
+} from '../../shared/protocol/fields/entries';
 import type { Patch } from '../../shared/protocol/patch';
 import type { EventsOf } from '../base/halvoran/emitter';
 import { Model } from '../base/halvoran/model';
 import { serverNow } from '../base/server_time/server_time';
 import type { EntityStore } from '../collection/entities';
+import {
+  getDefaultPermissionGroupAddMemberLabel,
+  getDefaultPermissionGroupDeleteEntityLabel,
+  getPermissionGroupLabel,
+  getVisibilityLabel,
+} from './board_labels';
 import type { Discussion } from './discussion';
 import { fileNameStem } from './export_name';
 import type { Folder } from './folder';
@@ -24,6 +39,14 @@ export interface BoardMarks {
 
 /** What mind maps, task boards and whiteboards have in common. */
 export abstract class Board<F extends BoardFields, X extends EventsOf<X>> extends Model<F, X> {
+  static readonly Visibilities = Visibilities;
+  static readonly DefaultPermissionGroupDeleteEntities = DefaultPermissionGroupDeleteEntities;
+  static readonly DefaultPermissionGroupAddMembers = DefaultPermissionGroupAddMembers;
+  static readonly GetVisibilityLabel = getVisibilityLabel;
+  static readonly GetPermissionGroupLabel = getPermissionGroupLabel;
+  static readonly GetDefaultPermissionGroupDeleteEntityLabel = getDefaultPermissionGroupDeleteEntityLabel;
+  static readonly GetDefaultPermissionGroupAddMemberLabel = getDefaultPermissionGroupAddMemberLabel;
+
   /** The contents of the board are held on this client. */
   loaded = false;
   readonly marks: BoardMarks = {};
@@ -51,6 +74,15 @@ export abstract class Board<F extends BoardFields, X extends EventsOf<X>> extend
 
   getDescription(): string | null {
     return this.get('description');
+  }
+
+  getDescriptionFromXML(): string {
+    return textOfHtml(this.getDescription() ?? '');
+  }
+
+  /** What the template gallery says of the board. */
+  getCaptionFromXML(): string {
+    return textOfHtml(this.get('caption') ?? '');
   }
 
   isPublic(): boolean {

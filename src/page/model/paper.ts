@@ -1,10 +1,5 @@
 import { i18n } from '../../shared/i18n/current';
 import {
-  DefaultPermissionGroupAddMembers,
-  DefaultPermissionGroupDeleteEntities,
-  Visibilities,
-} from '../../shared/protocol/fields/entries';
-import {
   BoardPermissionGroups,
   DefaultLevelWidth,
   LayoutTypes,
@@ -19,12 +14,6 @@ import type { EntityRecord } from '../../shared/protocol/kinds';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type { EntityStore } from '../collection/entities';
 import { Board } from './board';
-import {
-  getDefaultPermissionGroupAddMemberLabel,
-  getDefaultPermissionGroupDeleteEntityLabel,
-  getPermissionGroupLabel,
-  getVisibilityLabel,
-} from './board_labels';
 import { type LinkedProjectDone, type LinkedProjectStore, getOrCreateLinkedProject } from './linked_project';
 import type { PaperEvents } from './paper_events';
 import type { PaperItem } from './paper_item';
@@ -73,17 +62,10 @@ const defaults = (): PaperFields => ({
 /** One mind map. */
 export class Paper extends Board<PaperFields, PaperEvents> {
   static readonly Types = PaperTypes;
-  static readonly Visibilities = Visibilities;
   static readonly LayoutTypes = LayoutTypes;
   static readonly PermissionGroups = BoardPermissionGroups;
-  static readonly DefaultPermissionGroupDeleteEntities = DefaultPermissionGroupDeleteEntities;
-  static readonly DefaultPermissionGroupAddMembers = DefaultPermissionGroupAddMembers;
   static readonly LevelWidths = LevelWidths;
   static readonly DefaultLevelWidth = DefaultLevelWidth;
-  static readonly GetVisibilityLabel = getVisibilityLabel;
-  static readonly GetPermissionGroupLabel = getPermissionGroupLabel;
-  static readonly GetDefaultPermissionGroupDeleteEntityLabel = getDefaultPermissionGroupDeleteEntityLabel;
-  static readonly GetDefaultPermissionGroupAddMemberLabel = getDefaultPermissionGroupAddMemberLabel;
 
   protected readonly permissionPrefix = 'paper';
 
@@ -147,6 +129,11 @@ export class Paper extends Board<PaperFields, PaperEvents> {
 
   getBranchThickness(): number | null {
     return this.get('branchThickness');
+  }
+
+  /** The colours of the map's tile in galleries. */
+  getPalette(): { background: string } {
+    return { background: this.get('backgroundColor') };
   }
 
   getDarkMode(): boolean {

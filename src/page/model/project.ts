@@ -1,10 +1,5 @@
 import { i18n } from '../../shared/i18n/current';
 import {
-  DefaultPermissionGroupAddMembers,
-  DefaultPermissionGroupDeleteEntities,
-  Visibilities,
-} from '../../shared/protocol/fields/entries';
-import {
   type DefaultView,
   DefaultViews,
   projectDefaults,
@@ -17,12 +12,6 @@ import type { EntityRecord } from '../../shared/protocol/kinds';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type { EntityStore } from '../collection/entities';
 import { Board } from './board';
-import {
-  getDefaultPermissionGroupAddMemberLabel,
-  getDefaultPermissionGroupDeleteEntityLabel,
-  getPermissionGroupLabel,
-  getVisibilityLabel,
-} from './board_labels';
 import { hasPermission } from './permissions/permissions';
 import type { User } from './user';
 
@@ -49,16 +38,9 @@ function getTypeLabel(type: ProjectType): string {
 /** One task board. */
 export class Project extends Board<ProjectFields, Record<never, never>> {
   static readonly Types = ProjectTypes;
-  static readonly Visibilities = Visibilities;
   static readonly DefaultViews = DefaultViews;
   static readonly PermissionGroups = ProjectPermissionGroups;
-  static readonly DefaultPermissionGroupDeleteEntities = DefaultPermissionGroupDeleteEntities;
-  static readonly DefaultPermissionGroupAddMembers = DefaultPermissionGroupAddMembers;
   static readonly GetTypeLabel = getTypeLabel;
-  static readonly GetVisibilityLabel = getVisibilityLabel;
-  static readonly GetPermissionGroupLabel = getPermissionGroupLabel;
-  static readonly GetDefaultPermissionGroupDeleteEntityLabel = getDefaultPermissionGroupDeleteEntityLabel;
-  static readonly GetDefaultPermissionGroupAddMemberLabel = getDefaultPermissionGroupAddMemberLabel;
 
   protected readonly permissionPrefix = 'project';
 

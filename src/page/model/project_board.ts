@@ -1,19 +1,8 @@
-import {
-  DefaultPermissionGroupAddMembers,
-  DefaultPermissionGroupDeleteEntities,
-  Visibilities,
-} from '../../shared/protocol/fields/entries';
 import { BoardPermissionGroups } from '../../shared/protocol/fields/paper';
 import { type ProjectBoardFields, ProjectBoardTypes } from '../../shared/protocol/fields/project_board';
 import type { EntityRecord } from '../../shared/protocol/kinds';
 import type { EntityStore } from '../collection/entities';
 import { Board } from './board';
-import {
-  getDefaultPermissionGroupAddMemberLabel,
-  getDefaultPermissionGroupDeleteEntityLabel,
-  getPermissionGroupLabel,
-  getVisibilityLabel,
-} from './board_labels';
 import type { User } from './user';
 
 const defaults = (): ProjectBoardFields => ({
@@ -40,14 +29,7 @@ export interface ProjectBoardEvents {
 /** One whiteboard. */
 export class ProjectBoard extends Board<ProjectBoardFields, ProjectBoardEvents> {
   static readonly Types = ProjectBoardTypes;
-  static readonly Visibilities = Visibilities;
   static readonly PermissionGroups = BoardPermissionGroups;
-  static readonly DefaultPermissionGroupDeleteEntities = DefaultPermissionGroupDeleteEntities;
-  static readonly DefaultPermissionGroupAddMembers = DefaultPermissionGroupAddMembers;
-  static readonly GetVisibilityLabel = getVisibilityLabel;
-  static readonly GetPermissionGroupLabel = getPermissionGroupLabel;
-  static readonly GetDefaultPermissionGroupDeleteEntityLabel = getDefaultPermissionGroupDeleteEntityLabel;
-  static readonly GetDefaultPermissionGroupAddMemberLabel = getDefaultPermissionGroupAddMemberLabel;
 
   protected readonly permissionPrefix = 'projectBoard';
 
@@ -72,7 +54,7 @@ export class ProjectBoard extends Board<ProjectBoardFields, ProjectBoardEvents> 
   }
 
   hasUnreadDiscussion(entityManager: EntityStore): boolean {
-    return this.get('type') === 'NORMAL' && this.hasUnreadMessages(entityManager);
+    return (this.get('type') ?? 'NORMAL') === 'NORMAL' && this.hasUnreadMessages(entityManager);
   }
 
   protected lastOpenedAt(user: User): string | null | undefined {

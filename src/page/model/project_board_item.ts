@@ -105,6 +105,7 @@ const defaults = (): Omit<ProjectBoardItemFields, 'type' | 'projectBoardId'> => 
 export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
   static readonly Types = ProjectBoardItemTypes;
   static readonly AttachmentTypes = attachmentTypes;
+  static readonly MaxTextLength = 1000;
 
   constructor(attributes?: Partial<Attributes>) {
     if (!attributes) throw new Error('No properties defined for model');
@@ -141,6 +142,10 @@ export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
 
   getPlainText(): string | null {
     return this.get('plainText');
+  }
+
+  getMaxTextLength(): number {
+    return ProjectBoardItem.MaxTextLength;
   }
 
   getDescription(): string | null {

@@ -4,7 +4,7 @@ import { type LinkedEntityType, LinkedEntityTypes } from '../../../shared/protoc
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityStore } from '../../collection/entities';
 import type { CollectionPaperItem } from '../../collection/paper_item';
-import { calculateNextPaperItemTaskListPosition } from '../list_positions/list_positions';
+import { calculateNextPaperItemTaskListPosition, getPaperItemOrderedTasks } from '../list_positions/list_positions';
 import { PicturedPaperItem } from './pictured';
 
 /** What an item is linked to: tasks, other items, and the categories around it. */
@@ -48,15 +48,12 @@ export abstract class LinkedPaperItem extends PicturedPaperItem {
   hasTasks(entityManager: EntityStore, previous = false): boolean {
     const ids = this.getTaskIds(previous);
     if (!ids.length) return false;
-    // The board of the map's own tasks goes to the archive with the map, which still shows them.
-    const ownBoard = entityManager.getCollection('PROJECT').getByParentBoardId(this.getPaperId());
-    return !entityManager
-      .getCollection('TASK')
-      .filterByIds(ids)
-      .filterByNotArchived()
-      .filterByNotInArchivedGroup(entityManager)
-      .filterByNotInArchivedProject(entityManager, false, ownBoard ? [ownBoard.id] : [])
-      .isEmpty();
+    const paperItem = {
+      getPaperId: () => this.getPaperId(),
+      getTaskIds: () => ids,
+      getTaskListPosition: () => null,
+    };
+    return !getPaperItemOrderedTasks({ paperItem, entityManager }).isEmpty();
   }
 
   hasTasksAndBoardSupportsTaskBarV2(entityManager: EntityStore): boolean {

@@ -39,6 +39,8 @@ export interface PaperItemMarks {
   cut?: boolean;
   /** Drawn by hand. */
   drawn?: boolean;
+  /** A floating idea that waits for its first text and is no entity yet. */
+  placeholder?: boolean;
   deleteSoon?: boolean;
   localTasksHidden?: boolean;
 }
