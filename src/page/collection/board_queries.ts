@@ -1,11 +1,10 @@
+import type { BoardKind } from '../../shared/derive/permissions';
 import { i18n } from '../../shared/i18n/current';
 import type { BoardFields } from '../../shared/protocol/fields/entries';
 import type { CommonFields } from '../../shared/protocol/kinds';
 import { Collection, type Member } from '../base/halvoran/collection';
 import type { User } from '../model/user';
 import type { EntityStore } from './entities';
-
-export type BoardKind = 'PAPER' | 'PROJECT' | 'PROJECT_BOARD';
 
 /** What the queries read of a board, whatever its kind. */
 export interface QueriedBoard extends Member {

@@ -4,8 +4,15 @@ import type { Discussion } from '../model/discussion';
 import type { User } from '../model/user';
 import type { EntityStore } from './entities';
 
+const pairKey = (userIds: readonly string[]): string => [...new Set(userIds)].toSorted().join();
+
 const indexRules = {
   parentId: { reads: ['parentId'], keysOf: ({ parentId }: Discussion['attributes']) => [parentId] },
+  pair: {
+    reads: ['type', 'members'],
+    keysOf: ({ type, members }: Discussion['attributes']) =>
+      type === 'ONE_TO_ONE' ? [pairKey(members.map(({ userId }) => userId))] : [],
+  },
 } as const;
 
 export class CollectionDiscussion extends Collection<Discussion> {
@@ -20,16 +27,7 @@ export class CollectionDiscussion extends Collection<Discussion> {
 
   /** The chat of the signed-in user with that person; with oneself the personal one. */
   getOneToOneByUserId({ user }: EntityStore, userId: string): Discussion | undefined {
-    if (!user) return undefined;
-    const pair = new Set([user.id, userId]);
-    return this.models.find((discussion) => {
-      const members = discussion.get('members');
-      return (
-        discussion.isOneToOneDiscussion() &&
-        new Set(members.map((member) => member.userId)).size === pair.size &&
-        members.every((member) => pair.has(member.userId))
-      );
-    });
+    return user && this.indexed('pair', pairKey([user.id, userId]))[0];
   }
 
   filterByProjectBoardIds(ids: readonly string[]): this {

@@ -144,9 +144,13 @@ export class Discussion extends Model<DiscussionFields, DiscussionEvents> {
     return this.getMembers(entityManager).find((member) => member.userId === userId);
   }
 
+  isUserIdMember(entityManager: EntityStore, userId: string): boolean {
+    return this.getMemberByUserId(entityManager, userId) !== undefined;
+  }
+
   isLoggedInUserMember(entityManager: EntityStore): boolean {
     const { user } = entityManager;
-    return user !== undefined && this.getMemberByUserId(entityManager, user.id) !== undefined;
+    return user !== undefined && this.isUserIdMember(entityManager, user.id);
   }
 
   getMemberUserIds(entityManager: EntityStore, excludeLoggedInUser = false): string[] {

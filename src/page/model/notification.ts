@@ -8,7 +8,7 @@ import type { EntityRecord } from '../../shared/protocol/kinds';
 import { formatUserDate, formatUserDateRange, type LocalDate } from '../base/date/util';
 import { Model } from '../base/halvoran/model';
 import { findElements, type MarkupElement, parseEntityMarkup, textOfMarkup } from '../base/text/entity_markup';
-import { type EntityFinder, entityNameKey, findEntityNames } from '../base/text/entity_names';
+import { type EntityFinder, findEntityNames } from '../base/text/entity_names';
 
 /** Raised on a notification and heard on its collection. */
 export interface NotificationEvents {
@@ -34,8 +34,8 @@ export class Notification extends Model<NotificationFields, NotificationEvents> 
     const nodes = parseEntityMarkup(markup, keptElements);
     // The name of a category stays as it was written.
     const entities = findElements(nodes, 'entity').filter(({ attributes }) => attributes['type'] !== 'GROUP');
-    findEntityNames(entityManager, entities, (names) => {
-      done(textOfMarkup(nodes, (element) => names.get(entityNameKey(element)) ?? dateText(element)));
+    findEntityNames(entityManager, entities, (nameOf) => {
+      done(textOfMarkup(nodes, (element) => nameOf(element) ?? dateText(element)));
     });
   }
 

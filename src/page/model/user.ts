@@ -1,4 +1,5 @@
 import { type AvatarPalette, getPalette } from '../../shared/avatar_palette';
+import type { BoardKind } from '../../shared/derive/permissions';
 import { i18n } from '../../shared/i18n/current';
 import { discussionIdOfUsers } from '../../shared/ids';
 import type { DependencyFilterType } from '../../shared/protocol/fields/task';
@@ -14,7 +15,6 @@ import {
 import type { EntityRecord } from '../../shared/protocol/kinds';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type { EntityStore } from '../collection/entities';
-import type { BoardKind } from './user_boards';
 import { UserState, updateUser } from './user_state';
 
 /** What screens note on a person while they put a list together. Never stored. */

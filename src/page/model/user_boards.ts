@@ -1,6 +1,5 @@
+import type { BoardKind } from '../../shared/derive/permissions';
 import type { BoardSettings, UserFields } from '../../shared/protocol/fields/user';
-
-export type BoardKind = 'PAPER' | 'PROJECT' | 'PROJECT_BOARD';
 
 /** Where the user's record keeps what belongs to each kind of board. */
 const places = {

@@ -71,7 +71,7 @@ export class UserGroup extends Model<UserGroupFields> {
   getPulseSortedMembers(entityManager: EntityStore): UserGroupMember[] {
     const pulse = entityManager.getCollection('DISCUSSION').filterByType('PULSE').first();
     if (!pulse) return this.getSortedMembers();
-    const sharing = new Set(pulse.getMemberUserIds(entityManager));
+    const sharing = new Set(pulse.get('members').map(({ userId }) => userId));
     const isShown = ({ userId }: UserGroupMember): boolean => userId === entityManager.user?.id || sharing.has(userId);
     return inPulseOrder(entityManager, pulse.id, this.get('members').filter(isShown));
   }

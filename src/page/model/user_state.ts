@@ -1,3 +1,4 @@
+import type { BoardKind } from '../../shared/derive/permissions';
 import { interactionPatches, presenceResetPatches } from '../../shared/derive/user';
 import type {
   BoardSettings,
@@ -16,7 +17,7 @@ import { Model } from '../base/halvoran/model';
 import { serverNow } from '../base/server_time/server_time';
 import { increment, track } from '../base/tracking/tracking';
 import type { EntityStore } from '../collection/entities';
-import { type BoardKind, boardOrder, boardSettings, placesOf, publicBoardIds } from './user_boards';
+import { boardOrder, boardSettings, placesOf, publicBoardIds } from './user_boards';
 
 /** A chat's entry in full: what was never written has its start value. */
 export interface DiscussionState {
@@ -40,6 +41,15 @@ const epoch = new Date(0).toISOString();
 /** A missing time counts as the earliest. */
 const isLater = (a: string | null | undefined, b: string | null | undefined): a is string =>
   (a ?? epoch) > (b ?? epoch);
+
+/** Lists ask for the contact of each person: each state of the contacts is gone through only once. */
+const known = new WeakMap<readonly ContactEntry[], ReadonlyMap<string, ContactEntry>>();
+
+function contactsById(contacts: readonly ContactEntry[]): ReadonlyMap<string, ContactEntry> {
+  let byId = known.get(contacts);
+  if (!byId) known.set(contacts, (byId = new Map(contacts.map((contact) => [contact.userId, contact]))));
+  return byId;
+}
 
 /**
  * What one's own record keeps about chats, contacts and boards. With `usePrevious` the readers answer from before the change
@@ -94,7 +104,7 @@ export abstract class UserState extends Model<UserFields> {
   }
 
   getContact(userId: string | null | undefined): ContactEntry | undefined {
-    return this.get('contacts').find((contact) => contact.userId === userId);
+    return userId ? contactsById(this.get('contacts')).get(userId) : undefined;
   }
 
   getContactIds(): string[] {

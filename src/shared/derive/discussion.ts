@@ -51,3 +51,8 @@ export function lastSeenChanges(
   }
   return changes;
 }
+
+/** A message knows how many others answer it: one more when an answer comes, one less when it is deleted. */
+export const replyCountPatches = ({ replyCount = 0 }: { replyCount?: number }, difference: 1 | -1): Patch[] => [
+  updatePatch('replyCount', Math.max(0, replyCount + difference)),
+];

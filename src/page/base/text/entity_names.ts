@@ -49,30 +49,32 @@ const namers: Namers = {
   USER_GROUP: (group) => group.get('name'),
 };
 
-/** The present names of entities, by the elements that mention them. */
-export type EntityNames = ReadonlyMap<string, string>;
-
-export const entityNameKey = ({ attributes: { type, id } }: MarkupElement): string => `${type}-${id}`;
+/** The present name of what an element mentions; nothing when the text in the element counts. */
+export type NameOf = (element: MarkupElement) => string | undefined;
 
 /**
- * Looks up the names of all these `entity` elements together and answers once. Elements that ask for no present name, and
- * those whose entity can't be found, are missing in the answer: their own text counts.
+ * Looks up the names for all these `entity` elements together and answers once. An element that asks for no present name keeps
+ * the one that it was written with, also when another element names the same entity: "renamed from … to …".
  */
 export function findEntityNames(
   entityManager: EntityFinder,
   elements: readonly MarkupElement[],
-  done: (names: EntityNames) => void,
+  done: (nameOf: NameOf) => void,
 ): void {
   const names = new Map<string, string>();
-  const wanted = new Map<string, { kind: NamedKind; id: string }>();
+  const wanted = new Map<string, Target>();
   for (const element of elements) {
     const target = targetOf(element);
-    if (target) wanted.set(entityNameKey(element), target);
+    if (target) wanted.set(keyOf(target), target);
   }
   // Counts itself as well, so that answers given at once don't end the work early.
   let open = wanted.size + 1;
   const finish = (): void => {
-    if (--open === 0) done(names);
+    if (--open > 0) return;
+    done((element) => {
+      const target = targetOf(element);
+      return target && names.get(keyOf(target));
+    });
   };
   for (const [key, { kind, id }] of wanted) {
     const take = (name: string): void => {
@@ -85,9 +87,16 @@ export function findEntityNames(
   finish();
 }
 
+interface Target {
+  kind: NamedKind;
+  id: string;
+}
+
+const keyOf = ({ kind, id }: Target): string => `${kind}-${id}`;
+
 const isContent = (content: string): content is Content => Object.hasOwn(kindsByContent, content);
 
-function targetOf({ attributes }: MarkupElement): { kind: NamedKind; id: string } | undefined {
+function targetOf({ attributes }: MarkupElement): Target | undefined {
   const { type, id, dynamiccontenttype: content = '', discussionid } = attributes;
   if (!id || !isContent(content)) return undefined;
   const kind = kindsByContent[content];
