@@ -63,7 +63,7 @@ export function remindAtOf(reminder: Readonly<RemindBefore>, date: UserDate, tim
 }
 
 /** The date of the task that a reminder of this type and data follows. */
-export function remindedDate(task: TaskDates, type: DateReminderType, data: DateReminderData): UserDate | null {
+export function remindedDate(task: TaskDates, type: DateReminderType | null, data: DateReminderData): UserDate | null {
   switch (type) {
     case 'TASK_START':
       return task.startAt;
@@ -71,6 +71,8 @@ export function remindedDate(task: TaskDates, type: DateReminderType, data: Date
       return task.dueAt;
     case 'TASK_IMPORTANT_DATE':
       return task.importantDates.find(({ _id }) => _id === data.importantDateId)?.startAt ?? null;
+    case null:
+      return null;
   }
 }
 

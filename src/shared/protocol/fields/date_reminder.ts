@@ -20,7 +20,8 @@ export interface DateReminderData {
 
 export interface DateReminderFields {
   createdBy?: string;
-  type: DateReminderType;
+  /** Null only in a bad record, whose reminder follows nothing. */
+  type: DateReminderType | null;
   /** The task. */
   entityId: string;
   userId: string;
@@ -33,3 +34,14 @@ export interface DateReminderFields {
   /** Written by the service. */
   remindAt?: UserDate | null;
 }
+
+export const dateReminderDefaults = (): DateReminderFields => ({
+  type: null,
+  entityId: '',
+  userId: '',
+  data: {},
+  remindBeforeDuration: 10,
+  remindBeforeType: 'MINUTES',
+  remindBeforeAtTime: null,
+  processed: false,
+});

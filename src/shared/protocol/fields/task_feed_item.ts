@@ -68,7 +68,8 @@ export interface TaskFeedItemData {
 
 /** Written by the service only; a client changes nothing but `reactions`. */
 export interface TaskFeedItemFields {
-  type: TaskFeedItemType;
+  /** Null only in a bad record. */
+  type: TaskFeedItemType | null;
   /** Null for a change of the board itself. */
   taskId: string | null;
   projectId: string | null;
