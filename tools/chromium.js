@@ -1,16 +1,45 @@
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { execFileSync } from 'node:child_process';
+import { accessSync, constants, readdirSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge'];
 
+/** Where the browsers stand on systems that don't put them on the PATH. */
+const usualPlaces = {
+  darwin: ['Google Chrome', 'Chromium', 'Microsoft Edge'].map(
+    (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+  ),
+  win32: ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'].flatMap((path) =>
+    ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map((folder) => join(process.env[folder] ?? '', path)),
+  ),
+};
+
 /**
- * The browser that shows the window and runs the browser tests: `CHROMIUM` names one, else the first on the PATH.
+ * The browser that shows the window and runs the browser tests: `CHROMIUM` names one, else the first that is found.
  * @returns {string | undefined}
  */
 export function findChromium() {
   if (process.env['CHROMIUM']) return process.env['CHROMIUM'];
   const folders = (process.env['PATH'] ?? '').split(delimiter);
-  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
+  const places = process.platform === 'darwin' || process.platform === 'win32' ? usualPlaces[process.platform] : [];
+  return [...names.flatMap((name) => folders.map((folder) => join(folder, name))), ...places].find(isExecutable);
+}
+
+/**
+ * The first part of the browser's version; 0 when it can't be told.
+ * @param {string} path
+ */
+export function readChromiumVersion(path) {
+  try {
+    // On Windows the browser opens a window in place of an answer, but its files lie in a folder named by the version.
+    const text =
+      process.platform === 'win32'
+        ? readdirSync(dirname(path)).find((name) => /^\d+(\.\d+){3}$/.test(name))
+        : execFileSync(path, ['--version'], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] });
+    return Number(/(\d+)\.\d+\.\d+/.exec(text ?? '')?.[1] ?? 0);
+  } catch {
+    return 0;
+  }
 }
 
 /** @param {string} path */

@@ -1,0 +1,69 @@
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { parseArgs } from 'node:util';
+
+export interface CommandLine {
+  userDataFolder: string;
+  /** Whether the user's own folder is used, and not one named for this start. */
+  isUsualFolder: boolean;
+  /** Without one the local service is started. */
+  serviceUrl: string | undefined;
+  env: string;
+  isHeadless: boolean;
+  devtoolsPort: number | undefined;
+}
+
+const options = {
+  'user-data': { type: 'string' },
+  service: { type: 'string' },
+  env: { type: 'string' },
+  headless: { type: 'boolean' },
+  'devtools-port': { type: 'string' },
+  help: { type: 'boolean', short: 'h' },
+} as const;
+
+export const helpText = `Usage: npm start -- [options]
+
+  --user-data DIR        folder of your data (default: ${usualUserDataFolder()})
+  --service URL          use the service at this address and start none
+  --env NAME             "production" (default), or another name for developer aids
+  --headless             show no window
+  --devtools-port PORT   let debugging programs of this machine attach to the window
+  --help                 show this list
+`;
+
+/** Answers a text when the arguments can't be used. Arguments without a name are deep links. */
+export function parseCommandLine(args: readonly string[]): CommandLine | 'help' | { fault: string } {
+  let values;
+  try {
+    ({ values } = parseArgs({ args: [...args], options, allowPositionals: true }));
+  } catch (error) {
+    return { fault: error instanceof Error ? (error.message.split('. ')[0] ?? '') : String(error) };
+  }
+  if (values.help) return 'help';
+
+  const serviceUrl = values.service;
+  if (serviceUrl !== undefined && !/^https?:$/.test(URL.canParse(serviceUrl) ? new URL(serviceUrl).protocol : '')) {
+    return { fault: `--service needs an http or https address, not "${serviceUrl}"` };
+  }
+  const port = values['devtools-port'];
+  if (port !== undefined && !(/^\d+$/.test(port) && Number(port) >= 1 && Number(port) <= 65_535)) {
+    return { fault: `--devtools-port needs a number from 1 to 65535, not "${port}"` };
+  }
+  if (values['user-data'] === '') return { fault: '--user-data needs the name of a folder' };
+  return {
+    userDataFolder: resolve(values['user-data'] ?? usualUserDataFolder()),
+    isUsualFolder: values['user-data'] === undefined,
+    serviceUrl,
+    env: values.env || 'production',
+    isHeadless: values.headless ?? false,
+    devtoolsPort: port === undefined ? undefined : Number(port),
+  };
+}
+
+function usualUserDataFolder(): string {
+  const { APPDATA, XDG_CONFIG_HOME } = process.env;
+  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support/Zuvo');
+  if (process.platform === 'win32') return join(APPDATA || join(homedir(), 'AppData/Roaming'), 'Zuvo');
+  return join(XDG_CONFIG_HOME || join(homedir(), '.config'), 'Zuvo');
+}

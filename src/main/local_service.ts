@@ -1,0 +1,100 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { createInterface } from 'node:readline';
+import { isRecord } from '../shared/json';
+import type { Log } from './daily_log';
+
+export interface LocalServiceOptions {
+  /** The built program. */
+  program: string;
+  dataFolder: string;
+  /** The page's origin, which may ask the service. */
+  origin: string;
+  log: Log;
+}
+
+const startMs = 15_000;
+const endMs = 5000;
+const restartMs = 1000;
+
+/** The service on this machine, in a process of its own. One that fails is started again on the same port. */
+export class LocalService {
+  readonly #options: LocalServiceOptions;
+  #child: ChildProcess | undefined;
+  #port = 0;
+  #isStopping = false;
+
+  constructor(options: LocalServiceOptions) {
+    this.#options = options;
+  }
+
+  /** Resolves with `address:port` once the service answers. */
+  async start(): Promise<string> {
+    const { program, dataFolder, origin, log } = this.#options;
+    const args = [program, '--data', dataFolder, '--port', String(this.#port), '--origin', origin];
+    // Its input stays open as long as this process lives. A group of its own: Ctrl+C must not end it before the page.
+    const child = spawn(process.execPath, args, {
+      stdio: ['pipe', 'pipe', 'pipe'],
+      detached: process.platform !== 'win32',
+    });
+    this.#child = child;
+    child.stdin.on('error', () => undefined);
+    createInterface({ input: child.stderr }).on('line', (line) => log.error(`Local service: ${line}`));
+    this.#port = await readPort(child);
+    child.once('exit', (code, signal) => {
+      if (this.#isStopping) return;
+      log.error(`The local service ended with ${signal ?? code}`);
+      setTimeout(() => this.#restart(), restartMs);
+    });
+    return `127.0.0.1:${this.#port}`;
+  }
+
+  async stop(): Promise<void> {
+    this.#isStopping = true;
+    const child = this.#child;
+    if (!child || child.exitCode !== null || child.signalCode !== null) return;
+    const ended = new Promise((resolve) => child.once('exit', resolve));
+    child.kill('SIGTERM');
+    const timer = setTimeout(() => child.kill('SIGKILL'), endMs);
+    await ended;
+    clearTimeout(timer);
+  }
+
+  #restart(): void {
+    if (this.#isStopping) return;
+    this.start().catch((error: unknown) => {
+      this.#options.log.error(String(error));
+      setTimeout(() => this.#restart(), restartMs);
+    });
+  }
+}
+
+/** The first line on its output says where it listens. */
+function readPort(child: ChildProcess): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => {
+      child.kill('SIGKILL');
+      reject(new Error('The local service did not start in time'));
+    }, startMs);
+    child.once('error', reject);
+    child.once('exit', (code, signal) => {
+      clearTimeout(timer);
+      reject(new Error(`The local service ended with ${signal ?? code} before it was ready`));
+    });
+    if (!child.stdout) return;
+    createInterface({ input: child.stdout }).on('line', (line) => {
+      const port = parseReadyLine(line);
+      if (port === undefined) return;
+      clearTimeout(timer);
+      resolve(port);
+    });
+  });
+}
+
+function parseReadyLine(line: string): number | undefined {
+  try {
+    const ready: unknown = JSON.parse(line);
+    return isRecord(ready) && typeof ready['port'] === 'number' ? ready['port'] : undefined;
+  } catch {
+    return undefined;
+  }
+}

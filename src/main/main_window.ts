@@ -1,0 +1,54 @@
+import type { Log } from './daily_log';
+import type { Platform, PlatformWindow } from './platform/platform';
+import { placeWindow, readWindowBounds, saveWindowBounds } from './window_bounds';
+
+export interface MainWindowOptions {
+  platform: Platform;
+  log: Log;
+  boundsFile: string;
+  /** The bridge between the page and this process. */
+  preload: () => string;
+  /** Addresses that the page may open in a window of their own. */
+  allowedPopups: readonly string[];
+}
+
+/** How long a hidden window may go on writing after it was closed. */
+export const closeWaitMs = 5000;
+
+export async function createMainWindow(options: MainWindowOptions): Promise<PlatformWindow> {
+  const { platform, log, boundsFile, preload, allowedPopups } = options;
+  const stored = await readWindowBounds(boundsFile);
+  const window = await platform.createWindow({
+    // Never "/": the page keeps its own place in the path, and that one is the home screen's.
+    url: `${platform.pageOrigin}/index.html`,
+    bounds: stored,
+    preload,
+    allowedPopups,
+  });
+  window.on('close', () => {
+    try {
+      saveWindowBounds(boundsFile, window.bounds);
+    } catch (error) {
+      log.error(`The window's place could not be saved: ${String(error)}`);
+    }
+    if (window.isDestroyed) return;
+    void window.hide();
+    destroyLater(window);
+  });
+
+  const place = placeWindow(stored, await platform.getAllDisplays());
+  if (place && place !== stored) await window.setBounds(place);
+  return window;
+}
+
+/** Closes the window as its user would. A page that doesn't answer any more has no say. */
+export function closeMainWindow(window: PlatformWindow): void {
+  destroyLater(window);
+  void window.close();
+}
+
+function destroyLater(window: PlatformWindow): void {
+  setTimeout(() => {
+    if (!window.isDestroyed) void window.destroy();
+  }, closeWaitMs).unref();
+}

@@ -1,0 +1,80 @@
+import type { SignInRequest } from '../shared/bridge/values';
+import type { Platform, PlatformWindow } from './platform/platform';
+
+/** How this product is known to a provider: settings of the build. Without a client id the sign-in answers no value. */
+export interface SignInProvider {
+  readonly authorisationUrl: string;
+  readonly clientId: string;
+  /** The provider leads back to this address, with the value in the named parameter. */
+  readonly returnUrl: (request: SignInRequest) => string;
+  readonly valueName: string;
+  readonly parameters: Readonly<Record<string, string>>;
+}
+
+export type SignInProviders = Readonly<Record<SignInRequest['type'], SignInProvider>>;
+
+export function createSignInProviders(homeUrl: string): SignInProviders {
+  return {
+    facebook: {
+      authorisationUrl: 'https://www.facebook.com/dialog/oauth',
+      clientId: '',
+      returnUrl: () => homeUrl,
+      valueName: 'access_token',
+      parameters: { response_type: 'token', scope: 'public_profile email' },
+    },
+    apple: {
+      authorisationUrl: 'https://appleid.apple.com/auth/authorize',
+      clientId: '',
+      returnUrl: ({ authUrl }) => `${authUrl}/applelogindesktopcallback`,
+      valueName: 'code',
+      parameters: { response_type: 'code', response_mode: 'form_post', scope: 'name email' },
+    },
+  };
+}
+
+/** Answers the access token or the authorisation code; nothing when the person closes the window before. */
+export async function signInWithWindow(
+  platform: Pick<Platform, 'createWindow'>,
+  parent: PlatformWindow,
+  providers: SignInProviders,
+  request: SignInRequest,
+): Promise<string | undefined> {
+  // The page may name a kind that there isn't.
+  if (!Object.hasOwn(providers, request.type)) return undefined;
+  const provider = providers[request.type];
+  const returnUrl = provider.returnUrl(request);
+  if (provider.clientId === '' || !URL.canParse(returnUrl)) return undefined;
+
+  const query = new URLSearchParams({
+    client_id: provider.clientId,
+    redirect_uri: returnUrl,
+    ...provider.parameters,
+  });
+  const window = await platform.createWindow({
+    url: `${provider.authorisationUrl}?${query.toString()}`,
+    parent,
+    size: { width: 800, height: 600 },
+  });
+  return new Promise((resolve) => {
+    window.on('navigate', (url) => {
+      const value = findReturnedValue(url, returnUrl, provider.valueName);
+      if (value === undefined) return;
+      resolve(value);
+      void window.destroy();
+    });
+    window.on('closed', () => resolve(undefined));
+  });
+}
+
+/**
+ * The value as it stands in the address, not decoded. Only a parameter of the expected return address counts: any other
+ * page could carry a text that looks like one.
+ */
+export function findReturnedValue(url: string, returnUrl: string, name: string): string | undefined {
+  if (!URL.canParse(url)) return undefined;
+  const [address, expected] = [new URL(url), new URL(returnUrl)];
+  if (address.origin !== expected.origin || address.pathname !== expected.pathname) return undefined;
+  const parameters = [address.search, address.hash].flatMap((part) => part.slice(1).split('&'));
+  const found = parameters.find((parameter) => parameter.startsWith(`${name}=`) && parameter.length > name.length + 1);
+  return found?.slice(name.length + 1);
+}

@@ -1,0 +1,61 @@
+import { join } from 'node:path';
+
+export const root = join(import.meta.dirname, '..');
+
+/** The page, also served by the development server. @type {import('vite').InlineConfig} */
+export const pageConfig = {
+  root: join(root, 'src/page'),
+  publicDir: join(root, 'public'),
+  base: '/',
+  build: {
+    outDir: join(root, 'dist/page'),
+    emptyOutDir: true,
+    target: 'chrome133',
+    modulePreload: { polyfill: false },
+    // A strict content policy lets no `data:` style sheets and scripts pass.
+    assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 10_000,
+  },
+};
+
+/** @param {string} name @returns {import('vite').InlineConfig} */
+function nodeProgram(name) {
+  return {
+    root,
+    publicDir: false,
+    build: {
+      ssr: join(root, `src/${name}/main.ts`),
+      outDir: join(root, `dist/${name}`),
+      emptyOutDir: true,
+      target: 'node20',
+      minify: false,
+      sourcemap: true,
+    },
+  };
+}
+
+/** What `dist` is made of. @type {Record<string, { sources: string[], config: import('vite').InlineConfig }>} */
+export const parts = {
+  main: { sources: ['src/main', 'src/shared'], config: nodeProgram('main') },
+  service: { sources: ['src/service', 'src/shared'], config: nodeProgram('service') },
+  page: { sources: ['src/page', 'src/shared', 'public'], config: pageConfig },
+  /** The window layer's script beside the page. */
+  shell: {
+    sources: ['src/page/base/shell'],
+    config: {
+      root,
+      publicDir: false,
+      build: {
+        lib: {
+          entry: join(root, 'src/page/base/shell/shell.ts'),
+          formats: ['iife'],
+          name: 'shell',
+          fileName: () => 'shell.js',
+        },
+        outDir: join(root, 'dist/shell'),
+        emptyOutDir: true,
+        target: 'chrome133',
+      },
+    },
+  },
+};

@@ -1,0 +1,16 @@
+// `npm run service`: the local service alone, for example for `npm start -- --service URL`.
+import { spawn } from 'node:child_process';
+import { setUp } from './setup.js';
+
+setUp();
+const { build } = await import('./build.js');
+await build();
+const given = process.argv.slice(2);
+const defaults = { '--data': '.cache/service', '--port': '8080', '--origin': 'http://halvoran.localhost' };
+const missing = Object.entries(defaults).filter(([name]) => !given.some((arg) => arg.split('=')[0] === name));
+// It ends when its input closes, so that it never outlives this process.
+const child = spawn(process.execPath, ['dist/service/main.js', ...missing.flat(), ...given], {
+  stdio: ['pipe', 'inherit', 'inherit'],
+});
+child.on('exit', (code) => (process.exitCode = code ?? 1));
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill('SIGTERM'));

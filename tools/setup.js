@@ -1,0 +1,75 @@
+// Installs what a fresh clone lacks. Runs before there are any packages, so it imports none.
+import { spawnSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { findChromium, readChromiumVersion } from './chromium.js';
+
+const root = join(import.meta.dirname, '..');
+const leastNode = [20, 19];
+const leastChromium = 133;
+
+/** Ends the process with one clear line when something can't be installed. */
+export function setUp() {
+  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
+  if (major < (leastNode[0] ?? 0) || (major === leastNode[0] && minor < (leastNode[1] ?? 0))) {
+    fail(`Please install Node.js ${leastNode.join('.')} or later; this is ${process.versions.node}.`);
+  }
+  if (!hasPackages()) installPackages();
+  process.env['CHROMIUM'] = findUsableChromium() ?? installChromium();
+}
+
+/** Whether the installed packages are those of the lock file; packages for other systems may be missing. */
+function hasPackages() {
+  const wanted = readPackages('package-lock.json');
+  const installed = readPackages('node_modules/.package-lock.json');
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+  );
+}
+
+/** @param {string} file @returns {Record<string, { version?: string, optional?: boolean }>} */
+function readPackages(file) {
+  try {
+    return JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
+  } catch {
+    return {};
+  }
+}
+
+function installPackages() {
+  console.log('Installing packages ...');
+  // npm names itself to the scripts that it runs.
+  const npm = process.env['npm_execpath'];
+  const isDone = npm ? run(process.execPath, [npm, 'ci']) : run('npm', ['ci']);
+  if (!isDone) fail('The packages could not be installed. Please run "npm ci" and see what it says.');
+}
+
+function findUsableChromium() {
+  const path = findChromium();
+  return path !== undefined && readChromiumVersion(path) >= leastChromium ? path : undefined;
+}
+
+function installChromium() {
+  const canInstall = process.platform === 'linux' && process.getuid?.() === 0 && run('which', ['apt-get'], 'ignore');
+  if (canInstall) {
+    console.log('Installing Chromium ...');
+    process.env['DEBIAN_FRONTEND'] = 'noninteractive';
+    run('apt-get', ['update', '-q']);
+    run('apt-get', ['install', '-q', '-y', '--no-install-recommends', 'chromium']);
+  }
+  return (
+    findUsableChromium() ??
+    fail(`Please install Chromium, Chrome or Edge, version ${leastChromium} or later, or name one in CHROMIUM.`)
+  );
+}
+
+/** @param {string} program @param {string[]} args @param {'inherit' | 'ignore'} [stdio] */
+function run(program, args, stdio = 'inherit') {
+  return spawnSync(program, args, { cwd: root, stdio, shell: process.platform === 'win32' }).status === 0;
+}
+
+/** @param {string} text @returns {never} */
+function fail(text) {
+  console.error(text);
+  process.exit(1);
+}

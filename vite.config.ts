@@ -1,0 +1,3 @@
+import { pageConfig } from './tools/parts.js';
+
+export default pageConfig;
