@@ -1,0 +1,106 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { chromium, type Browser, type Page } from 'playwright';
+
+export interface ProgramOptions {
+  /** A folder to start with again; without it a new one, which goes with the program. */
+  userDataFolder?: string;
+  /** Further options of the command line. */
+  args?: readonly string[];
+  env?: NodeJS.ProcessEnv;
+}
+
+/** The real program with its window, its main process and its local service; a test drives the window's page. */
+export class RunningProgram {
+  readonly page: Page;
+  readonly userDataFolder: string;
+  readonly process: ChildProcess;
+  readonly #browser: Browser;
+  readonly #isFolderTemporary: boolean;
+
+  constructor(child: ChildProcess, browser: Browser, page: Page, userDataFolder: string, isFolderTemporary: boolean) {
+    this.process = child;
+    this.#browser = browser;
+    this.page = page;
+    this.userDataFolder = userDataFolder;
+    this.#isFolderTemporary = isFolderTemporary;
+  }
+
+  /** Ends it as its user would, or as a power cut would (`SIGKILL`). Answers the exit status. */
+  async end(signal: NodeJS.Signals = 'SIGTERM'): Promise<number | null> {
+    const status = await endProcess(this.process, signal);
+    await this.#browser.close().catch(() => undefined);
+    if (this.#isFolderTemporary) removeFolder(this.userDataFolder);
+    return status;
+  }
+}
+
+export async function startProgram(options: ProgramOptions = {}): Promise<RunningProgram> {
+  const userDataFolder = options.userDataFolder ?? createFolder();
+  const port = await findFreePort();
+  const args = ['--headless', '--devtools-port', String(port), ...(options.args ?? [])];
+  const child = spawnProgram(userDataFolder, args, options.env);
+  let output = '';
+  child.stdout?.on('data', (data: Buffer) => (output += data.toString()));
+  child.stderr?.on('data', (data: Buffer) => (output += data.toString()));
+  try {
+    const browser = await attach(child, port);
+    const page = browser.contexts()[0]?.pages()[0];
+    if (!page) throw new Error('The program has no window');
+    return new RunningProgram(child, browser, page, userDataFolder, options.userDataFolder === undefined);
+  } catch (error) {
+    await endProcess(child, 'SIGTERM');
+    throw new Error(`The program did not start. It said: ${output}`, { cause: error });
+  }
+}
+
+/** For starts that show no window of their own. */
+export function spawnProgram(userDataFolder: string, args: readonly string[], env?: NodeJS.ProcessEnv): ChildProcess {
+  return spawn(process.execPath, ['tools/start.js', '--user-data', userDataFolder, ...args], {
+    cwd: join(import.meta.dirname, '..'),
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: { ...process.env, ...env },
+  });
+}
+
+export function createFolder(): string {
+  return mkdtempSync(join(tmpdir(), 'zuvo-'));
+}
+
+export function removeFolder(folder: string): void {
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+}
+
+export async function endProcess(child: ChildProcess, signal: NodeJS.Signals): Promise<number | null> {
+  if (child.exitCode === null && child.signalCode === null) {
+    const ended = new Promise((resolve) => child.once('exit', resolve));
+    child.kill(signal);
+    await ended;
+  }
+  return child.exitCode;
+}
+
+async function attach(child: ChildProcess, port: number): Promise<Browser> {
+  for (;;) {
+    if (child.exitCode !== null) throw new Error(`It ended with status ${child.exitCode}`);
+    try {
+      return await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    } catch {
+      await wait(50);
+    }
+  }
+}
+
+function findFreePort(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const server = createServer().on('error', reject);
+    server.listen(0, '127.0.0.1', () => {
+      const address = server.address();
+      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
+    });
+  });
+}
