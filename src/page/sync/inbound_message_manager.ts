@@ -1,4 +1,5 @@
 import type { PartialServerMessage, ServerMessageRecord } from '../../shared/protocol/message';
+import type { AnswerOf } from '../../shared/protocol/routes';
 import { Events } from '../base/halvoran/events';
 import { answerTo } from './answer';
 import type { RequestHandle, SyncApi } from './service_types';
@@ -91,7 +92,10 @@ export class InboundMessageManager {
 
   /** Fetches the messages with these numbers, both included, and sorts them in. What can't be had comes with a later poll. */
   async getMessagesFromServer(range: { start: number; end: number }): Promise<void> {
-    const { status, body } = await answerTo((done) => this.#api.getMessages(range, done), this.#requests);
+    const { status, body } = await answerTo<AnswerOf<'getMessages'>>(
+      (done) => this.#api.getMessages(range, done),
+      this.#requests,
+    );
     if (this.#hasEnded) return;
     if (status === 200) await this.queueMessages(body?.messages ?? [], source);
     else console.error('API Error: unable to get messages');
@@ -148,7 +152,11 @@ export class InboundMessageManager {
         this.#park(message, from);
         continue;
       }
-      for (let next: ServerMessageRecord | undefined = message; next; next = this.#future.get(this.#sequenceNumber + 1)) {
+      for (
+        let next: ServerMessageRecord | undefined = message;
+        next;
+        next = this.#future.get(this.#sequenceNumber + 1)
+      ) {
         this.#future.delete(next.sequenceNumber);
         this.#sequenceNumber = next.sequenceNumber;
         accepted.push(next);
@@ -166,7 +174,11 @@ export class InboundMessageManager {
     const { sequenceNumber } = message;
     this.#future.set(sequenceNumber, message);
     if (sequenceNumber <= this.#highestParked) return;
-    console.log(`${source}: missing messages`, { expected: this.getExpectedSequenceNumber(), got: sequenceNumber, from });
+    console.log(`${source}: missing messages`, {
+      expected: this.getExpectedSequenceNumber(),
+      got: sequenceNumber,
+      from,
+    });
     this.#highestParked = sequenceNumber;
     clearTimeout(this.#gapTimer);
     this.#gapTimer = setTimeout(() => this.#fetchGap(), gapFetchDelayMs);

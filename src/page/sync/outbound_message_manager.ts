@@ -3,7 +3,7 @@ import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
 import { serverNow } from '../base/server_time/server_time';
 import { answerTo } from './answer';
-import { forService, type FollowUp, inQueueOrder, parseQueuedMessage, type QueuedMessage } from './queued_message';
+import { forService, inQueueOrder, parseQueuedMessage, type QueuedMessage } from './queued_message';
 import { RecordDatabases } from './record_databases';
 import type { ApiResult, RequestHandle, SyncApi } from './service_types';
 import { DocStore } from './storage/doc_store';
@@ -56,6 +56,8 @@ export class OutboundMessageManager {
   #messages = new Map<string, QueuedMessage>();
   readonly #processedCallbacks = new Map<string, ProcessedCallback>();
   #user: { readonly id: string } | undefined;
+  /** The removals that still wait for something else to be on disk. */
+  #removal: Promise<void> = Promise.resolve();
   #lastNumber = 0;
   #isRunning = false;
   #run: Run | undefined;
@@ -146,12 +148,14 @@ export class OutboundMessageManager {
     if (entries.length) this.syncMessages();
   }
 
-  /** Keeps with the message what else it changed here, so that a restart shows the same. */
-  addFollowUp(messageId: string, followUp: FollowUp): void {
-    const message = this.#messages.get(messageId);
-    if (!message) return;
-    (message.followUps ??= []).push(followUp);
-    this.#databases.write(databaseName, [messageId]);
+  /** Something was added to a message that may be on disk already. */
+  storeAgain(messageId: string): void {
+    if (this.#messages.has(messageId)) this.#databases.write(databaseName, [messageId]);
+  }
+
+  /** Whether nothing waits to be written. */
+  get isStored(): boolean {
+    return this.#databases.isIdle;
   }
 
   /** The first messages of the user that the service has not accepted yet, as many as one request takes. */
@@ -206,8 +210,15 @@ export class OutboundMessageManager {
     console.log('OMM: going to remove message from outgoing message queue', { messageIds: known });
     for (const id of known) this.#processedCallbacks.delete(id);
     Events.trigger('outbound_message_manager/update_sync_debugger');
-    if (after) void after.then(() => this.#databases.write(databaseName, known));
-    else this.#databases.write(databaseName, known);
+    if (!after) {
+      this.#databases.write(databaseName, known);
+      return;
+    }
+    const before = this.#removal;
+    this.#removal = after.then(async () => {
+      await before;
+      this.#databases.write(databaseName, known);
+    });
   }
 
   /** Rejects when the store can't be opened or read: nothing may be written over messages that were never sent. */
@@ -230,8 +241,9 @@ export class OutboundMessageManager {
   }
 
   /** Once everything asked for until now is on disk. */
-  written(): Promise<void> {
-    return this.#databases.written();
+  async written(): Promise<void> {
+    await this.#removal;
+    await this.#databases.written();
   }
 
   syncMessages(): void {

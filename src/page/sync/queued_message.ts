@@ -23,14 +23,19 @@ export type QueuedMessage = ClientMessageRecord & {
 };
 
 /** The message as the service takes it, without what only this client needs. */
-export function forService({ queueNumber: _number, followUps: _followUps, ...message }: QueuedMessage): ClientMessageRecord {
+export function forService({
+  queueNumber: _number,
+  followUps: _followUps,
+  ...message
+}: QueuedMessage): ClientMessageRecord {
   return message as ClientMessageRecord;
 }
 
 /** A stored message, perhaps of a former client and of a type that only the service judges; nothing for a document that is none. */
 export function parseQueuedMessage(document: Attributes): QueuedMessage | undefined {
   const { _id, type, data, userId, timestamp } = document;
-  if (typeof _id !== 'string' || typeof type !== 'string' || typeof userId !== 'string' || !isRecord(data)) return undefined;
+  if (typeof _id !== 'string' || typeof type !== 'string' || typeof userId !== 'string' || !isRecord(data))
+    return undefined;
   const instant = typeof timestamp === 'string' || typeof timestamp === 'number' ? new Date(timestamp) : new Date(NaN);
   return {
     ...document,

@@ -71,6 +71,10 @@ export class RecordDatabases<Name extends string> {
     if (callback || ids.length) this.#run ??= this.#writeAll();
   }
 
+  get isIdle(): boolean {
+    return this.#run === undefined;
+  }
+
   /** Once everything asked for until now is on disk. */
   async written(): Promise<void> {
     while (this.#run) await this.#run;
@@ -83,6 +87,28 @@ export class RecordDatabases<Name extends string> {
     const documents = await database.store.find();
     database.stored = new Set(documents.map(({ _id }) => String(_id)));
     return documents;
+  }
+
+  /**
+   * Reads a database by queries that together match everything: one long answer would hold the page while it is read. What can't be
+   * read is reported as a failure and left out.
+   */
+  async *readInParts(name: Name, parts: readonly object[]): AsyncGenerator<Attributes[]> {
+    const database = this.#databases.get(name);
+    if (!database) return;
+    const stored = new Set<string>();
+    // All are asked for at once, so that the next part is on its way while this one is taken in.
+    const answers = parts.map((part) => database.store.find(part).catch((error: unknown) => new ReadFailure(error)));
+    for (const answer of answers) {
+      const documents = await answer;
+      if (documents instanceof ReadFailure) {
+        await this.#fail(name, database, documents.reason);
+        return;
+      }
+      for (const { _id } of documents) stored.add(String(_id));
+      yield documents;
+    }
+    database.stored = stored;
   }
 
   /** Empties a database and gives up the writes that still wait for it. */
@@ -139,12 +165,12 @@ export class RecordDatabases<Name extends string> {
 
   #requests(name: Name, { store, stored }: Database, ids: readonly string[]): Promise<unknown>[] {
     const requests: Promise<unknown>[] = [];
-    const added: object[] = [];
+    const added: { id: string; record: object }[] = [];
     const gone: string[] = [];
     for (const id of ids) {
       const record = this.options.recordOf(name, id);
       if (record && stored && !stored.has(id)) {
-        added.push(record);
+        added.push({ id, record });
         stored.add(id);
       } else if (record) {
         requests.push(store.put({ _id: id }, record));
@@ -152,7 +178,12 @@ export class RecordDatabases<Name extends string> {
         gone.push(id);
       }
     }
-    if (added.length) requests.push(store.insert(added));
+    if (added.length) {
+      const putEach = (): Promise<unknown> =>
+        Promise.all(added.map(({ id, record }) => store.put({ _id: id }, record)));
+      // One that is stored after all makes the whole insert fail.
+      requests.push(store.insert(added.map(({ record }) => record)).catch(putEach));
+    }
     if (gone.length) requests.push(store.remove({ _id: { $in: gone } }));
     return requests;
   }
@@ -162,6 +193,10 @@ export class RecordDatabases<Name extends string> {
     database.stored = undefined;
     await this.options.onFailure(name, error);
   }
+}
+
+class ReadFailure {
+  constructor(readonly reason: unknown) {}
 }
 
 /** A callback that throws must not leave the writes after it undone. */

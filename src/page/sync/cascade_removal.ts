@@ -1,0 +1,132 @@
+import type { EntityKind } from '../../shared/protocol/kinds';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import { settle } from '../base/halvoran/settle';
+import type { EntityStore } from '../collection/entities';
+import type { Discussion } from '../model/discussion';
+import type { Paper } from '../model/paper';
+import type { Project } from '../model/project';
+import type { ProjectBoard } from '../model/project_board';
+import type { Task } from '../model/task';
+
+export interface CascadeStore extends EntityStore {
+  removeEntities(kind: EntityKind, ids: readonly string[]): void;
+}
+
+type BoardKind = 'PROJECT' | 'PAPER' | 'PROJECT_BOARD';
+
+const idsOf = (models: Iterable<{ readonly id: string }>): string[] => Array.from(models, ({ id }) => id);
+
+/** Clears away on this client what depends on an entity that has left its collection. Nothing of it is sent. */
+export class CascadeRemoval {
+  constructor(private readonly store: CascadeStore) {}
+
+  removeProjectBoardRelatedEntities(projectBoard: ProjectBoard): void {
+    settle(() => {
+      const items = this.store.getCollection('PROJECT_BOARD_ITEM').filterByProjectBoardId(projectBoard.id);
+      this.store.removeEntities('PROJECT_BOARD_ITEM', idsOf(items));
+      this.#removeBoardBelongings('PROJECT_BOARD', projectBoard, 'removeProjectBoardRelatedEntities');
+    });
+    console.log('EM: cleaned all project board related entities');
+  }
+
+  /** Tasks that a branch of a map links to stay; `updateLinkedEntityTasks` takes them off the board. */
+  removeProjectRelatedEntities(project: Project): void {
+    settle(() => {
+      const groupIds = idsOf(this.store.getCollection('GROUP').filterByProjectId(project.id));
+      console.log('EM: removeProjectRelatedEntities', { groupIds });
+      this.store.removeEntities('GROUP', groupIds);
+      const taskIds = idsOf(this.store.getCollection('TASK').filterByProjectId(project.id)).filter(
+        (id) => !this.#isLinked(id),
+      );
+      console.log('EM: removeProjectRelatedEntities', { taskIds });
+      this.store.removeEntities('TASK', taskIds);
+      this.removeTaskRelatedEntities({ taskIds });
+      this.#removeBoardBelongings('PROJECT', project, 'removeProjectRelatedEntities');
+    });
+    console.log('EM: cleaned all project related entities');
+  }
+
+  updateLinkedEntityTasks(project: Project): void {
+    const patches = new PatchBuilder().update('projectId', null).update('groupId', null).getPatches();
+    settle(() => {
+      for (const entity of this.store.getCollection('TASK').filterByProjectId(project.id)) {
+        if (this.#isLinked(entity.id)) this.store.updateEntity({ entity, patches, sendToServer: false });
+      }
+    });
+  }
+
+  removePaperRelatedEntities(paper: Paper): void {
+    settle(() => {
+      this.store.removeEntities('PAPER_ITEM', idsOf(this.store.getCollection('PAPER_ITEM').filterByPaperId(paper.id)));
+      this.#removeBoardBelongings('PAPER', paper, 'removePaperRelatedEntities');
+      const project = this.store.getCollection('PROJECT').getByParentBoardId(paper.id);
+      if (!project) return;
+      console.log('EM: removePaperRelatedEntities', { projectId: project.id });
+      this.store.removeEntities('PROJECT', [project.id]);
+    });
+    console.log('EM: cleaned all paper related entities');
+  }
+
+  removeDiscussionRelatedEntities(discussion: Discussion): void {
+    settle(() => {
+      this.#removeMessages(discussion, 'removeDiscussionRelatedEntities');
+      this.#removeMeeting('DISCUSSION', discussion.id, 'removeDiscussionRelatedEntities');
+    });
+    console.log('EM: cleaned all discussion related entities');
+  }
+
+  removeTaskRelatedEntities(
+    { task, taskIds = [] }: { task?: Task; taskIds?: readonly string[] },
+    done?: () => void,
+  ): void {
+    const ids = task ? [...taskIds, task.id] : [...taskIds];
+    const gone = new Set(ids);
+    const dependencies = [...this.store.getCollection('DEPENDENCY')].filter(
+      ({ attributes }) => gone.has(attributes.predecessorTaskId) && gone.has(attributes.successorTaskId),
+    );
+    const related = {
+      REMINDER: { reminderIds: idsOf(this.store.getCollection('REMINDER').filterByTaskIds(ids)) },
+      DATE_REMINDER: { dateReminderIds: idsOf(this.store.getCollection('DATE_REMINDER').filterByEntityIds(ids)) },
+      DEPENDENCY: { dependencyIds: idsOf(dependencies) },
+      USER_TASK_DATA: { userTaskDataIds: idsOf(this.store.getCollection('USER_TASK_DATA').filterByTaskIds(ids)) },
+    } as const;
+    settle(() => {
+      for (const kind of ['REMINDER', 'DATE_REMINDER', 'DEPENDENCY', 'USER_TASK_DATA'] as const) {
+        console.log('EM: removeTaskRelatedEntities', related[kind]);
+        this.store.removeEntities(kind, Object.values(related[kind]).flat());
+      }
+    });
+    console.log('EM: cleaned all task related entities');
+    done?.();
+  }
+
+  #removeBoardBelongings(kind: BoardKind, board: ProjectBoard | Project | Paper, operation: string): void {
+    const discussion = this.store.getCollection('DISCUSSION').getByParentId(board.id);
+    console.log(`EM: ${operation}`, { discussionId: discussion?.id });
+    if (discussion) {
+      this.#removeMessages(discussion, operation);
+      this.store.removeEntities('DISCUSSION', [discussion.id]);
+    }
+    const folder = this.store.getCollection('FOLDER').findByDocument(board);
+    folder?.removeDocument(this.store, kind, board.id, false);
+    this.#removeMeeting(kind, board.id, operation);
+  }
+
+  #removeMessages(discussion: Discussion, operation: string): void {
+    const messages = this.store.getCollection('DISCUSSION_MESSAGE').filterByDiscussion(discussion.id);
+    const discussionMessageIds = idsOf(messages);
+    console.log(`EM: ${operation}`, { discussionMessageIds });
+    this.store.removeEntities('DISCUSSION_MESSAGE', discussionMessageIds);
+  }
+
+  #removeMeeting(kind: BoardKind | 'DISCUSSION', id: string, operation: string): void {
+    const meeting = this.store.getCollection('VIDEO_MEETING').findByEntityTypeAndId(kind, id);
+    console.log(`EM: ${operation}`, { videoMeetingId: meeting?.id });
+    if (meeting) this.store.removeEntities('VIDEO_MEETING', [meeting.id]);
+  }
+
+  /** Whether a branch of a map links to the task. */
+  #isLinked(taskId: string): boolean {
+    return !this.store.getCollection('PAPER_ITEM').filterByLinkedTaskId(taskId).isEmpty();
+  }
+}

@@ -1,0 +1,241 @@
+import { clone } from '../../shared/json';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { ClientMessageRecord } from '../../shared/protocol/message';
+import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
+import { settle } from '../base/halvoran/settle';
+import type { Owner } from './edit_context';
+import type { EntityCore } from './entity_core';
+import type { EntityModel } from './entity_records';
+import { Message } from './message';
+import type { ProcessedCallback, QueueEntry } from './outbound_message_manager';
+import type { FollowUp } from './queued_message';
+
+interface Sending {
+  sendToServer?: boolean | undefined;
+  persistToDb?: boolean | undefined;
+  persistToDbCallback?: (() => void) | undefined;
+  processedCallback?: ProcessedCallback | undefined;
+  batchId?: string | undefined;
+}
+
+export interface Creation extends Sending {
+  kind: EntityKind;
+  model: EntityModel;
+  isHeld: boolean;
+}
+
+export interface Change extends Sending {
+  kind: EntityKind;
+  entity: EntityModel;
+  patches: readonly Patch[];
+  silent?: boolean | undefined;
+  /** What follows within the same edit, after the entity has changed. */
+  then?: () => void;
+}
+
+interface Batch {
+  entries: QueueEntry[];
+  /** Stands for the changes of the batch that are made only here, until it is committed. */
+  local: Owner;
+  callbacks: (() => void)[];
+}
+
+/** Carries out the edits of this client: on top of the confirmed record, into the queue, and to disk. */
+export class EntityEdits {
+  readonly #batches = new Map<string, Batch>();
+  /** Entities that are shown but neither stored nor sent yet. */
+  readonly #drafts = new Map<string, Owner>();
+
+  constructor(
+    private readonly core: EntityCore,
+    private readonly clientId: () => string,
+  ) {}
+
+  /** Fails before anything has changed when nobody could send the edit. */
+  requireSender(): void {
+    if (!this.core.outbound.user) throw new Error('OMM: unable to queue message, user not set');
+  }
+
+  isDraft(entity: EntityModel): boolean {
+    return this.#drafts.has(entity.id);
+  }
+
+  create({ kind, model, isHeld, sendToServer = true, ...sending }: Creation): void {
+    const { records, context } = this.core;
+    const { id } = model;
+    if (!sendToServer) {
+      const owner = context.owner ?? this.#batchOf(sending)?.local;
+      if (owner && !isHeld) this.#follow(owner, { type: kind, id, created: copyOf(model), patches: [] }, { model });
+      else if (!owner) records.addConfirmed(kind, [copyOf(model)], { origin: 'live' });
+      this.#persist(kind, owner ? [] : [id], sending);
+      return;
+    }
+    const message = Message.BuildCreateEntityMessage(this.clientId(), kind, textOf(model));
+    this.#send(message, sending, () => {
+      if (!isHeld) records.addOwn(kind, id, { messageId: message._id, created: copyOf(model), patches: [] }, { model });
+    });
+    this.#persist(kind, [], sending);
+  }
+
+  change({ kind, entity, patches, sendToServer = true, silent, then, ...sending }: Change): void {
+    const { records, context } = this.core;
+    const { id } = entity;
+    const options = { isSilent: silent, model: entity };
+    const draft = this.#drafts.get(id);
+    if (sendToServer && !draft) {
+      const message = Message.BuildUpdateEntityMessage(this.clientId(), kind, id, clone([...patches]));
+      this.#send(message, sending, () => {
+        records.addOwn(kind, id, { messageId: message._id, patches: message.data.patches }, options);
+        then?.();
+      });
+      this.#persist(kind, [], sending);
+      return;
+    }
+    const owner = draft ?? context.owner ?? this.#batchOf(sending)?.local;
+    settle(() => {
+      if (owner) this.#follow(owner, { type: kind, id, patches }, options);
+      else records.changeConfirmed(kind, id, patches, options);
+      then?.();
+    });
+    this.#persist(kind, owner ? [] : [id], sending);
+  }
+
+  /** Queues a message of any type; what `apply` changes here belongs to it. */
+  queue(message: ClientMessageRecord, processedCallback: ProcessedCallback | undefined, apply: () => void): void {
+    this.#send(message, { processedCallback }, apply);
+  }
+
+  /** Removes entities from this client. When that follows from an own edit, they come back if the edit is refused. */
+  remove(kind: EntityKind, ids: readonly string[], callback?: () => void): void {
+    const { records, context, databases } = this.core;
+    const { owner } = context;
+    if (!owner) {
+      records.remove(kind, ids);
+      databases.write(kind, ids, callback);
+      return;
+    }
+    const patches: Patch[] = [{ op: 'UPDATE', path: '/deleted', value: true }];
+    settle(() => {
+      for (const id of ids) this.#follow(owner, { type: kind, id, patches }, {});
+    });
+    callback?.();
+  }
+
+  addDraft(kind: EntityKind, model: EntityModel): void {
+    const owner: Owner = { _id: `draft:${model.id}` };
+    this.#drafts.set(model.id, owner);
+    const change = { messageId: owner._id, created: copyOf(model), patches: [] };
+    this.core.records.addOwn(kind, model.id, change, { model });
+  }
+
+  /** Sends and stores a draft as it is now, like any entity that is created. */
+  keepDraft(kind: EntityKind, model: EntityModel, sending: Pick<Sending, 'processedCallback'>): void {
+    const owner = this.#drafts.get(model.id);
+    if (!owner) return;
+    this.requireSender();
+    this.#drafts.delete(model.id);
+    const message = Message.BuildCreateEntityMessage(this.clientId(), kind, textOf(model));
+    this.#send(message, sending, () => {
+      const { records } = this.core;
+      records.addOwn(kind, model.id, { messageId: message._id, created: copyOf(model), patches: [] });
+      for (const followUp of owner.followUps ?? []) {
+        if (followUp.id !== model.id) this.#follow(message, followUp, {});
+      }
+      records.finish([owner._id]);
+    });
+  }
+
+  dropDraft(model: EntityModel): void {
+    const owner = this.#drafts.get(model.id);
+    this.#drafts.delete(model.id);
+    if (owner) this.core.records.finish([owner._id]);
+  }
+
+  beginBatch(): string {
+    const batchId = crypto.randomUUID();
+    this.#batches.set(batchId, { entries: [], local: { _id: `batch:${batchId}` }, callbacks: [] });
+    return batchId;
+  }
+
+  commitBatch(batchId: string, callback?: () => void): void {
+    const batch = this.#batches.get(batchId);
+    if (!batch) return;
+    this.#batches.delete(batchId);
+    const { records, outbound, databases } = this.core;
+    settle(() => {
+      records.moveToTop(batch.entries.map(({ message }) => message._id));
+      for (const { kind, id } of records.fold(batch.local._id)) databases.write(kind, [id]);
+    });
+    outbound.queueMessages(batch.entries);
+    const callbacks = callback ? [...batch.callbacks, callback] : batch.callbacks;
+    if (callbacks.length) this.#whenWritten(() => runAll(callbacks));
+  }
+
+  /** Takes back all that the batch has changed. Answers whether it was open. */
+  rollbackBatch(batchId: string): boolean {
+    const batch = this.#batches.get(batchId);
+    if (!batch) return false;
+    this.#batches.delete(batchId);
+    this.core.records.finish([...batch.entries.map(({ message }) => message._id), batch.local._id]);
+    runAll(batch.callbacks);
+    return true;
+  }
+
+  #batchOf({ batchId }: Sending): Batch | undefined {
+    return batchId === undefined ? undefined : this.#batches.get(batchId);
+  }
+
+  /** Queues before changing: an edit that a listener makes in answer must reach the service after this one. */
+  #send(message: ClientMessageRecord, sending: Sending, apply: () => void): void {
+    const { outbound, context } = this.core;
+    const batch = this.#batchOf(sending);
+    const { processedCallback } = sending;
+    if (batch) batch.entries.push({ message, ...(processedCallback && { processedCallback }) });
+    else outbound.queueMessage(message, processedCallback, false);
+    context.withinEdit(message, () => settle(apply));
+    if (!batch) outbound.syncMessages();
+  }
+
+  /** A change made only here goes on top together with the edit that it follows from. */
+  #follow(owner: Owner, followUp: FollowUp, options: { isSilent?: boolean | undefined; model?: EntityModel }): void {
+    const { records, outbound } = this.core;
+    const { type, id, ...change } = followUp;
+    records.addOwn(type, id, { messageId: owner._id, ...change }, options);
+    (owner.followUps ??= []).push(followUp);
+    outbound.storeAgain(owner._id);
+  }
+
+  #persist(kind: EntityKind, ids: readonly string[], sending: Sending): void {
+    const { persistToDb = true, persistToDbCallback } = sending;
+    const batch = this.#batchOf(sending);
+    const { databases } = this.core;
+    const isStored = persistToDb && databases.has(kind);
+    if (isStored) databases.write(kind, ids);
+    if (!persistToDbCallback) return;
+    if (batch) batch.callbacks.push(persistToDbCallback);
+    else if (isStored) this.#whenWritten(persistToDbCallback);
+    else persistToDbCallback();
+  }
+
+  /** An own edit is on disk with its message, anything else with its record. */
+  #whenWritten(callback: () => void): void {
+    const { databases, outbound } = this.core;
+    if (databases.isIdle && outbound.isStored) callback();
+    else void Promise.all([databases.written(), outbound.written()]).then(callback);
+  }
+}
+
+const runAll = (callbacks: readonly (() => void)[]): void => {
+  for (const callback of callbacks) callback();
+};
+
+const copyOf = (model: EntityModel): Attributes => ({ ...model.attributes });
+
+/** What goes to the service: a copy that later changes of the entity do not reach. */
+const textOf = (model: EntityModel): Record<string, unknown> & { createdAt: string } =>
+  clone({ ...model.attributes, createdAt: String((model.attributes as Attributes)['createdAt']) });
+
+/** Throws for a malformed list, before anything has changed. */
+export function checkPatches(entity: EntityModel, patches: readonly Patch[]): void {
+  patchedAttributes(entity.attributes as Attributes, patches);
+}

@@ -1,0 +1,131 @@
+import { isRecord } from '../../shared/json';
+import { type EntityKind, entityKinds, payloadKeys } from '../../shared/protocol/kinds';
+import type { Attributes } from '../../shared/protocol/patch';
+import { settle } from '../base/halvoran/settle';
+import type { EntityCore } from './entity_core';
+import { inSlices } from './slices';
+
+/** Entities under their payload keys, as the service and the local stores give them. */
+export type Payload = Readonly<Record<string, unknown>>;
+
+export interface LoadOptions {
+  data: Payload;
+  persistToDbCallback?: (() => void) | undefined;
+  /** Own messages that the answer contains already: they no longer belong on top of what is taken from it. */
+  answered?: ReadonlySet<string> | undefined;
+}
+
+/** As many as can become models in a few milliseconds. */
+const modelsInOneTurn = 500;
+
+/** A first character of an id splits a database into parts of a few thousand documents, which arrive without holding the page. */
+const idParts: readonly object[] = [...'0123456789abcdef'].map((digit, index, digits) => ({
+  _id: { ...(index > 0 && { $gte: digit }), ...(index < digits.length - 1 && { $lt: digits[index + 1] }) },
+}));
+
+/** Brings entities in bulk into the collections, with one operation for each kind. */
+export class EntityLoading {
+  constructor(
+    private readonly core: EntityCore,
+    private readonly kinds: () => readonly EntityKind[],
+  ) {}
+
+  /** Adds what is not held yet. What is held changes only by messages of the service. */
+  load({ data, persistToDbCallback, answered }: LoadOptions): void {
+    const { records, context, databases } = this.core;
+    context.withinServerChange(() =>
+      settle(() => {
+        for (const [kind, list] of this.#listsOf(data)) {
+          databases.write(kind, records.addConfirmed(kind, list, { answered, origin: 'load' }));
+        }
+      }),
+    );
+    this.#after(persistToDbCallback);
+  }
+
+  /**
+   * Makes the collections hold exactly the payload, and on top of it what this client has changed itself. The databases must have
+   * been emptied before.
+   */
+  replace({ data, persistToDbCallback, answered }: LoadOptions): void {
+    console.log('EM: updateEntities');
+    const { records, context, databases } = this.core;
+    const lists = new Map(this.#listsOf(data));
+    context.withinServerChange(() =>
+      settle(() => {
+        // What has gone goes first, and what follows from that: it must not take away anything that the payload holds.
+        for (const kind of this.kinds()) {
+          records.dropOthers(kind, new Set(idsOf(lists.get(kind) ?? [])));
+        }
+        for (const [kind, list] of lists) records.replaceAll(kind, list, { answered, origin: 'load' });
+      }),
+    );
+    for (const [kind, list] of lists) databases.write(kind, idsOf(list));
+    this.#after(persistToDbCallback);
+  }
+
+  /** Fills the collections from the local stores, in slices. Nothing is written: it is all there. */
+  async loadFromDatabases(): Promise<void> {
+    const { databases } = this.core;
+    for (const kind of entityKinds.filter((name) => databases.has(name))) {
+      let length = 0;
+      // Categories are few and must stand parents first; all other kinds are taken as they arrive.
+      const categories: Attributes[] = [];
+      for await (const documents of databases.readInParts(kind, idParts)) {
+        length += documents.length;
+        if (kind === 'GROUP') categories.push(...documents);
+        else await this.#addInSlices(kind, documents);
+      }
+      await this.#addInSlices(kind, orderGroupEntities(categories));
+      console.log('EM: loading entities from database:', kind, length);
+    }
+  }
+
+  #addInSlices(kind: EntityKind, documents: readonly Attributes[]): Promise<void> {
+    const { records, context } = this.core;
+    return inSlices(documents, modelsInOneTurn, (slice) => {
+      context.withinServerChange(() => records.addConfirmed(kind, slice, { origin: 'load' }));
+    });
+  }
+
+  /** The lists of a payload in the order in which kinds refer to each other. */
+  #listsOf(data: Payload): [EntityKind, Attributes[]][] {
+    const known = new Set(this.kinds());
+    return entityKinds.flatMap((kind): [EntityKind, Attributes[]][] => {
+      const { one, many } = payloadKeys[kind];
+      const given = [data[one], ...(Array.isArray(data[many]) ? data[many] : [])].filter(isRecord);
+      if (!known.has(kind) || !given.length) return [];
+      return [[kind, kind === 'GROUP' ? orderGroupEntities(given) : given]];
+    });
+  }
+
+  #after(callback: (() => void) | undefined): void {
+    if (!callback) return;
+    const { databases } = this.core;
+    if (databases.isIdle) callback();
+    else void databases.written().then(callback);
+  }
+}
+
+const idsOf = (records: readonly Attributes[]): string[] => records.map(({ _id }) => String(_id));
+
+/** Parents before children, siblings as they stood. A category whose parent is not in the list counts as top level. */
+export function orderGroupEntities(groups: readonly Attributes[]): Attributes[] {
+  const ids = new Set(groups.map(({ _id }) => _id));
+  const children = new Map<unknown, Attributes[]>();
+  for (const group of groups) {
+    const parentId = ids.has(group['parentId']) ? group['parentId'] : null;
+    const siblings = children.get(parentId);
+    if (siblings) siblings.push(group);
+    else children.set(parentId, [group]);
+  }
+  const ordered = new Set<Attributes>();
+  const open = [...(children.get(null) ?? [])].toReversed();
+  for (let group = open.pop(); group; group = open.pop()) {
+    ordered.add(group);
+    open.push(...(children.get(group['_id']) ?? []).toReversed());
+  }
+  // Two people can put two categories under each other: such a ring has no top, and must not be lost.
+  for (const group of groups) ordered.add(group);
+  return [...ordered];
+}

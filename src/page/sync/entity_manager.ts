@@ -1,0 +1,423 @@
+import { type EntityKind, Types } from '../../shared/protocol/kinds';
+import { forwardedChanges, isForwarded } from '../../shared/derive/forwarded_changes';
+import type {
+  ClientMessageRecord,
+  ClientMessageType,
+  MessageResult,
+  ServerMessageRecord,
+} from '../../shared/protocol/message';
+import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import { settle } from '../base/halvoran/settle';
+import type {
+  AddEntityOptions,
+  AnyEntity,
+  CustomMessage,
+  EntityStore,
+  ModelOf,
+  UpdateEntityOptions,
+} from '../collection/entities';
+import type { Discussion } from '../model/discussion';
+import type { Paper } from '../model/paper';
+import type { Project } from '../model/project';
+import type { ProjectBoard } from '../model/project_board';
+import { ProjectBoardItem } from '../model/project_board_item';
+import type { Task } from '../model/task';
+import type { User } from '../model/user';
+import { CascadeRemoval } from './cascade_removal';
+import type { OwnChange } from './confirmed';
+import { checkPatches, EntityEdits } from './entity_edits';
+import { HeldEntities, markLoaded } from './held_entities';
+import { Message } from './message';
+import type { OutboundMessageManager } from './outbound_message_manager';
+import { type AnsweredUpTo, type EntityAnswerResult, EntityRetrieval } from './retrieval';
+import { type Outcome, ServerChanges } from './server_changes';
+import type { RequestHandle, SyncApi, SyncService, UndoRecorder } from './service_types';
+import { DocStore } from './storage/doc_store';
+import type { LocalStorage } from './storage/local_storage';
+import type { LocalStore } from './storage/local_store';
+
+export interface RetrieveEntityOptions<K extends EntityKind> {
+  type: K;
+  id: string;
+  success: (entity: ModelOf<K>) => void;
+  error?: (result: EntityAnswerResult) => void;
+  /** Asks the service although the entity is held. */
+  force?: boolean;
+  skipDefaultErrorHandling?: boolean;
+  persistToDbCallback?: () => void;
+}
+
+const undoableKinds: readonly EntityKind[] = ['PAPER_ITEM', 'PAPER', 'PROJECT_BOARD_ITEM'];
+
+/** Records nothing until an undo manager takes its place. */
+const noUndo: UndoRecorder = {
+  addEdit: () => undefined,
+  beginEdit: () => undefined,
+  endEdit: () => undefined,
+  isCompoundEdit: () => false,
+  clear: () => undefined,
+  maybeUpdateUndoEntities: () => undefined,
+};
+
+/** Owns every entity in memory, and is the one place through which entities are created and changed. */
+export class EntityManager<S extends SyncService = SyncService> extends HeldEntities implements EntityStore {
+  static readonly Types = Types;
+  static readonly BatchItemTypes = { ADD: 'ADD', UPDATE: 'UPDATE' } as const;
+
+  user: User | undefined;
+  undoManager: UndoRecorder = noUndo;
+  /** The whiteboard on screen: deleting one of its elements takes the elements inside along at once. */
+  currentProjectBoardId: string | undefined;
+  /** Notebooks of the note service, kept by the task screens. */
+  evernote: unknown;
+  readonly #service: S;
+  readonly #storage: LocalStorage;
+  readonly #edits: EntityEdits;
+  readonly #retrieval: EntityRetrieval;
+  readonly #serverChanges: ServerChanges;
+  readonly #cascades = new CascadeRemoval(this);
+  readonly #startedExportJobIds = new Set<string>();
+
+  constructor(options: {
+    service: S;
+    storage: LocalStorage;
+    outboundMessageManager: OutboundMessageManager;
+    storeOf?: (kind: EntityKind) => LocalStore;
+  }) {
+    super(options.outboundMessageManager, options.storeOf);
+    this.#service = options.service;
+    this.#storage = options.storage;
+    const clientId = (): string => this.#service.getClientId();
+    this.#edits = new EntityEdits(this.core, clientId);
+    this.#retrieval = new EntityRetrieval(this.core, this.loading, () => this.#service.api);
+    this.#serverChanges = new ServerChanges(this.core, {
+      clientId,
+      hasKind: (kind) => this.hasCollection(kind),
+      userId: () => this.user?.id,
+      undo: () => this.undoManager,
+    });
+    this.core.outbound.onRefused = (results) => this.finishMessages(results);
+  }
+
+  // Edits
+
+  addEntity<K extends EntityKind>(options: AddEntityOptions<K>): ModelOf<K> {
+    const { entityType, sendToServer = true, setPersisted, populateCreatedByObject, ...sending } = options;
+    if (sendToServer) this.#edits.requireSender();
+    const createdByObject = populateCreatedByObject && this.#creatorOf(options.attributes);
+    const attributes = { ...options.attributes, ...(createdByObject && { createdByObject }) };
+    const made = this.attributesToModel({ entityType, attributes });
+    const held = this.find(entityType, made.id);
+    const model = held ?? made;
+    if (setPersisted === true) model.setPersisted(true);
+    if (sendToServer && 'createdByClient' in model) model.createdByClient = true;
+    if (sendToServer) this.maybeUndoableEdit('CREATE_ENTITY', model);
+    this.#edits.create({ ...sending, kind: entityType, model, isHeld: held !== undefined, sendToServer });
+    return this.find(entityType, made.id) ?? model;
+  }
+
+  updateEntity(options: UpdateEntityOptions): AnyEntity {
+    const { entity, patches, sendToServer = true, undoable = sendToServer, ...sending } = options;
+    const kind = kindOf(entity);
+    if (sendToServer) this.#edits.requireSender();
+    checkPatches(entity, patches);
+    if (undoable && !this.#edits.isDraft(entity)) this.maybeUndoableEdit('UPDATE_ENTITY', entity, patches);
+    const isDeletion = patches[0]?.path === '/deleted' && patches[0].value === true;
+    const isOnScreen =
+      entity instanceof ProjectBoardItem && entity.get('projectBoardId') === this.currentProjectBoardId;
+    const then = (): void => {
+      if (isOnScreen && isDeletion && options.batchId === undefined) this.handleDeleteProjectBoardItem(entity);
+    };
+    this.#edits.change({ ...sending, kind, entity, patches, sendToServer, then });
+    return entity;
+  }
+
+  /** Offers an edit to the undo manager while the entity still holds its old values. */
+  maybeUndoableEdit(
+    editType: 'CREATE_ENTITY' | 'UPDATE_ENTITY',
+    entity: AnyEntity,
+    patches: readonly Patch[] = [],
+  ): void {
+    if (undoableKinds.includes(kindOf(entity))) this.undoManager.addEdit(editType, entity, patches);
+  }
+
+  /** What the message changes on the items of a map is shown at once, and belongs to the message. */
+  queueCustomMessage<T extends ClientMessageType>({ messageType, data, processedCallback }: CustomMessage<T>): void {
+    this.#edits.requireSender();
+    const message = Message.BuildBaseMessage(this.#service.getClientId(), messageType, data) as ClientMessageRecord;
+    this.#edits.queue(message, processedCallback, () => this.#showForwarded(message, false));
+  }
+
+  /** Shows an entity that is neither stored nor sent until `keepDraft` makes an ordinary one of it. */
+  addDraft<K extends EntityKind>(options: Pick<AddEntityOptions<K>, 'entityType' | 'attributes'>): ModelOf<K> {
+    const model = this.attributesToModel(options);
+    this.#edits.addDraft(options.entityType, model);
+    return model;
+  }
+
+  keepDraft(entity: AnyEntity, options: { processedCallback?: (result: MessageResult) => void } = {}): void {
+    if (!this.#edits.isDraft(entity)) return;
+    this.#edits.requireSender();
+    this.maybeUndoableEdit('CREATE_ENTITY', entity);
+    this.#edits.keepDraft(kindOf(entity), entity, options);
+  }
+
+  /** The draft vanishes without a trace. */
+  dropDraft(entity: AnyEntity): void {
+    this.#edits.dropDraft(entity);
+  }
+
+  beginBatch(): string {
+    return this.#edits.beginBatch();
+  }
+
+  addBatchItemOrRollback({ batchId, addItem }: { batchId: string; addItem: () => unknown }): boolean {
+    try {
+      addItem();
+      return true;
+    } catch (error) {
+      console.error('EM: an edit of a batch failed', error);
+      this.rollbackBatch(batchId);
+      return false;
+    }
+  }
+
+  commitBatch({ batchId, persistToDbCallback }: { batchId: string; persistToDbCallback?: () => void }): void {
+    this.#edits.commitBatch(batchId, persistToDbCallback);
+  }
+
+  rollbackBatch(batchId: string): void {
+    if (this.#edits.rollbackBatch(batchId) && this.undoManager.isCompoundEdit()) this.undoManager.clear();
+  }
+
+  beginCompoundUpdate(): void {
+    this.undoManager.beginEdit();
+  }
+
+  endCompoundUpdate(): void {
+    this.undoManager.endEdit();
+  }
+
+  /** Makes one undo step of all that `run` does, also when it throws. */
+  compound<T>(run: () => T): T {
+    this.beginCompoundUpdate();
+    try {
+      return run();
+    } finally {
+      this.endCompoundUpdate();
+    }
+  }
+
+  maybeUpdateUndoEntities(entityId: string, version: number | undefined, isRemote: boolean): void {
+    this.undoManager.maybeUpdateUndoEntities(entityId, version, isRemote);
+  }
+
+  // What the service tells
+
+  /** Applies a message of the service; the outcome says what must be done before the next may be taken. */
+  applyServerMessage(message: Exclude<ServerMessageRecord, { type: 'SYNC_RESULTS' }>): Outcome {
+    return this.#serverChanges.apply(message);
+  }
+
+  /** The service has done or refused these messages. What came of them has been applied before. */
+  finishMessages(results: readonly MessageResult[]): void {
+    const { outbound, databases, context, records } = this.core;
+    const known = results.filter(({ messageId }) => outbound.getMessage(messageId));
+    if (!known.length) return;
+    const ids = known.map(({ messageId }) => messageId);
+    const callbacks = known.map((result) => [outbound.getMessageProcessedCallback(result.messageId), result] as const);
+    context.withinServerChange(() => records.finish(ids));
+    // The entities first: a message that has left the disk before its change stands there would be lost.
+    outbound.removeMessages(ids, databases.written());
+    for (const [callback, result] of callbacks) callback?.(result);
+  }
+
+  /** Puts the stored messages without a result on top again, as they were before a restart. */
+  showQueuedMessages(): void {
+    const { outbound, records } = this.core;
+    if (!outbound.user) return;
+    const messages = outbound.getUnansweredMessagesForUser(outbound.user.id);
+    settle(() => {
+      for (const message of messages) {
+        if (records.knowsMessage(message._id)) continue;
+        const { _id: messageId } = message;
+        if (message.type === 'CREATE_ENTITY') {
+          const { type, attributes } = message.data;
+          this.#showOwn(type, String(attributes['_id']), { messageId, created: attributes, patches: [] });
+        } else if (message.type === 'UPDATE_ENTITY') {
+          this.#showOwn(message.data.type, message.data.id, { messageId, patches: message.data.patches });
+        }
+        this.#showForwarded(message, true);
+        for (const { type, id, ...change } of message.followUps ?? [])
+          this.#showOwn(type, id, { messageId, ...change });
+      }
+    });
+  }
+
+  /**
+   * Ends a run of server messages on disk: the changed entities, then the answered messages, then the number of the last message
+   * taken. Whatever moment a crash comes at, the next start misses nothing.
+   */
+  async saveRun(sequenceNumber: number): Promise<void> {
+    DocStore.setDbUpdateInProgress();
+    try {
+      await this.core.databases.written();
+      await this.core.outbound.written();
+      await DocStore.set('sequenceNumber', sequenceNumber);
+    } finally {
+      DocStore.unsetDbUpdateInProgress();
+    }
+  }
+
+  // Retrieval and removal
+
+  /** Answers nothing when the entity was held, and else a handle that ends the request. */
+  retrieveEntity<K extends EntityKind>(options: RetrieveEntityOptions<K>): RequestHandle | null {
+    const { type, id, success, error, force = false, ...others } = options;
+    if (!type) throw new Error('type is required');
+    if (!id) throw new Error('id is required');
+    if (!success) throw new Error('success is required');
+    const held = force ? undefined : this.find(type, id);
+    if (held && !isDirty(held)) {
+      success(held);
+      return null;
+    }
+    return this.#retrieval.fetch({
+      ...others,
+      type,
+      id,
+      error,
+      success: () => {
+        const entity = this.find(type, id);
+        if (!entity) {
+          // Deleted here, and the service does not know yet.
+          error?.({ status: 404 });
+          return;
+        }
+        success(entity);
+      },
+    });
+  }
+
+  /** Takes the service's present state in place of what is held. Answers false when the service could not be asked. */
+  async reloadEntity(type: EntityKind, id: string): Promise<boolean> {
+    const hasAnswered = await this.#retrieval.reload(type, id);
+    if (hasAnswered) markLoaded(this.find(type, id));
+    return hasAnswered;
+  }
+
+  /** Says which own messages an answer of the service contains; the controller reads their results. */
+  set answeredUpTo(answeredUpTo: AnsweredUpTo) {
+    this.#retrieval.answeredUpTo = answeredUpTo;
+  }
+
+  /** Takes entities away on this client. If that follows from an own edit, they come back should it be refused. */
+  removeEntities(kind: EntityKind, ids: readonly string[], callback?: () => void): void {
+    this.#edits.remove(kind, ids, callback);
+  }
+
+  removeProjectBoardRelatedEntities(projectBoard: ProjectBoard): void {
+    this.#cascades.removeProjectBoardRelatedEntities(projectBoard);
+  }
+
+  removeProjectRelatedEntities(project: Project): void {
+    this.#cascades.removeProjectRelatedEntities(project);
+  }
+
+  updateLinkedEntityTasks(project: Project): void {
+    this.#cascades.updateLinkedEntityTasks(project);
+  }
+
+  removePaperRelatedEntities(paper: Paper): void {
+    this.#cascades.removePaperRelatedEntities(paper);
+  }
+
+  removeDiscussionRelatedEntities(discussion: Discussion): void {
+    this.#cascades.removeDiscussionRelatedEntities(discussion);
+  }
+
+  removeTaskRelatedEntities(tasks: { task?: Task; taskIds?: readonly string[] }, done?: () => void): void {
+    this.#cascades.removeTaskRelatedEntities(tasks, done);
+  }
+
+  // Export jobs and service clients
+
+  markExportJobAsStartedLocally(exportJobId: string): void {
+    this.#startedExportJobIds.add(exportJobId);
+  }
+
+  wasExportJobStartedLocally(exportJobId: string): boolean {
+    return this.#startedExportJobIds.has(exportJobId);
+  }
+
+  getAPI(): S['api'] {
+    return this.#service.api;
+  }
+
+  getGoogle(): S['google'] {
+    return this.#service.google;
+  }
+
+  getAuth(): S['auth'] {
+    return this.#service.auth;
+  }
+
+  getEvernote(): S['evernote'] {
+    return this.#service.evernote;
+  }
+
+  getStorage(): LocalStorage {
+    return this.#storage;
+  }
+
+  getOutboundMessageManager(): OutboundMessageManager {
+    return this.core.outbound;
+  }
+
+  /** The elements inside a deleted one go with it, level by level. */
+  handleDeleteProjectBoardItem(item: ProjectBoardItem): void {
+    const patches = new PatchBuilder().update('deleted', true).getPatches();
+    for (const entity of [...this.getCollection('PROJECT_BOARD_ITEM').childrenOf(item.id)]) {
+      this.updateEntity({ entity, patches, sendToServer: false });
+    }
+  }
+
+  #creatorOf(attributes: object): object | undefined {
+    const createdBy = 'createdBy' in attributes && attributes.createdBy;
+    const user = typeof createdBy === 'string' ? this.find('USER', createdBy) : undefined;
+    if (!user) return undefined;
+    const { avatarUrl, avatarPalette } = user.attributes;
+    return { _id: user.id, fullname: user.getDisplayName(), avatarUrl, avatarPalette };
+  }
+
+  #showOwn(kind: EntityKind, id: string, { created, ...change }: OwnChange): void {
+    if (!this.hasCollection(kind)) return;
+    const whole = created && { ...this.attributesToModel({ entityType: kind, attributes: created }).attributes };
+    this.core.records.addOwn(
+      kind,
+      id,
+      { ...change, ...(whole && { created: whole }) },
+      { isSilent: true, origin: 'load' },
+    );
+  }
+
+  #showForwarded(message: ClientMessageRecord, isStored: boolean): void {
+    if (!isForwarded(message) || !this.hasCollection('PAPER_ITEM')) return;
+    const items = this.getCollection('PAPER_ITEM');
+    const source = { ...items.source, get: (id: string) => items.get(id)?.attributes };
+    // A layout draws the places that it has worked out by itself.
+    const isSilent = isStored || message.type === 'SYNC_POSITIONS' || message.type === 'UPDATE_LAYOUT';
+    for (const { type, id, patches } of forwardedChanges(message, source)) {
+      this.core.records.addOwn(type, id, { messageId: message._id, patches }, { isSilent });
+    }
+  }
+}
+
+function kindOf(entity: AnyEntity): EntityKind {
+  const kind = entity.getEntityType();
+  if (!kind) throw new Error(`The entity ${entity.id} has no type`);
+  return kind;
+}
+
+const isDirty = ({ attributes }: AnyEntity): boolean => 'dirty' in attributes && attributes.dirty === true;

@@ -1,0 +1,291 @@
+import type { EntityKind } from '../../shared/protocol/kinds';
+import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
+import type { Origin } from '../base/halvoran/collection';
+import { settle } from '../base/halvoran/settle';
+import { changedOnTop, type KeptRecord, type OwnChange, shownRecord } from './confirmed';
+
+/** What the records need of a model, whatever its kind. */
+export interface EntityModel {
+  readonly id: string;
+  readonly attributes: object;
+  set(values: Record<string, unknown>, options?: { isSilent?: boolean }): unknown;
+  setPersisted(isPersisted: boolean): void;
+}
+
+export interface KindAccess {
+  collection: {
+    readonly models: readonly EntityModel[];
+    get(id: string): EntityModel | undefined;
+    add(models: EntityModel | readonly EntityModel[], origin?: Origin): unknown;
+    remove(models: EntityModel | readonly EntityModel[]): void;
+  };
+  make(attributes: Attributes): EntityModel;
+}
+
+/** An entity that this client has changed itself, or that was deleted: an undo may ask for it again. */
+interface Kept extends KeptRecord {
+  readonly kind: EntityKind;
+  readonly id: string;
+  confirmed: Attributes | undefined;
+  own: readonly OwnChange[];
+  model: EntityModel | undefined;
+}
+
+interface ShowOptions {
+  isSilent?: boolean | undefined;
+  origin?: Origin | undefined;
+}
+
+interface TakeOptions extends ShowOptions {
+  /** Own messages that the record contains already: they no longer belong on top of it. */
+  answered?: ReadonlySet<string> | undefined;
+}
+
+const attributesOf = (model: EntityModel): Attributes => model.attributes as Attributes;
+const isDeleted = (record: Attributes | undefined): boolean => record?.['deleted'] === true;
+
+/**
+ * Every entity with its confirmed record and the own changes on top. An entity without own changes needs no second record: its
+ * model's attributes are the confirmed ones.
+ */
+export class EntityRecords {
+  readonly #kinds = new Map<EntityKind, KindAccess>();
+  readonly #kept = new Map<string, Kept>();
+  readonly #byMessage = new Map<string, Set<Kept>>();
+
+  addKind(kind: EntityKind, access: KindAccess): void {
+    this.#kinds.set(kind, access);
+  }
+
+  /** What the service has confirmed, deleted entities included. */
+  confirmedOf(kind: EntityKind, id: string): Attributes | undefined {
+    const kept = this.#kept.get(keyOf(kind, id));
+    if (kept) return kept.confirmed;
+    const model = this.#held(kind, id);
+    return model && attributesOf(model);
+  }
+
+  /** What stands on disk: confirmed, and not deleted. */
+  storedRecord(kind: EntityKind, id: string): Attributes | undefined {
+    const record = this.confirmedOf(kind, id);
+    return isDeleted(record) ? undefined : record;
+  }
+
+  /** The entities of a kind as people see them. */
+  shownRecords(kind: EntityKind): Attributes[] {
+    return (this.#kinds.get(kind)?.collection.models ?? []).map(attributesOf);
+  }
+
+  knowsMessage(messageId: string): boolean {
+    return this.#byMessage.has(messageId);
+  }
+
+  /** Puts a change of this client on top. `model` is the entity when no collection holds it. */
+  addOwn(kind: EntityKind, id: string, change: OwnChange, options: ShowOptions & { model?: EntityModel } = {}): void {
+    const kept = this.#keep(kind, id);
+    if (!kept.model && options.model) {
+      kept.model = options.model;
+      if (!change.created) kept.confirmed ??= { ...attributesOf(options.model) };
+    }
+    kept.own = [...kept.own, change];
+    const ofMessage = this.#byMessage.get(change.messageId);
+    if (ofMessage) ofMessage.add(kept);
+    else this.#byMessage.set(change.messageId, new Set([kept]));
+    // The newest change goes on top of what is shown: nothing else needs to be formed anew.
+    if (!kept.model || change.created) this.#show(kept, options);
+    else this.#set(kept, kept.model, changedOnTop(attributesOf(kept.model), change.patches), options);
+  }
+
+  /** Applies patches to the confirmed record, in full. The entity is shown with the own changes on top again. */
+  changeConfirmed(
+    kind: EntityKind,
+    id: string,
+    patches: readonly Patch[],
+    options: ShowOptions & { version?: number | undefined } = {},
+  ): void {
+    const record = this.confirmedOf(kind, id);
+    if (!record) return;
+    const changed = patchedAttributes(record, patches);
+    if (options.version !== undefined) changed['version'] = options.version;
+    const model = this.#kept.has(keyOf(kind, id)) ? undefined : this.#held(kind, id);
+    if (model && !('deleted' in changed)) model.set(changed, { isSilent: options.isSilent === true });
+    else this.#setConfirmed(this.#keep(kind, id), { ...record, ...changed }, options);
+  }
+
+  /** Takes the service's whole record in place of what is held. */
+  replaceConfirmed(kind: EntityKind, id: string, given: Attributes, options: TakeOptions = {}): void {
+    const access = this.#kinds.get(kind);
+    if (!access) return;
+    const fresh = access.make(given);
+    const kept = this.#kept.get(keyOf(kind, id));
+    if (kept || this.#held(kind, id)) {
+      this.#setConfirmed(this.#keep(kind, id), attributesOf(fresh), options);
+    } else {
+      fresh.setPersisted(true);
+      access.collection.add([fresh], options.origin ?? 'live');
+    }
+  }
+
+  /** Adds the records that are not held yet, in one operation. Answers the ids of those taken. */
+  addConfirmed(kind: EntityKind, records: readonly Attributes[], options: TakeOptions = {}): string[] {
+    const access = this.#kinds.get(kind);
+    if (!access) return [];
+    const taken: string[] = [];
+    const models: EntityModel[] = [];
+    for (const record of records) {
+      const id = String(record['_id']);
+      const kept = this.#kept.get(keyOf(kind, id));
+      const held = this.#held(kind, id);
+      if (kept ? kept.confirmed && !isDeleted(kept.confirmed) : held) {
+        held?.setPersisted(true);
+        continue;
+      }
+      try {
+        if (kept) this.replaceConfirmed(kind, id, record, options);
+        else models.push(access.make(record));
+        taken.push(id);
+      } catch (error) {
+        // One bad record must not cost the others.
+        console.error('EM: unable to take a record', kind, id, error);
+      }
+    }
+    for (const model of models) model.setPersisted(true);
+    access.collection.add(models, options.origin ?? 'load');
+    return taken;
+  }
+
+  /** Makes the confirmed records of a kind exactly these. What only this client has made so far stays. */
+  replaceAll(kind: EntityKind, records: readonly Attributes[], options: TakeOptions = {}): void {
+    this.dropOthers(kind, new Set(records.map(({ _id }) => String(_id))));
+    const taken = new Set(this.addConfirmed(kind, records, options));
+    for (const record of records) {
+      const id = String(record['_id']);
+      if (!taken.has(id)) this.replaceConfirmed(kind, id, record, options);
+    }
+  }
+
+  /** Forgets what the service has confirmed of all but these, and with it every deleted entity. */
+  dropOthers(kind: EntityKind, ids: ReadonlySet<string>): void {
+    for (const kept of this.#kept.values()) {
+      if (kept.kind === kind && !ids.has(kept.id)) this.#setConfirmed(kept, undefined, {});
+    }
+    const access = this.#kinds.get(kind);
+    const others = access?.collection.models.filter(({ id }) => !ids.has(id) && !this.#kept.has(keyOf(kind, id)));
+    if (others?.length) access?.collection.remove(others);
+  }
+
+  /** Takes entities away whatever this client has done to them. */
+  remove(kind: EntityKind, ids: readonly string[]): void {
+    const models = ids.map((id) => this.#held(kind, id)).filter((model) => model !== undefined);
+    for (const id of ids) {
+      const kept = this.#kept.get(keyOf(kind, id));
+      // Own changes that are still on their way must not bring it back.
+      if (kept) kept.confirmed = { ...(kept.confirmed ?? kept.own[0]?.created), deleted: true };
+    }
+    this.#kinds.get(kind)?.collection.remove(models);
+  }
+
+  /** The service has answered these messages: what they changed is in the confirmed records by now, or was refused. */
+  finish(messageIds: readonly string[]): void {
+    const done = new Set(messageIds);
+    const touched = new Set(messageIds.flatMap((id) => [...(this.#byMessage.get(id) ?? [])]));
+    for (const id of messageIds) this.#byMessage.delete(id);
+    if (!touched.size) return;
+    settle(() => {
+      for (const kept of touched) {
+        kept.own = kept.own.filter(({ messageId }) => !done.has(messageId));
+        this.#show(kept, { origin: 'live' });
+        this.#release(kept);
+      }
+    });
+  }
+
+  /** Takes what was put on top under this id into the confirmed records. Answers the entities concerned. */
+  fold(messageId: string): { kind: EntityKind; id: string }[] {
+    const touched = [...(this.#byMessage.get(messageId) ?? [])];
+    for (const kept of touched) {
+      const own = kept.own.filter((change) => change.messageId === messageId);
+      kept.confirmed = shownRecord({ confirmed: kept.confirmed, own });
+    }
+    this.finish([messageId]);
+    return touched.map(({ kind, id }) => ({ kind, id }));
+  }
+
+  /** These messages enter the queue only now, behind all others: their changes go on top. */
+  moveToTop(messageIds: readonly string[]): void {
+    const late = new Set(messageIds);
+    const isLate = ({ messageId }: OwnChange): boolean => late.has(messageId);
+    for (const kept of new Set(messageIds.flatMap((id) => [...(this.#byMessage.get(id) ?? [])]))) {
+      if (kept.own.slice(kept.own.findIndex(isLate)).every(isLate)) continue;
+      kept.own = [...kept.own.filter((change) => !isLate(change)), ...kept.own.filter(isLate)];
+      this.#show(kept, {});
+    }
+  }
+
+  #held(kind: EntityKind, id: string): EntityModel | undefined {
+    return this.#kinds.get(kind)?.collection.get(id);
+  }
+
+  #keep(kind: EntityKind, id: string): Kept {
+    const key = keyOf(kind, id);
+    let kept = this.#kept.get(key);
+    if (!kept) {
+      const model = this.#held(kind, id);
+      kept = { kind, id, confirmed: model && { ...attributesOf(model) }, own: [], model };
+      this.#kept.set(key, kept);
+    }
+    return kept;
+  }
+
+  #setConfirmed(kept: Kept, record: Attributes | undefined, { answered, ...options }: TakeOptions): void {
+    kept.confirmed = record;
+    if (answered) this.#forget(kept, answered);
+    this.#show(kept, { origin: 'live', ...options });
+    if (record) kept.model?.setPersisted(true);
+    this.#release(kept);
+  }
+
+  /** Without own changes the model's attributes are the confirmed record; only deleted entities are remembered. */
+  #release(kept: Kept): void {
+    if (!kept.own.length && !isDeleted(kept.confirmed)) this.#kept.delete(keyOf(kept.kind, kept.id));
+  }
+
+  #forget(kept: Kept, messageIds: ReadonlySet<string>): void {
+    kept.own = kept.own.filter(({ messageId }) => !messageIds.has(messageId));
+    for (const id of messageIds) this.#byMessage.get(id)?.delete(kept);
+  }
+
+  #show(kept: Kept, options: ShowOptions): void {
+    const record = shownRecord(kept);
+    const access = this.#kinds.get(kept.kind);
+    if (kept.model) {
+      const changed = record ? difference(attributesOf(kept.model), record) : { deleted: true };
+      this.#set(kept, kept.model, changed, options);
+    } else if (record && access) {
+      kept.model = access.make(record);
+      if (!isDeleted(record)) access.collection.add([kept.model], options.origin ?? 'own');
+    }
+  }
+
+  /** Changes the model, and sees to it that its collection holds it exactly while it is not deleted. */
+  #set({ kind, id }: Kept, model: EntityModel, changed: Record<string, unknown>, options: ShowOptions): void {
+    const collection = this.#kinds.get(kind)?.collection;
+    settle(() => {
+      model.set(changed, { isSilent: options.isSilent === true });
+      const isHeld = collection?.get(id) === model;
+      const isGone = isDeleted(attributesOf(model));
+      if (isGone && isHeld) collection.remove([model]);
+      if (!isGone && !isHeld) collection?.add([model], options.origin ?? 'own');
+    });
+  }
+}
+
+const keyOf = (kind: EntityKind, id: string): string => `${kind}/${id}`;
+
+/** What must change for a record to become the other; members that only the first has become undefined. */
+function difference(from: Attributes, to: Attributes): Record<string, unknown> {
+  const changed: Record<string, unknown> = {};
+  for (const key of Object.keys(to)) if (!Object.is(from[key], to[key])) changed[key] = to[key];
+  for (const key of Object.keys(from)) if (!Object.hasOwn(to, key)) changed[key] = undefined;
+  return changed;
+}

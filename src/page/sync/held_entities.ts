@@ -1,0 +1,202 @@
+import { type EntityKind, payloadKeys } from '../../shared/protocol/kinds';
+import type { Attributes } from '../../shared/protocol/patch';
+import type { AnyEntity, Entities, ModelOf } from '../collection/entities';
+import type { Discussion } from '../model/discussion';
+import type { Paper } from '../model/paper';
+import type { Project } from '../model/project';
+import type { ProjectBoard } from '../model/project_board';
+import { EditContext } from './edit_context';
+import type { EntityCore } from './entity_core';
+import { EntityLoading, type LoadOptions } from './entity_loading';
+import { EntityRecords } from './entity_records';
+import { LoadedMarks } from './loaded_marks';
+import type { OutboundMessageManager } from './outbound_message_manager';
+import { RecordDatabases } from './record_databases';
+import { DocStore } from './storage/doc_store';
+import type { LocalStore } from './storage/local_store';
+
+const boardKinds = ['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const;
+
+/** The collections with their local databases, and which boards and chats they hold in full. */
+export class HeldEntities {
+  protected readonly core: EntityCore;
+  protected readonly loading: EntityLoading;
+  readonly #collections = new Map<EntityKind, unknown>();
+  readonly #makers = new Map<EntityKind, (attributes: Attributes) => AnyEntity>();
+  readonly #marks = new LoadedMarks(DocStore);
+
+  constructor(outbound: OutboundMessageManager, storeOf?: (kind: EntityKind) => LocalStore) {
+    const records = new EntityRecords();
+    const databases = new RecordDatabases<EntityKind>({
+      recordOf: (kind, id) => records.storedRecord(kind, id),
+      marks: DocStore,
+      onFailure: () => DocStore.set('fullLoadNeeded', true),
+      ...(storeOf && { storeOf }),
+    });
+    this.core = { records, databases, outbound, context: new EditContext() };
+    this.loading = new EntityLoading(this.core, () => this.getCollectionKeys());
+  }
+
+  addCollection<K extends EntityKind>(
+    entityType: K,
+    collection: Entities[K],
+    make: (attributes: Attributes) => ModelOf<K>,
+  ): void {
+    if (this.hasCollection(entityType)) {
+      throw new Error(`Collection entityType=${entityType} already resgistered`);
+    }
+    this.#collections.set(entityType, collection);
+    this.#makers.set(entityType, make);
+    this.core.records.addKind(entityType, { collection, make });
+  }
+
+  hasCollection(entityType: EntityKind): boolean {
+    return this.#collections.has(entityType);
+  }
+
+  getCollection<K extends EntityKind>(entityType: K): Entities[K] {
+    // `addCollection` has put the collection of this kind here.
+    return this.#collections.get(entityType) as Entities[K];
+  }
+
+  getCollectionKeys(): EntityKind[] {
+    return [...this.#collections.keys()];
+  }
+
+  attributesToModel<K extends EntityKind>(options: { entityType: K; attributes: object }): ModelOf<K> {
+    const make = this.#makers.get(options.entityType);
+    if (!make) throw new Error(`There is no collection for entityType=${options.entityType}`);
+    return make({ ...options.attributes }) as ModelOf<K>;
+  }
+
+  getEntityMappings(): { entityType: EntityKind; singular: string; plural: string }[] {
+    return Object.entries(payloadKeys).map(([entityType, { one, many }]) => ({
+      entityType: entityType as EntityKind,
+      singular: one,
+      plural: many,
+    }));
+  }
+
+  mapEntityTypeToPlural(entityType: string): string {
+    const mapping = this.getEntityMappings().find((entry) => entry.entityType === entityType);
+    if (!mapping) throw new Error(`enable to find entityType=${entityType} in mapping`);
+    return mapping.plural;
+  }
+
+  /** Rejects when a database can't be opened; calling it again tries again. */
+  setupDatabases(): Promise<void> {
+    return this.core.databases.load(this.getCollectionKeys());
+  }
+
+  get databaseNames(): EntityKind[] {
+    return this.core.databases.names;
+  }
+
+  async emptyEntityDatabases(): Promise<void> {
+    console.log('EM: emptying entity databases');
+    await Promise.all([...this.databaseNames.map((kind) => this.core.databases.empty(kind)), this.#marks.clearAll()]);
+  }
+
+  /** Adds what is not held yet; only messages of the service change what is. */
+  loadEntities(options: LoadOptions): void {
+    this.loading.load(options);
+  }
+
+  /** Makes the collections hold exactly what the payload does; the databases must have been emptied before. */
+  updateEntities(options: LoadOptions): void {
+    for (const kind of boardKinds) {
+      for (const board of this.getCollection(kind)?.models ?? []) board.loaded = false;
+    }
+    for (const discussion of this.getCollection('DISCUSSION')?.models ?? []) discussion.tasksLoaded = false;
+    this.loading.replace(options);
+  }
+
+  /** Fills the collections from the databases and marks again what is held in full. */
+  async loadEntitiesFromDatabase(): Promise<void> {
+    await this.loading.loadFromDatabases();
+    const loadedKeys = {
+      PROJECT: 'loadedProjectIds',
+      PAPER: 'loadedPaperIds',
+      PROJECT_BOARD: 'loadedProjectBoardIds',
+    } as const;
+    for (const kind of boardKinds) {
+      for (const id of await this.#marks.idsOf(loadedKeys[kind])) markLoaded(this.getCollection(kind)?.get(id));
+    }
+    for (const id of await this.#marks.idsOf('discussionIdsWithLoadedTasks')) {
+      const discussion = this.getCollection('DISCUSSION')?.get(id);
+      if (discussion) discussion.tasksLoaded = true;
+    }
+  }
+
+  /** Once everything that was changed until now is on disk. */
+  async whenWritten(): Promise<void> {
+    await Promise.all([this.core.databases.written(), this.core.outbound.written()]);
+  }
+
+  /** The number of local writes in progress; the callback runs when all have ended, if they haven't. */
+  getDbUpdatesInProgress(callback: () => void): number {
+    return DocStore.getDbUpdatesInProgress(callback);
+  }
+
+  setProjectLoaded(project: Project, isPersisted: boolean, done?: () => void): void {
+    project.loaded = true;
+    this.#mark('loadedProjectIds', project.id, isPersisted, done);
+  }
+
+  setPaperLoaded(paper: Paper, isPersisted: boolean, done?: () => void): void {
+    paper.loaded = true;
+    this.#mark('loadedPaperIds', paper.id, isPersisted, done);
+  }
+
+  setProjectBoardLoaded(projectBoard: ProjectBoard, isPersisted: boolean, done?: () => void): void {
+    projectBoard.loaded = true;
+    this.#mark('loadedProjectBoardIds', projectBoard.id, isPersisted, done);
+  }
+
+  /** The chat's messages are held from this time on. */
+  setDiscussionLoaded(discussion: Discussion, heldFrom: string, isPersisted: boolean, done?: () => void): void {
+    discussion.lastDiscussionMessageCreatedAt = heldFrom;
+    if (isPersisted) this.#marks.setDate(discussion, heldFrom, done);
+    else done?.();
+  }
+
+  setDiscussionTasksLoaded(discussion: Discussion, isPersisted: boolean, done?: () => void): void {
+    discussion.tasksLoaded = true;
+    this.#mark('discussionIdsWithLoadedTasks', discussion.id, isPersisted, done);
+  }
+
+  setProjectNotLoaded(projectId: string): void {
+    this.#marks.clear('loadedProjectIds', projectId);
+  }
+
+  setPaperNotLoaded(paperId: string): void {
+    this.#marks.clear('loadedPaperIds', paperId);
+  }
+
+  setProjectBoardNotLoaded(projectBoardId: string): void {
+    this.#marks.clear('loadedProjectBoardIds', projectBoardId);
+  }
+
+  setDiscussionNotLoaded(discussionId: string): void {
+    this.#marks.clearDate(discussionId);
+  }
+
+  setDiscussionTasksNotLoaded(discussionId: string): void {
+    this.#marks.clear('discussionIdsWithLoadedTasks', discussionId);
+  }
+
+  protected find<K extends EntityKind>(kind: K, id: string): ModelOf<K> | undefined {
+    // The compiler can't follow the kind from its collection to its model.
+    return this.getCollection(kind)?.get(id) as ModelOf<K> | undefined;
+  }
+
+  #mark(key: Parameters<LoadedMarks['set']>[0], id: string, isPersisted: boolean, done?: () => void): void {
+    if (isPersisted) this.#marks.set(key, id, done);
+    else done?.();
+  }
+}
+
+/** Boards know whether their contents are held; other entities have no such mark. */
+export function markLoaded(entity: object | undefined): void {
+  if (entity && 'loaded' in entity) entity.loaded = true;
+}

@@ -1,0 +1,70 @@
+import type { Discussion } from '../model/discussion';
+import type { DocStore, StoredValues } from './storage/doc_store';
+
+type Store = Pick<typeof DocStore, 'get' | 'set'>;
+type ListKey = 'loadedProjectIds' | 'loadedPaperIds' | 'loadedProjectBoardIds' | 'discussionIdsWithLoadedTasks';
+type Key = ListKey | 'loadedDiscussionDates';
+
+/** Which boards and chats are held in full, remembered across restarts. */
+export class LoadedMarks {
+  /** Marks share a stored value with others of their kind: each change starts from the result of the one before. */
+  #last: Promise<void> = Promise.resolve();
+
+  constructor(private readonly store: Store) {}
+
+  set(key: ListKey, id: string, done?: () => void): void {
+    this.#change(key, (ids) => (ids?.includes(id) ? undefined : [...(ids ?? []), id]), done);
+  }
+
+  clear(key: ListKey, id: string): void {
+    this.#change(key, (ids) => (ids?.includes(id) ? ids.filter((other) => other !== id) : undefined));
+  }
+
+  /** The first date of a chat stays: it tells how far its messages reach back without a gap. */
+  setDate(discussion: Discussion, date: string, done?: () => void): void {
+    const { id } = discussion;
+    this.#change('loadedDiscussionDates', (dates) => (dates?.[id] ? undefined : { ...dates, [id]: date }), done);
+  }
+
+  clearDate(id: string): void {
+    this.#change('loadedDiscussionDates', (dates) => {
+      if (!dates?.[id]) return undefined;
+      const { [id]: _gone, ...others } = dates;
+      return others;
+    });
+  }
+
+  async clearAll(): Promise<void> {
+    const keys: readonly Key[] = [
+      'loadedProjectIds',
+      'loadedPaperIds',
+      'loadedProjectBoardIds',
+      'loadedDiscussionDates',
+      'discussionIdsWithLoadedTasks',
+    ];
+    for (const key of keys) this.#change(key, () => null);
+    await this.#last;
+  }
+
+  async idsOf(key: ListKey): Promise<string[]> {
+    await this.#last;
+    return (await this.store.get(key)) ?? [];
+  }
+
+  #change<K extends Key>(
+    key: K,
+    changed: (held: StoredValues[K] | undefined) => StoredValues[K] | undefined,
+    done?: () => void,
+  ): void {
+    this.#last = this.#last.then(async () => {
+      try {
+        const value = changed(await this.store.get(key));
+        if (value !== undefined) await this.store.set(key, value);
+      } catch (error) {
+        // Without its mark a board is fetched once more.
+        console.error('EM: unable to keep a loaded mark', key, error);
+      }
+      done?.();
+    });
+  }
+}

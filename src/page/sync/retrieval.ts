@@ -1,0 +1,171 @@
+import { isRecord } from '../../shared/json';
+import { type EntityKind, payloadKeys } from '../../shared/protocol/kinds';
+import type { Attributes } from '../../shared/protocol/patch';
+import type { AnswerOf } from '../../shared/protocol/routes';
+import { settle } from '../base/halvoran/settle';
+import type { EntityCore } from './entity_core';
+import type { EntityLoading } from './entity_loading';
+import type { ApiResult, Done, RequestHandle, SyncApi } from './service_types';
+
+export type EntityAnswerResult = ApiResult<AnswerOf<'getEntity'>>;
+
+interface Waiting {
+  success: () => void;
+  error?: ((result: EntityAnswerResult) => void) | undefined;
+  persistToDbCallback?: (() => void) | undefined;
+}
+
+interface Flight {
+  handle: RequestHandle;
+  waiting: Set<Waiting>;
+}
+
+export interface Retrieval extends Waiting {
+  type: EntityKind;
+  id: string;
+  skipDefaultErrorHandling?: boolean | undefined;
+}
+
+/** The own messages that the service had taken in when it gave an answer with this number. */
+export type AnsweredUpTo = (sequenceNumber: number) => Promise<ReadonlySet<string>>;
+
+/** What a board holds, by kind and the field that names the board. */
+const contentsOf: Partial<Record<EntityKind, { kind: EntityKind; field: string }[]>> = {
+  PROJECT: [
+    { kind: 'GROUP', field: 'projectId' },
+    { kind: 'TASK', field: 'projectId' },
+  ],
+  PAPER: [{ kind: 'PAPER_ITEM', field: 'paperId' }],
+  PROJECT_BOARD: [{ kind: 'PROJECT_BOARD_ITEM', field: 'projectBoardId' }],
+};
+
+/** Fetches single entities. Whoever asks for the same one while it is on its way waits for the same answer. */
+export class EntityRetrieval {
+  /** Given by the controller, which knows what of the service's messages has been taken in. */
+  answeredUpTo: AnsweredUpTo = () => Promise.resolve(new Set());
+  readonly #flights = new Map<string, Flight>();
+
+  constructor(
+    private readonly core: EntityCore,
+    private readonly loading: EntityLoading,
+    private readonly api: () => SyncApi,
+  ) {}
+
+  fetch({ type, id, skipDefaultErrorHandling, ...waiting }: Retrieval): RequestHandle {
+    const key = `${type}/${id}/${skipDefaultErrorHandling === true}`;
+    const flight = this.#flights.get(key) ?? this.#start(key, type, id, skipDefaultErrorHandling);
+    flight.waiting.add(waiting);
+    return {
+      abort: () => {
+        if (!flight.waiting.delete(waiting)) return;
+        if (flight.waiting.size === 0) flight.handle.abort();
+        fail(waiting, { status: 0, textStatus: 'abort', aborted: true });
+      },
+    };
+  }
+
+  /**
+   * Takes the service's present state of an entity in place of what is held; for a board with all its contents. An entity that is out
+   * of sight counts as deleted. Answers false when the service could not be asked.
+   */
+  async reload(type: EntityKind, id: string): Promise<boolean> {
+    const result = await new Promise<EntityAnswerResult>((resolve) => {
+      this.api().getEntity({ entityType: type, entityId: id, skipDefaultErrorHandling: true }, resolve);
+    });
+    const { records, databases, context } = this.core;
+    if (result.status === 403 || result.status === 404) {
+      context.withinServerChange(() =>
+        records.changeConfirmed(type, id, [{ op: 'UPDATE', path: '/deleted', value: true }]),
+      );
+      databases.write(type, [id]);
+      return true;
+    }
+    if (result.status !== 200 || !result.body) return false;
+    await this.#take(type, id, result.body, true);
+    return true;
+  }
+
+  #start(key: string, entityType: EntityKind, entityId: string, skipDefaultErrorHandling = false): Flight {
+    console.log('EM: loading entity from server', entityType, entityId);
+    const waiting = new Set<Waiting>();
+    const done: Done<AnswerOf<'getEntity'>> = (result) => {
+      void this.#finish(key, waiting, entityType, entityId, result);
+    };
+    const flight: Flight = { handle: { abort: () => undefined }, waiting };
+    this.#flights.set(key, flight);
+    flight.handle = this.api().getEntity({ entityType, entityId, skipDefaultErrorHandling }, done);
+    return flight;
+  }
+
+  async #finish(
+    key: string,
+    waiting: Set<Waiting>,
+    type: EntityKind,
+    id: string,
+    result: EntityAnswerResult,
+  ): Promise<void> {
+    // An answer without the entity is none, whatever its status.
+    const hasEntity = result.status === 200 && isRecord(result.body?.[payloadKeys[type].one]);
+    if (hasEntity && result.body) await this.#take(type, id, result.body, false);
+    this.#flights.delete(key);
+    const hasLoaded = hasEntity && this.core.records.storedRecord(type, id) !== undefined;
+    if (!hasLoaded) console.error('API Error: Unable to getEntity', type, id, result.status);
+    for (const entry of waiting) {
+      if (!hasLoaded) fail(entry, result);
+      else {
+        if (entry.persistToDbCallback) void this.core.databases.written().then(entry.persistToDbCallback);
+        entry.success();
+      }
+    }
+    waiting.clear();
+  }
+
+  async #take(type: EntityKind, id: string, body: Partial<AnswerOf<'getEntity'>>, isReload: boolean): Promise<void> {
+    const { sequenceNumber, ...data } = body;
+    const { records, context, databases, outbound } = this.core;
+    const isAnswerOpen = sequenceNumber !== undefined && outbound.messageQueue.length > 0;
+    const answered = isAnswerOpen ? await this.answeredUpTo(sequenceNumber) : undefined;
+    const record = recordIn(data, type, id);
+    const held = records.confirmedOf(type, id);
+    context.withinServerChange(() =>
+      settle(() => {
+        // Replaced in place: a removal would take along what was just loaded. Messages may have brought a newer state meanwhile.
+        const isNewer = record && held && Number(record['version']) >= Number(held['version']);
+        if (isNewer && (isReload || held['dirty'] === true)) {
+          records.replaceConfirmed(type, id, record, { answered });
+          databases.write(type, [id]);
+        }
+        if (isReload) this.#dropMissingContents(type, id, data);
+        this.loading.load({ data, answered });
+      }),
+    );
+  }
+
+  /** The answer holds a board's contents whole, except for what is archived. */
+  #dropMissingContents(type: EntityKind, id: string, data: object): void {
+    for (const { kind, field } of contentsOf[type] ?? []) {
+      const list: unknown = Object.entries(data).find(([key]) => key === payloadKeys[kind].many)?.[1];
+      if (!Array.isArray(list)) continue;
+      const present = new Set(list.filter(isRecord).map(({ _id }) => _id));
+      const gone = this.core.records
+        .shownRecords(kind)
+        .filter((record) => record[field] === id && !isArchived(record) && !present.has(record['_id']))
+        .map(({ _id }) => String(_id))
+        .filter((goneId) => this.core.records.confirmedOf(kind, goneId) !== undefined);
+      this.core.records.remove(kind, gone);
+      this.core.databases.write(kind, gone);
+    }
+  }
+}
+
+const isArchived = (record: Attributes): boolean => record['archived'] === true || record['status'] === 'ARCHIVED';
+
+function fail({ persistToDbCallback, error }: Waiting, result: EntityAnswerResult): void {
+  persistToDbCallback?.();
+  error?.(result);
+}
+
+function recordIn(data: object, type: EntityKind, id: string): Attributes | undefined {
+  const record: unknown = Object.entries(data).find(([key]) => key === payloadKeys[type].one)?.[1];
+  return isRecord(record) && record['_id'] === id ? record : undefined;
+}
