@@ -1,7 +1,10 @@
 import { addDays, daysBetween, toInstant } from '../days';
 import type { TaskFields } from '../protocol/fields/task';
 import type { UserDate } from '../protocol/fields/user_date';
+import type { Patch } from '../protocol/patch';
 import { compareUserDates, dayOfUserDate, onDay, shiftUserDate } from '../user_dates';
+import { updatePatch } from './change';
+import { isSameUserDate } from './task_dates';
 
 type Dates = Readonly<Pick<TaskFields, 'startAt' | 'dueAt'>>;
 
@@ -15,6 +18,12 @@ export interface DependencyNet {
 export interface DateShift extends Dates {
   taskId: string;
 }
+
+/** The change that gives a task its shifted dates: none when they only touch. */
+export const shiftPatches = (task: Dates, shift: Dates): Patch[] =>
+  (['startAt', 'dueAt'] as const)
+    .filter((attribute) => !isSameUserDate(task[attribute], shift[attribute]))
+    .map((attribute) => updatePatch(attribute, shift[attribute]));
 
 /**
  * The new dates of the tasks that have to make way for this one: its successors begin after it has ended, its

@@ -1,0 +1,80 @@
+import { remindedDate } from '../../../shared/derive/date_reminder';
+import type { DateReminderData, DateReminderType } from '../../../shared/protocol/fields/date_reminder';
+import { type Patch, patchedAttributes } from '../../../shared/protocol/patch';
+import type { EntityStore } from '../../collection/entities';
+import type { DateReminder } from '../date_reminder';
+import type { Task } from '../task';
+import { createRemindBeforeUpdatePatches, generateAttributes } from './util';
+
+export interface NewReminder {
+  type: DateReminderType;
+  data?: DateReminderData;
+}
+
+interface TaskChange {
+  task: Task;
+  patches: readonly Patch[];
+  /** For dates that the task has only now. */
+  newReminders?: readonly NewReminder[];
+  entityManager: EntityStore;
+}
+
+export const patchedTask = (task: Task, patches: readonly Patch[]): Task['attributes'] => ({
+  ...task.attributes,
+  ...patchedAttributes(task.attributes, patches),
+});
+
+/**
+ * Changes the task together with the signed-in user's reminders of its dates: all of it reaches the service, or nothing.
+ * Answers whether it was done.
+ */
+export function updateWithReminders({ task, patches, newReminders = [], entityManager }: TaskChange): boolean {
+  // Judged before the task changes: the rules that follow its change adjust the local reminders, and then nothing would
+  // be left to send.
+  const adjusted = adjustedReminders(task, patches, entityManager);
+  const batchId = entityManager.beginBatch();
+  const update = (entity: Task | DateReminder, changes: readonly Patch[]): boolean =>
+    entityManager.addBatchItemOrRollback({
+      batchId,
+      addItem: () => entityManager.updateEntity({ entity, patches: changes, batchId }),
+    });
+  const isDone =
+    update(task, patches) &&
+    newReminders.every((reminder) => createDefaultReminder(task, reminder, batchId, entityManager)) &&
+    adjusted.every(({ reminder, changes }) => update(reminder, changes));
+  if (isDone) entityManager.commitBatch({ batchId });
+  return isDone;
+}
+
+/** True also when the user wants none. */
+function createDefaultReminder(
+  task: Task,
+  reminder: NewReminder,
+  batchId: string,
+  entityManager: EntityStore,
+): boolean {
+  const { user } = entityManager;
+  if (!user || user.getSetting('createDefaultDateReminders') === false) return true;
+  const attributes = generateAttributes({ ...reminder, entityId: task.id, user, entityManager });
+  if (!attributes) return true;
+  return entityManager.addBatchItemOrRollback({
+    batchId,
+    addItem: () => entityManager.addEntity({ entityType: 'DATE_REMINDER', attributes, batchId }),
+  });
+}
+
+/** The user's reminders whose date gains or loses its time by the change. */
+function adjustedReminders(task: Task, patches: readonly Patch[], entityManager: EntityStore) {
+  const { user } = entityManager;
+  if (!user) return [];
+  const after = patchedTask(task, patches);
+  const reminders = entityManager.getCollection('DATE_REMINDER').filterByEntityId(task.id).filterByUserId(user.id);
+  return reminders.models.flatMap((reminder) => {
+    const { type, data } = reminder.attributes;
+    const former = remindedDate(task.attributes, type, data);
+    const date = remindedDate(after, type, data);
+    if (!former || !date || former.hasTime === date.hasTime) return [];
+    const changes = createRemindBeforeUpdatePatches({ reminder, user, date });
+    return changes.length ? [{ reminder, changes }] : [];
+  });
+}

@@ -1,0 +1,42 @@
+import { defaultRemindBefore, remindBeforePatches } from '../../../shared/derive/date_reminder';
+import {
+  type DateReminderData,
+  dateReminderDefaults,
+  type DateReminderFields,
+  type DateReminderType,
+} from '../../../shared/protocol/fields/date_reminder';
+import type { Patch } from '../../../shared/protocol/patch';
+import type { EntityStore } from '../../collection/entities';
+import { DateReminder } from '../date_reminder';
+import type { User } from '../user';
+
+/** A new reminder for a date of a task, made from the user's settings; none when the task has no such date. */
+export function generateAttributes({
+  entityManager,
+  type,
+  entityId,
+  data,
+  user,
+}: {
+  entityManager: EntityStore;
+  type: DateReminderType;
+  entityId: string;
+  data?: DateReminderData | null;
+  user: User;
+}): DateReminderFields | undefined {
+  const attributes = { ...dateReminderDefaults(), type, entityId, userId: user.id, data: data ?? {} };
+  const date = new DateReminder(attributes).getDate(entityManager);
+  return date ? { ...attributes, ...defaultRemindBefore(user.get('settings'), date.hasTime) } : undefined;
+}
+
+/** What the reminder needs to go with its changed date: a date without a time is reminded of by days, at a time of day. */
+export const createRemindBeforeUpdatePatches = ({
+  reminder,
+  user,
+  date,
+}: {
+  entityManager?: EntityStore;
+  reminder: DateReminder;
+  user: User;
+  date: { hasTime?: boolean } | null | undefined;
+}): Patch[] => (date ? remindBeforePatches(reminder.attributes, user.get('settings'), date.hasTime === true) : []);

@@ -1,0 +1,130 @@
+import { endForStart, isSameUserDate, startForEnd } from '../../shared/derive/task_dates';
+import { isEqual } from '../../shared/json';
+import type { RepeatRule } from '../../shared/protocol/fields/task';
+import type { UserDate } from '../../shared/protocol/fields/user_date';
+import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import { localTimeZone } from '../base/date/today';
+import { createUserDateFromLocalDate, type Instant } from '../base/date/util';
+import { track } from '../base/tracking/tracking';
+import { sendWebEvent } from '../base/tracking/web_analytics';
+import type { EntityStore } from '../collection/entities';
+import { patchedTask, updateWithReminders } from './date_reminder/batch';
+import { calculateTaskScheduleListPosition, scheduleFields, ScheduleOrder } from './list_positions/list_positions';
+import type { Task } from './task';
+import type { DateAttribute } from './task_reader';
+
+type Repeats = Pick<RepeatRule, 'type' | 'frequency'> | null | undefined;
+
+/** What a picker reports. Without a date it takes the task's date away. */
+export interface PickedDate {
+  date?: Instant | null;
+  hasTime?: boolean;
+  repeats?: Repeats;
+}
+type Picked = PickedDate | null | undefined;
+
+interface Place {
+  /** The neighbours between which the task was dropped in a day of the planner; without them its date decides. */
+  previousTaskId?: string | null | undefined;
+  nextTaskId?: string | null | undefined;
+  entityManager: EntityStore;
+}
+
+const kinds = {
+  startAt: { other: 'dueAt', follow: endForStart, reminder: 'TASK_START', action: 'Edit Start Date' },
+  dueAt: { other: 'startAt', follow: startForEnd, reminder: 'TASK_DUE', action: 'Edit Due Date' },
+} as const;
+
+/** The picked date as it is stored; null when none was picked. */
+export function storedDate(picked: Picked): UserDate | null {
+  if (!picked?.date) return null;
+  const { date, hasTime } = createUserDateFromLocalDate({ date: picked.date, hasTime: picked.hasTime === true });
+  return { date, hasTime };
+}
+
+/** The change that gives the task a start date, or takes it away. A due date never stays before the start. */
+export const generateUpdateStartAtPatches = (
+  task: Task,
+  { startAt, maybeUpdateDueAt = true, ...place }: Place & { startAt: Picked; maybeUpdateDueAt?: boolean },
+): Patch[] => [
+  ...datePatches(task, 'startAt', storedDate(startAt), place),
+  ...(maybeUpdateDueAt ? followingPatches(task, 'startAt', storedDate(startAt)) : []),
+];
+
+/** The same for the due date, with which the repeat rule comes and goes. */
+export const generateUpdateDueAtPatches = (
+  task: Task,
+  { dueAt, maybeUpdateStartAt = true, ...place }: Place & { dueAt: Picked; maybeUpdateStartAt?: boolean },
+): Patch[] => [
+  ...datePatches(task, 'dueAt', storedDate(dueAt), place),
+  ...repeatPatches(task, storedDate(dueAt), dueAt?.repeats),
+  ...(maybeUpdateStartAt ? followingPatches(task, 'dueAt', storedDate(dueAt)) : []),
+];
+
+/** The date itself and the task's place in the signed-in user's planner. */
+function datePatches(task: Task, attribute: DateAttribute, date: UserDate | null, place: Place): Patch[] {
+  const patches = new PatchBuilder();
+  if (!isSameUserDate(task.get(attribute), date)) {
+    if (date) sendWebEvent('Task', kinds[attribute].action);
+    patches.update(attribute, date);
+  }
+  const { user } = place.entityManager;
+  if (date && user) {
+    const list = { userId: user.id, taskAttribute: attribute, entityManager: place.entityManager };
+    const isDropped = Boolean(place.previousTaskId || place.nextTaskId);
+    const position = isDropped
+      ? calculateTaskScheduleListPosition({ ...place, ...list, ignoreTaskId: task.id })
+      : new ScheduleOrder(list).place(task.id, date);
+    patches.updateByKey('schedule', user.id, scheduleFields[attribute], position);
+  }
+  return patches.getPatches();
+}
+
+/** What the task's other date does when this one is set. */
+function followingPatches(task: Task, attribute: DateAttribute, date: UserDate | null): Patch[] {
+  const { other, follow } = kinds[attribute];
+  const held = task.get(other);
+  if (!date || !held) return [];
+  const followed = follow(date, held, localTimeZone());
+  return isSameUserDate(followed, held) ? [] : new PatchBuilder().update(other, followed).getPatches();
+}
+
+function repeatPatches(task: Task, dueAt: UserDate | null, repeats: Repeats): Patch[] {
+  const rule = dueAt && repeats ? { ...repeats, start: dueAt } : null;
+  return isEqual(rule, task.get('repeats')) ? [] : new PatchBuilder().update('repeats', rule).getPatches();
+}
+
+export function updateStartAt(task: Task, change: Place & { startAt: Picked }): void {
+  applyDates(task, generateUpdateStartAtPatches(task, change), 'start date updated', change.entityManager);
+}
+
+export function updateDueAt(task: Task, change: Place & { dueAt: Picked }): void {
+  applyDates(task, generateUpdateDueAtPatches(task, change), 'due date updated', change.entityManager);
+}
+
+/** Sets both dates at once, as when a whole bar of the Gantt chart is dragged. */
+export function updateStartAndDueAt(
+  task: Task,
+  { startAt, dueAt, ...place }: Place & { startAt: Picked; dueAt: Picked },
+): void {
+  const start = storedDate(startAt);
+  const pickedDue = storedDate(dueAt);
+  const due = start && pickedDue ? endForStart(start, pickedDue, localTimeZone()) : pickedDue;
+  const patches = [
+    ...datePatches(task, 'dueAt', due, place),
+    ...repeatPatches(task, due, dueAt?.repeats),
+    ...datePatches(task, 'startAt', start, place),
+  ];
+  applyDates(task, patches, 'start and due date updated', place.entityManager);
+}
+
+function applyDates(task: Task, patches: readonly Patch[], event: string, entityManager: EntityStore): void {
+  if (!patches.length) return;
+  const after = patchedTask(task, patches);
+  const added = (['startAt', 'dueAt'] as const).filter((attribute) => !task.get(attribute) && after[attribute]);
+  const newReminders = added.map((attribute) => ({ type: kinds[attribute].reminder }));
+  if (!updateWithReminders({ task, patches, newReminders, entityManager })) return;
+  track(event);
+  task.getProject(task.get('projectId'), entityManager)?.updateLocalLastUpdatedValues(entityManager);
+}
