@@ -97,6 +97,29 @@ const post =
     path,
   });
 
+/** What only some services can do, because an outside service or a renderer stands behind it. */
+export type Capability =
+  | 'SOCIAL_SIGN_IN'
+  | 'AI'
+  | 'PHOTO_SEARCH'
+  | 'GOOGLE_CONTACTS'
+  | 'GOOGLE_DRIVE'
+  | 'EVERNOTE'
+  | 'ZOOM'
+  | 'VIDEO_MEETING'
+  | 'TAVORELL_IMPORT'
+  | 'TVX_IMPORT'
+  | 'CSV_EXPORT'
+  | 'PDF_EXPORT'
+  | 'IMAGE_EXPORT'
+  | 'DOC_EXPORT'
+  | 'PPT_EXPORT';
+export interface StatusAnswer {
+  status: 'AVAILABLE';
+  /** What is not named here is left out by the screens. A service without the list can do everything. */
+  capabilities?: Capability[];
+}
+
 export interface RegisterAnswer {
   channelId: string;
   sequenceNumber: number;
@@ -282,7 +305,7 @@ export const routes = {
   init: post<InitRequest, InitAnswer>()('api', '/v2/init'),
   sync: post<SyncRequest, Nothing>()('api', '/v2/sync'),
   getMessages: get<{ start: number; end?: number }, { messages: ServerMessageRecord[] }>()('api', '/v2/messages'),
-  status: get<Nothing, { status: 'AVAILABLE'; unavailable?: string[] }>()('api', '/v2/status'),
+  status: get<Nothing, StatusAnswer>()('api', '/v2/status'),
   getServerTime: get<Nothing, { serverTime: string }>()('api', '/v2/server-time'),
   log: post<{ logsString: string }, Nothing>()('api', '/v2/logs'),
   /** An event stream of server messages; the event id is the message's number. */

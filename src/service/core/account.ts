@@ -1,0 +1,67 @@
+import { getRandomAvatarPaletteId } from '../../shared/avatar_palette';
+import { updatePatch } from '../../shared/derive/change';
+import { projectDefaults } from '../../shared/protocol/fields/project';
+import type { SignupStep } from '../../shared/protocol/fields/user';
+import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import type { Core } from './core';
+import { newUserFields } from './people';
+import type { Delivery } from './work';
+
+export interface NewPerson {
+  fullname: string;
+  email: string;
+  language?: string | undefined;
+  signupStep: SignupStep | null;
+}
+
+/**
+ * Gives a person who has just signed up a record, an inbox for planned tasks and a pulse. Whoever was invited before
+ * finds everything that waits under the address.
+ */
+export function createPerson(core: Core, person: NewPerson): { userId: string; deliveries: Delivery[] } {
+  const { fullname, email, language, signupStep } = person;
+  const waiting = core.storage.findEntities({ name: 'USER.email', value: email })[0]?.id;
+  const userId = waiting ?? core.environment.newId();
+  const deliveries = core.change({ userId }, (work) => {
+    const { now } = work.actor;
+    const fields = {
+      fullname,
+      status: 'ACTIVE',
+      signupStep,
+      lastActiveAt: now,
+      ...(language && { language }),
+    } as const;
+    if (waiting) {
+      const patches = Object.entries(fields).map(([name, value]): Patch => updatePatch(name, value));
+      work.update('USER', userId, patches, { isWhole: true });
+      for (const { _id } of work.linked('USER.contact', userId)) {
+        const { patches: current } = new PatchBuilder().updateByObject('contacts', { userId }, 'status', 'CURRENT');
+        work.update('USER', _id, current, { isWhole: true });
+      }
+    } else {
+      const avatarPalette = getRandomAvatarPaletteId();
+      work.create('USER', { ...newUserFields({ email, avatarPalette, ...fields }), _id: userId });
+    }
+    const member = { userId, addedBy: userId, addedAt: now };
+    work.create('PROJECT', {
+      ...projectDefaults(),
+      name: 'Inbox',
+      type: 'INBOX',
+      members: [{ ...member, _id: work.environment.newId(), permissionGroup: 'ADMIN' }],
+      createdBy: userId,
+      ownerUserId: userId,
+    });
+    work.create('DISCUSSION', {
+      type: 'PULSE',
+      name: '',
+      members: [member],
+      createdBy: userId,
+      avatarUrl: null,
+      avatarPalette: null,
+      attachments: [],
+      lastSeenDiscussionMessageCreatedAts: {},
+    });
+  });
+  return { userId, deliveries };
+}

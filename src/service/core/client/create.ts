@@ -1,0 +1,142 @@
+import { closesLoop } from '../../../shared/derive/dependency';
+import { isRecord } from '../../../shared/json';
+import { minuteMs } from '../../../shared/days';
+import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
+import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind } from '../entity';
+import { denied, invalid } from '../refusal';
+import { isContent, requireCreation, requireRight, requireSight } from '../rights';
+import { completed, isId, isInstant } from '../shape';
+import { findBoard, knows, memberIds, readersOf, sightOf } from '../sight';
+import type { Work } from '../work';
+import type { Corrections } from './corrections';
+
+type Attributes = Readonly<Record<string, unknown>>;
+
+/** What only the service or the client's own memory says about an entity. */
+const unstored = new Set(['permissions', 'updatedBy', 'localUndoRedo', 'userId', 'ownerUserId', 'dirty', 'loaded']);
+
+/** A client made an entity: it is stored as sent, but for what the service decides. */
+export function createByClient(work: Work, data: Attributes, corrections: Corrections): void {
+  const { type: kind, attributes } = data;
+  if (!isEntityKind(kind) || !isRecord(attributes)) throw invalid('CREATE_ENTITY');
+  const id = attributes['_id'];
+  if (!isId(id)) throw invalid('_id');
+  const existing = work.get(id);
+  if (existing) {
+    // Two clients may open the same chat, whose id is derived, or one may send the same creation twice.
+    if (existing.kind !== kind || sightOf(work, existing, work.actor.userId) !== 'yes') throw denied();
+    corrections.reload(kind, id);
+    return;
+  }
+  const fields = completed(kind, storedFields(work, kind, attributes));
+  const given: Held = held<EntityKind>(kind, fields as unknown as Entity);
+  const checked = checkedFields(work, given, corrections);
+  work.create(kind, checked as never, { isEcho: true });
+}
+
+function storedFields(work: Work, kind: EntityKind, attributes: Attributes): Record<string, unknown> {
+  const { userId, now } = work.actor;
+  const { createdAt } = attributes;
+  const id = String(attributes['_id']);
+  const isSane = isInstant(createdAt) && Date.parse(createdAt) <= Date.parse(now) + minuteMs;
+  const isPersonal = kind === 'REMINDER' || kind === 'DATE_REMINDER';
+  return {
+    ...Object.fromEntries(Object.entries(attributes).filter(([name]) => !unstored.has(name))),
+    ...commonFields(id, isSane ? createdAt : now),
+    createdBy: userId,
+    ...(isBoardKind(kind) && { ownerUserId: userId }),
+    ...(isPersonal && { userId }),
+  };
+}
+
+/** Judges the creation by its kind, and answers the fields as they are stored. */
+function checkedFields(work: Work, one: Held, corrections: Corrections): Attributes {
+  const { userId } = work.actor;
+  if (isContent(one)) {
+    requireCreation(work, one, userId);
+    if (one.kind === 'TASK' && !one.entity.projectId) requireKnown(work, memberIds({ members: one.entity.assigned }));
+    if (one.kind === 'DEPENDENCY') requireDependency(work, one.entity);
+    return { ...one.entity };
+  }
+  switch (one.kind) {
+    case 'PROJECT':
+    case 'PAPER':
+    case 'PROJECT_BOARD':
+      return newBoard(work, one, corrections);
+    case 'DISCUSSION':
+      return newDiscussion(work, one.entity);
+    case 'DISCUSSION_MESSAGE': {
+      const discussion = work.require('DISCUSSION', one.entity.discussionId);
+      requireSight(work, held('DISCUSSION', discussion), userId);
+      const board = findBoard(work, discussion.parentId);
+      if (board) requireRight(board, 'discussionMessage/create', userId);
+      const readers = readersOf(work, held('DISCUSSION', discussion));
+      const notifiedUsers = one.entity.notifiedUsers.filter((user) => readers.includes(user.userId));
+      return { ...one.entity, type: 'USER', notifiedUsers };
+    }
+    case 'USER_GROUP':
+      requireKnown(work, memberIds(one.entity));
+      return { ...one.entity };
+    case 'VIDEO_MEETING':
+      if (!readersOf(work, one).includes(userId)) throw denied();
+      return { ...one.entity };
+    case 'FOLDER':
+      return { ...one.entity };
+    case 'REMINDER':
+    case 'FROG':
+      requireSight(work, held('TASK', work.require('TASK', one.entity.taskId)), userId);
+      return { ...one.entity };
+    case 'DATE_REMINDER':
+      requireSight(work, held('TASK', work.require('TASK', one.entity.entityId)), userId);
+      return { ...one.entity, processed: false };
+    default:
+      throw denied();
+  }
+}
+
+export function requireKnown(work: Work, userIds: readonly string[]): void {
+  if (!userIds.every((id) => knows(work, work.actor.userId, id))) throw denied();
+}
+
+function requireDependency(work: Work, dependency: Entity<'DEPENDENCY'>): void {
+  for (const id of [dependency.predecessorTaskId, dependency.successorTaskId]) {
+    requireSight(work, held('TASK', work.require('TASK', id)), work.actor.userId);
+  }
+  const links = dependency.projectId ? work.linked('DEPENDENCY.projectId', dependency.projectId) : [];
+  if (closesLoop(links, dependency)) throw invalid('loop of dependencies');
+}
+
+/** A new board has its maker as its one member; everybody else comes by invitation. */
+function newBoard(work: Work, { kind, entity }: Held<BoardKind>, corrections: Corrections): Attributes {
+  const { userId, now } = work.actor;
+  const { type, members } = entity;
+  if (type === 'INBOX' || type?.startsWith('ZUVO_')) throw denied();
+  if (kind === 'PROJECT' && entity.parentBoardId) {
+    const paper = held('PAPER', work.require('PAPER', entity.parentBoardId));
+    requireRight(paper, 'update', userId);
+    if (work.linked('PROJECT.parentBoardId', entity.parentBoardId).length) throw invalid('linked task board exists');
+  }
+  const own = members.find((member) => member.userId === userId);
+  if (members.length > 1) corrections.reload(kind, entity._id);
+  const added = { _id: work.environment.newId(), userId, addedBy: userId, addedAt: now };
+  return { ...entity, members: [{ ...added, ...own, permissionGroup: 'ADMIN' }] };
+}
+
+function newDiscussion(work: Work, discussion: Entity<'DISCUSSION'>): Attributes {
+  const { userId } = work.actor;
+  const { type, parentId, members } = discussion;
+  const fields = { ...discussion, lastDiscussionMessageCreatedAt: null, lastSeenDiscussionMessageCreatedAts: {} };
+  if (isBoardKind(type as EntityKind)) {
+    const board = findBoard(work, parentId);
+    if (!board || board.kind !== type) throw invalid('parentId');
+    requireSight(work, board, userId);
+    if (work.linked('DISCUSSION.parentId', board.entity._id).length) throw invalid('the board has its chat');
+    return { ...fields, members: [] };
+  }
+  const people = new Set(memberIds({ members }));
+  const isPair = type === 'ONE_TO_ONE';
+  if (!(isPair || type === 'MULTI_USER') || parentId || !people.has(userId)) throw invalid('members');
+  if (isPair && people.size > 2) throw invalid('members');
+  requireKnown(work, [...people]);
+  return fields;
+}

@@ -1,0 +1,124 @@
+import type { EntityKind } from '../../../../shared/protocol/kinds';
+import { type BoardKind, commonFields, type Entity, type Held, held } from '../../entity';
+import { requireRight, requireSight } from '../../rights';
+import { readersOf } from '../../sight';
+import type { Work } from '../../work';
+import { copiedTaskFields } from './task';
+
+/**
+ * Copies what stands on one board onto another, with new ids that point at each other as the old ones did. Readers of
+ * the board load it again as a whole instead of being told of every single piece.
+ */
+export function copyBoard(
+  work: Work,
+  kind: BoardKind,
+  sourceId: string,
+  destinationId: string,
+  includeCompletedTasks = false,
+): void {
+  const { userId } = work.actor;
+  const source = held(kind, work.require(kind, sourceId)) as Held<BoardKind>;
+  const destination = held(kind, work.require(kind, destinationId)) as Held<BoardKind>;
+  requireSight(work, source, userId);
+  requireSight(work, destination, userId);
+  const created = { PROJECT: 'task', PAPER: 'paperItem', PROJECT_BOARD: 'projectBoardItem' }[kind];
+  requireRight(destination, `${created}/create`, userId);
+
+  const copier = new Copier(work);
+  if (kind === 'PROJECT') copyProject(work, copier, sourceId, destinationId, includeCompletedTasks);
+  if (kind === 'PAPER') copyPaper(work, copier, sourceId, destinationId);
+  if (kind === 'PROJECT_BOARD') copyElements(work, copier, sourceId, destinationId);
+  work.tell(readersOf(work, destination), 'RELOAD_ENTITY', { type: kind, id: destinationId });
+}
+
+class Copier {
+  readonly #work: Work;
+  readonly #ids = new Map<string, string>();
+
+  constructor(work: Work) {
+    this.#work = work;
+  }
+
+  /** All new ids first: an item may point at one that is copied after it. */
+  draw(entities: readonly { _id: string }[]): void {
+    for (const { _id } of entities) this.#ids.set(_id, this.#work.environment.newId());
+  }
+
+  idOf(id: string | null | undefined): string | null {
+    return (id && this.#ids.get(id)) || null;
+  }
+
+  write<K extends EntityKind>(kind: K, original: Entity<K>, changed: Partial<Entity<K>>): void {
+    const { userId, now } = this.#work.actor;
+    const common = commonFields(this.idOf(original._id) ?? this.#work.environment.newId(), now);
+    const copy = { ...original, ...common, createdBy: userId, ...changed } as Entity;
+    this.#work.writeSilently(held<EntityKind>(kind, copy), {}, true);
+  }
+}
+
+function copyProject(work: Work, copier: Copier, sourceId: string, projectId: string, isWhole: boolean): void {
+  const { userId, now } = work.actor;
+  const groups = work.linked('GROUP.projectId', sourceId).filter(({ archived }) => !archived);
+  const tasks = work
+    .linked('TASK.projectId', sourceId, { to: '' })
+    .filter(({ status }) => isWhole || status !== 'COMPLETED');
+  const dependencies = work.linked('DEPENDENCY.projectId', sourceId);
+  copier.draw([...groups, ...tasks]);
+  for (const group of groups) copier.write('GROUP', group, { projectId, parentId: copier.idOf(group.parentId) });
+  const isAssigned = work.find('USER', userId)?.settings.importTemplateIntoProjectAssignUserToTasks;
+  const assigned = isAssigned ? [{ userId, byUserId: userId, addedAt: now }] : [];
+  for (const task of tasks) {
+    const { status, percentComplete, completedAt, completedBy } = task;
+    copier.write('TASK', task, {
+      ...copiedTaskFields(work, task),
+      ...(status === 'COMPLETED' && { status, percentComplete, completedAt, completedBy }),
+      projectId,
+      groupId: copier.idOf(task.groupId),
+      assigned,
+      followers: assigned.map((entry) => ({ userId: entry.userId })),
+    });
+  }
+  for (const dependency of dependencies) {
+    const predecessorTaskId = copier.idOf(dependency.predecessorTaskId);
+    const successorTaskId = copier.idOf(dependency.successorTaskId);
+    if (!predecessorTaskId || !successorTaskId) continue;
+    copier.write('DEPENDENCY', dependency, { projectId, predecessorTaskId, successorTaskId });
+  }
+}
+
+function copyPaper(work: Work, copier: Copier, sourceId: string, paperId: string): void {
+  const items = work.linked('PAPER_ITEM.paperId', sourceId);
+  copier.draw(items);
+  for (const item of items) {
+    copier.write('PAPER_ITEM', item, {
+      paperId,
+      parentId: copier.idOf(item.parentId),
+      sourceId: copier.idOf(item.sourceId),
+      targetId: copier.idOf(item.targetId),
+      categoryMembers: item.categoryMembers.flatMap((id) => copier.idOf(id) ?? []),
+      // Tasks stay with the map that they were made for.
+      linkedEntities: item.linkedEntities.flatMap((entry) => {
+        const entityId = copier.idOf(entry.entityId);
+        return entityId ? { ...entry, entityId } : [];
+      }),
+      comments: [],
+      reactions: [],
+      userIdEditingRichNotes: null,
+    });
+  }
+}
+
+function copyElements(work: Work, copier: Copier, sourceId: string, projectBoardId: string): void {
+  const items = work.linked('PROJECT_BOARD_ITEM.projectBoardId', sourceId);
+  copier.draw(items);
+  for (const item of items) {
+    copier.write('PROJECT_BOARD_ITEM', item, {
+      projectBoardId,
+      parentId: copier.idOf(item.parentId),
+      comments: [],
+      reactions: [],
+      userIdEditing: null,
+      userIdEditingRichNotes: null,
+    });
+  }
+}

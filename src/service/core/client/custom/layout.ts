@@ -1,0 +1,56 @@
+import {
+  type ForwardedMessage,
+  type ForwardedType,
+  forwardedChanges,
+} from '../../../../shared/derive/forwarded_changes';
+import type { ServerMessageData } from '../../../../shared/protocol/message';
+import { patchedAttributes } from '../../../../shared/protocol/patch';
+import { held } from '../../entity';
+import { invalid } from '../../refusal';
+import { requireRight, requireSight } from '../../rights';
+import { stampBoard } from '../../rules/board';
+import { paperItemsOf } from '../../rules/contents';
+import { checkShape } from '../../shape';
+import { readersOf } from '../../sight';
+import type { Work } from '../../work';
+
+/**
+ * Stores what the sender has worked out for many branches, and hands its message on with the new versions: one message
+ * in place of thousands.
+ */
+export function forward(work: Work, message: ForwardedMessage): void {
+  const { userId } = work.actor;
+  const paperId =
+    message.type === 'CASCADE_STYLES'
+      ? work.require('PAPER_ITEM', message.data.paperItemId).paperId
+      : message.data.paperId;
+  const paper = work.require('PAPER', paperId);
+  const board = held('PAPER', paper);
+  requireSight(work, board, userId);
+  requireRight(board, 'paperItem/update', userId);
+  if (message.type === 'UPDATE_IMPORTANCE') {
+    const { paperItemAImportance, paperItemBImportance } = message.data;
+    if (![paperItemAImportance, paperItemBImportance].every((share) => Number.isFinite(share) && share >= 0)) {
+      throw invalid('importance');
+    }
+  }
+  const items = {
+    ...paperItemsOf(work),
+    get: (id: string) => {
+      const item = work.find('PAPER_ITEM', id);
+      return item?.paperId === paperId ? item : undefined;
+    },
+  };
+  const versions: Record<string, number> = {};
+  for (const { id, patches } of forwardedChanges(message, items)) {
+    const item = items.get(id);
+    if (!item) continue;
+    const changed = patchedAttributes({ ...item }, patches);
+    checkShape('PAPER_ITEM', changed, Object.keys(changed));
+    versions[id] = item.version + 1;
+    work.writeSilently(held('PAPER_ITEM', item), { ...changed, version: item.version + 1 });
+  }
+  const data = { ...message.data, versions } as ServerMessageData[ForwardedType];
+  work.tell(readersOf(work, board), message.type, data, true);
+  stampBoard(work, { kind: 'PAPER', before: paper, after: paper });
+}

@@ -1,0 +1,116 @@
+import type { BoardMember } from '../../../../shared/protocol/fields/entries';
+import type { ClientMessageData, MemberInvite } from '../../../../shared/protocol/message';
+import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
+import { boardPermissions } from '../../../../shared/derive/permissions';
+import { type BoardKind, type Entity, type Held, held } from '../../entity';
+import { acquaint, personByEmail } from '../../people';
+import { denied, invalid } from '../../refusal';
+import { requireContentChange, requireRight, requireSight } from '../../rights';
+import { isMember, knows } from '../../sight';
+import type { Work } from '../../work';
+
+/** Clients reload everything when one message names more people than they want to fetch one by one. */
+const maxAddedAtOnce = 14;
+
+function inviteePerson(work: Work, { userId, email, fullname }: Partial<MemberInvite>): Entity<'USER'> {
+  const { userId: inviterId } = work.actor;
+  if (!userId) return personByEmail(work, email, fullname);
+  const person = work.require('USER', userId);
+  if (!knows(work, inviterId, userId)) throw denied();
+  acquaint(work, inviterId, userId);
+  return person;
+}
+
+/** Without the right to change roles nobody hands out more than the ordinary one. */
+function groupFor(board: Held<BoardKind>, userId: string, wanted: string | undefined): string {
+  const groups = ['ADMIN', 'DEFAULT', 'READ_ONLY', ...(board.kind === 'PROJECT' ? ['ASSIGNED_TASKS'] : [])];
+  const group = wanted ?? 'DEFAULT';
+  if (!groups.includes(group)) throw invalid('permissionGroup');
+  if (group !== 'ADMIN') return group;
+  const map = boardPermissions(board.kind, board.entity, userId);
+  const root = { PROJECT: 'project', PAPER: 'paper', PROJECT_BOARD: 'projectBoard' }[board.kind];
+  return map[`${root}/update/members/update/permissionGroup`]?.value === 'NO' ? 'DEFAULT' : group;
+}
+
+export function addBoardMembers(
+  work: Work,
+  kind: BoardKind,
+  boardId: string,
+  invites: readonly MemberInvite[],
+  assignToTaskId?: string,
+): void {
+  const { userId, now } = work.actor;
+  const board = held(kind, work.require(kind, boardId)) as Held<BoardKind>;
+  requireSight(work, board, userId);
+  requireRight(board, 'update/members/add', userId);
+
+  const people = invites.map((invite) => [invite, inviteePerson(work, invite)] as const);
+  const added = new Map<string, BoardMember>();
+  for (const [{ _id, permissionGroup }, person] of people) {
+    // Whoever is a member already keeps their role: invitations are pasted without looking.
+    if (isMember(board.entity, person._id) || added.has(person._id)) continue;
+    added.set(person._id, {
+      _id: _id || work.environment.newId(),
+      userId: person._id,
+      permissionGroup: groupFor(board, userId, permissionGroup),
+      addedBy: userId,
+      addedAt: now,
+    });
+  }
+  const members = [...added.values()];
+  for (let start = 0; start < members.length; start += maxAddedAtOnce) {
+    const builder = new PatchBuilder();
+    for (const member of members.slice(start, start + maxAddedAtOnce)) {
+      builder.add('members', member, { userId: member.userId });
+    }
+    work.update(kind, boardId, builder.patches);
+  }
+  if (assignToTaskId !== undefined) {
+    assign(
+      work,
+      assignToTaskId,
+      people.map(([, person]) => person._id),
+    );
+  }
+}
+
+/** Gives a task to people who have just become able to see it. */
+function assign(work: Work, taskId: string, userIds: readonly string[]): void {
+  const { userId: byUserId, now: addedAt } = work.actor;
+  const task = work.require('TASK', taskId);
+  const builder = new PatchBuilder();
+  for (const userId of userIds) {
+    if (!task.assigned.some((entry) => entry.userId === userId)) {
+      builder.add('assigned', { userId, byUserId, addedAt }, { userId });
+    }
+  }
+  const { patches } = builder;
+  if (patches.length === 0) return;
+  requireSight(work, held('TASK', task), byUserId);
+  requireContentChange(work, held('TASK', task), patches, byUserId);
+  work.update('TASK', taskId, patches);
+}
+
+export function addContacts(work: Work, { emails, assignToTaskId }: ClientMessageData['ADD_CONTACTS']): void {
+  const people = emails.map((email) => personByEmail(work, email, undefined)._id);
+  if (assignToTaskId !== undefined) assign(work, assignToTaskId, people);
+}
+
+export function addDiscussionMembers(
+  work: Work,
+  { discussionId, members }: ClientMessageData['ADD_DISCUSSION_MEMBERS'],
+): void {
+  const { userId: addedBy, now: addedAt } = work.actor;
+  const discussion = work.require('DISCUSSION', discussionId);
+  requireSight(work, held('DISCUSSION', discussion), addedBy);
+  if (discussion.parentId || discussion.type === 'ONE_TO_ONE') throw denied();
+  const people = new Set(members.map((invite) => inviteePerson(work, invite)._id));
+  const added = [...people].filter((userId) => !isMember(discussion, userId));
+  for (let start = 0; start < added.length; start += maxAddedAtOnce) {
+    const builder = new PatchBuilder();
+    for (const userId of added.slice(start, start + maxAddedAtOnce)) {
+      builder.add('members', { userId, addedBy, addedAt }, { userId });
+    }
+    work.update('DISCUSSION', discussionId, builder.patches);
+  }
+}

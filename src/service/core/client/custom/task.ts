@@ -1,0 +1,96 @@
+import { groupDefaults } from '../../../../shared/protocol/fields/group';
+import { taskDefaults } from '../../../../shared/protocol/fields/task';
+import type { ClientMessageData } from '../../../../shared/protocol/message';
+import { type Entity, held } from '../../entity';
+import { invalid } from '../../refusal';
+import { requireContentChange, requireCreation, requireSight } from '../../rights';
+import type { Work } from '../../work';
+
+/** What of a task is the work itself, as opposed to what has happened to it. */
+export function copiedTaskFields(work: Work, task: Entity<'TASK'>): Omit<Entity<'TASK'>, keyof typeof uncopied> {
+  const { newId } = work.environment;
+  const copy = {
+    ...taskDefaults(),
+    name: task.name,
+    notes: task.notes,
+    richNotes: task.richNotes,
+    tags: task.tags,
+    subtasks: task.subtasks.map((subtask) => ({ ...subtask, _id: newId() })),
+    attachments: task.attachments,
+    coverImage: task.coverImage,
+    startAt: task.startAt,
+    dueAt: task.dueAt,
+    repeats: task.repeats,
+    importantDates: task.importantDates.map((entry) => ({ ...entry, _id: newId() })),
+    importance: task.importance,
+    urgency: task.urgency,
+    size: task.size,
+    milestone: task.milestone,
+    position: task.position,
+    projectListPosition: task.projectListPosition,
+    urgencyListPosition: task.urgencyListPosition,
+    createdBy: work.actor.userId,
+  };
+  return copy;
+}
+const uncopied = { _id: 1, version: 1, createdAt: 1, deleted: 1, deletedBy: 1, deletedAt: 1 } as const;
+
+export function duplicateTask(work: Work, data: ClientMessageData['DUPLICATE_TASK']): void {
+  const { userId } = work.actor;
+  const task = work.require('TASK', data.taskId);
+  requireSight(work, held('TASK', task), userId);
+  const projectId = data.projectId ?? task.projectId;
+  const isSameBoard = projectId === task.projectId;
+  const groupId = data.groupId ?? (isSameBoard ? task.groupId : null);
+  if (groupId && work.require('GROUP', groupId).projectId !== projectId) throw invalid('groupId');
+  const copy = {
+    ...copiedTaskFields(work, task),
+    // Beside the original, not exactly on it.
+    position: isSameBoard && task.position ? { x: task.position.x + 40, y: task.position.y + 40 } : null,
+    projectId,
+    groupId,
+    assigned: task.assigned.map((entry) => ({ ...entry, byUserId: userId, addedAt: work.actor.now })),
+  };
+  requireCreation(work, held('TASK', { ...task, ...copy }), userId);
+  work.create('TASK', copy);
+}
+
+/** The checklist of the task becomes the tasks of a new category in its place. */
+export function convertTaskToGroup(work: Work, { taskId }: ClientMessageData['CONVERT_TASK_TO_GROUP']): void {
+  const { userId } = work.actor;
+  const task = work.require('TASK', taskId);
+  if (!task.projectId) throw invalid('task without a board');
+  const deletion = [{ op: 'UPDATE', path: '/deleted', value: true } as const];
+  requireSight(work, held('TASK', task), userId);
+  requireContentChange(work, held('TASK', task), deletion, userId);
+  const { projectId, position } = task;
+  const fields = {
+    ...groupDefaults(),
+    name: task.name,
+    projectId,
+    position,
+    parentId: task.groupId,
+    createdBy: userId,
+  };
+  const parent = work.find('GROUP', task.groupId);
+  const group = { ...fields, style: parent?.style ?? fields.style };
+  requireCreation(work, held('GROUP', { ...task, ...group }), userId);
+  const { _id: groupId } = work.create('GROUP', group);
+  for (const { name, status, listPosition } of task.subtasks) {
+    work.create('TASK', {
+      ...taskDefaults(),
+      name,
+      projectId,
+      groupId,
+      projectListPosition: listPosition,
+      createdBy: userId,
+      ...(status === 'COMPLETED' && {
+        status,
+        percentComplete: 100,
+        completedAt: work.actor.now,
+        completedBy: userId,
+      }),
+    });
+  }
+  work.update('TASK', taskId, deletion);
+}

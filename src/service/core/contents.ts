@@ -1,0 +1,114 @@
+import { type BoardKind, type Entity, type Held, held, parseEntity } from './entity';
+import type { LinkName } from './links';
+import type { Payload } from './payload';
+import { isAssigned, readersOf } from './sight';
+import type { FoundEntity, StoredEntity } from './storage';
+import type { Work } from './work';
+
+const found = (work: Work, name: LinkName, value: string): FoundEntity[] => work.storage.findEntities({ name, value });
+
+/** Ids under a name anywhere in the JSON text: quicker than building the entity, and one too many does no harm. */
+function idsIn(texts: Iterable<StoredEntity>, name: string): Set<string> {
+  const pattern = new RegExp(`"${name}":"([\\w-]+)"`, 'g');
+  const ids = new Set<string>();
+  for (const { text } of texts) for (const match of text.matchAll(pattern)) ids.add(match[1] ?? '');
+  return ids;
+}
+
+export function addUsers(work: Work, payload: Payload, userIds: Iterable<string | null | undefined>): void {
+  for (const id of userIds) {
+    const user = id && !payload.has('USER', id) ? work.find('USER', id) : undefined;
+    if (user) payload.addHeld(held('USER', user));
+  }
+}
+
+/** Reminders of the reader for the tasks, and the tasks' places in the net of dependencies. */
+function addTaskCompanions(
+  work: Work,
+  payload: Payload,
+  tasks: readonly StoredEntity[],
+  projectIds: Iterable<string>,
+): void {
+  const { userId } = work.actor;
+  const taskIds = new Set(tasks.map(({ id }) => id));
+  for (const reminder of work.linked('REMINDER.user', userId)) {
+    if (taskIds.has(reminder.taskId)) payload.addHeld(held('REMINDER', reminder));
+  }
+  for (const reminder of work.linked('DATE_REMINDER.user', userId)) {
+    if (taskIds.has(reminder.entityId)) payload.addHeld(held('DATE_REMINDER', reminder));
+  }
+  for (const projectId of projectIds) {
+    for (const dependency of found(work, 'DEPENDENCY.projectId', projectId)) {
+      const ends = idsIn([dependency], '(?:predecessor|successor)TaskId');
+      if ([...ends].some((id) => taskIds.has(id))) payload.add(dependency);
+    }
+  }
+}
+
+/** Tasks with all that a screen needs to show them: categories with their ancestors, reminders and dependencies. */
+export function addTasks(work: Work, payload: Payload, tasks: readonly StoredEntity[]): void {
+  payload.addAll(tasks);
+  const open = [...idsIn(tasks, 'groupId')];
+  for (const id of open) {
+    const group = payload.has('GROUP', id) ? undefined : work.find('GROUP', id);
+    if (!group) continue;
+    payload.addHeld(held('GROUP', group));
+    if (group.parentId) open.push(group.parentId);
+  }
+  addTaskCompanions(work, payload, tasks, idsIn(tasks, 'projectId'));
+}
+
+/** Unarchived tasks of a board as the reader sees them. */
+export function tasksOfBoard(work: Work, board: Entity<'PROJECT'>): FoundEntity[] {
+  const tasks = work.storage.findEntities({ name: 'TASK.projectId', value: board._id, to: '' });
+  const { userId } = work.actor;
+  const own = board.members.find((member) => member.userId === userId);
+  if (own?.permissionGroup !== 'ASSIGNED_TASKS') return tasks;
+  return tasks.filter((task) => {
+    const one = parseEntity(task);
+    return one.kind === 'TASK' && isAssigned(one.entity, userId);
+  });
+}
+
+export function addBoardChat(work: Work, payload: Payload, boardId: string): void {
+  for (const discussion of found(work, 'DISCUSSION.parentId', boardId)) {
+    payload.add(discussion);
+    addNewestMessage(work, payload, discussion.id);
+  }
+}
+
+/** The chat lists show the newest message of each chat with its author. */
+export function addNewestMessage(work: Work, payload: Payload, discussionId: string): void {
+  const query = { name: 'DISCUSSION_MESSAGE.discussionId', value: discussionId, limit: 1, isDescending: true } as const;
+  const messages = work.storage.findEntities(query);
+  payload.addAll(messages);
+  addUsers(work, payload, idsIn(messages, 'createdBy'));
+}
+
+/** A whole board: its own record and everything on it that is not in the archive. */
+export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): void {
+  const { kind, entity } = board;
+  const { _id: id } = entity;
+  payload.addHeld(board);
+  addUsers(work, payload, readersOf(work, board));
+  addBoardChat(work, payload, id);
+  switch (kind) {
+    case 'PROJECT': {
+      const tasks = tasksOfBoard(work, entity);
+      const isWhole = entity.members.every((member) => member.permissionGroup !== 'ASSIGNED_TASKS');
+      const groups = found(work, 'GROUP.projectId', id);
+      payload.addAll(
+        isWhole ? groups : groups.filter((group) => readersOf(work, parseEntity(group)).includes(work.actor.userId)),
+      );
+      addTasks(work, payload, tasks);
+      break;
+    }
+    case 'PAPER':
+      payload.addAll(found(work, 'PAPER_ITEM.paperId', id));
+      for (const project of work.linked('PROJECT.parentBoardId', id)) payload.addHeld(held('PROJECT', project));
+      break;
+    case 'PROJECT_BOARD':
+      payload.addAll(found(work, 'PROJECT_BOARD_ITEM.projectBoardId', id));
+      break;
+  }
+}

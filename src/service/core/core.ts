@@ -1,0 +1,151 @@
+import { dayMs, toInstant } from '../../shared/days';
+import { isEntityKind } from '../../shared/protocol/kinds';
+import { type InitRequest, pathWords, type RegisterAnswer } from '../../shared/protocol/routes';
+import type { Held } from './entity';
+import { entityAnswer } from './entity_answer';
+import { initialData } from './initial';
+import { notFound, Refusal } from './refusal';
+import type { Storage } from './storage';
+import { applyBatch } from './sync';
+import { afterTime } from './time';
+import { type Delivery, Work } from './work';
+
+/** What the core can't know by itself: so a simulation can run it with a clock and ids of its own. */
+export interface Environment {
+  now(): string;
+  /** A random UUID that nobody can guess. */
+  newId(): string;
+  /** One line for whoever runs the service, without contents. */
+  report(text: string, error?: unknown): void;
+}
+
+/** A signed-in person, on one client. */
+export interface Session {
+  userId: string;
+  clientId?: string | undefined;
+  /** The hash of the token; a client's channel closes when it is revoked. */
+  tokenHash?: string | undefined;
+}
+
+interface Client extends Session {
+  channelId: string;
+  seenAt: string;
+}
+
+/** Server messages are kept this long for clients that were away. */
+export const keptDays = 30;
+
+/** The service without its wire: accounts, entities and messages over a store. Every call is whole when it returns. */
+export class Core {
+  readonly storage: Storage;
+  readonly environment: Environment;
+
+  constructor(storage: Storage, environment: Environment) {
+    this.storage = storage;
+    this.environment = environment;
+  }
+
+  /** A piece of work for a person, without a transaction: for reading. */
+  work({ userId, clientId }: Session): Work {
+    return new Work(this.storage, this.environment, { userId, clientId, now: this.environment.now() });
+  }
+
+  /** Changes entities in one transaction and answers what to push. */
+  change(session: Session, run: (work: Work) => void): Delivery[] {
+    return this.storage.transaction(() => {
+      const work = this.work(session);
+      run(work);
+      return work.deliver();
+    });
+  }
+
+  lastNumber(userId: string): number {
+    // Clients take a stored 0 for "nothing stored": the first message has the number 2.
+    return Math.max(1, this.storage.lastNumber(userId));
+  }
+
+  /** The same client of the same person keeps its channel, or it would load everything again at each start. */
+  register({ userId, clientId, tokenHash }: Session): RegisterAnswer {
+    if (!clientId) throw new Refusal(422, 'INVALID_REQUEST');
+    const { environment, storage } = this;
+    const now = environment.now();
+    const held = this.#client(clientId);
+    const isCurrent = held?.userId === userId && held.seenAt >= toInstant(Date.parse(now) - keptDays * dayMs);
+    const channelId = isCurrent ? held.channelId : `${environment.newId()}${environment.newId()}`.replaceAll('-', '');
+    storage.transaction(() => {
+      if (held && !isCurrent) storage.writeRecord('channel', held.channelId, undefined);
+      const client: Client = { userId, channelId, tokenHash, seenAt: now };
+      storage.writeRecord('client', clientId, JSON.stringify(client));
+      storage.writeRecord('channel', channelId, clientId);
+    });
+    return { channelId, sequenceNumber: this.lastNumber(userId) };
+  }
+
+  #client(clientId: string | undefined): Client | undefined {
+    const text = clientId && this.storage.readRecord('client', clientId);
+    return text ? (JSON.parse(text) as Client) : undefined;
+  }
+
+  requireClient({ userId, clientId }: Session): void {
+    if (this.#client(clientId)?.userId !== userId) throw new Refusal(400, 'CLIENT_NOT_REGISTERED');
+  }
+
+  /** Whose messages a channel carries, and for which client. */
+  sessionOfChannel(channelId: string): Session | undefined {
+    const clientId = this.storage.readRecord('channel', channelId);
+    const client = this.#client(clientId);
+    if (client?.channelId !== channelId) return undefined;
+    const { userId, tokenHash } = client;
+    return { userId, clientId, tokenHash };
+  }
+
+  init(session: Session, request: InitRequest): string {
+    return initialData(this.work(session), request, this.lastNumber(session.userId));
+  }
+
+  sync(session: Session, body: unknown): Delivery[] {
+    this.requireClient(session);
+    return applyBatch(this, session, body);
+  }
+
+  /** The server messages from `start` to `end`, both included, as JSON text. */
+  getMessages(session: Session, start: number, end = Infinity): string {
+    this.requireClient(session);
+    const { storage } = this;
+    const messages = storage.readMessages(session.userId, start, Math.min(end, Number.MAX_SAFE_INTEGER));
+    const first = Math.max(2, start);
+    const isThrownAway = first <= Math.min(end, this.lastNumber(session.userId)) && messages[0]?.number !== first;
+    if (isThrownAway) throw notFound();
+    this.#noteSeen(session);
+    return `{"messages":[${messages.map(numbered).join(',')}]}`;
+  }
+
+  /** Once a day is enough to know that a client still follows. */
+  #noteSeen({ clientId }: Session): void {
+    const client = this.#client(clientId);
+    const now = this.environment.now();
+    if (!client || !clientId || Date.parse(now) - Date.parse(client.seenAt) < dayMs) return;
+    this.storage.writeRecord('client', clientId, JSON.stringify({ ...client, seenAt: now }));
+  }
+
+  /** Draws what follows from the time alone. Called every few seconds. */
+  tick(): Delivery[] {
+    return afterTime(this);
+  }
+
+  getEntity(session: Session, word: string, id: string): string {
+    const kind = word === pathWords.ZOOM_MEETING ? 'VIDEO_MEETING' : kindOfWord(word);
+    const one: Held | undefined = this.work(session).get(id);
+    if (!kind || one?.kind !== kind) throw notFound();
+    return entityAnswer(this.work(session), one, this.lastNumber(session.userId));
+  }
+}
+
+export function kindOfWord(word: string): Held['kind'] | undefined {
+  const kind = Object.entries(pathWords).find(([, known]) => known === word)?.[0];
+  return isEntityKind(kind) ? kind : undefined;
+}
+
+/** A message of the log with its number: the store keeps both apart, so that all readers share one text. */
+export const numbered = ({ number, text }: { number: number; text: string }): string =>
+  `{"sequenceNumber":${number},${text.slice(1)}`;

@@ -1,0 +1,51 @@
+import { addBoard, addNewestMessage, addTasks, addUsers } from './contents';
+import { type Held, isBoard } from './entity';
+import { Payload } from './payload';
+import { notFound } from './refusal';
+import { isContent, requireSight } from './rights';
+import { findBoard, knows, readersOf } from './sight';
+import type { Work } from './work';
+
+/** One entity with what a screen needs around it: a board's contents, a task's companions, an element's board. */
+export function entityAnswer(work: Work, one: Held, sequenceNumber: number): string {
+  const { userId } = work.actor;
+  if (one.entity.deleted) throw notFound();
+  if (one.kind === 'USER') {
+    if (!knows(work, userId, one.entity._id)) throw notFound();
+  } else requireSight(work, one, userId);
+
+  const payload = new Payload(userId);
+  if (isBoard(one)) addBoard(work, payload, one);
+  else if (isContent(one)) addSurroundings(work, payload, one);
+  else if (one.kind === 'DISCUSSION') {
+    addNewestMessage(work, payload, one.entity._id);
+    addUsers(work, payload, readersOf(work, one));
+  } else if (one.kind === 'USER_GROUP') addUsers(work, payload, readersOf(work, one));
+  else if (one.kind === 'DISCUSSION_MESSAGE') addUsers(work, payload, [one.entity.createdBy]);
+  else if (one.kind === 'NOTIFICATION') {
+    for (const { taskFeedItemId } of one.entity.data.taskFeedItems ?? []) {
+      const item = work.get(taskFeedItemId);
+      if (item) payload.addHeld(item);
+    }
+  }
+  return payload.toText({ sequenceNumber }, one);
+}
+
+function addSurroundings(work: Work, payload: Payload, one: Held): void {
+  const { kind, entity } = one;
+  if (kind === 'TASK') {
+    addTasks(work, payload, [{ kind, id: entity._id, text: JSON.stringify(entity) }]);
+    addUsers(work, payload, [entity.createdBy, ...entity.assigned.map(({ userId }) => userId)]);
+  }
+  const board = findBoard(
+    work,
+    kind === 'PAPER_ITEM'
+      ? entity.paperId
+      : kind === 'PROJECT_BOARD_ITEM'
+        ? entity.projectBoardId
+        : kind === 'TASK' || kind === 'GROUP'
+          ? entity.projectId
+          : undefined,
+  );
+  if (board) payload.addHeld(board);
+}

@@ -1,0 +1,139 @@
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { InitRequest } from '../../shared/protocol/routes';
+import { boardKinds, type Held, held, parseEntity, projectIdIn } from './entity';
+import { addBoard, addBoardChat, addNewestMessage, addTasks, addUsers } from './contents';
+import { Payload } from './payload';
+import { findBoard, readersOf, sightOf } from './sight';
+import type { Work } from './work';
+
+export const notificationPage = 50;
+
+/** Everything that a person's client has to hold at the start, and in full the boards that it asks for. */
+export function initialData(work: Work, request: InitRequest, sequenceNumber: number): string {
+  const { storage, actor } = work;
+  const { userId } = actor;
+  const payload = new Payload(userId);
+  const user = held('USER', work.require('USER', userId));
+
+  for (const board of boardsToLoad(work, request)) addBoard(work, payload, board);
+  const boardIds: string[] = [];
+  for (const kind of boardKinds) {
+    const boards = [...storage.findEntities({ name: `${kind}.member`, value: userId }), ...templates(work, kind)];
+    for (const board of boards) {
+      payload.add(board);
+      boardIds.push(board.id);
+      addUsers(work, payload, readersOf(work, parseEntity(board)));
+    }
+  }
+  for (const id of publicBoardIds(work, user)) {
+    const board = findBoard(work, id);
+    if (!board || sightOf(work, board, userId) !== 'yes') continue;
+    payload.addHeld(board);
+    boardIds.push(id);
+    addUsers(work, payload, readersOf(work, board));
+  }
+
+  for (const id of boardIds) addBoardChat(work, payload, id);
+  for (const discussion of work.linked('DISCUSSION.member', userId)) {
+    payload.addHeld(held('DISCUSSION', discussion));
+    addNewestMessage(work, payload, discussion._id);
+    addUsers(work, payload, readersOf(work, held('DISCUSSION', discussion)));
+  }
+  for (const team of visibleTeams(work)) {
+    payload.addHeld(team);
+    addUsers(work, payload, readersOf(work, team));
+  }
+  addUsers(work, payload, [...user.entity.contacts.map((contact) => contact.userId), userId]);
+
+  addOwnTasks(work, payload);
+  for (const name of ['FOLDER.user', 'FROG.user'] as const)
+    payload.addAll(storage.findEntities({ name, value: userId }));
+  for (const meeting of work.linked('VIDEO_MEETING.running', 'all')) {
+    const one = held('VIDEO_MEETING', meeting);
+    if (sightOf(work, one, userId) === 'yes') payload.addHeld(one);
+  }
+  for (const name of ['IMPORT_JOB.running', 'EXPORT_JOB.running'] as const) {
+    payload.addAll(storage.findEntities({ name, value: userId }));
+  }
+  const undismissed = storage.findEntities({ name: 'NOTIFICATION.undismissed', value: userId });
+  payload.addAll(undismissed);
+  payload.addAll(
+    storage.findEntities({ name: 'NOTIFICATION.user', value: userId, isDescending: true, limit: notificationPage }),
+  );
+  addNotificationFeed(work, payload);
+  return payload.toText({ undismissedNotificationCount: undismissed.length, sequenceNumber }, user);
+}
+
+const templates = (work: Work, kind: (typeof boardKinds)[number]): ReturnType<typeof work.storage.findEntities> =>
+  work.storage.findEntities({ name: `${kind}.template`, value: 'all' });
+
+const publicBoardIds = (_: Work, { entity }: Held<'USER'>): string[] => [
+  ...entity.publicPapers.map(({ paperId }) => paperId),
+  ...entity.publicProjects.map(({ projectId }) => projectId),
+  ...entity.publicProjectBoards.map(({ projectBoardId }) => projectBoardId),
+];
+
+function visibleTeams(work: Work): Held<'USER_GROUP'>[] {
+  const { userId } = work.actor;
+  const owner = work.find('USER', userId)?.teamOwner;
+  const colleagues = owner ? work.linked('USER.teamOwner', owner) : [];
+  return [
+    ...work.linked('USER_GROUP.member', userId),
+    ...work.linked('USER_GROUP.createdBy', userId),
+    ...colleagues.flatMap(({ _id }) => work.linked('USER_GROUP.createdBy', _id)),
+  ]
+    .map((team) => held('USER_GROUP', team))
+    .filter((team) => readersOf(work, team).includes(userId));
+}
+
+/** The planner and the schedule show a person's own tasks of all boards without asking for them. */
+function addOwnTasks(work: Work, payload: Payload): void {
+  const { storage, actor } = work;
+  const value = actor.userId;
+  const inbox = work.linked('PROJECT.member', value).find(({ type }) => type === 'INBOX');
+  const assigned = storage.findEntities({ name: 'TASK.assigned', value, to: '' });
+  const visible = visibleProjects(work);
+  const tasks = [
+    ...storage.findEntities({ name: 'TASK.person', value, to: '' }),
+    ...(inbox ? storage.findEntities({ name: 'TASK.projectId', value: inbox._id, to: '' }) : []),
+    ...assigned.filter((task) => visible(task.text)),
+  ];
+  addTasks(work, payload, tasks);
+}
+
+/** Tells from a task's text whether it stands on a board in sight, or on none. */
+function visibleProjects(work: Work): (text: string) => boolean {
+  const ids = new Set(work.linked('PROJECT.member', work.actor.userId).map(({ _id }) => _id));
+  return (text) => {
+    const projectId = projectIdIn(text);
+    return projectId === undefined || ids.has(projectId);
+  };
+}
+
+/** The feed shows what happened to a task below its notification. */
+export function addNotificationFeed(work: Work, payload: Payload): void {
+  for (const id of payload.ids('NOTIFICATION')) {
+    for (const { taskFeedItemId } of work.find('NOTIFICATION', id)?.data.taskFeedItems ?? []) {
+      const item = work.find('TASK_FEED_ITEM', taskFeedItemId);
+      if (item) payload.addHeld(held('TASK_FEED_ITEM', item));
+    }
+  }
+}
+
+/** The boards asked for by their own ids and by those of things that stand on them, as far as they are in sight. */
+function boardsToLoad(work: Work, request: InitRequest): Held<(typeof boardKinds)[number]>[] {
+  const { projectIds = [], paperIds = [], projectBoardIds = [], taskIds = [], paperItemIds = [] } = request;
+  const of = <K extends EntityKind>(kind: K, ids: readonly string[]): ReturnType<typeof work.find<K>>[] =>
+    ids.map((id) => work.find(kind, id));
+  const ids = new Set([
+    ...projectIds,
+    ...paperIds,
+    ...projectBoardIds,
+    ...of('TASK', taskIds).map((task) => task?.projectId),
+    ...of('PAPER_ITEM', paperItemIds).map((item) => item?.paperId),
+  ]);
+  return [...ids].flatMap((id) => {
+    const board = findBoard(work, id);
+    return board && sightOf(work, board, work.actor.userId) === 'yes' ? board : [];
+  });
+}

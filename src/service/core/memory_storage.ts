@@ -1,0 +1,124 @@
+import type { FoundEntity, Link, LinkQuery, RecordArea, Storage, StoredEntity } from './storage';
+
+interface Logged {
+  number: number;
+  at: string;
+  text: string;
+}
+
+/** A store without a disk, for tests and for simulations that run the core in one process. */
+export class MemoryStorage implements Storage {
+  readonly #entities = new Map<string, StoredEntity>();
+  /** By link name and value: the entities' ids with their sort texts. */
+  readonly #links = new Map<string, Map<string, string>>();
+  readonly #messages = new Map<string, Logged[]>();
+  readonly #numbers = new Map<string, number>();
+  readonly #records = new Map<string, string>();
+  /** How to take back what the open transactions have written, oldest first. */
+  readonly #undo: (() => void)[] = [];
+  #depth = 0;
+
+  transaction<T>(run: () => T): T {
+    const start = this.#undo.length;
+    this.#depth++;
+    try {
+      return run();
+    } catch (error) {
+      while (this.#undo.length > start) this.#undo.pop()?.();
+      throw error;
+    } finally {
+      if (--this.#depth === 0) this.#undo.length = 0;
+    }
+  }
+
+  readEntity(id: string): StoredEntity | undefined {
+    return this.#entities.get(id);
+  }
+
+  writeEntity(entity: StoredEntity, { added, removed }: { added: readonly Link[]; removed: readonly Link[] }): void {
+    this.#set(this.#entities, entity.id, entity);
+    for (const link of removed) this.#set(this.#linked(link), entity.id, undefined);
+    for (const link of added) this.#set(this.#linked(link), entity.id, link.sort);
+  }
+
+  findEntities({ limit = Infinity, isDescending = false, ...query }: LinkQuery): FoundEntity[] {
+    const found: FoundEntity[] = [];
+    for (const [id, sort] of this.#linked(query)) {
+      const entity = this.#entities.get(id);
+      if (entity && isWithin(sort, query)) found.push({ ...entity, sort });
+    }
+    found.sort((a, b) => compare(a.sort, b.sort) || compare(a.id, b.id));
+    if (isDescending) found.reverse();
+    return found.slice(0, limit);
+  }
+
+  countEntities(query: LinkQuery): number {
+    return this.findEntities(query).length;
+  }
+
+  lastNumber(userId: string): number {
+    return this.#numbers.get(userId) ?? 0;
+  }
+
+  appendMessage(userId: string, number: number, at: string, text: string): void {
+    let log = this.#messages.get(userId);
+    if (!log) this.#set(this.#messages, userId, (log = []));
+    const { length } = log;
+    log.push({ number, at, text });
+    if (this.#depth > 0) this.#undo.push(() => log.splice(length));
+    this.#set(this.#numbers, userId, number);
+  }
+
+  readMessages(userId: string, start: number, end: number): { number: number; text: string }[] {
+    return (this.#messages.get(userId) ?? []).filter(({ number }) => number >= start && number <= end);
+  }
+
+  dropMessages(before: string): void {
+    for (const [userId, messages] of this.#messages) {
+      this.#set(
+        this.#messages,
+        userId,
+        messages.filter(({ at }) => at >= before),
+      );
+    }
+  }
+
+  readRecord(area: RecordArea, key: string): string | undefined {
+    return this.#records.get(`${area} ${key}`);
+  }
+
+  writeRecord(area: RecordArea, key: string, text: string | undefined): void {
+    this.#set(this.#records, `${area} ${key}`, text);
+  }
+
+  findRecords(area: RecordArea, keyPrefix: string): { key: string; text: string }[] {
+    const prefix = `${area} ${keyPrefix}`;
+    return [...this.#records]
+      .filter(([key]) => key.startsWith(prefix))
+      .map(([key, text]) => ({ key: key.slice(area.length + 1), text }))
+      .toSorted((a, b) => compare(a.key, b.key));
+  }
+
+  #linked({ name, value }: Pick<Link, 'name' | 'value'>): Map<string, string> {
+    const key = `${name} ${value}`;
+    let linked = this.#links.get(key);
+    if (!linked) this.#links.set(key, (linked = new Map()));
+    return linked;
+  }
+
+  #set<V>(map: Map<string, V>, key: string, value: V | undefined): void {
+    const held = map.get(key);
+    this.#undo.push(() => (held === undefined ? map.delete(key) : map.set(key, held)));
+    if (value === undefined) map.delete(key);
+    else map.set(key, value);
+    if (this.#depth === 0) this.#undo.length = 0;
+  }
+}
+
+const compare = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
+
+const isWithin = (sort: string, { above, from, below, to }: Partial<LinkQuery>): boolean =>
+  (above === undefined || sort > above) &&
+  (from === undefined || sort >= from) &&
+  (below === undefined || sort < below) &&
+  (to === undefined || sort <= to);

@@ -1,0 +1,53 @@
+import { defaultPermissions } from '../../shared/derive/permissions';
+import type { UserFields } from '../../shared/protocol/fields/user';
+import type { CommonFields } from '../../shared/protocol/kinds';
+import type { Patch } from '../../shared/protocol/patch';
+import type { Entity, Held } from './entity';
+import { permissionsFor } from './rights';
+
+/** What people see of each other. */
+const publicFields = [
+  'fullname',
+  'email',
+  'status',
+  'avatarUrl',
+  'avatarPalette',
+  'lastActiveAt',
+  'presenceStatusType',
+  'presenceStatusText',
+  'presenceStatusClearType',
+  'presenceStatusClearAt',
+] as const satisfies readonly (keyof UserFields)[];
+
+const commonNames = [
+  '_id',
+  'version',
+  'createdAt',
+  'deleted',
+  'deletedBy',
+  'deletedAt',
+] as const satisfies readonly (keyof CommonFields)[];
+
+/** Another person's record: its version never rises for those who don't see all of it. */
+const publicUser = (user: Entity<'USER'>): Readonly<Record<string, unknown>> => ({
+  ...Object.fromEntries([...commonNames, ...publicFields].map((name) => [name, user[name]])),
+  version: 1,
+});
+
+/** The same for everybody, and so not stored with anybody. */
+const ownerPermissions = defaultPermissions();
+
+/** The entity as it goes out to this reader. */
+export function seenBy(one: Held, userId: string): Readonly<Record<string, unknown>> {
+  if (one.kind === 'USER') {
+    return one.entity._id === userId ? { ...one.entity, defaultPermissions: ownerPermissions } : publicUser(one.entity);
+  }
+  const permissions = permissionsFor(one, userId);
+  return permissions ? { ...one.entity, permissions } : { ...one.entity };
+}
+
+/** What of a change of somebody's record others are told. */
+export const publicUserPatches = (user: Entity<'USER'>, patches: readonly Patch[]): Patch[] =>
+  publicFields
+    .filter((name) => patches.some(({ path }) => path.split('/')[1] === name))
+    .map((name) => ({ op: 'UPDATE', path: `/${name}`, value: user[name] }));

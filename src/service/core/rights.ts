@@ -1,0 +1,168 @@
+import { isRecord } from '../../shared/json';
+import { boardPermissions, folderPermissions, taskPermissions } from '../../shared/derive/permissions';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import { matches, type Patch } from '../../shared/protocol/patch';
+import type { PermissionMap, PermissionResult } from '../../shared/protocol/permissions';
+import { type BoardKind, type Entity, type Held, held, isBoard } from './entity';
+import { denied, invalid, notFound, Refusal } from './refusal';
+import { type Lookup, ownerOf, sightOf } from './sight';
+
+/** The words under which a kind stands in permission paths. */
+const words = {
+  PROJECT: 'project',
+  PAPER: 'paper',
+  PROJECT_BOARD: 'projectBoard',
+  TASK: 'task',
+  GROUP: 'group',
+  DEPENDENCY: 'dependency',
+  PAPER_ITEM: 'paperItem',
+  PROJECT_BOARD_ITEM: 'projectBoardItem',
+} as const;
+
+/** The entry of the path or of its nearest ancestor. */
+function permissionOf(map: PermissionMap, path: string): PermissionResult {
+  for (let candidate = path; ; candidate = candidate.slice(0, candidate.lastIndexOf('/'))) {
+    const result = map[candidate];
+    if (result) return result;
+    if (!candidate.includes('/')) return { value: 'NO' };
+  }
+}
+
+/** The rights map that goes out with the entity; none for what its board decides over. */
+export function permissionsFor(one: Held, userId: string): PermissionMap | undefined {
+  if (isBoard(one)) return boardPermissions(one.kind, one.entity, userId);
+  if (one.kind === 'FOLDER') return folderPermissions();
+  return one.kind === 'TASK' && !one.entity.projectId ? taskPermissions(one.entity.assigned, userId) : undefined;
+}
+
+/** "/members/_p0" that adds becomes "members/add": the form in which rights name a change. */
+export function changePath({ op, path, _p0 }: Patch): string {
+  const [, ...segments] = path.split('/');
+  const named = segments.flatMap((segment) => {
+    if (!segment.startsWith('_p')) return segment;
+    if (op === 'ADD') return 'add';
+    if (op === 'REMOVE') return 'remove';
+    return _p0?.matchObject ? 'update' : [];
+  });
+  return named.join('/');
+}
+
+interface Listed {
+  userId?: unknown;
+  addedBy?: unknown;
+}
+
+/** The elements of the list that a patch picks or adds. */
+export function concerned(entity: Entity, { op, path, value, _p0 }: Patch): Listed[] {
+  const list: unknown = Reflect.get(entity, path.split('/')[1] ?? '');
+  const elements: unknown[] = Array.isArray(list) ? list : [];
+  const { matchObject } = _p0 ?? {};
+  const picked = matchObject ? elements.filter((element) => matches(element, matchObject)) : [];
+  return [...picked, ...(op === 'ADD' ? [value] : [])].filter(isRecord);
+}
+
+function isAllowed({ value }: PermissionResult, entity: Entity, userId: string, patch?: Patch): boolean {
+  switch (value) {
+    case 'YES':
+      return true;
+    case 'NO':
+      return false;
+    case 'CREATED_BY':
+      return 'createdBy' in entity && entity.createdBy === userId;
+    case 'ADDED_BY':
+      return !!patch && concerned(entity, patch).every(({ addedBy }) => addedBy === userId);
+    case 'LOGGED_IN_USER': {
+      if (!patch) return false;
+      const entries = concerned(entity, patch);
+      if (entries.length === 0) return patch.value === userId || patch._p0?.matchValue === userId;
+      return entries.every((entry) => entry.userId === userId);
+    }
+  }
+}
+
+/** Refuses what the rights map of a board says no to. */
+export function requireRight(
+  board: Held<BoardKind>,
+  path: string,
+  userId: string,
+  entity: Entity = board.entity,
+  patch?: Patch,
+): void {
+  const result = permissionOf(boardPermissions(board.kind, board.entity, userId), `${words[board.kind]}/${path}`);
+  if (!isAllowed(result, entity, userId, patch)) throw denied(result.reason);
+}
+
+export function requireSight(lookup: Lookup, one: Held, userId: string): void {
+  const sight = sightOf(lookup, one, userId);
+  if (sight === 'no') throw denied();
+  if (sight === 'password') throw new Refusal(403, 'PUBLIC_PASSWORD_REQUIRED');
+}
+
+export type ContentKind = 'TASK' | 'GROUP' | 'DEPENDENCY' | 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM';
+const contentKinds: readonly EntityKind[] = ['TASK', 'GROUP', 'DEPENDENCY', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'];
+export const isContent = (one: Held): one is Held<ContentKind> => contentKinds.includes(one.kind);
+
+function homeId({ kind, entity }: Held<ContentKind>): [BoardKind, string | null] {
+  switch (kind) {
+    case 'PAPER_ITEM':
+      return ['PAPER', entity.paperId];
+    case 'PROJECT_BOARD_ITEM':
+      return ['PROJECT_BOARD', entity.projectBoardId];
+    default:
+      return ['PROJECT', entity.projectId];
+  }
+}
+
+/** The board by whose map changes of the entity are judged; none for a task without one. */
+function homeOf(lookup: Lookup, one: Held<ContentKind>): Held<BoardKind> | undefined {
+  const [kind, id] = homeId(one);
+  if (!id) return undefined;
+  const board = lookup.find(kind, id);
+  if (!board) throw notFound();
+  return held(kind, board);
+}
+
+/** Whether the user may put the entity where it says it stands. */
+export function requireCreation(lookup: Lookup, one: Held<ContentKind>, userId: string): void {
+  const home = homeOf(lookup, one);
+  if (home) {
+    requireSight(lookup, home, userId);
+    requireRight(home, `${words[one.kind]}/create`, userId, one.entity);
+  } else if (one.kind !== 'TASK' && one.kind !== 'DEPENDENCY') {
+    throw invalid(`${one.kind} without a board`);
+  }
+}
+
+/** Judges every patch of a change of something that stands on a board, or of a task without one. */
+export function requireContentChange(
+  lookup: Lookup,
+  one: Held<ContentKind>,
+  patches: readonly Patch[],
+  userId: string,
+): void {
+  const home = homeOf(lookup, one);
+  const { kind, entity } = one;
+  if (home) {
+    for (const patch of patches) {
+      requireRight(home, `${words[kind]}/update/${changePath(patch)}`, userId, entity, patch);
+    }
+  } else if (kind === 'TASK') {
+    const map = taskPermissions(entity.assigned, userId);
+    for (const patch of patches) {
+      const result = permissionOf(map, `task/update/${changePath(patch)}`);
+      if (!isAllowed(result, entity, userId, patch)) throw denied(result.reason);
+    }
+  }
+}
+
+/** Judges every patch of a change of a board itself. */
+export function requireBoardChange(board: Held<BoardKind>, patches: readonly Patch[], userId: string): void {
+  for (const patch of patches) {
+    const path = changePath(patch);
+    requireRight(board, `update/${path}`, userId, board.entity, patch);
+    if (!path.startsWith('members')) continue;
+    // The list changes entry by entry, and the owner stays in it as an administrator.
+    const isOwner = ({ userId: id }: Listed): boolean => id === ownerOf(board.entity);
+    if (path === 'members' || concerned(board.entity, patch).some(isOwner)) throw denied();
+  }
+}

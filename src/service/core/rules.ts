@@ -1,0 +1,48 @@
+import type { Step } from './entity';
+import { afterBoard, stampBoard } from './rules/board';
+import { afterElement, afterGroup, afterPaperItem } from './rules/contents';
+import { afterDiscussion, afterDiscussionMessage } from './rules/discussion';
+import { afterDependency, afterTask } from './rules/task';
+import { afterUser } from './rules/user';
+import type { Work } from './work';
+
+/**
+ * What the service draws from a change, in the transaction of that change. Clients make the same changes to their own
+ * copies only and never send them; both sides call the functions in `shared/derive`.
+ */
+export function rulesAfter(work: Work, step: Step): void {
+  switch (step.kind) {
+    case 'TASK':
+      afterTask(work, step.before, step.after);
+      break;
+    case 'DEPENDENCY':
+      afterDependency(work, step.before, step.after);
+      break;
+    case 'GROUP':
+      afterGroup(work, step.before, step.after);
+      break;
+    case 'PROJECT':
+    case 'PAPER':
+    case 'PROJECT_BOARD':
+      afterBoard(work, step);
+      break;
+    case 'PAPER_ITEM':
+      afterPaperItem(work, step.before, step.after);
+      break;
+    case 'PROJECT_BOARD_ITEM':
+      afterElement(work, step.before, step.after);
+      break;
+    case 'DISCUSSION':
+      afterDiscussion(work, step.before, step.after);
+      break;
+    case 'DISCUSSION_MESSAGE':
+      afterDiscussionMessage(work, step.before, step.after);
+      break;
+    case 'USER':
+      afterUser(work, step.before, step.after);
+      break;
+    default:
+      break;
+  }
+  stampBoard(work, step);
+}

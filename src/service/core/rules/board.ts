@@ -1,0 +1,149 @@
+import { archiveStamps } from '../../../shared/derive/archive';
+import { lastUpdatedStamps, linkedProjectChange, taskPositionPatches } from '../../../shared/derive/board';
+import { updatePatch } from '../../../shared/derive/change';
+import { unfilePatches } from '../../../shared/derive/folder';
+import { minuteMs } from '../../../shared/days';
+import type { BoardMember } from '../../../shared/protocol/fields/entries';
+import type { Patch } from '../../../shared/protocol/patch';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { type BoardKind, type Entity, type Held, held, isBoardKind, type Step } from '../entity';
+import { isAssigned, memberIds } from '../sight';
+import type { Work } from '../work';
+
+type Member = Readonly<BoardMember>;
+
+export function afterBoard(work: Work, step: Step<BoardKind>): void {
+  const { kind, before, after } = step;
+  if (!before) return;
+  if (after.deleted) {
+    if (!before.deleted) afterBoardDeletion(work, step);
+    return;
+  }
+  // A linked task board has its stamps from its map.
+  if (after.archived !== before.archived && after.archivedAt === before.archivedAt) {
+    work.update(kind, after._id, archiveStamps(after.archived, work.actor), { isWhole: true });
+  }
+  if (kind === 'PROJECT') afterProject(work, before, step.after);
+  if (kind === 'PAPER') afterPaper(work, before, step.after);
+}
+
+/** What stands on a deleted board is out of sight with it, and back when the deletion is undone. */
+function afterBoardDeletion(work: Work, { kind, after }: Step<BoardKind>): void {
+  const id = after._id;
+  work.apply(
+    work.linked('FOLDER.document', id).map((folder) => ({
+      type: 'FOLDER',
+      id: folder._id,
+      patches: unfilePatches(folder, { entityType: kind, entityId: id }),
+    })),
+  );
+  if (kind === 'PAPER') {
+    work.apply(
+      work.linked('PROJECT.parentBoardId', id).map((project) => ({
+        type: 'PROJECT',
+        id: project._id,
+        patches: [updatePatch('deleted', true)],
+      })),
+    );
+  }
+  if (kind !== 'PROJECT') return;
+  // Branches may show tasks of any board: those tasks stay, without a board.
+  const linked = work.linked('TASK.projectId', id).filter((task) => work.linked('PAPER_ITEM.linked', task._id).length);
+  const patches = [updatePatch('projectId', null), updatePatch('groupId', null)];
+  work.apply(linked.map((task) => ({ type: 'TASK', id: task._id, patches })));
+}
+
+function afterProject(work: Work, before: Step<BoardKind>['after'], after: Entity<'PROJECT'>): void {
+  const formerGroups = new Map(before.members.map((member) => [member.userId, member.permissionGroup]));
+  const left = new Set(memberIds(before).filter((id) => !memberIds(after).includes(id)));
+  const limited = new Set(
+    after.members
+      .filter(({ userId, permissionGroup }) => permissionGroup === 'ASSIGNED_TASKS' && formerGroups.get(userId))
+      .filter(({ userId }) => formerGroups.get(userId) !== 'ASSIGNED_TASKS')
+      .map(({ userId }) => userId),
+  );
+  if (left.size + limited.size === 0) return;
+  for (const task of work.linked('TASK.projectId', after._id)) {
+    const builder = new PatchBuilder();
+    for (const { userId } of task.followers) {
+      const isGone = left.has(userId) || (limited.has(userId) && !isAssigned(task, userId));
+      if (isGone) builder.removeByObject('followers', { userId });
+    }
+    for (const { userId } of task.assigned) if (left.has(userId)) builder.removeByObject('assigned', { userId });
+    if (builder.patches.length) work.update('TASK', task._id, builder.patches, { isWhole: true });
+  }
+}
+
+function afterPaper(work: Work, before: Step<BoardKind>['after'], given: Entity<'PAPER'>): void {
+  if (given.archived && !before.archived && given.visibility !== 'PRIVATE') {
+    work.update('PAPER', given._id, [updatePatch('visibility', 'PRIVATE')], { isWhole: true });
+  }
+  const after = work.require('PAPER', given._id);
+  const hadList = 'taskBarV2' in before && before.taskBarV2;
+  if (after.taskBarV2 && !hadList) {
+    work.apply(
+      work.linked('PAPER_ITEM.paperId', after._id).map((item) => ({
+        type: 'PAPER_ITEM',
+        id: item._id,
+        patches: taskPositionPatches(item.linkedEntities),
+      })),
+      { isWhole: true },
+    );
+  }
+  for (const project of work.linked('PROJECT.parentBoardId', after._id)) {
+    if (after.archived !== before.archived) work.apply([linkedProjectChange(after, 'archived', project._id)]);
+    if (after.name !== before.name) work.apply([linkedProjectChange(after, 'name', project._id)]);
+    const patches = memberPatches(project.members, after.members);
+    if (patches.length) work.update('PROJECT', project._id, patches);
+  }
+}
+
+/** The changes that give one board the members of another. */
+export function memberPatches(held: readonly Member[], wanted: readonly Member[]): Patch[] {
+  const builder = new PatchBuilder();
+  for (const { userId } of held) {
+    if (!wanted.some((member) => member.userId === userId)) builder.removeByObject('members', { userId });
+  }
+  for (const member of wanted) {
+    const { userId, permissionGroup } = member;
+    const former = held.find((entry) => entry.userId === userId);
+    if (!former) builder.add('members', member, { userId });
+    else if (former.permissionGroup !== permissionGroup) {
+      builder.updateByObject('members', { userId }, 'permissionGroup', permissionGroup);
+    }
+  }
+  return builder.patches;
+}
+
+function boardOf(work: Work, { kind, after }: Step): Held<BoardKind | 'FOLDER'> | undefined {
+  const found = <K extends BoardKind>(home: K, id: string | null | undefined): Held<K> | undefined => {
+    const board = work.find(home, id);
+    return board && held(home, board);
+  };
+  switch (kind) {
+    case 'FOLDER':
+      return held(kind, after);
+    case 'TASK':
+    case 'GROUP':
+    case 'DEPENDENCY':
+      return found('PROJECT', after.projectId);
+    case 'PAPER_ITEM':
+      return found('PAPER', after.paperId);
+    case 'PROJECT_BOARD_ITEM':
+      return found('PROJECT_BOARD', after.projectBoardId);
+    default:
+      return isBoardKind(kind) ? found(kind, after._id) : undefined;
+  }
+}
+
+/** Notes who changed something in a board or folder last, at most once a minute and without a new version. */
+export function stampBoard(work: Work, step: Step): void {
+  const board = boardOf(work, step);
+  if (!board || board.entity.deleted) return;
+  const { userId, now } = work.actor;
+  const { lastUpdatedAt, lastUpdatedBy } = board.entity;
+  const isFresh = lastUpdatedAt && Date.parse(now) - Date.parse(lastUpdatedAt) < minuteMs;
+  if (isFresh && lastUpdatedBy === userId) return;
+  const patches = lastUpdatedStamps(board.entity, work.actor);
+  if (patches.length) work.update(board.kind, board.entity._id, patches, { isVersioned: false, isWhole: true });
+}

@@ -1,0 +1,53 @@
+import { archiveStamps } from '../../../shared/derive/archive';
+import { handedDownArchive, handedDownStyle } from '../../../shared/derive/group';
+import { changesAfterDeletion, changesAfterMove, type PaperItemSource } from '../../../shared/derive/paper_item';
+import { changesAfterElementDeletion } from '../../../shared/derive/project_board_item';
+import type { Entity } from '../entity';
+import type { Work } from '../work';
+
+/** A category hands its style and its place in the archive down to those below it, level by level. */
+export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, after: Entity<'GROUP'>): void {
+  if (!before) return;
+  const children = (): Entity<'GROUP'>[] => work.linked('GROUP.parentId', after._id);
+  if (before.style !== after.style) {
+    work.apply(children().map(({ _id }) => ({ type: 'GROUP', id: _id, patches: handedDownStyle(after) })));
+  }
+  if (before.archived === after.archived) return;
+  // A category below another has its stamps from there.
+  const isHandedDown = after.archivedAt !== before.archivedAt;
+  const stamped = isHandedDown
+    ? after
+    : work.update('GROUP', after._id, archiveStamps(after.archived, work.actor), { isWhole: true });
+  work.apply(children().map(({ _id }) => ({ type: 'GROUP', id: _id, patches: handedDownArchive(stamped) })));
+}
+
+export const paperItemsOf = (work: Work): PaperItemSource => ({
+  childrenOf: (id) => work.linked('PAPER_ITEM.parentId', id),
+  relationshipsOf: (id) => work.linked('PAPER_ITEM.end', id),
+  categoriesOf: (id) => work.linked('PAPER_ITEM.categoryMember', id),
+});
+
+export function afterPaperItem(
+  work: Work,
+  before: Entity<'PAPER_ITEM'> | undefined,
+  after: Entity<'PAPER_ITEM'>,
+): void {
+  if (!before) return;
+  if (after.deleted && !before.deleted) {
+    work.apply(changesAfterDeletion(after._id, paperItemsOf(work)), { isWhole: true });
+  }
+  if (after.paperId !== before.paperId) {
+    work.apply(changesAfterMove(after._id, after.paperId, paperItemsOf(work)), { isWhole: true });
+  }
+}
+
+export function afterElement(
+  work: Work,
+  before: Entity<'PROJECT_BOARD_ITEM'> | undefined,
+  after: Entity<'PROJECT_BOARD_ITEM'>,
+): void {
+  const childrenOf = (id: string): Entity<'PROJECT_BOARD_ITEM'>[] => work.linked('PROJECT_BOARD_ITEM.parentId', id);
+  if (before && after.deleted && !before.deleted) {
+    work.apply(changesAfterElementDeletion(after._id, childrenOf), { isWhole: true });
+  }
+}

@@ -1,0 +1,104 @@
+import { isEqual } from '../../../shared/json';
+import { updatePatch } from '../../../shared/derive/change';
+import { remindersAfterTaskChange } from '../../../shared/derive/date_reminder';
+import { type DependencyNet, shiftedDependants } from '../../../shared/derive/dependant_dates';
+import { membersOnly, patchesAfterAssignment } from '../../../shared/derive/task_people';
+import { nextTaskOf } from '../../../shared/derive/task_repeat';
+import { achievementPatches, frogCompletion, patchesAfterStatusChange } from '../../../shared/derive/task_status';
+import { knownTagPatches, taskExchangePatches } from '../../../shared/derive/user';
+import type { Entity } from '../entity';
+import { isMember, memberIds } from '../sight';
+import type { Work } from '../work';
+
+type Task = Entity<'TASK'>;
+
+export const timeZoneOf = (work: Work, userId = work.actor.userId): string =>
+  work.find('USER', userId)?.timezone ?? 'UTC';
+
+export function afterTask(work: Work, before: Task | undefined, after: Task): void {
+  if (after.deleted) return;
+  const id = after._id;
+  if (before && before.status !== after.status) afterStatus(work, before, after);
+  keepMembersOnly(work, id);
+  const task = work.require('TASK', id);
+  const following = patchesAfterAssignment(before ?? { assigned: [] }, task);
+  if (following.length) work.update('TASK', id, following, { isWhole: true });
+  if (before) {
+    const reminders = work.linked('DATE_REMINDER.entityId', id);
+    const settingsOf = (userId: string): Entity<'USER'>['settings'] => work.find('USER', userId)?.settings ?? {};
+    work.apply(remindersAfterTaskChange(before, after, reminders, settingsOf), { isWhole: true });
+  }
+  if (before && !(isEqual(before.startAt, after.startAt) && isEqual(before.dueAt, after.dueAt))) {
+    shiftDependants(work, id);
+  }
+  const actor = work.find('USER', work.actor.userId);
+  const tags = after.tags.filter((tag) => !before?.tags.includes(tag));
+  if (actor && tags.length) {
+    work.apply([{ type: 'USER', id: actor._id, patches: knownTagPatches(actor, tags) }], { isWhole: true });
+  }
+  noteExchange(work, task);
+}
+
+function afterStatus(work: Work, before: Task, after: Task): void {
+  const { actor, environment } = work;
+  const id = after._id;
+  if (after.status === 'COMPLETED') {
+    const { now } = actor;
+    const next = nextTaskOf(after, { now, timeZone: timeZoneOf(work), newId: () => environment.newId() });
+    const user = work.find('USER', actor.userId);
+    if (user) work.apply([{ type: 'USER', id: user._id, patches: achievementPatches(user, id) }], { isWhole: true });
+    const frogs = work.linked('FROG.taskId', id).filter(({ completedAt }) => !completedAt);
+    work.apply(frogs.map((frog) => ({ type: 'FROG', id: frog._id, patches: frogCompletion(actor) })));
+    if (next) work.create('TASK', next);
+  }
+  work.update('TASK', id, patchesAfterStatusChange(before.status, after.status, actor), { isWhole: true });
+}
+
+/** Nobody is assigned to a task on a board without being its member. */
+function keepMembersOnly(work: Work, id: string): void {
+  const task = work.require('TASK', id);
+  const board = work.find('PROJECT', task.projectId);
+  if (!board || [...task.assigned, ...task.followers].every(({ userId }) => isMember(board, userId))) return;
+  work.update('TASK', id, membersOnly(task, memberIds(board)), { isWhole: true });
+}
+
+/** Moves the tasks that have to make way, where the board wants it. */
+function shiftDependants(work: Work, taskId: string): void {
+  const task = work.find('TASK', taskId);
+  if (!work.find('PROJECT', task?.projectId)?.autoUpdateDependantTaskDates) return;
+  const net: DependencyNet = {
+    datesOf: (id) => work.find('TASK', id),
+    successorsOf: (id) => links(id).flatMap((link) => (link.predecessorTaskId === id ? link.successorTaskId : [])),
+    predecessorsOf: (id) => links(id).flatMap((link) => (link.successorTaskId === id ? link.predecessorTaskId : [])),
+  };
+  const links = (id: string): Entity<'DEPENDENCY'>[] => work.linked('DEPENDENCY.task', id);
+  const shifts = shiftedDependants(taskId, net, timeZoneOf(work));
+  work.apply(
+    shifts.map((shift) => ({
+      type: 'TASK',
+      id: shift.taskId,
+      patches: [updatePatch('startAt', shift.startAt), updatePatch('dueAt', shift.dueAt)],
+    })),
+    { isWhole: true },
+  );
+}
+
+export function afterDependency(
+  work: Work,
+  before: Entity<'DEPENDENCY'> | undefined,
+  after: Entity<'DEPENDENCY'>,
+): void {
+  if (!before) shiftDependants(work, after.predecessorTaskId);
+}
+
+/** Both sides of a task that one person gave to another find it marked as changed. */
+function noteExchange(work: Work, { assigned }: Task): void {
+  const exchanged = assigned.filter(({ userId, byUserId }) => byUserId && userId !== byUserId);
+  const people = new Set(exchanged.flatMap(({ userId, byUserId }) => [userId, byUserId]));
+  for (const id of people) {
+    const user = work.find('USER', id);
+    if (user) {
+      work.apply([{ type: 'USER', id, patches: taskExchangePatches(user, assigned, work.actor) }], { isWhole: true });
+    }
+  }
+}

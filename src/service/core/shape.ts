@@ -1,0 +1,170 @@
+import { clone, isRecord } from '../../shared/json';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import { invalid } from './refusal';
+
+/**
+ * The form of the attributes that the service itself reads, and that every member's client reads without asking.
+ * A wrong one would lie in the store and fail each later request that meets it.
+ */
+type Check = (value: unknown) => boolean;
+
+const text: Check = (value) => typeof value === 'string';
+const flag: Check = (value) => typeof value === 'boolean';
+const number: Check = (value) => typeof value === 'number' && Number.isFinite(value);
+const record: Check = isRecord;
+const orNull =
+  (check: Check): Check =>
+  (value) =>
+    value === null || check(value);
+const oneOf =
+  (...values: string[]): Check =>
+  (value) =>
+    values.some((allowed) => allowed === value);
+const listOf =
+  (check: Check): Check =>
+  (value) =>
+    Array.isArray(value) && value.every(check);
+const fields =
+  (checks: Readonly<Record<string, Check>>): Check =>
+  (value) =>
+    isRecord(value) && Object.entries(checks).every(([name, check]) => check(value[name]));
+const recordOf =
+  (check: Check): Check =>
+  (value) =>
+    isRecord(value) && Object.values(value).every(check);
+
+export const isInstant = (value: unknown): value is string =>
+  typeof value === 'string' &&
+  /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/.test(value) &&
+  !Number.isNaN(Date.parse(value));
+/** Ids are UUIDs; whatever looks like one does no harm. */
+export const isId = (value: unknown): value is string => typeof value === 'string' && /^[\w-]{1,64}$/.test(value);
+
+const instant: Check = isInstant;
+const id: Check = isId;
+const userDate = fields({ date: instant, hasTime: flag });
+const users = listOf(fields({ userId: id }));
+const entries = listOf(fields({ _id: text }));
+const linkedEntities = listOf(fields({ entityId: text, entityType: text }));
+const point = fields({ x: number, y: number });
+const archive = { archived: flag, archivedAt: orNull(instant) };
+const comments = { comments: entries, attachments: entries };
+
+const board = (...groups: string[]): Record<string, Check> => ({
+  name: text,
+  members: listOf(fields({ userId: id, permissionGroup: oneOf(...groups) })),
+  visibility: oneOf('PRIVATE', 'PUBLIC'),
+  ...archive,
+});
+
+const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
+  TASK: {
+    name: text,
+    status: oneOf('NOT_STARTED', 'IN_PROGRESS', 'ON_HOLD', 'COMPLETED', 'ARCHIVED'),
+    percentComplete: number,
+    projectId: orNull(id),
+    groupId: orNull(id),
+    assigned: users,
+    followers: users,
+    subtasks: entries,
+    ...comments,
+    tags: listOf(text),
+    importantDates: listOf(fields({ _id: text, startAt: userDate, endAt: orNull(userDate) })),
+    startAt: orNull(userDate),
+    dueAt: orNull(userDate),
+    repeats: orNull(fields({ type: text, frequency: number, start: userDate })),
+    congrats: users,
+    congratsSeen: record,
+    zones: recordOf(orNull(record)),
+    schedule: recordOf(orNull(record)),
+  },
+  GROUP: { name: text, projectId: orNull(id), parentId: orNull(id), ...archive },
+  DEPENDENCY: { projectId: orNull(id), predecessorTaskId: id, successorTaskId: id },
+  PROJECT: {
+    ...board('ADMIN', 'DEFAULT', 'READ_ONLY', 'ASSIGNED_TASKS'),
+    type: oneOf('NORMAL', 'TEMPLATE', 'INBOX', 'ZUVO_TEMPLATE'),
+  },
+  PAPER: { ...board('ADMIN', 'DEFAULT', 'READ_ONLY'), publicPermissions: record },
+  PROJECT_BOARD: board('ADMIN', 'DEFAULT', 'READ_ONLY'),
+  PAPER_ITEM: {
+    type: text,
+    paperId: id,
+    parentId: orNull(id),
+    relative: orNull(point),
+    sourceId: orNull(id),
+    targetId: orNull(id),
+    categoryMembers: listOf(text),
+    linkedEntities,
+    importance: number,
+    ...comments,
+  },
+  PROJECT_BOARD_ITEM: { type: text, projectBoardId: id, parentId: orNull(id), position: point, ...comments },
+  DISCUSSION: {
+    type: oneOf('ONE_TO_ONE', 'MULTI_USER', 'PROJECT', 'PAPER', 'PROJECT_BOARD', 'PULSE', 'TOPIC', 'TASK'),
+    name: text,
+    members: users,
+    attachments: entries,
+    lastSeenDiscussionMessageCreatedAts: record,
+  },
+  DISCUSSION_MESSAGE: {
+    discussionId: id,
+    text,
+    data: record,
+    notifiedUsers: users,
+    reactions: listOf(record),
+    replyDiscussionMessageId: orNull(text),
+  },
+  USER: {
+    settings: record,
+    contacts: users,
+    discussions: recordOf(record),
+    tags: listOf(text),
+    publicPapers: listOf(fields({ paperId: id })),
+    publicProjects: listOf(fields({ projectId: id })),
+    publicProjectBoards: listOf(fields({ projectBoardId: id })),
+    presenceStatusClearAt: orNull(instant),
+    paperSettings2: recordOf(record),
+    projectSettings2: recordOf(record),
+    projectBoardSettings2: recordOf(record),
+    folderSettings2: recordOf(record),
+  },
+  USER_GROUP: { name: text, members: users, visibility: oneOf('MEMBERS', 'PLAN_MEMBERS') },
+  VIDEO_MEETING: {
+    entityType: oneOf('DISCUSSION', 'PAPER', 'PROJECT'),
+    entityId: id,
+    status: oneOf('NOT_STARTED', 'IN_PROGRESS', 'FINISHED'),
+    joinedUsers: users,
+  },
+  FOLDER: { name: text, documents: linkedEntities },
+  REMINDER: { taskId: id, userId: id, remindAt: orNull(userDate) },
+  DATE_REMINDER: {
+    type: oneOf('TASK_START', 'TASK_DUE', 'TASK_IMPORTANT_DATE'),
+    entityId: id,
+    userId: id,
+    data: record,
+    remindBeforeDuration: number,
+    remindBeforeType: oneOf('MINUTES', 'HOURS', 'DAYS'),
+  },
+  FROG: { taskId: id },
+};
+
+/** Refuses an attribute of a form that its kind can't have. */
+export function checkShape(kind: EntityKind, attributes: Readonly<Record<string, unknown>>, changed: string[]): void {
+  const checks = shapes[kind] ?? {};
+  for (const name of changed) {
+    const check = name === 'deleted' ? flag : Object.hasOwn(checks, name) ? checks[name] : undefined;
+    if (check && !check(attributes[name])) throw invalid(`${kind} ${name}`);
+  }
+}
+
+const empties: readonly unknown[] = [[], {}, false, '', null];
+
+/** The attributes of a new entity: what the client left out because it is empty is there, and everything has its form. */
+export function completed(kind: EntityKind, attributes: Readonly<Record<string, unknown>>): Record<string, unknown> {
+  const whole = { ...attributes };
+  for (const [name, check] of Object.entries(shapes[kind] ?? {})) {
+    whole[name] ??= clone(empties.find((empty) => check(empty)) ?? null);
+  }
+  checkShape(kind, whole, Object.keys(whole));
+  return whole;
+}

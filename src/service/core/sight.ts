@@ -1,0 +1,180 @@
+import type { EntityKind } from '../../shared/protocol/kinds';
+import { type Board, type BoardKind, type Entity, type Held, held, isBoard } from './entity';
+import type { LinkedKind, LinkName } from './links';
+import type { RecordArea } from './storage';
+
+/** The stored entities as far as questions of sight and rights need them. Deleted ones are never found. */
+export interface Lookup {
+  find<K extends EntityKind>(kind: K, id: string | null | undefined): Entity<K> | undefined;
+  linked<N extends LinkName>(name: N, value: string): Entity<LinkedKind<N>>[];
+  readRecord(area: RecordArea, key: string): string | undefined;
+}
+
+export const memberIds = ({ members }: { members: readonly { userId?: string }[] }): string[] =>
+  members.flatMap(({ userId }) => userId ?? []);
+export const isMember = (board: { members: readonly { userId?: string }[] }, userId: string): boolean =>
+  board.members.some((member) => member.userId === userId);
+
+export const isProductTemplate = ({ type }: Board): boolean => type?.startsWith('ZUVO_') ?? false;
+export const ownerOf = ({ ownerUserId, createdBy }: Board): string | undefined => ownerUserId ?? createdBy;
+
+/** A password keeps strangers out of a public board until they have given it. */
+const hasPassedPassword = (lookup: Lookup, boardId: string, userId: string): boolean =>
+  lookup.readRecord('board-password', boardId) === undefined ||
+  lookup.readRecord('board-access', `${boardId}/${userId}`) !== undefined;
+
+const isPublic = (board: Board): boolean => board.visibility === 'PUBLIC' && !board.archived;
+
+/** Members, and the visitors who have opened the public board. */
+function readersOfBoard(lookup: Lookup, board: Board | undefined): string[] {
+  if (!board) return [];
+  const members = memberIds(board);
+  if (!isPublic(board)) return members;
+  const visitors = lookup.linked('USER.publicBoard', board._id).map(({ _id }) => _id);
+  return [...new Set([...members, ...visitors.filter((id) => hasPassedPassword(lookup, board._id, id))])];
+}
+
+export function findBoard(lookup: Lookup, id: string | null | undefined): Held<BoardKind> | undefined {
+  for (const kind of ['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const) {
+    const board = lookup.find(kind, id);
+    if (board) return held(kind, board);
+  }
+  return undefined;
+}
+
+const seesAssignedOnly = (board: Entity<'PROJECT'>, userId: string): boolean =>
+  board.members.some((member) => member.userId === userId && member.permissionGroup === 'ASSIGNED_TASKS');
+
+export const isAssigned = ({ assigned }: Entity<'TASK'>, userId: string): boolean =>
+  assigned.some((entry) => entry.userId === userId);
+
+function readersOfTask(lookup: Lookup, task: Entity<'TASK'> | undefined): string[] {
+  if (!task) return [];
+  if (!task.projectId) {
+    // Who gave the task to somebody still sees it, as one that was sent.
+    const people = [task.createdBy, ...task.assigned.flatMap(({ userId, byUserId }) => [userId, byUserId])];
+    return [...new Set(people.flatMap((id) => id ?? []))];
+  }
+  const board = lookup.find('PROJECT', task.projectId);
+  if (!board) return [];
+  return readersOfBoard(lookup, board).filter((id) => !seesAssignedOnly(board, id) || isAssigned(task, id));
+}
+
+/** Who sees assigned tasks only sees their categories only, with those above them. */
+function readersOfGroup(lookup: Lookup, group: Entity<'GROUP'>): string[] {
+  const board = lookup.find('PROJECT', group.projectId);
+  if (!board) return [];
+  const readers = readersOfBoard(lookup, board);
+  if (!readers.some((id) => seesAssignedOnly(board, id))) return readers;
+  const below = new Set([group._id]);
+  for (const id of below) for (const child of lookup.linked('GROUP.parentId', id)) below.add(child._id);
+  const tasks = lookup.linked('TASK.projectId', board._id).filter(({ groupId }) => groupId && below.has(groupId));
+  return readers.filter((id) => !seesAssignedOnly(board, id) || tasks.some((task) => isAssigned(task, id)));
+}
+
+function readersOfDiscussion(lookup: Lookup, discussion: Entity<'DISCUSSION'> | undefined): string[] {
+  if (!discussion) return [];
+  if (!discussion.parentId) return memberIds(discussion);
+  return readersOfBoard(lookup, findBoard(lookup, discussion.parentId)?.entity);
+}
+
+function readersOfTeam(lookup: Lookup, team: Entity<'USER_GROUP'>): string[] {
+  const readers = new Set([...memberIds(team), ...(team.createdBy ? [team.createdBy] : [])]);
+  if (team.visibility === 'PLAN_MEMBERS' && team.createdBy) {
+    const owner = lookup.find('USER', team.createdBy)?.teamOwner;
+    if (owner) for (const { _id } of lookup.linked('USER.teamOwner', owner)) readers.add(_id);
+  }
+  return [...readers];
+}
+
+const one = (id: string | null | undefined): string[] => (id ? [id] : []);
+
+/** Everybody who is told about changes of the entity, deleted or not. */
+export function readersOf(lookup: Lookup, { kind, entity }: Held): string[] {
+  switch (kind) {
+    case 'PROJECT':
+    case 'PAPER':
+    case 'PROJECT_BOARD':
+      return readersOfBoard(lookup, entity);
+    case 'TASK':
+      return readersOfTask(lookup, entity);
+    case 'GROUP':
+      return readersOfGroup(lookup, entity);
+    case 'DEPENDENCY': {
+      const after = readersOfTask(lookup, lookup.find('TASK', entity.successorTaskId));
+      const before = readersOfTask(lookup, lookup.find('TASK', entity.predecessorTaskId));
+      return before.filter((id) => after.includes(id));
+    }
+    case 'PAPER_ITEM':
+      return readersOfBoard(lookup, lookup.find('PAPER', entity.paperId));
+    case 'PROJECT_BOARD_ITEM':
+      return readersOfBoard(lookup, lookup.find('PROJECT_BOARD', entity.projectBoardId));
+    case 'DISCUSSION':
+      return readersOfDiscussion(lookup, entity);
+    case 'DISCUSSION_MESSAGE':
+      return readersOfDiscussion(lookup, lookup.find('DISCUSSION', entity.discussionId));
+    case 'USER_GROUP':
+      return readersOfTeam(lookup, entity);
+    case 'VIDEO_MEETING':
+      return entity.entityType === 'DISCUSSION'
+        ? readersOfDiscussion(lookup, lookup.find('DISCUSSION', entity.entityId))
+        : readersOfBoard(lookup, findBoard(lookup, entity.entityId)?.entity);
+    case 'TASK_FEED_ITEM':
+      return entity.taskId
+        ? readersOfTask(lookup, lookup.find('TASK', entity.taskId))
+        : readersOfBoard(lookup, lookup.find('PROJECT', entity.projectId));
+    case 'USER':
+      return [entity._id];
+    case 'REMINDER':
+    case 'DATE_REMINDER':
+    case 'NOTIFICATION':
+    case 'USER_TASK_DATA':
+      return one(entity.userId);
+    case 'FOLDER':
+    case 'FROG':
+    case 'IMPORT_JOB':
+    case 'EXPORT_JOB':
+      return one(entity.createdBy);
+  }
+}
+
+/** The board whose visibility opens the entity to strangers. */
+function boardAround(lookup: Lookup, one: Held): Board | undefined {
+  if (isBoard(one)) return one.entity;
+  switch (one.kind) {
+    case 'TASK':
+    case 'GROUP':
+    case 'DEPENDENCY':
+      return lookup.find('PROJECT', one.entity.projectId);
+    case 'PAPER_ITEM':
+      return lookup.find('PAPER', one.entity.paperId);
+    case 'PROJECT_BOARD_ITEM':
+      return lookup.find('PROJECT_BOARD', one.entity.projectBoardId);
+    default:
+      return undefined;
+  }
+}
+
+export type Sight = 'yes' | 'no' | 'password';
+
+/** Whether the user may read the entity. Public boards open to everybody, perhaps after a password; templates too. */
+export function sightOf(lookup: Lookup, one: Held, userId: string): Sight {
+  if (one.entity.deleted) return 'no';
+  if (readersOf(lookup, one).includes(userId)) return 'yes';
+  const board = boardAround(lookup, one);
+  if (!board || board.deleted || isMember(board, userId)) return 'no';
+  if (isProductTemplate(board)) return 'yes';
+  if (!isPublic(board)) return 'no';
+  return hasPassedPassword(lookup, board._id, userId) ? 'yes' : 'password';
+}
+
+/** Whether two people know each other: from their contacts or from something that both see. */
+export function knows(lookup: Lookup, userId: string, otherId: string): boolean {
+  if (userId === otherId) return true;
+  if (lookup.find('USER', userId)?.contacts.some((contact) => contact.userId === otherId)) return true;
+  const shared = ['PROJECT.member', 'PAPER.member', 'PROJECT_BOARD.member', 'DISCUSSION.member'] as const;
+  return (
+    shared.some((name) => lookup.linked(name, userId).some((entity) => isMember(entity, otherId))) ||
+    lookup.linked('USER_GROUP.member', userId).some((team) => readersOfTeam(lookup, team).includes(otherId))
+  );
+}

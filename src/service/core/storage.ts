@@ -1,0 +1,77 @@
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { LinkName } from './links';
+
+/** An entity as it lies in the store: its JSON text is handed on as it is wherever nobody has to look inside. */
+export interface StoredEntity {
+  id: string;
+  kind: EntityKind;
+  text: string;
+}
+
+/** A way from a value to the entities that hold it, for example from a board to its tasks. */
+export interface Link {
+  name: LinkName;
+  value: string;
+  /** Orders the entities of one value; texts compare character by character. */
+  sort: string;
+}
+
+export interface LinkQuery {
+  name: LinkName;
+  value: string;
+  /** Only entities whose `sort` is above, not below, below or not above this. */
+  above?: string;
+  from?: string;
+  below?: string;
+  to?: string;
+  limit?: number;
+  isDescending?: boolean;
+}
+
+export interface FoundEntity extends StoredEntity {
+  sort: string;
+}
+
+/** What the core needs of a store. Everything is synchronous: one request is applied without a break. */
+export interface Storage {
+  /** All or nothing; an error undoes what was written and is thrown on. Calls may nest. */
+  transaction<T>(run: () => T): T;
+
+  readEntity(id: string): StoredEntity | undefined;
+  /** Writes the entity and changes its links. */
+  writeEntity(entity: StoredEntity, links: { added: readonly Link[]; removed: readonly Link[] }): void;
+  findEntities(query: LinkQuery): FoundEntity[];
+  countEntities(query: LinkQuery): number;
+
+  /** The number of the user's last server message; 0 before the first. */
+  lastNumber(userId: string): number;
+  /** Texts are JSON records without their number, which the store keeps beside them. */
+  appendMessage(userId: string, number: number, at: string, text: string): void;
+  readMessages(userId: string, start: number, end: number): { number: number; text: string }[];
+  /** Forgets server messages older than this instant. */
+  dropMessages(before: string): void;
+
+  /** Small records that are no entities: accounts, tokens, clients, results. */
+  readRecord(area: RecordArea, key: string): string | undefined;
+  /** An undefined text removes the record. */
+  writeRecord(area: RecordArea, key: string, text: string | undefined): void;
+  findRecords(area: RecordArea, keyPrefix: string): { key: string; text: string }[];
+}
+
+export type RecordArea =
+  /** By lower-case e-mail address. */
+  | 'account'
+  /** By the hash of the token. */
+  | 'token'
+  | 'client'
+  | 'channel'
+  /** Results of applied messages by user and message id, kept for good. */
+  | 'result'
+  | 'board-password'
+  | 'board-access'
+  | 'upload'
+  | 'file'
+  | 'setting';
+
+/** The store itself failed: the disk is full, say. Nothing of the request counts, and it may be sent again. */
+export class StorageFault extends Error {}

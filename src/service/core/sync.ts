@@ -1,0 +1,104 @@
+import { isRecord } from '../../shared/json';
+import { isEntityKind } from '../../shared/protocol/kinds';
+import type { MessageResult } from '../../shared/protocol/message';
+import type { Core, Session } from './core';
+import { applyCustomMessage } from './client/custom';
+import { Corrections } from './client/corrections';
+import { createByClient } from './client/create';
+import { updateByClient } from './client/update';
+import type { Held } from './entity';
+import { invalid, Refusal } from './refusal';
+import { StorageFault } from './storage';
+import { type Delivery, Work } from './work';
+
+type Message = Readonly<Record<string, unknown>>;
+
+const maxMessages = 100;
+
+/**
+ * Applies a batch of client messages in order, in one transaction: what was accepted is on disk when this returns.
+ * A message that is refused or faulty changes nothing and fails nobody else; one that was applied before isn't again.
+ */
+export function applyBatch(core: Core, session: Session, body: unknown): Delivery[] {
+  const messages = isRecord(body) ? body['messages'] : undefined;
+  // Only with this status does a client give a batch up that can never be accepted.
+  if (!Array.isArray(messages) || messages.length > maxMessages) throw new Refusal(400, 'INVALID_REQUEST');
+  const { storage, environment } = core;
+  const actor = { ...session, now: environment.now() };
+  return storage.transaction(() => {
+    const cache = new Map<string, Held>();
+    const corrections = new Corrections();
+    const results: MessageResult[] = [];
+    const deliveries: Delivery[] = [];
+    for (const message of messages.filter(isRecord)) {
+      const { _id: messageId } = message;
+      if (typeof messageId !== 'string' || messageId === '' || messageId.length > 64) continue;
+      const key = `${session.userId}/${messageId}`;
+      const former = storage.readRecord('result', key);
+      if (former !== undefined) {
+        results.push({ messageId, ...(JSON.parse(former) as Omit<MessageResult, 'messageId'>) });
+        correct(corrections, message, false);
+        continue;
+      }
+      const work = new Work(storage, environment, actor, cache);
+      const result = applyOne(core, work, message, corrections, deliveries);
+      storage.writeRecord('result', key, JSON.stringify(result));
+      results.push({ messageId, ...result });
+    }
+    const closing = new Work(storage, environment, actor, cache);
+    if (results.length) closing.tell([session.userId], 'SYNC_RESULTS', { results });
+    corrections.tell(closing);
+    return [...deliveries, ...closing.deliver()];
+  });
+}
+
+type Result = Omit<MessageResult, 'messageId'>;
+
+function applyOne(core: Core, work: Work, message: Message, corrections: Corrections, deliveries: Delivery[]): Result {
+  try {
+    deliveries.push(
+      ...core.storage.transaction(() => {
+        applyMessage(work, message, corrections);
+        return work.deliver();
+      }),
+    );
+    return { status: 200 };
+  } catch (error) {
+    work.forget();
+    // What the disk refuses is not the message's fault: the whole batch comes again.
+    if (error instanceof StorageFault) throw error;
+    correct(corrections, message, true);
+    if (!(error instanceof Refusal)) {
+      core.environment.report(`message ${String(message['type']).slice(0, 40)} could not be applied`, error);
+      return { status: 422, error: { code: 'INVALID_REQUEST' } };
+    }
+    const { code, reasonCode } = error.error;
+    return { status: error.status, error: { ...(code && { code }), ...(reasonCode && { reasonCode }) } };
+  }
+}
+
+function applyMessage(work: Work, message: Message, corrections: Corrections): void {
+  const { type, userId, data } = message;
+  if (userId !== undefined && userId !== null && userId !== work.actor.userId) throw new Refusal(403, 'WRONG_USER');
+  if (!isRecord(data)) throw invalid('data');
+  if (type === 'CREATE_ENTITY') createByClient(work, data, corrections);
+  else if (type === 'UPDATE_ENTITY') updateByClient(work, data);
+  else applyCustomMessage(work, String(type), data);
+}
+
+/** The sender already shows the change: it gets the entity as it is, or loses what was never made. */
+function correct(corrections: Corrections, { type, data }: Message, isRefused: boolean): void {
+  if (!isRecord(data)) return;
+  const { type: kind, id, attributes, paperId } = data;
+  if (type === 'CREATE_ENTITY' && isEntityKind(kind) && isRecord(attributes) && typeof attributes['_id'] === 'string') {
+    if (isRefused) corrections.remove(kind, attributes['_id']);
+    else corrections.reload(kind, attributes['_id']);
+  } else if (type === 'UPDATE_ENTITY' && isEntityKind(kind) && typeof id === 'string') {
+    corrections.reload(kind, id);
+  } else if (isRefused && typeof paperId === 'string' && isAppliedAtSender(type)) {
+    corrections.reload('PAPER', paperId);
+  }
+}
+
+const isAppliedAtSender = (type: unknown): boolean =>
+  type === 'SYNC_POSITIONS' || type === 'UPDATE_LAYOUT' || type === 'UPDATE_IMPORTANCE';

@@ -1,0 +1,261 @@
+import { isEqual } from '../../shared/json';
+import type { Acting } from '../../shared/derive/acting';
+import type { DerivedChange } from '../../shared/derive/change';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { ServerMessageData, ServerMessageType } from '../../shared/protocol/message';
+import { type Patch, patchedAttributes } from '../../shared/protocol/patch';
+import { commonFields, type Entity, type Held, held, isBoard, type NewEntity, parseEntity, stepOf } from './entity';
+import { type LinkedKind, type LinkName, changedLinks } from './links';
+import { publicUserPatches, seenBy } from './presented';
+import { notFound } from './refusal';
+import { permissionsFor } from './rights';
+import { rulesAfter } from './rules';
+import { completed, checkShape } from './shape';
+import { type Lookup, readersOf } from './sight';
+import type { LinkQuery, RecordArea, Storage } from './storage';
+
+/** Who is at work: a person, on one client or through the service itself. */
+export interface Actor extends Acting {
+  clientId?: string | undefined;
+}
+
+export interface Environment {
+  newId(): string;
+}
+
+/** A message in the log of one user, to be pushed once it is on disk. */
+export interface Delivery {
+  userId: string;
+  number: number;
+  text: string;
+}
+
+export interface ChangeOptions {
+  /** The posting client has made exactly this change itself. */
+  isEcho?: boolean;
+  /** A change that differs between readers, or that only some get, leaves the version as it is. */
+  isVersioned?: boolean;
+  /** What follows is part of the same list of changes already. */
+  isWhole?: boolean;
+}
+
+/**
+ * One piece of work on the stored entities, such as the changes of one client message. It reads, writes, draws the
+ * consequences and addresses the messages that tell everybody who sees the entity. The caller holds the transaction.
+ */
+export class Work implements Lookup {
+  readonly actor: Actor;
+  readonly environment: Environment;
+  readonly storage: Storage;
+  /** What was read or written; a failed piece of work leaves nothing behind, so each has its own. */
+  readonly #held: Map<string, Held>;
+  readonly #written = new Set<string>();
+  readonly #messages: { readers: Iterable<string>; text: string }[] = [];
+
+  constructor(storage: Storage, environment: Environment, actor: Actor, cache = new Map<string, Held>()) {
+    this.storage = storage;
+    this.environment = environment;
+    this.actor = actor;
+    this.#held = cache;
+  }
+
+  /** The entity whatever its state. */
+  get(id: string | null | undefined): Held | undefined {
+    if (!id) return undefined;
+    const cached = this.#held.get(id);
+    if (cached) return cached;
+    const stored = this.storage.readEntity(id);
+    if (!stored) return undefined;
+    const one = parseEntity(stored);
+    this.#held.set(id, one);
+    return one;
+  }
+
+  find<K extends EntityKind>(kind: K, id: string | null | undefined): Entity<K> | undefined {
+    const one = this.get(id);
+    return one?.kind === kind && !one.entity.deleted ? (one.entity as Entity<K>) : undefined;
+  }
+
+  require<K extends EntityKind>(kind: K, id: string | null | undefined): Entity<K> {
+    const entity = this.find(kind, id);
+    if (!entity) throw notFound();
+    return entity;
+  }
+
+  linked<N extends LinkName>(
+    name: N,
+    value: string,
+    query: Omit<LinkQuery, 'name' | 'value'> = {},
+  ): Entity<LinkedKind<N>>[] {
+    return this.storage.findEntities({ name, value, ...query }).map((stored) => {
+      const one = this.#held.get(stored.id) ?? parseEntity(stored);
+      return one.entity as Entity<LinkedKind<N>>;
+    });
+  }
+
+  readRecord(area: RecordArea, key: string): string | undefined {
+    return this.storage.readRecord(area, key);
+  }
+
+  create<K extends EntityKind>(kind: K, given: NewEntity<K>, options: ChangeOptions = {}): Entity<K> {
+    const { _id = this.environment.newId() } = given;
+    const fields = completed(kind, { ...given });
+    // The board comes before anything that holds members of its own: see `projectIdIn`.
+    const home = 'projectId' in fields ? { projectId: fields['projectId'] } : {};
+    const whole = { ...commonFields(_id, this.actor.now), ...home, ...fields, _id, version: 1 };
+    const created: Held = held<EntityKind>(kind, whole as unknown as Entity);
+    this.#write(undefined, created);
+    const readers = readersOf(this, created);
+    const permissions = new Map<string, string[]>();
+    for (const userId of readers) {
+      const text = JSON.stringify(permissionsFor(created, userId) ?? null);
+      permissions.set(text, [...(permissions.get(text) ?? []), userId]);
+    }
+    for (const userIds of permissions.values()) {
+      const attributes = { ...seenBy(created, userIds[0] ?? '') };
+      this.tell(userIds, 'CREATE_ENTITY', { type: kind, attributes, version: 1 }, options.isEcho);
+    }
+    if (!options.isWhole) rulesAfter(this, stepOf(undefined, created));
+    return created.entity as Entity<K>;
+  }
+
+  /** Applies the patches as one change and tells everybody who saw the entity; who sees it now loads it. */
+  update<K extends EntityKind>(
+    kind: K,
+    id: string,
+    patches: readonly Patch[],
+    { isEcho = false, isVersioned = true, isWhole = false }: ChangeOptions = {},
+  ): Entity<K> {
+    const before = this.get(id);
+    if (!before || before.kind !== kind) throw notFound();
+    const changed = patchedAttributes({ ...before.entity }, patches);
+    const version = before.entity.version + (isVersioned ? 1 : 0);
+    const { userId, now } = this.actor;
+    const isDeleted = changed['deleted'] ?? before.entity.deleted;
+    if (isDeleted !== before.entity.deleted) {
+      Object.assign(changed, { deletedBy: isDeleted ? userId : null, deletedAt: isDeleted ? now : null });
+    }
+    const entity = { ...before.entity, ...changed, version } as Entity<K>;
+    checkShape(kind, { ...entity }, Object.keys(changed));
+    const after: Held = held<EntityKind>(kind, entity as Entity);
+
+    const saw = readersOf(this, before);
+    this.#write(before, after);
+    const sees = new Set(readersOf(this, after));
+    const data = { type: kind, id, patches: [...patches], ...(isVersioned && { version }) };
+    const isMoved = ['projectId', 'paperId', 'projectBoardId'].some((home) => home in changed);
+    const isRestored = before.entity.deleted && !entity.deleted;
+
+    const lost = isMoved ? saw.filter((userId) => !sees.has(userId)) : [];
+    const reloading = [...sees].filter(
+      (userId) => !saw.includes(userId) || (isRestored && isBoard(after) && userId !== this.actor.userId),
+    );
+    const told = saw.filter((userId) => !lost.includes(userId) && !reloading.includes(userId));
+    if (after.kind === 'USER') this.#tellAboutUser(after.entity, patches);
+    this.tell(told, 'UPDATE_ENTITY', data, isEcho);
+    this.tell(lost, 'DELETE_ENTITY', { type: kind, id, version });
+    this.tell(reloading, 'RELOAD_ENTITY', { type: kind, id });
+    for (const userId of told) {
+      const permissions = permissionsFor(after, userId);
+      if (!permissions || !sees.has(userId) || isEqual(permissions, permissionsFor(before, userId))) continue;
+      const patch: Patch = { op: 'UPDATE', path: '/permissions', value: permissions };
+      this.tell([userId], 'UPDATE_ENTITY', { type: kind, id, patches: [patch] });
+    }
+    if (!isWhole) rulesAfter(this, stepOf(before, after));
+    return entity;
+  }
+
+  /** Makes changes that a shared rule has found; what is gone already is left alone. */
+  apply(changes: Iterable<DerivedChange>, options: ChangeOptions = {}): void {
+    for (const { type, id, patches } of changes) {
+      const entity = this.find(type, id);
+      if (!entity) continue;
+      const changed = patchedAttributes({ ...entity }, patches);
+      const isNew = Object.entries(changed).some(([name, value]) => !isEqual(Reflect.get(entity, name), value));
+      if (isNew) this.update(type, id, patches, options);
+    }
+  }
+
+  /** Writes a change that nobody is told of, because it reaches them with something else. */
+  writeSilently(one: Held, changed: Readonly<Record<string, unknown>>, isNew = false): void {
+    this.#write(isNew ? undefined : one, held(one.kind, { ...one.entity, ...changed } as Entity));
+  }
+
+  /** Hands an entity to readers who may not hold it yet. */
+  show(one: Held, userIds: readonly string[]): void {
+    for (const userId of userIds) {
+      const attributes = { ...seenBy(one, userId) };
+      const version = Number(attributes['version']);
+      this.tell([userId], 'CREATE_ENTITY', { type: one.kind, attributes, version });
+    }
+  }
+
+  /** Addresses a server message. The posting client is named only where it made this very change itself. */
+  tell<T extends ServerMessageType>(
+    readers: Iterable<string>,
+    type: T,
+    data: ServerMessageData[T],
+    isEcho = false,
+  ): void {
+    const to = [...readers];
+    if (to.length === 0) return;
+    const { userId, clientId, now } = this.actor;
+    const _id = this.environment.newId();
+    const text = JSON.stringify({ _id, type, timestamp: now, ...(isEcho && { clientId }), userId, data });
+    this.#messages.push({ readers: to, text });
+  }
+
+  /** Numbers the messages and writes them to the log of each reader. */
+  deliver(): Delivery[] {
+    const deliveries: Delivery[] = [];
+    const numbers = new Map<string, number>();
+    for (const { readers, text } of this.#messages.splice(0)) {
+      for (const userId of readers) {
+        // Clients take a stored 0 for "nothing stored", so the first message is the second number.
+        const number = (numbers.get(userId) ?? Math.max(1, this.storage.lastNumber(userId))) + 1;
+        numbers.set(userId, number);
+        this.storage.appendMessage(userId, number, this.actor.now, text);
+        deliveries.push({ userId, number, text });
+      }
+    }
+    return deliveries;
+  }
+
+  /** After a failure: the store was taken back, so what was held of it is no longer true. */
+  forget(): void {
+    for (const id of this.#written) this.#held.delete(id);
+  }
+
+  #write(before: Held | undefined, after: Held): void {
+    const { kind, entity } = after;
+    this.#written.add(entity._id);
+    this.#held.set(entity._id, after);
+    const text = JSON.stringify(entity);
+    this.storage.writeEntity({ id: entity._id, kind, text }, changedLinks(kind, before?.entity, entity));
+  }
+
+  /** Other people see a part of the record, whose version they don't count. */
+  #tellAboutUser(user: Entity<'USER'>, patches: readonly Patch[]): void {
+    const shown = publicUserPatches(user, patches);
+    if (shown.length === 0) return;
+    this.tell(this.acquaintances(user._id), 'UPDATE_ENTITY', { type: 'USER', id: user._id, patches: shown });
+  }
+
+  /** Everybody who holds the person's record: contacts and people on the same boards, chats and teams. */
+  acquaintances(userId: string): Set<string> {
+    const found = new Set(this.linked('USER.contact', userId).map(({ _id }) => _id));
+    for (const { userId: id } of this.find('USER', userId)?.contacts ?? []) found.add(id);
+    const shared = [
+      'PROJECT.member',
+      'PAPER.member',
+      'PROJECT_BOARD.member',
+      'DISCUSSION.member',
+      'USER_GROUP.member',
+    ] as const;
+    for (const name of shared) {
+      for (const { members } of this.linked(name, userId)) for (const member of members) found.add(member.userId);
+    }
+    found.delete(userId);
+    return found;
+  }
+}

@@ -1,0 +1,153 @@
+import type { IncomingMessage } from 'node:http';
+import qrcode from 'qrcode-generator';
+import { minuteMs } from '../../shared/days';
+import { servicePrefixes } from '../../shared/protocol/routes';
+import type { Core } from '../core/core';
+import { Refusal } from '../core/refusal';
+import type { Account, Accounts } from './accounts';
+import { Page } from './answers';
+import { readBody } from './body';
+import { escapeHtml, pageHtml } from './html';
+import { hashToken, isPassword, newAppSecret, newRecoveryCodes, stepOfCode } from './secrets';
+
+const root = servicePrefixes.account;
+const cookieName = 'account-session';
+const sessionMs = 30 * minuteMs;
+
+interface Visitor {
+  email: string;
+  account: Account;
+}
+
+const form = (action: string, fields: string, button: string): string =>
+  `<form method="post" action="${root}/${action}"><p>${fields} <button>${button}</button></p></form>`;
+const codeField = '<input name="code" inputmode="numeric" autocomplete="one-time-code" placeholder="123456" required>';
+const passwordField =
+  '<input name="password" type="password" autocomplete="current-password" placeholder="Password" required>';
+
+const overview = ({ email, account }: Visitor, error = ''): Page =>
+  new Page(
+    pageHtml(
+      'Your account',
+      `<p>Signed in as <b>${escapeHtml(email)}</b>.</p>
+       <p>The authenticator app is <b>${account.appSecret ? 'on' : 'off'}</b>.</p>
+       ${error && `<p class="error">${escapeHtml(error)}</p>`}
+       ${account.appSecret ? form('app/off', passwordField, 'Turn off') : form('app/start', passwordField, 'Turn on')}`,
+    ),
+    { status: error ? 422 : 200 },
+  );
+
+function enrolment({ email }: Visitor, secret: string, error = ''): Page {
+  const code = qrcode(0, 'M');
+  code.addData(`otpauth://totp/Zuvo:${encodeURIComponent(email)}?secret=${secret}&issuer=Zuvo`);
+  code.make();
+  return new Page(
+    pageHtml(
+      'Turn on the authenticator app',
+      `<p>Scan this picture with your app, or type in the key, and enter the code that the app shows.</p>
+       <img alt="" src="${code.createDataURL(5, 8)}"><p><code>${secret.replaceAll(/(.{4})/g, '$1 ').trim()}</code></p>
+       ${error && `<p class="error">${escapeHtml(error)}</p>`}${form('app/confirm', codeField, 'Confirm')}`,
+    ),
+    { status: error ? 422 : 200 },
+  );
+}
+
+const recoveryPage = (codes: readonly string[]): Page =>
+  new Page(
+    pageHtml(
+      'Keep your recovery codes',
+      `<p>The authenticator app is on. Each of these codes signs you in once without it. They are not shown again.</p>
+       <p>${codes.map((code) => `<code>${code}</code>`).join('<br>')}</p><p><a href="${root}/">Done</a></p>`,
+    ),
+  );
+
+/** The account site: people come with a one-time token and turn the authenticator app on or off. */
+export function accountPages(core: Core, accounts: Accounts): (request: IncomingMessage, url: URL) => Promise<Page> {
+  /** Secrets that are shown but not yet confirmed, by user. */
+  const pending = new Map<string, string>();
+
+  function visitorOf(request: IncomingMessage): Visitor | undefined {
+    const token = new RegExp(`(?:^|; )${cookieName}=([\\w-]+)`).exec(request.headers.cookie ?? '')?.[1];
+    const userId = token && accounts.visitorOf(token);
+    const email = userId && core.work({ userId }).find('USER', userId)?.email;
+    const account = email ? accounts.find(email) : undefined;
+    return email && account ? { email, account } : undefined;
+  }
+
+  function enter(url: URL): Page {
+    const userId = accounts.useOneTimeToken(url.searchParams.get('token') ?? '');
+    if (!userId) return signInAgain();
+    const wanted = url.searchParams.get('continue') ?? '/';
+    const place = /^\/[\w/-]*$/.test(wanted) && !wanted.startsWith('//') ? wanted : '/';
+    const token = accounts.newToken(userId, sessionMs);
+    return new Page('', {
+      status: 303,
+      headers: {
+        Location: `${root}${place}`,
+        'Set-Cookie': `${cookieName}=${token}; HttpOnly; SameSite=Lax; Path=${root}; Max-Age=${sessionMs / 1000}`,
+      },
+    });
+  }
+
+  async function post(path: string, visitor: Visitor, request: IncomingMessage): Promise<Page> {
+    const fields = new URLSearchParams((await readBody(request, 10_000)).toString());
+    const { email, account } = visitor;
+    const { userId } = account;
+    const hasPassword = async (): Promise<boolean> => {
+      accounts.requireAttempt(email);
+      const isRight = await isPassword((fields.get('password') ?? '').slice(0, 1024), account.password);
+      if (!isRight) accounts.noteFailure(email);
+      return isRight;
+    };
+    if (path === '/app/start') {
+      if (!(await hasPassword())) return overview(visitor, 'The password is wrong.');
+      const secret = newAppSecret();
+      pending.set(userId, secret);
+      return enrolment(visitor, secret);
+    }
+    if (path === '/app/confirm') {
+      const secret = pending.get(userId);
+      if (!secret) return overview(visitor);
+      const step = stepOfCode(secret, (fields.get('code') ?? '').replaceAll(/\s/g, ''), Date.now());
+      if (!step) return enrolment(visitor, secret, 'This code is wrong or too old.');
+      pending.delete(userId);
+      const codes = newRecoveryCodes();
+      accounts.save(email, { ...account, appSecret: secret, lastAppStep: step, recoveryCodes: codes.map(hashToken) });
+      return recoveryPage(codes);
+    }
+    if (path === '/app/off') {
+      if (!(await hasPassword())) return overview(visitor, 'The password is wrong.');
+      const { userId: id, password, marketingEmails } = account;
+      accounts.save(email, { userId: id, password, marketingEmails });
+      return overview({ email, account: { userId: id, password, marketingEmails } });
+    }
+    throw new Refusal(404, 'NOT_FOUND');
+  }
+
+  return async (request, url) => {
+    const path = url.pathname.slice(root.length);
+    if (path === '/auth-one-time') return enter(url);
+    const visitor = visitorOf(request);
+    if (!visitor) return signInAgain();
+    if (request.method !== 'POST') return overview(visitor);
+    // Another site may not press the buttons; browsers name the origin with every post.
+    if (request.headers.origin !== `http://${request.headers.host}`) throw new Refusal(403, 'WRONG_ORIGIN');
+    return post(path, visitor, request);
+  };
+}
+
+const signInAgain = (): Page =>
+  new Page(
+    pageHtml('Please open this page again', '<p>This link has been used or is too old. Open it again in Zuvo.</p>'),
+    {
+      status: 401,
+    },
+  );
+
+export const forgottenPasswordPage = (): Page =>
+  new Page(
+    pageHtml(
+      'Forgotten password',
+      '<p>This service runs on your own computer and sends no mail, so a password can’t be reset from here.</p>',
+    ),
+  );

@@ -1,0 +1,186 @@
+import { minuteMs } from '../../shared/days';
+import { type SignupStep, SignupSteps } from '../../shared/protocol/fields/user';
+import type { SignupRequest } from '../../shared/protocol/routes';
+import { createPerson } from '../core/account';
+import type { Core, Session } from '../core/core';
+import { emailOf } from '../core/people';
+import { Refusal } from '../core/refusal';
+import type { Delivery } from '../core/work';
+import { hashPassword, hashToken, isPassword, newToken, stepOfCode } from './secrets';
+
+export interface Account {
+  userId: string;
+  password: string;
+  marketingEmails: boolean;
+  /** The authenticator app, once it is on. */
+  appSecret?: string | undefined;
+  /** The last code that was used counts no more. */
+  lastAppStep?: number;
+  /** Hashes of those that are left. */
+  recoveryCodes?: string[];
+}
+
+interface Token {
+  userId: string;
+  createdAt: string;
+  /** Set for the tokens that carry a person to the account site. */
+  expiresAt?: string;
+}
+
+const maxFailures = 5;
+const failureMemoryMs = 15 * minuteMs;
+const oneTimeMs = minuteMs;
+
+/** Accounts and sign-in tokens. Secrets lie in the store as hashes only. */
+export class Accounts {
+  readonly #core: Core;
+  /** By address: how often sign-in has failed lately, and since when. */
+  readonly #failures = new Map<string, { count: number; since: number }>();
+
+  constructor(core: Core) {
+    this.#core = core;
+  }
+
+  find(email: string): Account | undefined {
+    const text = this.#core.storage.readRecord('account', email);
+    return text ? (JSON.parse(text) as Account) : undefined;
+  }
+
+  save(email: string, account: Account): void {
+    this.#core.storage.writeRecord('account', email, JSON.stringify(account));
+  }
+
+  async signUp(
+    request: SignupRequest,
+    signupStep: SignupStep | null,
+  ): Promise<{ userId: string; deliveries: Delivery[] }> {
+    const { fullname, password, language, marketingEmails = false } = request;
+    const email = emailOf(request.email);
+    const faults = signupFaults({ fullname, email: request.email, password });
+    if (email && this.find(email)) faults.push('EMAIL_ALREADY_REGISTERED');
+    if (faults.length || !email) throw validationError(faults);
+    const hash = await hashPassword(password);
+    // Somebody else may have taken the address meanwhile.
+    if (this.find(email)) throw validationError(['EMAIL_ALREADY_REGISTERED']);
+    return this.#core.storage.transaction(() => {
+      const person = createPerson(this.#core, { fullname: fullname.trim(), email, language, signupStep });
+      this.save(email, { userId: person.userId, password: hash, marketingEmails });
+      return person;
+    });
+  }
+
+  /** The account behind the address and password. Too many failures close the address for a while. */
+  async authenticate(givenEmail: string, password: string): Promise<{ email: string; account: Account }> {
+    const missing = [...(givenEmail ? [] : ['EMAIL_MISSING']), ...(password ? [] : ['PASSWORD_MISSING'])];
+    if (missing.length) throw validationError(missing);
+    const email = givenEmail.trim().toLowerCase();
+    this.requireAttempt(email);
+    const account = this.find(email);
+    const isRight = await isPassword(password.slice(0, 1024), account?.password);
+    if (!account || !isRight) {
+      this.noteFailure(email);
+      throw new Refusal(422, 'AUTHENTICATION_FAILED');
+    }
+    return { email, account };
+  }
+
+  requireAttempt(email: string): void {
+    const failures = this.#failures.get(email);
+    if (!failures) return;
+    if (Date.now() - failures.since > failureMemoryMs) this.#failures.delete(email);
+    else if (failures.count >= maxFailures) throw new Refusal(429, 'TOO_MANY_ATTEMPTS');
+  }
+
+  noteFailure(email: string): void {
+    const { count = 0, since = Date.now() } = this.#failures.get(email) ?? {};
+    if (this.#failures.size > 10_000) this.#failures.clear();
+    this.#failures.set(email, { count: count + 1, since });
+  }
+
+  forgetFailures(email: string): void {
+    this.#failures.delete(email);
+  }
+
+  /** Spends a code of the authenticator app; each counts once. */
+  useAppCode(email: string, account: Account, code: string): boolean {
+    const { appSecret, lastAppStep } = account;
+    const step = appSecret && stepOfCode(appSecret, code.replaceAll(/\s/g, ''), Date.now(), lastAppStep);
+    if (!step) return false;
+    this.save(email, { ...account, lastAppStep: step });
+    return true;
+  }
+
+  useRecoveryCode(email: string, account: Account, code: string): boolean {
+    const hash = hashToken(code.trim().toLowerCase());
+    const { recoveryCodes = [] } = account;
+    if (!recoveryCodes.includes(hash)) return false;
+    this.save(email, { ...account, recoveryCodes: recoveryCodes.filter((held) => held !== hash) });
+    return true;
+  }
+
+  newToken(userId: string, lifeMs?: number): string {
+    const token = newToken();
+    const now = Date.now();
+    const record: Token = {
+      userId,
+      createdAt: new Date(now).toISOString(),
+      ...(lifeMs && { expiresAt: new Date(now + lifeMs).toISOString() }),
+    };
+    this.#core.storage.writeRecord('token', hashToken(token), JSON.stringify(record));
+    return token;
+  }
+
+  newOneTimeToken = (userId: string): string => this.newToken(userId, oneTimeMs);
+
+  /** Who holds the token. One that expires is for the account site and signs nobody in here. */
+  sessionOf(token: string | undefined): Session | undefined {
+    if (!token) return undefined;
+    const tokenHash = hashToken(token);
+    const held = this.#token(tokenHash);
+    return held && !held.expiresAt ? { userId: held.userId, tokenHash } : undefined;
+  }
+
+  isValid = (tokenHash: string | undefined): boolean => tokenHash !== undefined && this.#token(tokenHash) !== undefined;
+
+  /** Whose visit to the account site the token stands for. */
+  visitorOf(token: string): string | undefined {
+    const held = this.#token(hashToken(token));
+    return held?.expiresAt && held.expiresAt > new Date().toISOString() ? held.userId : undefined;
+  }
+
+  /** Spends a token that is good for one use within a minute. */
+  useOneTimeToken(token: string): string | undefined {
+    const hash = hashToken(token);
+    const held = this.#token(hash);
+    if (!held?.expiresAt) return undefined;
+    this.revoke(hash);
+    return held.expiresAt > new Date().toISOString() ? held.userId : undefined;
+  }
+
+  revoke(tokenHash: string): void {
+    this.#core.storage.writeRecord('token', tokenHash, undefined);
+  }
+
+  #token(hash: string): Token | undefined {
+    const text = this.#core.storage.readRecord('token', hash);
+    return text ? (JSON.parse(text) as Token) : undefined;
+  }
+}
+
+const validationError = (validationErrors: string[]): Refusal =>
+  new Refusal(422, 'VALIDATION_ERROR', { validationErrors });
+
+function signupFaults({ fullname, email, password }: Pick<SignupRequest, 'fullname' | 'email' | 'password'>): string[] {
+  const faults: string[] = [];
+  if (!fullname.trim()) faults.push('FULLNAME_MISSING');
+  if (fullname.trim().length > 127) faults.push('FULLNAME_TOO_LONG');
+  if (!email.trim()) faults.push('EMAIL_MISSING');
+  else if (!emailOf(email)) faults.push('EMAIL_NOT_VALID');
+  if (!password) faults.push('PASSWORD_MISSING');
+  else if (password.length < 8) faults.push('PASSWORD_TOO_SHORT');
+  if (password.length > 1024) faults.push('PASSWORD_TOO_LONG');
+  return faults;
+}
+
+export const isSignupStep = (step: string | undefined): step is SignupStep =>
+  step !== undefined && Object.hasOwn(SignupSteps, step);

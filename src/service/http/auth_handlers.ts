@@ -1,0 +1,118 @@
+import { updatePatch } from '../../shared/derive/change';
+import type { SignInAnswer, TeamInvite } from '../../shared/protocol/routes';
+import { notAvailable, Refusal } from '../core/refusal';
+import { type Accounts, isSignupStep } from './accounts';
+import type { CallContext, Handlers } from './call';
+import type { Streams } from './streams';
+
+const sampleInvite: TeamInvite = { token: 'sample', owner: { name: 'Sample team' } };
+
+/** The sign-up step after this one; none when sign-up is over. */
+function stepAfter({ settings }: CallContext, step?: string): string | undefined {
+  const { signupSteps } = settings;
+  return signupSteps[step === undefined ? 0 : signupSteps.indexOf(step) + 1];
+}
+
+function moveOn(call: CallContext): { nextStep?: string } {
+  const { core, session } = call;
+  const { userId } = session;
+  const step = core.work(session).require('USER', userId).signupStep;
+  const next = step ? stepAfter(call, step) : undefined;
+  const patches = [updatePatch('signupStep', isSignupStep(next) ? next : null)];
+  call.push(core.change({ userId }, (work) => work.update('USER', userId, patches)));
+  return next === undefined ? {} : { nextStep: next };
+}
+
+export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
+  const signedIn = ({ core }: CallContext, userId: string): SignInAnswer => {
+    const { signupStep } = core.work({ userId }).require('USER', userId);
+    return {
+      authToken: accounts.newToken(userId),
+      ...(signupStep && { nextStep: signupStep }),
+      ...(signupStep === 'JOIN_TEAM' && { accountTeamInvites: [sampleInvite] }),
+    };
+  };
+  const secondStep =
+    (
+      isRight: (email: string, account: NonNullable<ReturnType<Accounts['find']>>, code: string) => boolean,
+      name: string,
+      fault: string,
+    ) =>
+    async (call: CallContext): Promise<SignInAnswer> => {
+      const { values } = call;
+      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'));
+      if (!account.appSecret || !isRight(email, account, values.text(name))) {
+        accounts.noteFailure(email);
+        throw new Refusal(422, fault);
+      }
+      accounts.forgetFailures(email);
+      return signedIn(call, account.userId);
+    };
+  const notHere = (): never => {
+    throw new Refusal(501, 'UNKNOWN_ERROR');
+  };
+
+  return {
+    signup: async (call) => {
+      const { values } = call;
+      const first = stepAfter(call);
+      const { userId, deliveries } = await accounts.signUp(
+        {
+          fullname: values.text('fullname'),
+          email: values.text('email'),
+          password: values.text('password'),
+          ...(values.has('language') && { language: values.text('language') }),
+          marketingEmails: values.flag('marketingEmails'),
+        },
+        isSignupStep(first) ? first : null,
+      );
+      call.push(deliveries);
+      return signedIn(call, userId);
+    },
+    login: async (call) => {
+      const { values } = call;
+      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'));
+      if (account.appSecret) return { twoFactorAuthFactor: 'APP' };
+      accounts.forgetFailures(email);
+      return signedIn(call, account.userId);
+    },
+    twoFactorAuth: secondStep(
+      (email, account, code) => accounts.useAppCode(email, account, code),
+      'token',
+      'TWO_FACTOR_AUTH_TOKEN_INVALID',
+    ),
+    twoFactorAuthRecovery: secondStep(
+      (email, account, code) => accounts.useRecoveryCode(email, account, code),
+      'code',
+      'TWO_FACTOR_AUTH_RECOVERY_CODE_INVALID',
+    ),
+    resendTwoFactorAuthCode: async ({ values }) => {
+      await accounts.authenticate(values.text('email'), values.text('password'));
+      // The app shows a new code by itself.
+      return undefined;
+    },
+    logout: ({ session }) => {
+      if (session.tokenHash) {
+        accounts.revoke(session.tokenHash);
+        streams.endByToken(session.tokenHash);
+      }
+      return undefined;
+    },
+    oneTimeAuth: ({ session }) => ({ authToken: accounts.newOneTimeToken(session.userId) }),
+    submitDataCollection: moveOn,
+    acceptPartnerTerms: moveOn,
+    signupGetTeamInvites: ({ settings }) => ({
+      invites: settings.signupSteps.includes('JOIN_TEAM') ? [sampleInvite] : [],
+    }),
+    signupJoinTeam: (call) => {
+      if (call.values.text('token') !== sampleInvite.token) throw new Refusal(422, 'INVITE_NOT_FOUND');
+      moveOn(call);
+      return undefined;
+    },
+    nativeLogin: notHere,
+    nativeSignup: notHere,
+    getGooglePickerToken: () => {
+      throw notAvailable();
+    },
+  };
+}

@@ -1,0 +1,152 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { type RouteName, servicePrefixes } from '../../shared/protocol/routes';
+import type { Core, Session } from '../core/core';
+import { Refusal } from '../core/refusal';
+import type { Delivery } from '../core/work';
+import { Accounts } from './accounts';
+import { accountPages, forgottenPasswordPage } from './account_pages';
+import { send, sendAnswer, sendError } from './answers';
+import { authHandlers } from './auth_handlers';
+import { parseJson, readBody } from './body';
+import type { Call, Handler, Handlers, Settings } from './call';
+import { findRoute } from './router';
+import { Streams } from './streams';
+import { syncHandlers } from './sync_handlers';
+import { parseQuery, Values } from './values';
+
+/** Calls for which nobody has to be signed in. */
+const open: ReadonlySet<RouteName> = new Set([
+  'status',
+  'getServerTime',
+  'realtime',
+  'login',
+  'signup',
+  'twoFactorAuth',
+  'twoFactorAuthRecovery',
+  'resendTwoFactorAuthCode',
+  'nativeLogin',
+  'nativeSignup',
+  'checkForPublicVisibility',
+  'logout',
+]);
+
+const allowedHeaders = [
+  'X-Client-Id',
+  'X-Source',
+  'X-Source-Version',
+  'X-Agent',
+  'X-Request-Id',
+  'X-Auth-Token',
+  'X-Attempt',
+  'Content-Type',
+  'Last-Event-ID',
+].join(', ');
+
+export interface ServiceOptions {
+  core: Core;
+  settings: Settings;
+  /** One line for each thing that went wrong; never with contents. */
+  log(line: string): void;
+  /** What clients have logged. */
+  writeClientLog(text: string): void;
+  /** Handlers of further calls, and of paths that are no calls, such as files. */
+  more?: {
+    handlers?: Handlers;
+    serve?: (request: IncomingMessage, response: ServerResponse, url: URL) => boolean | Promise<boolean>;
+  };
+}
+
+export interface Service {
+  server: Server;
+  push(deliveries: readonly Delivery[]): void;
+  close(): void;
+}
+
+const header = (request: IncomingMessage, name: string): string | undefined => {
+  const value = request.headers[name];
+  return typeof value === 'string' && value !== '' ? value : undefined;
+};
+
+export function createService({ core, settings, log, writeClientLog, more = {} }: ServiceOptions): Service {
+  const accounts = new Accounts(core);
+  const streams = new Streams();
+  const handlers: Handlers = {
+    ...syncHandlers(accounts, streams, writeClientLog),
+    ...authHandlers(accounts, streams),
+    ...more.handlers,
+  };
+  const servePage = accountPages(core, accounts);
+  const push = (deliveries: readonly Delivery[]): void => streams.push(deliveries);
+
+  function allowPage(request: IncomingMessage, response: ServerResponse): void {
+    if (request.headers.origin !== settings.origin) return;
+    response.setHeader('Access-Control-Allow-Origin', settings.origin);
+    response.setHeader('Vary', 'Origin');
+  }
+
+  function sessionOf(request: IncomingMessage, name: RouteName): Session {
+    const session = accounts.sessionOf(header(request, 'x-auth-token'));
+    if (!session && !open.has(name)) throw new Refusal(401, 'AUTHENTICATION_REQUIRED');
+    return { userId: '', ...session, clientId: header(request, 'x-client-id')?.slice(0, 64) };
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    allowPage(request, response);
+    if (request.method === 'OPTIONS') {
+      response.setHeader('Access-Control-Allow-Headers', allowedHeaders);
+      response.setHeader('Access-Control-Allow-Methods', 'GET, POST');
+      response.setHeader('Access-Control-Max-Age', '7200');
+      send(response, 204);
+      return;
+    }
+    const url = new URL(request.url ?? '/', 'http://service');
+    const match = findRoute(request.method ?? '', url.pathname);
+    if (!match) {
+      if (await more.serve?.(request, response, url)) return;
+      if (url.pathname.startsWith(`${servicePrefixes.account}/`)) sendAnswer(response, await servePage(request, url));
+      else if (url.pathname === `${servicePrefixes.auth}/forgotten-password`) {
+        sendAnswer(response, forgottenPasswordPage());
+      } else sendError(response, 404, { code: 'NOT_FOUND' });
+      return;
+    }
+    const { name, params } = match;
+    const handler = handlers[name] as Handler | undefined;
+    const session = sessionOf(request, name);
+    if (!handler) throw new Refusal(501, 'NOT_AVAILABLE');
+    const values = new Values(
+      request.method === 'GET' ? parseQuery(url.searchParams) : parseJson(await readBody(request)),
+    );
+    const call = { core, settings, session, params, values, request, response, push } as Call;
+    sendAnswer(response, await handler(call));
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error: unknown) => {
+      const path = (request.url ?? '').split('?')[0] ?? '';
+      const place = `${request.method} ${findRoute(request.method ?? '', path)?.name ?? 'unknown path'}`;
+      if (error instanceof Refusal) {
+        log(`${place}: ${error.status} ${error.error.code}`);
+        sendError(response, error.status, error.error);
+      } else if (request.destroyed && !request.complete) {
+        log(`${place}: broken off`);
+      } else {
+        core.environment.report(place, error);
+        sendError(response, 500, { code: 'UNKNOWN_ERROR' });
+      }
+      // What is left of a body that nobody wants would be taken for the next request.
+      if (!request.complete) response.once('finish', () => request.destroy());
+    });
+  });
+  server.on('clientError', (_, socket) => {
+    if (socket.writable) socket.end('HTTP/1.1 400 \r\nConnection: close\r\n\r\n');
+  });
+  return {
+    server,
+    push,
+    close: () => {
+      streams.close();
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}

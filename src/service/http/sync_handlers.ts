@@ -1,0 +1,39 @@
+import type { InitRequest } from '../../shared/protocol/routes';
+import { notFound } from '../core/refusal';
+import type { Accounts } from './accounts';
+import { handled, JsonText } from './answers';
+import type { Handlers } from './call';
+import type { Streams } from './streams';
+
+/** The calls by which clients keep in step. */
+export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (text: string) => void): Handlers {
+  return {
+    register: ({ core, session }) => core.register(session),
+    init: ({ core, session, values }) => {
+      const lists = ['projectIds', 'paperIds', 'projectBoardIds', 'taskIds', 'paperItemIds'] as const;
+      const request: InitRequest = Object.fromEntries(lists.map((name) => [name, values.ids(name)]));
+      return new JsonText(core.init(session, request));
+    },
+    sync: ({ core, session, values, push }) => {
+      push(core.sync(session, values.all));
+      return undefined;
+    },
+    getMessages: ({ core, session, values }) =>
+      new JsonText(core.getMessages(session, values.number('start'), values.optionalNumber('end'))),
+    getEntity: ({ core, session, params }) => new JsonText(core.getEntity(session, params.word, params.id)),
+    status: () => ({ status: 'AVAILABLE', capabilities: ['CSV_EXPORT'] }),
+    getServerTime: () => ({ serverTime: new Date().toISOString() }),
+    log: ({ values }) => {
+      writeLog(values.text('logsString'));
+      return undefined;
+    },
+    realtime: ({ core, params, request, response }) => {
+      const session = core.sessionOfChannel(params.channelId);
+      if (!session || !accounts.isValid(session.tokenHash)) throw notFound();
+      const last = Number(request.headers['last-event-id']);
+      const missed = last > 0 ? core.storage.readMessages(session.userId, last + 1, Number.MAX_SAFE_INTEGER) : [];
+      streams.open(session, response, missed);
+      return handled;
+    },
+  };
+}

@@ -1,0 +1,83 @@
+import { randomUUID } from 'node:crypto';
+import { appendFileSync, renameSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { parseArgs } from 'node:util';
+import { dayMs, minuteMs, toInstant } from '../shared/days';
+import { Core, keptDays } from './core/core';
+import { isSignupStep } from './http/accounts';
+import { createService } from './http/server';
+import { openDataFolder } from './storage/data_folder';
+
+const { values: options } = parseArgs({
+  options: {
+    data: { type: 'string' },
+    port: { type: 'string', default: '0' },
+    origin: { type: 'string', default: 'http://halvoran.localhost' },
+    'signup-steps': { type: 'string', default: '' },
+    'with-parent': { type: 'boolean', default: false },
+  },
+});
+
+const log = (line: string): void => console.error(`${new Date().toISOString()} ${line}`);
+
+async function start(): Promise<void> {
+  if (options.data === undefined) throw new Error('--data DIR is missing');
+  const signupSteps = options['signup-steps'].split(',').filter((step) => step !== '');
+  const unknown = signupSteps.find((step) => !isSignupStep(step));
+  if (unknown !== undefined) throw new Error(`--signup-steps does not know ${unknown}`);
+  const folder = await openDataFolder(options.data);
+  const core = new Core(folder.storage, {
+    now: () => new Date().toISOString(),
+    newId: () => randomUUID(),
+    report: (text, error) => log(`${text}: ${error instanceof Error ? stackOf(error) : 'unknown error'}`),
+  });
+  const service = createService({
+    core,
+    settings: { origin: options.origin, signupSteps, uploads: folder.uploads },
+    log,
+    writeClientLog: (text) => writeClientLog(join(options.data ?? '', 'client.log'), text),
+  });
+
+  const forget = (): void => folder.storage.dropMessages(toInstant(Date.now() - keptDays * dayMs));
+  forget();
+  const timers = [setInterval(forget, dayMs), setInterval(() => service.push(core.tick()), minuteMs / 4)];
+
+  let isEnding = false;
+  const end = (): void => {
+    if (isEnding) return;
+    isEnding = true;
+    for (const timer of timers) clearInterval(timer);
+    service.close();
+    folder.close();
+    process.exit(0);
+  };
+  process.on('SIGTERM', end);
+  process.on('SIGINT', end);
+  if (options['with-parent']) process.stdin.on('end', end).on('error', end).resume();
+
+  await new Promise<void>((resolve, reject) => {
+    service.server.once('error', reject);
+    service.server.listen(Number(options.port), '127.0.0.1', resolve);
+  });
+  const address = service.server.address();
+  if (typeof address === 'object' && address) console.log(JSON.stringify({ port: address.port }));
+}
+
+/** Where it happened, without the message: that may hold what somebody wrote. */
+function stackOf({ name, stack = '' }: Error): string {
+  const places = stack.split('\n').filter((line) => line.trimStart().startsWith('at '));
+  return `${name} ${places.slice(0, 3).join(' ').replaceAll(/\s+/g, ' ')}`;
+}
+
+const maxLogBytes = 16 * 1024 * 1024;
+
+function writeClientLog(file: string, text: string): void {
+  const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+  if (size > maxLogBytes) renameSync(file, `${file}.old`);
+  appendFileSync(file, `${text}\n`, { mode: 0o600 });
+}
+
+start().catch((error: unknown) => {
+  log(error instanceof Error ? error.message : 'could not start');
+  process.exit(1);
+});

@@ -1,0 +1,218 @@
+import { Database, type SQLiteValue, type Statement } from 'node-sqlite3-wasm';
+import {
+  type FoundEntity,
+  type Link,
+  type LinkQuery,
+  type RecordArea,
+  type Storage,
+  StorageFault,
+  type StoredEntity,
+} from '../core/storage';
+
+const schema = `
+  CREATE TABLE IF NOT EXISTS entities (
+    row INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, kind TEXT NOT NULL, text TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS links (
+    name TEXT NOT NULL, value TEXT NOT NULL, sort TEXT NOT NULL, entity INTEGER NOT NULL,
+    PRIMARY KEY (name, value, sort, entity)
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS messages (
+    user TEXT NOT NULL, number INTEGER NOT NULL, at TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (user, number)
+  ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS records (
+    area TEXT NOT NULL, key TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (area, key)
+  ) WITHOUT ROWID;
+`;
+
+/** Written with each new form of the tables; a later program knows by it what to convert. */
+const schemaVersion = 1;
+
+type Row = Record<string, SQLiteValue>;
+const text = (value: SQLiteValue | undefined): string => (typeof value === 'string' ? value : '');
+const number = (value: SQLiteValue | undefined): number => Number(value ?? 0);
+
+/** The service's data in one file, which only this process opens. */
+export class SqliteStorage implements Storage {
+  readonly #database: Database;
+  readonly #statements = new Map<string, Statement>();
+  #depth = 0;
+
+  constructor(file: string) {
+    this.#database = new Database(file);
+    this.#database.exec(`
+      PRAGMA locking_mode = EXCLUSIVE;
+      PRAGMA journal_mode = TRUNCATE;
+      PRAGMA synchronous = FULL;
+      PRAGMA secure_delete = ON;
+      PRAGMA cache_size = -65536;
+    `);
+    const version = number(this.#all('PRAGMA user_version', [])[0]?.['user_version']);
+    if (version > schemaVersion) throw new Error(`The data in ${file} come from a newer version of this program`);
+    this.#database.exec(`BEGIN; ${schema} PRAGMA user_version = ${schemaVersion}; COMMIT;`);
+  }
+
+  close(): void {
+    for (const statement of this.#statements.values()) statement.finalize();
+    this.#statements.clear();
+    this.#database.close();
+  }
+
+  transaction<T>(run: () => T): T {
+    const name = `level${this.#depth}`;
+    this.#exec(this.#depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${name}`);
+    this.#depth++;
+    try {
+      const result = run();
+      this.#depth--;
+      this.#exec(this.#depth === 0 ? 'COMMIT' : `RELEASE ${name}`);
+      return result;
+    } catch (error) {
+      this.#depth = Number(name.slice('level'.length));
+      // SQLite has taken everything back by itself after some faults of the disk.
+      if (this.#database.inTransaction) {
+        this.#exec(this.#depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${name}; RELEASE ${name}`);
+      }
+      throw error;
+    }
+  }
+
+  readEntity(id: string): StoredEntity | undefined {
+    const [row] = this.#all('SELECT id, kind, text FROM entities WHERE id = ?', [id]);
+    return row && storedOf(row);
+  }
+
+  writeEntity(
+    { id, kind, text: json }: StoredEntity,
+    changes: { added: readonly Link[]; removed: readonly Link[] },
+  ): void {
+    const [row] = this.#all(
+      `INSERT INTO entities (id, kind, text) VALUES (?, ?, ?)
+       ON CONFLICT (id) DO UPDATE SET text = excluded.text RETURNING row`,
+      [id, kind, json],
+    );
+    const entity = number(row?.['row']);
+    for (const { name, value, sort } of changes.removed) {
+      this.#run('DELETE FROM links WHERE name = ? AND value = ? AND sort = ? AND entity = ?', [
+        name,
+        value,
+        sort,
+        entity,
+      ]);
+    }
+    for (const { name, value, sort } of changes.added) {
+      this.#run('INSERT OR IGNORE INTO links (name, value, sort, entity) VALUES (?, ?, ?, ?)', [
+        name,
+        value,
+        sort,
+        entity,
+      ]);
+    }
+  }
+
+  findEntities({ limit, isDescending = false, ...query }: LinkQuery): FoundEntity[] {
+    const order = isDescending ? 'DESC' : 'ASC';
+    const { where, values } = conditions(query);
+    const rows = this.#all(
+      `SELECT id, kind, text, sort FROM links JOIN entities ON row = entity WHERE ${where}
+       ORDER BY sort ${order}, entity ${order} LIMIT ?`,
+      [...values, limit ?? -1],
+    );
+    return rows.map((row) => ({ ...storedOf(row), sort: text(row['sort']) }));
+  }
+
+  countEntities(query: LinkQuery): number {
+    const { where, values } = conditions(query);
+    return number(this.#all(`SELECT count(*) AS count FROM links WHERE ${where}`, values)[0]?.['count']);
+  }
+
+  lastNumber(userId: string): number {
+    return number(this.#all('SELECT max(number) AS last FROM messages WHERE user = ?', [userId])[0]?.['last']);
+  }
+
+  appendMessage(userId: string, messageNumber: number, at: string, json: string): void {
+    this.#run('INSERT INTO messages (user, number, at, text) VALUES (?, ?, ?, ?)', [userId, messageNumber, at, json]);
+  }
+
+  readMessages(userId: string, start: number, end: number): { number: number; text: string }[] {
+    return this.#all('SELECT number, text FROM messages WHERE user = ? AND number BETWEEN ? AND ? ORDER BY number', [
+      userId,
+      start,
+      end,
+    ]).map((row) => ({ number: number(row['number']), text: text(row['text']) }));
+  }
+
+  dropMessages(before: string): void {
+    // The last message of each user stays: the numbers go on from it.
+    this.#run(
+      `DELETE FROM messages AS old WHERE at < ?
+       AND number < (SELECT max(number) FROM messages WHERE user = old.user)`,
+      [before],
+    );
+  }
+
+  readRecord(area: RecordArea, key: string): string | undefined {
+    const [row] = this.#all('SELECT text FROM records WHERE area = ? AND key = ?', [area, key]);
+    return row && text(row['text']);
+  }
+
+  writeRecord(area: RecordArea, key: string, value: string | undefined): void {
+    if (value === undefined) this.#run('DELETE FROM records WHERE area = ? AND key = ?', [area, key]);
+    else this.#run('INSERT OR REPLACE INTO records (area, key, text) VALUES (?, ?, ?)', [area, key, value]);
+  }
+
+  findRecords(area: RecordArea, keyPrefix: string): { key: string; text: string }[] {
+    return this.#all('SELECT key, text FROM records WHERE area = ? AND key >= ? AND key < ? ORDER BY key', [
+      area,
+      keyPrefix,
+      `${keyPrefix}\u{10ffff}`,
+    ]).map((row) => ({ key: text(row['key']), text: text(row['text']) }));
+  }
+
+  #statement(sql: string): Statement {
+    let statement = this.#statements.get(sql);
+    if (!statement) this.#statements.set(sql, (statement = this.#database.prepare(sql)));
+    return statement;
+  }
+
+  #all(sql: string, values: SQLiteValue[]): Row[] {
+    return guarded(() => this.#statement(sql).all(values) as Row[]);
+  }
+
+  #run(sql: string, values: SQLiteValue[]): void {
+    guarded(() => this.#statement(sql).run(values));
+  }
+
+  #exec(sql: string): void {
+    guarded(() => this.#database.exec(sql));
+  }
+}
+
+function guarded<T>(run: () => T): T {
+  try {
+    return run();
+  } catch (error) {
+    throw new StorageFault(error instanceof Error ? error.message : 'unknown', { cause: error });
+  }
+}
+
+const storedOf = (row: Row): StoredEntity => ({
+  id: text(row['id']),
+  kind: text(row['kind']) as StoredEntity['kind'],
+  text: text(row['text']),
+});
+
+/** Names of columns and operators stand here; everything that comes from outside is bound. */
+function conditions({ name, value, above, from, below, to }: LinkQuery): { where: string; values: SQLiteValue[] } {
+  const bounds = [
+    ['>', above],
+    ['>=', from],
+    ['<', below],
+    ['<=', to],
+  ] as const;
+  const set = bounds.filter(([, bound]) => bound !== undefined);
+  return {
+    where: ['name = ? AND value = ?', ...set.map(([operator]) => `sort ${operator} ?`)].join(' AND '),
+    values: [name, value, ...set.map(([, bound]) => bound ?? '')],
+  };
+}
