@@ -16,6 +16,8 @@ export interface BusEvents {
   'app/content/updated': [content: { typeId: string; viewName?: string } & Readonly<Record<string, unknown>>];
   'app:network': [state: 'online' | 'offline'];
   'app:visibility': [isVisible: boolean];
+  /** A new calendar day has begun, or the computer woke up in one. */
+  'day:changed': [today: string];
   'alert/actionWillCloseView': [kind: 'sketch' | 'flowchart', answer: (shouldGoOn: boolean) => void];
   dependantTasksUpdated: [taskIds: readonly string[]];
   'keyhandler:toggle': [keys: { active: boolean }];

@@ -1,0 +1,31 @@
+import { Events } from '../halvoran/events';
+import { calculateServerTime } from '../server_time/server_time';
+import { today } from './today';
+
+const longestWaitMs = 60_000;
+
+function msUntilMidnight(): number {
+  const now = calculateServerTime();
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1).getTime() - now.getTime();
+}
+
+/** Raises "day:changed" whenever `today()` has become another day. Answers how to stop it. */
+export function startDayClock(): () => void {
+  let day = today();
+  let timer: ReturnType<typeof setTimeout>;
+  const check = (): void => {
+    clearTimeout(timer);
+    // Timers stand still while the computer sleeps: one set for midnight could come hours late.
+    timer = setTimeout(check, Math.min(msUntilMidnight(), longestWaitMs));
+    const now = today();
+    if (now === day) return;
+    day = now;
+    Events.trigger('day:changed', day);
+  };
+  timer = setTimeout(check, 0);
+  Events.on('app:visibility', check);
+  return () => {
+    clearTimeout(timer);
+    Events.off('app:visibility', check);
+  };
+}
