@@ -1,4 +1,4 @@
-import { Database, type SQLiteValue, type Statement } from 'node-sqlite3-wasm';
+import sqlite, { type Database, type SQLiteValue, type Statement } from 'node-sqlite3-wasm';
 import {
   type FoundEntity,
   type Link,
@@ -39,7 +39,7 @@ export class SqliteStorage implements Storage {
   #depth = 0;
 
   constructor(file: string) {
-    this.#database = new Database(file);
+    this.#database = new sqlite.Database(file);
     this.#database.exec(`
       PRAGMA locking_mode = EXCLUSIVE;
       PRAGMA journal_mode = TRUNCATE;
