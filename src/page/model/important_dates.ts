@@ -18,10 +18,18 @@ interface ImportantDateInput {
   endAt?: PickedDate | null;
 }
 
-export function addImportantDate(
-  task: Task,
-  { entityManager, attributes }: { entityManager: EntityStore; attributes: ImportantDateInput },
-): void {
+export interface NewImportantDate {
+  entityManager: EntityStore;
+  attributes: ImportantDateInput;
+}
+
+export interface ImportantDateChange {
+  entityManager: EntityStore;
+  importantDateId: string;
+  updates: Partial<Omit<ImportantDateInput, 'id'>>;
+}
+
+export function addImportantDate(task: Task, { entityManager, attributes }: NewImportantDate): void {
   const start = storedDate(attributes.startAt);
   if (!start) return;
   const endAt = storedDate(attributes.endAt);
@@ -40,11 +48,7 @@ export function addImportantDate(
 /** Replaces the start, the end or the notes of an entry. The end is taken away by one without a date. */
 export function updateImportantDate(
   task: Task,
-  {
-    entityManager,
-    importantDateId,
-    updates,
-  }: { entityManager: EntityStore; importantDateId: string; updates: Partial<Omit<ImportantDateInput, 'id'>> },
+  { entityManager, importantDateId, updates }: ImportantDateChange,
 ): void {
   const entry = task.get('importantDates').find(({ _id }) => _id === importantDateId);
   if (!entry) return;

@@ -32,11 +32,19 @@ import { serverNow } from '../base/server_time/server_time';
 import { increment, track } from '../base/tracking/tracking';
 import { sendWebEvent } from '../base/tracking/web_analytics';
 import {
+  addImportantDate,
+  type ImportantDateChange,
+  type NewImportantDate,
+  updateImportantDate,
+} from './important_dates';
+import {
   calculateNextTaskGroupListPosition,
   calculateNextTaskUrgencyListPosition,
   calculateNextTaskZoneListPosition,
 } from './list_positions/list_positions';
 import type { Project } from './project';
+import * as dates from './task_dates';
+import { canAddTaskAsSuccessor, updateLocalDependantTasks } from './task_dependencies';
 import * as labels from './task_labels';
 import { TaskReader } from './task_reader';
 
@@ -203,6 +211,46 @@ export class Task extends TaskReader {
     const isSamePlace = projectId === this.get('projectId') && topOf(groupId) === topOf(this.get('groupId'));
     if (isSamePlace && !this.getProject(projectId, entityManager)?.get('allowWorkflowSubCategories')) return undefined;
     return calculateNextTaskGroupListPosition({ projectId, ignoreTaskId, entityManager });
+  }
+
+  // Dates
+
+  generateUpdateStartAtPatches(change: dates.StartAtChange & { maybeUpdateDueAt?: boolean }): Patch[] {
+    return dates.generateUpdateStartAtPatches(this, change);
+  }
+
+  generateUpdateDueAtPatches(change: dates.DueAtChange & { maybeUpdateStartAt?: boolean }): Patch[] {
+    return dates.generateUpdateDueAtPatches(this, change);
+  }
+
+  updateStartAt(change: dates.StartAtChange): void {
+    dates.updateStartAt(this, change);
+  }
+
+  updateDueAt(change: dates.DueAtChange): void {
+    dates.updateDueAt(this, change);
+  }
+
+  updateStartAndDueAt(change: dates.StartAtChange & dates.DueAtChange): void {
+    dates.updateStartAndDueAt(this, change);
+  }
+
+  addImportantDate(added: NewImportantDate): void {
+    addImportantDate(this, added);
+  }
+
+  updateImportantDate(change: ImportantDateChange): void {
+    updateImportantDate(this, change);
+  }
+
+  /** Whether the other task may come to depend on this one. */
+  canAddTaskAsSuccessor(taskId: string | null | undefined, entityManager: EntityStore): boolean {
+    return canAddTaskAsSuccessor(this, taskId, entityManager);
+  }
+
+  /** Lets the tasks that this one depends on, and those that depend on it, give way to its dates. */
+  updateLocalDependantTasks(entityManager: EntityStore): void {
+    updateLocalDependantTasks(this, entityManager);
   }
 
   // People

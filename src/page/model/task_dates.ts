@@ -31,6 +31,9 @@ interface Place {
   entityManager: EntityStore;
 }
 
+export type StartAtChange = Place & { startAt: Picked };
+export type DueAtChange = Place & { dueAt: Picked };
+
 const kinds = {
   startAt: { other: 'dueAt', follow: endForStart, reminder: 'TASK_START', action: 'Edit Start Date' },
   dueAt: { other: 'startAt', follow: startForEnd, reminder: 'TASK_DUE', action: 'Edit Due Date' },
@@ -46,7 +49,7 @@ export function storedDate(picked: Picked): UserDate | null {
 /** The change that gives the task a start date, or takes it away. A due date never stays before the start. */
 export const generateUpdateStartAtPatches = (
   task: Task,
-  { startAt, maybeUpdateDueAt = true, ...place }: Place & { startAt: Picked; maybeUpdateDueAt?: boolean },
+  { startAt, maybeUpdateDueAt = true, ...place }: StartAtChange & { maybeUpdateDueAt?: boolean },
 ): Patch[] => [
   ...datePatches(task, 'startAt', storedDate(startAt), place),
   ...(maybeUpdateDueAt ? followingPatches(task, 'startAt', storedDate(startAt)) : []),
@@ -55,7 +58,7 @@ export const generateUpdateStartAtPatches = (
 /** The same for the due date, with which the repeat rule comes and goes. */
 export const generateUpdateDueAtPatches = (
   task: Task,
-  { dueAt, maybeUpdateStartAt = true, ...place }: Place & { dueAt: Picked; maybeUpdateStartAt?: boolean },
+  { dueAt, maybeUpdateStartAt = true, ...place }: DueAtChange & { maybeUpdateStartAt?: boolean },
 ): Patch[] => [
   ...datePatches(task, 'dueAt', storedDate(dueAt), place),
   ...repeatPatches(task, storedDate(dueAt), dueAt?.repeats),
@@ -95,19 +98,16 @@ function repeatPatches(task: Task, dueAt: UserDate | null, repeats: Repeats): Pa
   return isEqual(rule, task.get('repeats')) ? [] : new PatchBuilder().update('repeats', rule).getPatches();
 }
 
-export function updateStartAt(task: Task, change: Place & { startAt: Picked }): void {
+export function updateStartAt(task: Task, change: StartAtChange): void {
   applyDates(task, generateUpdateStartAtPatches(task, change), 'start date updated', change.entityManager);
 }
 
-export function updateDueAt(task: Task, change: Place & { dueAt: Picked }): void {
+export function updateDueAt(task: Task, change: DueAtChange): void {
   applyDates(task, generateUpdateDueAtPatches(task, change), 'due date updated', change.entityManager);
 }
 
 /** Sets both dates at once, as when a whole bar of the Gantt chart is dragged. */
-export function updateStartAndDueAt(
-  task: Task,
-  { startAt, dueAt, ...place }: Place & { startAt: Picked; dueAt: Picked },
-): void {
+export function updateStartAndDueAt(task: Task, { startAt, dueAt, ...place }: StartAtChange & DueAtChange): void {
   const start = storedDate(startAt);
   const pickedDue = storedDate(dueAt);
   const due = start && pickedDue ? endForStart(start, pickedDue, localTimeZone()) : pickedDue;
