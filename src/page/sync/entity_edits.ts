@@ -9,6 +9,7 @@ import type { EntityModel } from './entity_records';
 import { Message } from './message';
 import type { ProcessedCallback, QueueEntry } from './outbound_message_manager';
 import type { FollowUp } from './queued_message';
+import { runAfter } from './run_after';
 
 interface Sending {
   sendToServer?: boolean | undefined;
@@ -30,7 +31,7 @@ export interface Change extends Sending {
   patches: readonly Patch[];
   silent?: boolean | undefined;
   /** What follows within the same edit, after the entity has changed. */
-  then?: () => void;
+  andThen?: () => void;
 }
 
 interface Batch {
@@ -77,7 +78,7 @@ export class EntityEdits {
     this.#persist(kind, [], sending);
   }
 
-  change({ kind, entity, patches, sendToServer = true, silent, then, ...sending }: Change): void {
+  change({ kind, entity, patches, sendToServer = true, silent, andThen, ...sending }: Change): void {
     const { records, context } = this.core;
     const { id } = entity;
     const options = { isSilent: silent, model: entity };
@@ -86,7 +87,7 @@ export class EntityEdits {
       const message = Message.BuildUpdateEntityMessage(this.clientId(), kind, id, clone([...patches]));
       this.#send(message, sending, () => {
         records.addOwn(kind, id, { messageId: message._id, patches: message.data.patches }, options);
-        then?.();
+        andThen?.();
       });
       this.#persist(kind, [], sending);
       return;
@@ -95,7 +96,7 @@ export class EntityEdits {
     settle(() => {
       if (owner) this.#follow(owner, { type: kind, id, patches }, options);
       else records.changeConfirmed(kind, id, patches, options);
-      then?.();
+      andThen?.();
     });
     this.#persist(kind, owner ? [] : [id], sending);
   }
@@ -221,7 +222,7 @@ export class EntityEdits {
   #whenWritten(callback: () => void): void {
     const { databases, outbound } = this.core;
     if (databases.isIdle && outbound.isStored) callback();
-    else void Promise.all([databases.written(), outbound.written()]).then(callback);
+    else void runAfter(Promise.all([databases.written(), outbound.written()]), callback);
   }
 }
 

@@ -3,6 +3,7 @@ import { type EntityKind, entityKinds, payloadKeys } from '../../shared/protocol
 import type { Attributes } from '../../shared/protocol/patch';
 import { settle } from '../base/halvoran/settle';
 import type { EntityCore } from './entity_core';
+import { runAfter } from './run_after';
 import { inSlices } from './slices';
 
 /** Entities under their payload keys, as the service and the local stores give them. */
@@ -19,7 +20,7 @@ export interface LoadOptions {
 const modelsInOneTurn = 500;
 
 /** A first character of an id splits a database into parts of a few thousand documents, which arrive without holding the page. */
-const idParts: readonly object[] = [...'0123456789abcdef'].map((digit, index, digits) => ({
+const idParts: readonly object[] = '0123456789abcdef'.split('').map((digit, index, digits) => ({
   _id: { ...(index > 0 && { $gte: digit }), ...(index < digits.length - 1 && { $lt: digits[index + 1] }) },
 }));
 
@@ -103,7 +104,7 @@ export class EntityLoading {
     if (!callback) return;
     const { databases } = this.core;
     if (databases.isIdle) callback();
-    else void databases.written().then(callback);
+    else void runAfter(databases.written(), callback);
   }
 }
 

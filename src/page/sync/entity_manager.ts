@@ -32,7 +32,7 @@ import { Message } from './message';
 import type { OutboundMessageManager } from './outbound_message_manager';
 import { type AnsweredUpTo, type EntityAnswerResult, EntityRetrieval } from './retrieval';
 import { type Outcome, ServerChanges } from './server_changes';
-import type { RequestHandle, SyncApi, SyncService, UndoRecorder } from './service_types';
+import type { RequestHandle, SyncService, UndoRecorder } from './service_types';
 import { DocStore } from './storage/doc_store';
 import type { LocalStorage } from './storage/local_storage';
 import type { LocalStore } from './storage/local_store';
@@ -126,10 +126,10 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
     const isDeletion = patches[0]?.path === '/deleted' && patches[0].value === true;
     const isOnScreen =
       entity instanceof ProjectBoardItem && entity.get('projectBoardId') === this.currentProjectBoardId;
-    const then = (): void => {
+    const andThen = (): void => {
       if (isOnScreen && isDeletion && options.batchId === undefined) this.handleDeleteProjectBoardItem(entity);
     };
-    this.#edits.change({ ...sending, kind, entity, patches, sendToServer, then });
+    this.#edits.change({ ...sending, kind, entity, patches, sendToServer, andThen });
     return entity;
   }
 
@@ -378,7 +378,7 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
   /** The elements inside a deleted one go with it, level by level. */
   handleDeleteProjectBoardItem(item: ProjectBoardItem): void {
     const patches = new PatchBuilder().update('deleted', true).getPatches();
-    for (const entity of [...this.getCollection('PROJECT_BOARD_ITEM').childrenOf(item.id)]) {
+    for (const entity of this.getCollection('PROJECT_BOARD_ITEM').childrenOf(item.id)) {
       this.updateEntity({ entity, patches, sendToServer: false });
     }
   }

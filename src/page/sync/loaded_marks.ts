@@ -56,7 +56,9 @@ export class LoadedMarks {
     changed: (held: StoredValues[K] | undefined) => StoredValues[K] | undefined,
     done?: () => void,
   ): void {
-    this.#last = this.#last.then(async () => {
+    const before = this.#last;
+    this.#last = (async (): Promise<void> => {
+      await before;
       try {
         const value = changed(await this.store.get(key));
         if (value !== undefined) await this.store.set(key, value);
@@ -65,6 +67,6 @@ export class LoadedMarks {
         console.error('EM: unable to keep a loaded mark', key, error);
       }
       done?.();
-    });
+    })();
   }
 }

@@ -5,6 +5,7 @@ import type { AnswerOf } from '../../shared/protocol/routes';
 import { settle } from '../base/halvoran/settle';
 import type { EntityCore } from './entity_core';
 import type { EntityLoading } from './entity_loading';
+import { runAfter } from './run_after';
 import type { ApiResult, Done, RequestHandle, SyncApi } from './service_types';
 
 export type EntityAnswerResult = ApiResult<AnswerOf<'getEntity'>>;
@@ -113,7 +114,7 @@ export class EntityRetrieval {
     for (const entry of waiting) {
       if (!hasLoaded) fail(entry, result);
       else {
-        if (entry.persistToDbCallback) void this.core.databases.written().then(entry.persistToDbCallback);
+        if (entry.persistToDbCallback) void runAfter(this.core.databases.written(), entry.persistToDbCallback);
         entry.success();
       }
     }

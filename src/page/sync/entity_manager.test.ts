@@ -1,0 +1,269 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { MessageResult, ServerMessageRecord } from '../../shared/protocol/message';
+import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import { Group } from '../model/group';
+import { Task } from '../model/task';
+import { MemoryBridge } from './storage/memory_bridge';
+import { startTestClient, type TestClient } from './test_client';
+
+const rename = (name: string): Patch[] => new PatchBuilder().update('name', name).getPatches();
+const remove = new PatchBuilder().update('deleted', true).getPatches();
+
+let numbers = 0;
+const fromService = <T extends ServerMessageRecord['type']>(
+  type: T,
+  data: Extract<ServerMessageRecord, { type: T }>['data'],
+): Exclude<ServerMessageRecord, { type: 'SYNC_RESULTS' }> => {
+  const message = { _id: `s${++numbers}`, timestamp: '2026-01-01T00:00:00.000Z', sequenceNumber: numbers, type, data };
+  return message as Exclude<ServerMessageRecord, { type: 'SYNC_RESULTS' }>;
+};
+
+const update = (type: EntityKind, id: string, patches: Patch[], version?: number) =>
+  fromService('UPDATE_ENTITY', { type, id, patches, ...(version !== undefined && { version }) });
+
+describe('the entity manager', () => {
+  let bridge: MemoryBridge;
+  let client: TestClient;
+
+  beforeEach(async () => {
+    vi.spyOn(console, 'log').mockReturnValue();
+    vi.spyOn(console, 'error').mockReturnValue();
+    bridge = new MemoryBridge();
+    client = await startTestClient(bridge);
+  });
+
+  const aTask = (attributes: object = {}): Task => {
+    const record = new Task({ _id: 't1', name: 'Old', ...attributes }).attributes;
+    client.entityManager.loadEntities({ data: { tasks: [{ ...record }] } });
+    return client.entityManager.getCollection('TASK').get(record._id) as Task;
+  };
+  const messageIds = (): string[] => client.outbound.messageQueue.map(({ _id }) => _id);
+  const finish = (status = 200): void => {
+    client.entityManager.finishMessages(messageIds().map((messageId): MessageResult => ({ messageId, status })));
+  };
+  const stored = (kind: string): Record<string, unknown>[] => bridge.documents(kind);
+
+  it('shows an edit at once, but writes it to the local store only when the service has confirmed it', async () => {
+    const task = aTask();
+    const processed = vi.fn();
+    client.entityManager.updateEntity({ entity: task, patches: rename('Mine'), processedCallback: processed });
+    await client.entityManager.whenWritten();
+
+    expect(task.get('name')).toBe('Mine');
+    expect(stored('TASK')).toMatchObject([{ name: 'Old' }]);
+    expect(stored('OUTBOUND_MESSAGES')).toMatchObject([{ type: 'UPDATE_ENTITY', sent: false, userId: 'u1' }]);
+
+    const names = vi.fn();
+    task.on('change:name', names);
+    client.entityManager.applyServerMessage(update('TASK', 't1', rename('Mine'), 2));
+    finish();
+    await client.entityManager.whenWritten();
+
+    expect(names).not.toHaveBeenCalled();
+    expect(task.get('version')).toBe(2);
+    expect(stored('TASK')).toMatchObject([{ name: 'Mine', version: 2 }]);
+    expect(stored('OUTBOUND_MESSAGES')).toEqual([]);
+    expect(processed).toHaveBeenCalledExactlyOnceWith({ messageId: expect.any(String) as string, status: 200 });
+  });
+
+  it('takes a refused edit back together with what followed from it, and keeps what others changed meanwhile', () => {
+    const task = aTask();
+    const group = client.entityManager.addEntity({
+      entityType: 'GROUP',
+      attributes: { _id: 'g1', name: 'Group' },
+      sendToServer: false,
+    });
+    task.on('change:name', () => {
+      client.entityManager.updateEntity({ entity: group, patches: rename('By rule'), sendToServer: false });
+    });
+    client.entityManager.updateEntity({ entity: task, patches: rename('Mine') });
+    client.entityManager.updateEntity({
+      entity: task,
+      patches: new PatchBuilder().update('completedAt', '2026-01-01T00:00:00.000Z').getPatches(),
+      sendToServer: false,
+    });
+    client.entityManager.applyServerMessage(
+      update('TASK', 't1', new PatchBuilder().update('notes', 'Hi').getPatches(), 2),
+    );
+    expect(group.get('name')).toBe('By rule');
+
+    task.off();
+    finish(403);
+
+    expect(task.attributes).toMatchObject({ name: 'Old', notes: 'Hi', completedAt: null, version: 2 });
+    expect(group.get('name')).toBe('Group');
+  });
+
+  it('drops an entity whose creation was refused', () => {
+    const task = client.entityManager.addEntity({ entityType: 'TASK', attributes: { name: 'New' } });
+    client.entityManager.updateEntity({ entity: task, patches: rename('Newer') });
+    finish(422);
+
+    expect(client.entityManager.getCollection('TASK').length).toBe(0);
+  });
+
+  it('shows after a restart what has no answer yet, in the order of the edits and with all that followed', async () => {
+    const task = aTask();
+    const { entityManager } = client;
+    entityManager.updateEntity({ entity: task, patches: rename('First') });
+    entityManager.updateEntity({
+      entity: task,
+      patches: new PatchBuilder().update('completedBy', 'u1').getPatches(),
+      sendToServer: false,
+    });
+    const created = entityManager.addEntity({ entityType: 'GROUP', attributes: { name: 'New' } });
+    entityManager.updateEntity({ entity: created, patches: rename('Newer') });
+    entityManager.updateEntity({ entity: task, patches: rename('Second') });
+    await entityManager.whenWritten();
+
+    const { entityManager: restarted } = await startTestClient(bridge);
+    await restarted.loadEntitiesFromDatabase();
+    expect(restarted.getCollection('TASK').get('t1')?.attributes).toMatchObject({ name: 'Old', completedBy: null });
+    restarted.showQueuedMessages();
+
+    expect(restarted.getCollection('TASK').get('t1')?.attributes).toMatchObject({ name: 'Second', completedBy: 'u1' });
+    expect(restarted.getCollection('GROUP').get(created.id)?.get('name')).toBe('Newer');
+  });
+
+  it('tells what must be done when a version is missing, and ignores what it holds already', () => {
+    aTask({ version: 3 });
+    const apply = (version: number | undefined, id = 't1') =>
+      client.entityManager.applyServerMessage(update('TASK', id, rename(`v${version}`), version));
+
+    expect(apply(3)).toEqual({ kind: 'ignored' });
+    expect(apply(5)).toEqual({ kind: 'gap', type: 'TASK', id: 't1' });
+    expect(apply(2, 't2')).toEqual({ kind: 'missing', type: 'TASK', id: 't2' });
+    expect(apply(undefined)).toEqual({ kind: 'applied' });
+    expect(client.entityManager.getCollection('TASK').get('t1')?.attributes).toMatchObject({
+      version: 3,
+      name: 'vundefined',
+    });
+  });
+
+  it('sends the edits of a batch together, or takes them all back', () => {
+    const task = aTask();
+    const { entityManager, outbound } = client;
+    const written = vi.fn();
+    const edit = (batchId: string): void => {
+      entityManager.addBatchItemOrRollback({
+        batchId,
+        addItem: () => entityManager.addEntity({ entityType: 'GROUP', attributes: { _id: 'g1' }, batchId }),
+      });
+      for (const name of ['One', 'Two']) {
+        const options = { entity: task, patches: rename(name), batchId, persistToDbCallback: written };
+        entityManager.addBatchItemOrRollback({ batchId, addItem: () => entityManager.updateEntity(options) });
+      }
+    };
+    const failing = entityManager.beginBatch();
+    edit(failing);
+    const malformed: Patch[] = [{ op: 'ADD', path: '/name/_p0', value: 1 }];
+    const hasJoined = entityManager.addBatchItemOrRollback({
+      batchId: failing,
+      addItem: () => entityManager.updateEntity({ entity: task, patches: malformed, batchId: failing }),
+    });
+    entityManager.commitBatch({ batchId: failing });
+
+    expect(hasJoined).toBe(false);
+    expect(task.get('name')).toBe('Old');
+    expect(entityManager.getCollection('GROUP').length).toBe(0);
+    expect(outbound.messageQueue).toEqual([]);
+    expect(written).toHaveBeenCalledTimes(2);
+
+    const batchId = entityManager.beginBatch();
+    edit(batchId);
+    expect(outbound.messageQueue).toEqual([]);
+    entityManager.commitBatch({ batchId });
+    expect(outbound.messageQueue.map(({ type }) => type)).toEqual(['CREATE_ENTITY', 'UPDATE_ENTITY', 'UPDATE_ENTITY']);
+  });
+
+  it('brings the contents of a board back when its deletion is refused', () => {
+    const { entityManager } = client;
+    entityManager.loadEntities({
+      data: {
+        projects: [{ _id: 'p1', name: 'Board' }],
+        groups: [{ ...new Group({ _id: 'g1', projectId: 'p1' }).attributes }],
+        tasks: [{ ...new Task({ _id: 't1', projectId: 'p1' }).attributes }],
+        reminders: [{ _id: 'r1', taskId: 't1' }],
+      },
+    });
+    entityManager.getCollection('PROJECT').on('remove', (project) => {
+      entityManager.removeProjectRelatedEntities(project);
+      entityManager.updateLinkedEntityTasks(project);
+    });
+    const project = entityManager.getCollection('PROJECT').get('p1');
+    const count = (): number[] =>
+      (['PROJECT', 'GROUP', 'TASK', 'REMINDER'] as const).map((kind) => entityManager.getCollection(kind).length);
+
+    if (project) entityManager.updateEntity({ entity: project, patches: remove });
+    expect(count()).toEqual([0, 0, 0, 0]);
+    finish(403);
+    expect(count()).toEqual([1, 1, 1, 1]);
+    expect(entityManager.getCollection('PROJECT').get('p1')).toBe(project);
+
+    entityManager.applyServerMessage(update('PROJECT', 'p1', remove, 2));
+    expect(count()).toEqual([0, 0, 0, 0]);
+  });
+
+  it('makes an ordinary entity of a draft, or lets it vanish', async () => {
+    const { entityManager, outbound } = client;
+    const dropped = entityManager.addDraft({ entityType: 'TASK', attributes: { name: '' } });
+    const kept = entityManager.addDraft({ entityType: 'TASK', attributes: { name: '' } });
+    entityManager.updateEntity({ entity: kept, patches: rename('Text') });
+    expect(outbound.messageQueue).toEqual([]);
+
+    entityManager.dropDraft(dropped);
+    entityManager.keepDraft(kept);
+
+    expect(entityManager.getCollection('TASK').models).toEqual([kept]);
+    expect(outbound.messageQueue).toMatchObject([{ type: 'CREATE_ENTITY', data: { attributes: { name: 'Text' } } }]);
+    entityManager.updateEntity({ entity: kept, patches: rename('More') });
+    expect(outbound.messageQueue).toHaveLength(2);
+    await entityManager.whenWritten();
+    expect(stored('TASK')).toEqual([]);
+  });
+
+  it('asks once for an entity that several want, and counts an answer without it as a failure', async () => {
+    const { entityManager, api } = client;
+    const success = vi.fn();
+    const error = vi.fn();
+    entityManager.retrieveEntity({ type: 'TASK', id: 't1', success });
+    entityManager.retrieveEntity({ type: 'TASK', id: 't1', success });
+    entityManager.retrieveEntity({ type: 'TASK', id: 't2', success, error });
+    expect(api.asked.map(({ path }) => path)).toEqual(['TASK/t1', 'TASK/t2']);
+
+    api.answer({ status: 200, body: { ...{ task: { _id: 't1', name: 'Here' } } } });
+    api.answer({ status: 200, body: {} });
+    await vi.waitFor(() => expect(error).toHaveBeenCalledOnce());
+    expect(success).toHaveBeenCalledTimes(2);
+  });
+
+  it('replaces everything by a new load, and keeps on top what is not answered yet', async () => {
+    const task = aTask();
+    const { entityManager } = client;
+    aTask({ _id: 't2' });
+    const created = entityManager.addEntity({ entityType: 'TASK', attributes: { name: 'New' } });
+    entityManager.updateEntity({ entity: task, patches: rename('Mine') });
+
+    await entityManager.emptyEntityDatabases();
+    entityManager.updateEntities({ data: { tasks: [{ _id: 't1', name: 'Theirs', notes: 'Hi', version: 7 }] } });
+    await entityManager.whenWritten();
+
+    const names = entityManager.getCollection('TASK').models.map(({ id, attributes }) => [id, attributes.name]);
+    expect(names).toEqual([
+      ['t1', 'Mine'],
+      [created.id, 'New'],
+    ]);
+    expect(task.attributes).toMatchObject({ notes: 'Hi', version: 7 });
+    expect(stored('TASK')).toMatchObject([{ _id: 't1', name: 'Theirs' }]);
+  });
+
+  it('changes nothing while nobody is signed in whose queue could send it', () => {
+    const task = aTask();
+    client.outbound.setUser(undefined);
+
+    expect(() => client.entityManager.updateEntity({ entity: task, patches: rename('Mine') })).toThrow('user not set');
+    expect(task.get('name')).toBe('Old');
+  });
+});

@@ -1,0 +1,142 @@
+import type { HostBridge } from '../../../shared/bridge/host_bridge';
+import { isRecord } from '../../../shared/json';
+import type { StoreBridge } from './local_store';
+
+type Document = Record<string, unknown>;
+
+export interface MemoryBridgeOptions {
+  /** Carries out a request and its answer in one step, later; at the end of the turn when not given. */
+  later?: (step: () => void) => void;
+  /** Gives the failure of a request, if it is to fail. */
+  failureOf?: (operation: keyof StoreBridge, name: string) => Error | undefined;
+}
+
+/**
+ * The stores of the main process in memory, for tests and simulations. What it holds outlives the page that wrote it, as a disk
+ * would, and everything passes through JSON, as on the way to the real one.
+ */
+export class MemoryBridge implements StoreBridge, Pick<HostBridge, 'protectText' | 'unprotectText'> {
+  readonly databases = new Map<string, Map<string, Document>>();
+  /** Every request in the order in which it was carried out. */
+  readonly requests: { operation: keyof StoreBridge; name: string }[] = [];
+  #lastId = 0;
+
+  constructor(private readonly options: MemoryBridgeOptions = {}) {}
+
+  documents(name: string): Document[] {
+    return [...(this.databases.get(name)?.values() ?? [])];
+  }
+
+  /** The value that the key/value store holds. */
+  valueOf(key: string): unknown {
+    return this.documents('STORE').find((document) => document['key'] === key)?.['value'];
+  }
+
+  storeLoad: StoreBridge['storeLoad'] = (name, done) => {
+    this.#answer('storeLoad', name, done, () => {
+      if (!this.databases.has(name)) this.databases.set(name, new Map());
+      return undefined;
+    });
+  };
+
+  storeFind: StoreBridge['storeFind'] = (name, query, done) => {
+    this.#answer('storeFind', name, done, (database) => [...database.values()].filter((entry) => fits(entry, query)));
+  };
+
+  storeFindOne: StoreBridge['storeFindOne'] = (name, query, done) => {
+    this.#answer<Document | undefined>('storeFindOne', name, done, (database) =>
+      [...database.values()].find((entry) => fits(entry, query)),
+    );
+  };
+
+  storeUpdate: StoreBridge['storeUpdate'] = (name, query, update, options, done) => {
+    const given = copy<Document>(update);
+    this.#answer('storeUpdate', name, done, (database) => {
+      const found = [...database].find(([, entry]) => fits(entry, query));
+      if (!found && !options.upsert) return undefined;
+      const [id, held] = found ?? [String(given['_id'] ?? ++this.#lastId), {}];
+      const { $set: fields } = given;
+      database.set(id, { ...(isRecord(fields) ? { ...held, ...fields } : given), _id: id });
+      return undefined;
+    });
+  };
+
+  storeInsert: StoreBridge['storeInsert'] = (name, documents, done) => {
+    const given = copy<Document[]>(Array.isArray(documents) ? documents : [documents]);
+    this.#answer('storeInsert', name, done, (database) => {
+      const entries = given.map((entry) => ({ ...entry, _id: String(entry['_id'] ?? ++this.#lastId) }));
+      const known = entries.find(({ _id }) => database.has(_id));
+      if (known) throw new Error(`${name} holds ${known._id} already`);
+      for (const entry of entries) database.set(entry._id, entry);
+      return entries;
+    });
+  };
+
+  storeRemove: StoreBridge['storeRemove'] = (name, query, done) => {
+    this.#answer('storeRemove', name, done, (database) => {
+      const ids = [...database].filter(([, entry]) => fits(entry, query)).map(([id]) => id);
+      for (const id of ids) database.delete(id);
+      return ids.length;
+    });
+  };
+
+  protectText: HostBridge['protectText'] = (text, done) => {
+    this.#later(() => done(null, [...text].toReversed().join('')));
+  };
+
+  unprotectText: HostBridge['unprotectText'] = (text, done) => {
+    this.#later(() => done(null, [...text].toReversed().join('')));
+  };
+
+  #answer<Result>(
+    operation: keyof StoreBridge,
+    name: string,
+    done: (failure?: Error | null, result?: Result) => void,
+    run: (database: Map<string, Document>) => Result,
+  ): void {
+    this.#later(() => {
+      let result: Result;
+      try {
+        const failure = this.options.failureOf?.(operation, name);
+        if (failure) throw failure;
+        const database = this.databases.get(name);
+        if (!database && operation !== 'storeLoad') throw new Error(`${name} was never loaded`);
+        this.requests.push({ operation, name });
+        result = copy(run(database ?? new Map()));
+      } catch (error) {
+        done(error instanceof Error ? error : new Error(String(error)));
+        return;
+      }
+      done(null, result);
+    });
+  }
+
+  #later(step: () => void): void {
+    (this.options.later ?? queueMicrotask)(step);
+  }
+}
+
+const copy = <T>(value: unknown): T => (value === undefined ? undefined : JSON.parse(JSON.stringify(value))) as T;
+
+function fits(document: Document, query: object): boolean {
+  return Object.entries(query).every(([key, wanted]: [string, unknown]) => {
+    const value = document[key];
+    if (!isRecord(wanted)) return value === wanted;
+    return Object.entries(wanted).every(([operator, operand]) => compares(operator, value, operand));
+  });
+}
+
+function compares(operator: string, value: unknown, operand: unknown): boolean {
+  switch (operator) {
+    case '$in':
+      return Array.isArray(operand) && operand.includes(value);
+    case '$ne':
+      return value !== operand;
+    case '$gte':
+      return String(value) >= String(operand);
+    case '$lt':
+      return String(value) < String(operand);
+    default:
+      throw new Error(`Unknown operator ${operator}`);
+  }
+}
