@@ -32,16 +32,12 @@ export function canAddTaskAsSuccessor(
  * Every client and the service do so for themselves: nothing is sent, and no further rule runs.
  */
 export function updateLocalDependantTasks(task: Task, entityManager: EntityStore): void {
-  const projectId = task.get('projectId');
-  const project = task.getProject(projectId, entityManager);
+  const project = task.getProject(task.get('projectId'), entityManager);
   if (!project?.shouldAutoUpdateDependantTaskDates() || !(task.hasStartAt() || task.hasDueAt())) return;
   const tasks = entityManager.getCollection('TASK');
   const dependencies = entityManager.getCollection('DEPENDENCY');
   const net: DependencyNet = {
-    datesOf: (id) => {
-      const attributes = tasks.get(id)?.attributes;
-      return attributes?.projectId === projectId ? attributes : undefined;
-    },
+    datesOf: (id) => tasks.get(id)?.attributes,
     successorsOf: (id) =>
       dependencies.filterByPredecessorTaskId(id).models.map(({ attributes }) => attributes.successorTaskId),
     predecessorsOf: (id) =>

@@ -17,7 +17,7 @@ const text = (value: UserDate | null): string | null =>
 const net = (tasks: Record<string, Span>, links: string[]): DependencyNet => ({
   datesOf: (id) => {
     const span = tasks[id];
-    return span && { startAt: date(span[0]), dueAt: date(span[1]) };
+    return span && { startAt: date(span[0]), dueAt: date(span[1]), projectId: id === 'x' ? 'elsewhere' : 'board' };
   },
   successorsOf: (id) => links.filter((link) => link[0] === id).map((link) => link.slice(1)),
   predecessorsOf: (id) => links.filter((link) => link[1] === id).map((link) => link.slice(0, 1)),
@@ -73,6 +73,11 @@ it('moves a task once for all that push it, and stops where a task stands clear'
   });
 });
 
+it('leaves tasks that have gone to another board alone', () => {
+  const tasks: Record<string, Span> = { a: ['03-01', '03-05'], x: ['03-05', '03-05'], b: ['03-05', '03-05'] };
+  expect(shifts('a', tasks, ['ax', 'xb'])).toEqual({});
+});
+
 it('comes to an end in a loop, and in a long net of diamonds', () => {
   const days: Span = ['03-01', '03-01'];
   expect(shifts('a', { a: days, b: days, c: days }, ['ab', 'bc', 'ca'])).toEqual({
@@ -83,7 +88,7 @@ it('comes to an end in a loop, and in a long net of diamonds', () => {
   const count = 3 * 400;
   const next = (id: number): number[] => (id % 3 === 0 ? [id + 1, id + 2] : [id + 3 - (id % 3)]);
   const diamonds: DependencyNet = {
-    datesOf: () => ({ startAt: date('03-01'), dueAt: null }),
+    datesOf: () => ({ startAt: date('03-01'), dueAt: null, projectId: 'board' }),
     successorsOf: (id) =>
       next(Number(id))
         .filter((successor) => successor < count)

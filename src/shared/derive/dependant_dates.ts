@@ -8,9 +8,9 @@ import { isSameUserDate } from './task_dates';
 
 type Dates = Readonly<Pick<TaskFields, 'startAt' | 'dueAt'>>;
 
-/** The tasks of a board and the links between them. */
+/** Tasks and the links between them. Only those on one board push each other. */
 export interface DependencyNet {
-  datesOf: (taskId: string) => Dates | undefined;
+  datesOf: (taskId: string) => (Dates & Readonly<Pick<TaskFields, 'projectId'>>) | undefined;
   successorsOf: (taskId: string) => readonly string[];
   predecessorsOf: (taskId: string) => readonly string[];
 }
@@ -30,10 +30,15 @@ export const shiftPatches = (task: Dates, shift: Dates): Patch[] =>
  * predecessors end before it begins, and so on from each task that moved. A task whose dates touch counts as moved.
  */
 export function shiftedDependants(taskId: string, net: DependencyNet, timeZone: string): DateShift[] {
-  const later = shiftAlong(taskId, 1, net.datesOf, net.successorsOf, timeZone);
+  const projectId = net.datesOf(taskId)?.projectId;
+  const datesOf = (id: string): Dates | undefined => {
+    const task = net.datesOf(id);
+    return task?.projectId === projectId ? task : undefined;
+  };
+  const later = shiftAlong(taskId, 1, datesOf, net.successorsOf, timeZone);
   // Only in a loop is a task on both sides.
   const isLater = new Set(later.map((shift) => shift.taskId));
-  const otherDates = (id: string): Dates | undefined => (isLater.has(id) ? undefined : net.datesOf(id));
+  const otherDates = (id: string): Dates | undefined => (isLater.has(id) ? undefined : datesOf(id));
   return [...later, ...shiftAlong(taskId, -1, otherDates, net.predecessorsOf, timeZone)];
 }
 
@@ -42,7 +47,7 @@ type Direction = 1 | -1;
 function shiftAlong(
   taskId: string,
   direction: Direction,
-  datesOf: DependencyNet['datesOf'],
+  datesOf: (taskId: string) => Dates | undefined,
   neighboursOf: (taskId: string) => readonly string[],
   timeZone: string,
 ): DateShift[] {
