@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import type { PermissionMap, PermissionValue } from '../../../shared/protocol/permissions';
 import {
   calculateTaskPermission,
+  getOwnerPermissions,
   getPaperItemCommentPermissionResult,
   getPaperItemPermissionReason,
   getPaperItemPermissionResult,
@@ -80,4 +81,12 @@ it('works out only the rights that follow the assignees', () => {
   expect(ask('task/update/assigned/remove')).toEqual({ value: 'YES' });
   expect(ask('task/update/zones', 'other')).toEqual({ value: 'NO', reason: 'NOT_ASSIGNED_TASK' });
   expect(ask('task/update/name', 'me')).toBeUndefined();
+});
+
+it("takes the service's maps for the user's own boards, and makes them while there are none", () => {
+  const user = { attributes: { defaultPermissions: { archivedPaper: { paper: { value: 'NO' as const } } } } };
+  expect(getOwnerPermissions(user, 'PAPER', { archived: true })).toEqual({ paper: { value: 'NO' } });
+  expect(hasPermission('paper/update', getOwnerPermissions(user, 'PAPER', {}))).toBe(true);
+  const linked = getOwnerPermissions(undefined, 'PROJECT', { archived: true, parentBoardId: 'map' });
+  expect(hasPermission('project/update/archived', linked)).toBe(false);
 });

@@ -1,6 +1,12 @@
-import { type AssignmentPermission, assignmentPermissions } from '../../../shared/derive/permissions';
+import {
+  type AssignmentPermission,
+  assignmentPermissions,
+  type BoardKind,
+  defaultPermissions,
+} from '../../../shared/derive/permissions';
 import { forAuthor, forCreator, lookupPermission } from '../../../shared/permissions';
 import {
+  type DefaultPermissions,
   type PermissionMap,
   type PermissionReason,
   PermissionReasons,
@@ -132,3 +138,27 @@ export const {
   getCommentResult: getProjectBoardItemCommentPermissionResult,
   hasComment: hasProjectBoardItemCommentPermission,
 } = itemPermissions('projectBoard');
+
+interface Owner {
+  readonly attributes: { readonly defaultPermissions?: Partial<DefaultPermissions> };
+}
+
+/** The signed-in user's rights on something of their own that the service has not answered for yet. */
+export const getDefaultPermissions = (user: Owner | undefined, name: keyof DefaultPermissions): PermissionMap =>
+  user?.attributes.defaultPermissions?.[name] ?? defaultPermissions()[name];
+
+const kindNames = { PROJECT: 'Project', PAPER: 'Paper', PROJECT_BOARD: 'ProjectBoard' } as const;
+
+/** The same for a board that the user makes, archives or brings back. */
+export function getOwnerPermissions(
+  user: Owner | undefined,
+  kind: BoardKind,
+  board: { archived?: boolean; type?: string; parentBoardId?: string | null },
+): PermissionMap {
+  const { archived = false, type, parentBoardId } = board;
+  if (!archived && type === 'TEMPLATE') return getDefaultPermissions(user, `template${kindNames[kind]}`);
+  const state = archived ? 'archived' : 'normal';
+  return kind === 'PROJECT' && parentBoardId
+    ? getDefaultPermissions(user, `${state}ProjectWithParentBoard`)
+    : getDefaultPermissions(user, `${state}${kindNames[kind]}`);
+}
