@@ -233,7 +233,7 @@ describe('the entity manager', () => {
     entityManager.retrieveEntity({ type: 'TASK', id: 't2', success, error });
     expect(api.asked.map(({ path }) => path)).toEqual(['TASK/t1', 'TASK/t2']);
 
-    api.answer({ status: 200, body: { ...{ task: { _id: 't1', name: 'Here' } } } });
+    api.answer({ status: 200, body: { task: { _id: 't1', name: 'Here' } } });
     api.answer({ status: 200, body: {} });
     await vi.waitFor(() => expect(error).toHaveBeenCalledOnce());
     expect(success).toHaveBeenCalledTimes(2);

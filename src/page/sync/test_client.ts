@@ -6,7 +6,7 @@ import { OutboundMessageManager } from './outbound_message_manager';
 import type { ApiResult, Done, SyncApi, SyncService } from './service_types';
 import { DocStore } from './storage/doc_store';
 import { LocalStorage } from './storage/local_storage';
-import { MemoryBridge } from './storage/memory_bridge';
+import type { MemoryBridge } from './storage/memory_bridge';
 
 /** A service client whose answers a test gives by hand. */
 export class FakeApi implements SyncApi {
@@ -34,7 +34,7 @@ export class FakeApi implements SyncApi {
   }
 
   /** Answers the oldest open question. */
-  answer(result: ApiResult): void {
+  answer(result: ApiResult<Record<string, unknown>>): void {
     this.asked.shift()?.done(result as ApiResult<never>);
   }
 

@@ -54,7 +54,7 @@ export class MemoryBridge implements StoreBridge, Pick<HostBridge, 'protectText'
     this.#answer('storeUpdate', name, done, (database) => {
       const found = [...database].find(([, entry]) => fits(entry, query));
       if (!found && !options.upsert) return undefined;
-      const [id, held] = found ?? [String(given['_id'] ?? ++this.#lastId), {}];
+      const [id, held] = found ?? [this.#idOf(given), {}];
       const { $set: fields } = given;
       database.set(id, { ...(isRecord(fields) ? { ...held, ...fields } : given), _id: id });
       return undefined;
@@ -64,7 +64,7 @@ export class MemoryBridge implements StoreBridge, Pick<HostBridge, 'protectText'
   storeInsert: StoreBridge['storeInsert'] = (name, documents, done) => {
     const given = copy<Document[]>(Array.isArray(documents) ? documents : [documents]);
     this.#answer('storeInsert', name, done, (database) => {
-      const entries = given.map((entry) => ({ ...entry, _id: String(entry['_id'] ?? ++this.#lastId) }));
+      const entries = given.map((entry) => ({ ...entry, _id: this.#idOf(entry) }));
       const known = entries.find(({ _id }) => database.has(_id));
       if (known) throw new Error(`${name} holds ${known._id} already`);
       for (const entry of entries) database.set(entry._id, entry);
@@ -81,11 +81,11 @@ export class MemoryBridge implements StoreBridge, Pick<HostBridge, 'protectText'
   };
 
   protectText: HostBridge['protectText'] = (text, done) => {
-    this.#later(() => done(null, [...text].toReversed().join('')));
+    this.#later(() => done(null, text.split('').toReversed().join('')));
   };
 
   unprotectText: HostBridge['unprotectText'] = (text, done) => {
-    this.#later(() => done(null, [...text].toReversed().join('')));
+    this.#later(() => done(null, text.split('').toReversed().join('')));
   };
 
   #answer<Result>(
@@ -109,6 +109,10 @@ export class MemoryBridge implements StoreBridge, Pick<HostBridge, 'protectText'
       }
       done(null, result);
     });
+  }
+
+  #idOf({ _id: id }: Document): string {
+    return typeof id === 'string' ? id : String(++this.#lastId);
   }
 
   #later(step: () => void): void {
