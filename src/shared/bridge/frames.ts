@@ -19,10 +19,17 @@ export interface RequestFrame {
 }
 
 /** Main process to page. */
-export type HostFrame = AnswerFrame | FailureFrame | NotificationFrame;
+export type HostFrame = AnswerFrame | PartFrame | FailureFrame | NotificationFrame;
 export interface AnswerFrame {
   id: number;
   result?: unknown;
+}
+/**
+ * A long list of documents comes in parts, so that reading it never holds up the page; an answer without a result ends it.
+ */
+export interface PartFrame {
+  id: number;
+  part: unknown[];
 }
 export interface FailureFrame {
   id: number;

@@ -1,0 +1,120 @@
+import type { Commands, Notifications, Requests } from '../../shared/bridge/channels';
+import type { HostFrame, NotificationFrame, PageFrame } from '../../shared/bridge/frames';
+
+export interface BridgeData {
+  address: string;
+  desktopConf: unknown;
+  /** The operations of the bridge: their names, each with its value or its channel. */
+  getters: [name: string, value: unknown][];
+  commands: [name: string, channel: keyof Commands][];
+  requests: [name: string, channel: keyof Requests][];
+  notifications: [name: string, channel: keyof Notifications][];
+}
+
+/** The few things of the page that the bridge needs; this program has no types of the browser. */
+interface PageSocket {
+  readyState: number;
+  send(text: string): void;
+  onopen: () => void;
+  onmessage: (event: { data: string }) => void;
+  onclose: () => void;
+}
+interface PageScope {
+  WebSocket: new (address: string) => PageSocket;
+  hostBridge: unknown;
+  desktopConf: unknown;
+}
+
+interface PendingRequest {
+  channel: keyof Requests;
+  /** What has arrived of a long list. */
+  parts: unknown[][];
+  done: (...values: unknown[]) => void;
+}
+
+/** Runs in the page as text: it may use nothing from outside its own braces. */
+export function installBridge(data: BridgeData): void {
+  const page = globalThis as unknown as PageScope;
+  const pending = new Map<number, PendingRequest>();
+  const listeners = new Map<string, (...payload: unknown[]) => void>();
+  /** Notifications that arrived before their listener, and frames that wait for the connection. */
+  const early: NotificationFrame[] = [];
+  let waiting: string[] = [];
+  let socket: PageSocket;
+  let lastId = 0;
+
+  function connect(): void {
+    socket = new page.WebSocket(data.address);
+    socket.onopen = () => {
+      const frames = waiting;
+      waiting = [];
+      for (const frame of frames) socket.send(frame);
+    };
+    socket.onmessage = (event) => receive(JSON.parse(event.data));
+    socket.onclose = () => {
+      // Whether the main process has carried them out is unknown, so they are not sent again.
+      const lost = [...pending.values()];
+      pending.clear();
+      waiting = [];
+      setTimeout(connect, 500);
+      for (const request of lost) finish(request, 'The connection to the main process was lost');
+    };
+  }
+
+  function send(frame: PageFrame): void {
+    const text = JSON.stringify(frame);
+    if (socket.readyState === 1) socket.send(text);
+    else waiting.push(text);
+  }
+
+  function receive(frame: HostFrame): void {
+    if ('channel' in frame) {
+      const listener = listeners.get(frame.channel);
+      if (listener === undefined) early.push(frame);
+      else listener(...frame.payload);
+      return;
+    }
+    const request = pending.get(frame.id);
+    if (request === undefined) return;
+    if ('part' in frame) {
+      request.parts.push(frame.part);
+      return;
+    }
+    pending.delete(frame.id);
+    if ('failure' in frame) finish(request, frame.failure);
+    else finish(request, undefined, request.parts.length > 0 ? request.parts.flat() : frame.result);
+  }
+
+  function finish(request: PendingRequest, failure: string | undefined, result?: unknown): void {
+    if (request.channel === 'do-social-authentication') request.done(result);
+    else if (failure !== undefined) request.done(new Error(failure));
+    else if (result === undefined) request.done();
+    else request.done(null, result);
+  }
+
+  const bridge: Record<string, unknown> = {};
+  for (const [name, value] of data.getters) bridge[name] = () => value;
+  for (const [name, channel] of data.commands) bridge[name] = (...payload: unknown[]) => send({ channel, payload });
+  for (const [name, channel] of data.requests) {
+    bridge[name] = (...values: unknown[]) => {
+      const done = values.pop();
+      if (typeof done !== 'function') throw new TypeError(`${name} needs a completion`);
+      const id = ++lastId;
+      pending.set(id, { channel, parts: [], done: (...results) => done(...results) });
+      send({ channel, payload: values, id });
+    };
+  }
+  for (const [name, channel] of data.notifications) {
+    bridge[name] = (listener: (...payload: unknown[]) => void) => {
+      listeners.set(channel, listener);
+      const missed = early.filter((notification) => notification.channel === channel);
+      for (const notification of missed) {
+        early.splice(early.indexOf(notification), 1);
+        listener(...notification.payload);
+      }
+    };
+  }
+  page.hostBridge = Object.freeze(bridge);
+  page.desktopConf = data.desktopConf;
+  connect();
+}

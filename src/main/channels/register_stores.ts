@@ -1,0 +1,23 @@
+import type { DocStore } from '../stores/doc_store';
+import type { SafeStorage } from '../platform/platform';
+import type { PageChannels } from './page_channels';
+
+export function registerStoreChannels(channels: PageChannels, stores: DocStore): void {
+  channels.onRequest('store-load', async (name) => {
+    await stores.loadDatabase(name);
+    return undefined;
+  });
+  channels.onRequest('store-find', (name, query) => stores.find(name, query));
+  channels.onRequest('store-find-one', (name, query) => stores.findOne(name, query));
+  channels.onRequest('store-update', async (name, query, update, options) => {
+    await stores.update(name, query, update, options);
+    return undefined;
+  });
+  channels.onRequest('store-insert', (name, documents) => stores.insert(name, documents));
+  channels.onRequest('store-remove', (name, query) => stores.remove(name, query));
+}
+
+export function registerSecretChannels(channels: PageChannels, safeStorage: SafeStorage): void {
+  channels.onRequest('protect-text', (text) => safeStorage.encryptString(text));
+  channels.onRequest('unprotect-text', (text) => safeStorage.decryptString(text).catch(() => undefined));
+}

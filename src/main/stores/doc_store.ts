@@ -1,0 +1,128 @@
+import { mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { StoreDocument, StoreUpdateOptions } from '../../shared/bridge/values';
+import { DocumentFile } from './document_file';
+import type { DocumentTexts } from './document_texts';
+
+/** Its messages are changes that no service has seen: they are made safe before all else. */
+const outboundMessages = 'OUTBOUND_MESSAGES';
+
+interface Operation {
+  run: (file: DocumentFile) => void;
+  resolve: () => void;
+  reject: (error: unknown) => void;
+}
+
+/**
+ * The page's local databases, by name. What is asked within one turn shares one transaction for each database, and is
+ * answered after its commit.
+ */
+export class DocStore {
+  readonly #folder: string;
+  readonly #files = new Map<string, DocumentFile>();
+  readonly #waiting = new Map<string, Operation[]>();
+  #isScheduled = false;
+
+  /** Only while this program is the only one on the folder: locks that a killed one left are removed. */
+  constructor(folder: string) {
+    this.#folder = folder;
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    for (const name of readdirSync(folder)) {
+      if (name.endsWith('.db.lock')) rmSync(join(folder, name), { recursive: true });
+    }
+  }
+
+  /** A database that is open stays as it is: a second object on its file would lose documents. */
+  async loadDatabase(name: string): Promise<void> {
+    if (this.#files.has(name)) return;
+    if (!/^[A-Z][A-Z0-9_]*$/.test(name)) throw new Error(`No name of a database: ${name}`);
+    this.#files.set(name, new DocumentFile(join(this.#folder, `${name}.db`)));
+  }
+
+  find(name: string, query: object): Promise<DocumentTexts> {
+    return this.#ask(name, (file) => file.find(query));
+  }
+
+  findOne(name: string, query: object): Promise<StoreDocument | undefined> {
+    return this.#ask(name, (file) => file.findOne(query));
+  }
+
+  update(name: string, query: object, update: object, options: StoreUpdateOptions = {}): Promise<void> {
+    return this.#ask(name, (file) => file.attempt(() => file.update(query, update, options)));
+  }
+
+  insert(name: string, documents: object | readonly object[]): Promise<StoreDocument[]> {
+    return this.#ask(name, (file) =>
+      file.attempt(() => file.insert(Array.isArray(documents) ? documents : [documents])),
+    );
+  }
+
+  /** Answers the number of removed documents. */
+  remove(name: string, query: object): Promise<number> {
+    return this.#ask(name, (file) => file.attempt(() => file.remove(query)));
+  }
+
+  /** Carries out what was asked and closes the files. Nothing may be asked afterwards. */
+  close(): void {
+    for (const name of this.#waiting.keys()) this.#work(name);
+    for (const file of this.#files.values()) file.close();
+    this.#files.clear();
+  }
+
+  #ask<Result>(name: string, run: (file: DocumentFile) => Result): Promise<Result> {
+    return new Promise((resolve, reject) => {
+      let result: Result;
+      const operation = {
+        run: (file: DocumentFile): void => {
+          result = run(file);
+        },
+        resolve: () => resolve(result),
+        reject,
+      };
+      const waiting = this.#waiting.get(name);
+      if (waiting) waiting.push(operation);
+      else this.#waiting.set(name, [operation]);
+      this.#schedule();
+    });
+  }
+
+  #schedule(): void {
+    if (this.#isScheduled) return;
+    this.#isScheduled = true;
+    setImmediate(() => {
+      this.#isScheduled = false;
+      const name = this.#waiting.has(outboundMessages) ? outboundMessages : this.#waiting.keys().next().value;
+      if (name === undefined) return;
+      this.#work(name);
+      // One database a turn, so that answers leave while the next one is read.
+      if (this.#waiting.size > 0) this.#schedule();
+    });
+  }
+
+  #work(name: string): void {
+    const operations = this.#waiting.get(name) ?? [];
+    this.#waiting.delete(name);
+    const file = this.#files.get(name);
+    const answers: (() => void)[] = [];
+    try {
+      if (file === undefined) throw new Error(`The database ${name} is not loaded`);
+      file.begin();
+      for (const { run, resolve, reject } of operations) {
+        try {
+          run(file);
+          answers.push(resolve);
+        } catch (error) {
+          // A full disk, for one, ends the whole transaction.
+          if (!file.isInTransaction) throw error;
+          answers.push(() => reject(error));
+        }
+      }
+      file.commit();
+    } catch (error) {
+      for (const { reject } of operations) reject(error);
+      file?.rollback();
+      return;
+    }
+    for (const answer of answers) answer();
+  }
+}
