@@ -103,18 +103,13 @@ const contentKinds: readonly EntityKind[] = ['TASK', 'GROUP', 'DEPENDENCY', 'PAP
 export const isContent = (one: Held): one is Held<ContentKind> => contentKinds.includes(one.kind);
 
 function homeId({ kind, entity }: Held<ContentKind>): [BoardKind, string | null] {
-  switch (kind) {
-    case 'PAPER_ITEM':
-      return ['PAPER', entity.paperId];
-    case 'PROJECT_BOARD_ITEM':
-      return ['PROJECT_BOARD', entity.projectBoardId];
-    default:
-      return ['PROJECT', entity.projectId];
-  }
+  if (kind === 'PAPER_ITEM') return ['PAPER', entity.paperId];
+  if (kind === 'PROJECT_BOARD_ITEM') return ['PROJECT_BOARD', entity.projectBoardId];
+  return ['PROJECT', entity.projectId];
 }
 
 /** The board by whose map changes of the entity are judged; none for a task without one. */
-function homeOf(lookup: Lookup, one: Held<ContentKind>): Held<BoardKind> | undefined {
+export function homeOf(lookup: Lookup, one: Held<ContentKind>): Held<BoardKind> | undefined {
   const [kind, id] = homeId(one);
   if (!id) return undefined;
   const board = lookup.find(kind, id);

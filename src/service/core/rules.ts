@@ -41,7 +41,17 @@ export function rulesAfter(work: Work, step: Step): void {
     case 'USER':
       afterUser(work, step.before, step.after);
       break;
-    default:
+    case 'USER_GROUP':
+    case 'VIDEO_MEETING':
+    case 'FOLDER':
+    case 'NOTIFICATION':
+    case 'TASK_FEED_ITEM':
+    case 'REMINDER':
+    case 'DATE_REMINDER':
+    case 'USER_TASK_DATA':
+    case 'IMPORT_JOB':
+    case 'EXPORT_JOB':
+    case 'FROG':
       break;
   }
   stampBoard(work, step);

@@ -141,18 +141,10 @@ export function readersOf(lookup: Lookup, { kind, entity }: Held): string[] {
 /** The board whose visibility opens the entity to strangers. */
 function boardAround(lookup: Lookup, one: Held): Board | undefined {
   if (isBoard(one)) return one.entity;
-  switch (one.kind) {
-    case 'TASK':
-    case 'GROUP':
-    case 'DEPENDENCY':
-      return lookup.find('PROJECT', one.entity.projectId);
-    case 'PAPER_ITEM':
-      return lookup.find('PAPER', one.entity.paperId);
-    case 'PROJECT_BOARD_ITEM':
-      return lookup.find('PROJECT_BOARD', one.entity.projectBoardId);
-    default:
-      return undefined;
-  }
+  const { kind, entity } = one;
+  if (kind === 'TASK' || kind === 'GROUP' || kind === 'DEPENDENCY') return lookup.find('PROJECT', entity.projectId);
+  if (kind === 'PAPER_ITEM') return lookup.find('PAPER', entity.paperId);
+  return kind === 'PROJECT_BOARD_ITEM' ? lookup.find('PROJECT_BOARD', entity.projectBoardId) : undefined;
 }
 
 export type Sight = 'yes' | 'no' | 'password';

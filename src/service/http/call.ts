@@ -25,7 +25,7 @@ export interface CallContext {
   request: IncomingMessage;
   response: ServerResponse;
   /** Hands changes that are on disk to the open streams. */
-  push(deliveries: readonly Delivery[]): void;
+  push: (deliveries: readonly Delivery[]) => void;
 }
 
 export interface Call<N extends RouteName = RouteName> extends CallContext {

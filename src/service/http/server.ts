@@ -46,9 +46,9 @@ export interface ServiceOptions {
   core: Core;
   settings: Settings;
   /** One line for each thing that went wrong; never with contents. */
-  log(line: string): void;
+  log: (line: string) => void;
   /** What clients have logged. */
-  writeClientLog(text: string): void;
+  writeClientLog: (text: string) => void;
   /** Handlers of further calls, and of paths that are no calls, such as files. */
   more?: {
     handlers?: Handlers;
@@ -58,7 +58,7 @@ export interface ServiceOptions {
 
 export interface Service {
   server: Server;
-  push(deliveries: readonly Delivery[]): void;
+  push: (deliveries: readonly Delivery[]) => void;
   close(): void;
 }
 

@@ -89,7 +89,12 @@ function checkedFields(work: Work, one: Held, corrections: Corrections): Attribu
     case 'DATE_REMINDER':
       requireSight(work, held('TASK', work.require('TASK', one.entity.entityId)), userId);
       return { ...one.entity, processed: false };
-    default:
+    case 'USER':
+    case 'NOTIFICATION':
+    case 'TASK_FEED_ITEM':
+    case 'USER_TASK_DATA':
+    case 'IMPORT_JOB':
+    case 'EXPORT_JOB':
       throw denied();
   }
 }

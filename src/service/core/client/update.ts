@@ -2,10 +2,11 @@ import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
 import { Operations, type Patch, patchedAttributes } from '../../../shared/protocol/patch';
-import { type Entity, type Held, held, isBoard } from '../entity';
+import { type BoardKind, type Entity, type Held, held, isBoard } from '../entity';
 import { denied, invalid, notFound, Refusal } from '../refusal';
 import {
   changePath,
+  type ContentKind,
   concerned,
   isContent,
   requireBoardChange,
@@ -142,7 +143,11 @@ function requireOwnEntries(entity: Entity, patches: readonly Patch[], userId: st
   }
 }
 
-function requireOtherChange(work: Work, one: Held, patches: readonly Patch[]): void {
+function requireOtherChange(
+  work: Work,
+  one: Exclude<Held, Held<BoardKind | ContentKind>>,
+  patches: readonly Patch[],
+): void {
   const { userId } = work.actor;
   const only = (...attributes: string[]): void => {
     if (!patches.every((patch) => attributes.includes(attributeOf(patch)))) throw denied();
@@ -182,7 +187,12 @@ function requireOtherChange(work: Work, one: Held, patches: readonly Patch[]): v
       break;
     case 'USER_TASK_DATA':
       throw denied();
-    default:
+    // Their one reader may change everything that is not fixed; everybody in a meeting keeps its state.
+    case 'FOLDER':
+    case 'REMINDER':
+    case 'DATE_REMINDER':
+    case 'FROG':
+    case 'VIDEO_MEETING':
       break;
   }
 }

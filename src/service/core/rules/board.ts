@@ -6,7 +6,9 @@ import { minuteMs } from '../../../shared/days';
 import type { BoardMember } from '../../../shared/protocol/fields/entries';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { type BoardKind, type Entity, type Held, held, isBoardKind, type Step } from '../entity';
+import type { EntityKind } from '../../../shared/protocol/kinds';
+import { type BoardKind, type Entity, type Held, held, isBoard, type Step } from '../entity';
+import { homeOf, isContent } from '../rights';
 import { isAssigned, memberIds } from '../sight';
 import type { Work } from '../work';
 
@@ -116,30 +118,19 @@ export function memberPatches(held: readonly Member[], wanted: readonly Member[]
 }
 
 function boardOf(work: Work, { kind, after }: Step): Held<BoardKind | 'FOLDER'> | undefined {
-  const found = <K extends BoardKind>(home: K, id: string | null | undefined): Held<K> | undefined => {
-    const board = work.find(home, id);
-    return board && held(home, board);
-  };
-  switch (kind) {
-    case 'FOLDER':
-      return held(kind, after);
-    case 'TASK':
-    case 'GROUP':
-    case 'DEPENDENCY':
-      return found('PROJECT', after.projectId);
-    case 'PAPER_ITEM':
-      return found('PAPER', after.paperId);
-    case 'PROJECT_BOARD_ITEM':
-      return found('PROJECT_BOARD', after.projectBoardId);
-    default:
-      return isBoardKind(kind) ? found(kind, after._id) : undefined;
+  const one = held<EntityKind>(kind, after);
+  if (one.kind === 'FOLDER' || isBoard(one)) {
+    // A rule may have changed the board since.
+    const board = work.find(one.kind, after._id);
+    return board && held<BoardKind | 'FOLDER'>(one.kind, board);
   }
+  return isContent(one) ? homeOf(work, one) : undefined;
 }
 
 /** Notes who changed something in a board or folder last, at most once a minute and without a new version. */
 export function stampBoard(work: Work, step: Step): void {
   const board = boardOf(work, step);
-  if (!board || board.entity.deleted) return;
+  if (!board) return;
   const { userId, now } = work.actor;
   const { lastUpdatedAt, lastUpdatedBy } = board.entity;
   const isFresh = lastUpdatedAt && Date.parse(now) - Date.parse(lastUpdatedAt) < minuteMs;

@@ -42,7 +42,9 @@ export function forward(work: Work, message: ForwardedMessage): void {
     },
   };
   const versions: Record<string, number> = {};
-  for (const { id, patches } of forwardedChanges(message, items)) {
+  // Named twice, an item takes the last change and one new version, here as with every reader.
+  const changes = new Map(forwardedChanges(message, items).map(({ id, patches }) => [id, patches]));
+  for (const [id, patches] of changes) {
     const item = items.get(id);
     if (!item) continue;
     const changed = patchedAttributes({ ...item }, patches);

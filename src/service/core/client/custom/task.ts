@@ -1,5 +1,5 @@
 import { groupDefaults } from '../../../../shared/protocol/fields/group';
-import { taskDefaults } from '../../../../shared/protocol/fields/task';
+import { taskDefaults, type TaskFields } from '../../../../shared/protocol/fields/task';
 import type { ClientMessageData } from '../../../../shared/protocol/message';
 import { type Entity, held } from '../../entity';
 import { invalid } from '../../refusal';
@@ -7,21 +7,21 @@ import { requireContentChange, requireCreation, requireSight } from '../../right
 import type { Work } from '../../work';
 
 /** What of a task is the work itself, as opposed to what has happened to it. */
-export function copiedTaskFields(work: Work, task: Entity<'TASK'>): Omit<Entity<'TASK'>, keyof typeof uncopied> {
-  const { newId } = work.environment;
-  const copy = {
+export function copiedTaskFields(work: Work, task: Entity<'TASK'>): TaskFields {
+  const { environment } = work;
+  return {
     ...taskDefaults(),
     name: task.name,
     notes: task.notes,
     richNotes: task.richNotes,
     tags: task.tags,
-    subtasks: task.subtasks.map((subtask) => ({ ...subtask, _id: newId() })),
+    subtasks: task.subtasks.map((subtask) => ({ ...subtask, _id: environment.newId() })),
     attachments: task.attachments,
     coverImage: task.coverImage,
     startAt: task.startAt,
     dueAt: task.dueAt,
     repeats: task.repeats,
-    importantDates: task.importantDates.map((entry) => ({ ...entry, _id: newId() })),
+    importantDates: task.importantDates.map((entry) => ({ ...entry, _id: environment.newId() })),
     importance: task.importance,
     urgency: task.urgency,
     size: task.size,
@@ -31,9 +31,7 @@ export function copiedTaskFields(work: Work, task: Entity<'TASK'>): Omit<Entity<
     urgencyListPosition: task.urgencyListPosition,
     createdBy: work.actor.userId,
   };
-  return copy;
 }
-const uncopied = { _id: 1, version: 1, createdAt: 1, deleted: 1, deletedBy: 1, deletedAt: 1 } as const;
 
 export function duplicateTask(work: Work, data: ClientMessageData['DUPLICATE_TASK']): void {
   const { userId } = work.actor;

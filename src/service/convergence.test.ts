@@ -1,0 +1,215 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { groupDefaults } from '../shared/protocol/fields/group';
+import { taskDefaults } from '../shared/protocol/fields/task';
+import type { EntityKind } from '../shared/protocol/kinds';
+import type { Patch } from '../shared/protocol/patch';
+import { PatchBuilder } from '../shared/protocol/patch_builder';
+import { Replica } from './test_replica';
+import { type Json, set, startTestService, type TestClient, type TestService } from './test_service';
+
+let service: TestService;
+beforeEach(async () => {
+  service = await startTestService();
+});
+afterEach(() => {
+  service.close();
+  expect(service.logged.filter((line) => line.includes(' at '))).toEqual([]);
+});
+
+/** A small generator with a seed: a failing run can be repeated. */
+function random(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (Math.imul(state, 1_103_515_245) + 12_345) & 0x7fffffff;
+    return state / 0x7fffffff;
+  };
+}
+
+const steps: Record<string, (by: TestClient, world: World, pick: <T>(list: T[]) => T | undefined) => Promise<unknown>> =
+  {
+    createTask: async (by, world, pick) => {
+      const attributes = {
+        ...taskDefaults(),
+        name: 'task',
+        projectId: world.projectId,
+        groupId: pick(world.groups) ?? null,
+      };
+      const _id = randomUUID();
+      world.tasks.push(_id);
+      return by.sync(
+        by.message('CREATE_ENTITY', { type: 'TASK', attributes: { ...attributes, _id, createdAt: now() }, version: 1 }),
+      );
+    },
+    createGroup: async (by, world, pick) => {
+      const parentId = pick([...world.groups, null]) ?? null;
+      const attributes = {
+        ...groupDefaults(),
+        name: 'category',
+        projectId: world.projectId,
+        parentId,
+        _id: randomUUID(),
+        createdAt: now(),
+      };
+      world.groups.push(attributes._id);
+      return by.sync(by.message('CREATE_ENTITY', { type: 'GROUP', attributes, version: 1 }));
+    },
+    status: async (by, world, pick) => {
+      const status = pick(['NOT_STARTED', 'IN_PROGRESS', 'COMPLETED', 'ARCHIVED']);
+      return update(by, 'TASK', pick(world.tasks), [set('status', status)]);
+    },
+    assign: async (by, world, pick) => {
+      const userId = pick(world.people);
+      const value = { userId, byUserId: by.userId, addedAt: now() };
+      return update(by, 'TASK', pick(world.tasks), new PatchBuilder().add('assigned', value, { userId }).patches);
+    },
+    unassign: async (by, world, pick) =>
+      update(
+        by,
+        'TASK',
+        pick(world.tasks),
+        new PatchBuilder().removeByObject('assigned', { userId: pick(world.people) }).patches,
+      ),
+    style: async (by, world, pick) =>
+      update(by, 'GROUP', pick(world.groups), [set('style', pick(['STYLE_1', 'STYLE_2', 'STYLE_3']))]),
+    archiveGroup: async (by, world, pick) =>
+      update(by, 'GROUP', pick(world.groups), [set('archived', pick([true, false]))]),
+    deleteTask: async (by, world, pick) => update(by, 'TASK', pick(world.tasks), [set('deleted', pick([true, false]))]),
+    tag: async (by, world, pick) =>
+      update(by, 'TASK', pick(world.tasks), new PatchBuilder().add('tags', pick(['a', 'b', 'c'])).patches),
+    due: async (by, world, pick) => {
+      const date = pick([
+        null,
+        { date: '2026-05-04T00:00:00.000Z', hasTime: false },
+        { date: '2026-05-05T08:00:00.000Z', hasTime: true },
+      ]);
+      return update(by, 'TASK', pick(world.tasks), [set('dueAt', date)]);
+    },
+    rename: async (by, world, pick) =>
+      update(by, 'PROJECT', world.projectId, [set('name', pick(['one', 'two', 'three']))]),
+    role: async (by, world, pick) => {
+      const group = pick(['ADMIN', 'DEFAULT', 'READ_ONLY']);
+      const patches = new PatchBuilder().updateByObject(
+        'members',
+        { userId: pick(world.people.slice(1)) },
+        'permissionGroup',
+        group,
+      ).patches;
+      return update(by, 'PROJECT', world.projectId, patches);
+    },
+    archiveBoard: async (by, world, pick) =>
+      update(by, 'PROJECT', world.projectId, [set('archived', pick([true, false, false]))]),
+  };
+
+const mapSteps: typeof steps = {
+  branch: async (by, world, pick) => createItem(by, world, { type: 'node', parentId: pick(world.groups) ?? null }),
+  relationship: async (by, world, pick) =>
+    createItem(by, world, { type: 'relationship', sourceId: pick(world.groups), targetId: pick(world.groups) }),
+  category: async (by, world, pick) =>
+    createItem(by, world, { type: 'category', categoryMembers: [pick(world.groups), pick(world.groups)] }),
+  text: async (by, world, pick) => update(by, 'PAPER_ITEM', pick(world.groups), [set('text', pick(['a', 'b']))]),
+  delete: async (by, world, pick) => update(by, 'PAPER_ITEM', pick(world.tasks), [set('deleted', true)]),
+  undo: async (by, world, pick) => update(by, 'PAPER_ITEM', pick(world.tasks), [set('deleted', false)]),
+  style: async (by, world, pick) =>
+    update(by, 'PAPER_ITEM', pick(world.groups), [set('textColour', pick(['#ff0000', null]))]),
+  cascade: async (by, world, pick) => by.sync(by.message('CASCADE_STYLES', { paperItemId: pick(world.groups) ?? '' })),
+  positions: async (by, world, pick) => {
+    const paperItems = [pick(world.groups), pick(world.groups)].map((id) => ({
+      paperItemId: id ?? '',
+      relative: { x: 1, y: 2 },
+    }));
+    return by.sync(by.message('SYNC_POSITIONS', { paperId: world.projectId, paperItems }));
+  },
+  importance: async (by, world, pick) =>
+    by.sync(
+      by.message('UPDATE_IMPORTANCE', {
+        paperId: world.projectId,
+        paperItemAId: pick(world.groups) ?? '',
+        paperItemAImportance: 2,
+        paperItemBId: pick(world.groups) ?? '',
+        paperItemBImportance: 0.5,
+      }),
+    ),
+  archive: async (by, world, pick) =>
+    update(by, 'PAPER', world.projectId, [set('archived', pick([true, false, false]))]),
+  publish: async (by, world, pick) =>
+    update(by, 'PAPER', world.projectId, [set('visibility', pick(['PUBLIC', 'PRIVATE']))]),
+};
+
+/** `groups` are the items that others may hang on, `tasks` all of them. */
+async function createItem(by: TestClient, world: World, given: Json): Promise<unknown> {
+  const _id = randomUUID();
+  world.tasks.push(_id);
+  if (given['type'] === 'node') world.groups.push(_id);
+  const attributes = { _id, paperId: world.projectId, importance: 1, text: '', createdAt: now(), ...given };
+  return by.sync(by.message('CREATE_ENTITY', { type: 'PAPER_ITEM', attributes, version: 1 }));
+}
+
+interface World {
+  projectId: string;
+  people: string[];
+  tasks: string[];
+  groups: string[];
+}
+
+const now = (): string => new Date().toISOString();
+
+async function update(by: TestClient, type: EntityKind, id: string | undefined, patches: Patch[]): Promise<unknown> {
+  return id && by.sync(by.message('UPDATE_ENTITY', { type, id, patches }));
+}
+
+async function play(
+  seed: number,
+  moves: typeof steps,
+  projectId: string,
+  ann: TestClient,
+  bob: TestClient,
+): Promise<void> {
+  const next = random(seed);
+  const pick = <T>(list: T[]): T | undefined => list[Math.floor(next() * list.length)];
+  const request = { projectIds: [projectId], paperIds: [projectId] };
+  const clients = [ann, bob, await ann.another()];
+  const replicas = await Promise.all(clients.map((client) => Replica.of(client, request)));
+  const world: World = { projectId, people: [ann.userId, bob.userId], tasks: [], groups: [] };
+  const names = Object.keys(moves);
+  const done: string[] = [];
+  for (let count = 0; count < 60; count++) {
+    const name = pick(names) ?? '';
+    const by = pick([ann, ann, bob]) ?? ann;
+    done.push(`${by === ann ? 'ann' : 'bob'} ${name}`);
+    await moves[name]?.(by, world, pick);
+    if (next() < 0.3) await pick(replicas)?.catchUp();
+  }
+  for (const replica of replicas) {
+    await replica.catchUp();
+    expect(await replica.differences(), done.join(', ')).toEqual([]);
+  }
+}
+
+const invite = {
+  _id: randomUUID(),
+  userId: null,
+  email: 'bob@example.org',
+  fullname: 'Bob',
+  permissionGroup: 'DEFAULT',
+};
+
+test.for([1, 2, 3, 4, 5])(
+  'whatever people do to a task board, all clients end with what the service holds (seed %i)',
+  async (seed) => {
+    const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
+    const projectId = await ann.createBoard('Shared');
+    expect(await ann.send('ADD_PROJECT_MEMBERS', { projectId, members: [invite] })).toMatchObject({ status: 200 });
+    await play(seed, steps, projectId, ann, bob);
+  },
+);
+
+test.for([1, 2, 3, 4, 5])(
+  'whatever people do to a mind map, all clients end with what the service holds (seed %i)',
+  async (seed) => {
+    const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
+    const paperId = await ann.create('PAPER', { name: 'Shared', type: 'NORMAL', visibility: 'PRIVATE' });
+    expect(await ann.send('ADD_PAPER_MEMBERS', { paperId, members: [invite] })).toMatchObject({ status: 200 });
+    await play(seed, mapSteps, paperId, ann, bob);
+  },
+);
