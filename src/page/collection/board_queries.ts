@@ -187,9 +187,8 @@ export abstract class CollectionBoard<M extends QueriedBoard> extends Collection
   }
 
   protected filterByIsUserMemberOrHasPublic(user: User): this {
-    return this.filtered(
-      (board) => board.isUserMember(user.id) || user.hasPublicDocument({ entityType: this.kind, entityId: board.id }),
-    );
+    const publicIds = new Set(user.getPublicDocumentIds(this.kind));
+    return this.filtered((board) => board.isUserMember(user.id) || publicIds.has(board.id));
   }
 
   #accessible(user: User, isWithLinked: boolean): this {

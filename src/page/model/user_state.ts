@@ -237,7 +237,11 @@ export abstract class UserState extends Model<UserFields> {
   }
 
   hasPublicDocument({ entityType, entityId }: { entityType: string; entityId: string }): boolean {
-    return publicBoardIds(this.attributes, entityType).includes(entityId);
+    return this.getPublicDocumentIds(entityType).includes(entityId);
+  }
+
+  getPublicDocumentIds(entityType: string): string[] {
+    return publicBoardIds(this.attributes, entityType);
   }
 
   clearPresenceStatus(entityManager: EntityStore): void {
