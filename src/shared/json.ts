@@ -3,7 +3,7 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   if (typeof value !== 'object' || value === null) return false;
   const prototype: unknown = Object.getPrototypeOf(value);
   // Records made in another realm have another `Object.prototype`, whose own prototype is null all the same.
-  return prototype === null || Object.getPrototypeOf(prototype) === null;
+  return prototype === Object.prototype || prototype === null || Object.getPrototypeOf(prototype) === null;
 }
 
 /** Equality by content. A member that is undefined counts as absent, as it does in JSON. */
@@ -24,12 +24,21 @@ export function isEqual(a: unknown, b: unknown): boolean {
 export function clone<T>(value: T): T;
 export function clone(value: unknown): unknown {
   if (typeof value !== 'object' || value === null) return value;
-  if (Array.isArray(value)) return value.map((entry: unknown) => clone(entry));
+  // Copying whole and then replacing the few members that are containers is several times faster than member by member.
+  if (Array.isArray(value)) {
+    const copy: unknown[] = value.slice();
+    for (let index = 0; index < copy.length; index++) {
+      if (isContainer(copy[index])) copy[index] = clone(copy[index]);
+    }
+    return copy;
+  }
   if (!isRecord(value)) return value;
-  const copy: Record<string, unknown> = {};
-  for (const key of Object.keys(value)) define(copy, key, clone(value[key]));
+  const copy = { ...value };
+  for (const key in copy) if (isContainer(copy[key])) copy[key] = clone(copy[key]);
   return copy;
 }
+
+const isContainer = (value: unknown): boolean => typeof value === 'object' && value !== null;
 
 /**
  * Lays `given` over `base`, record by record; anything else given replaces what was there, and an undefined member leaves it.
@@ -39,11 +48,11 @@ export function merge(
   base: Record<string, unknown>,
   given: Readonly<Record<string, unknown>>,
 ): Record<string, unknown> {
-  for (const key of Object.keys(given)) {
+  for (const key in given) {
     const value = given[key];
     if (value === undefined) continue;
-    const held = Object.hasOwn(base, key) ? base[key] : undefined;
-    if (isRecord(held) && isRecord(value)) merge(held, value);
+    const held = isRecord(value) && Object.hasOwn(base, key) ? base[key] : undefined;
+    if (isRecord(value) && isRecord(held)) merge(held, value);
     else define(base, key, clone(value));
   }
   return base;

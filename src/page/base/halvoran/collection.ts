@@ -33,9 +33,11 @@ export type SortKey = string | number | boolean | null | undefined;
 /** What makes a collection live: it finds by id, hears its models and keeps indexes. A query result has none of it. */
 interface Live<M extends Member> {
   byId: Map<string, M>;
+  /** Made when first asked for: a load of thousands need not fill what no screen reads. */
+  indexes: Map<string, Index<M, M['attributes']>>;
+  /** The order in which the models came, kept from the first index on. */
   ranks: Map<M, number>;
   nextRank: number;
-  indexes: Map<string, Index<M, M['attributes']>>;
   news: Map<M, 'added' | 'changed' | 'removed'>;
 }
 
@@ -109,8 +111,7 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
       for (const model of given) {
         if (live.byId.has(model.id)) continue;
         live.byId.set(model.id, model);
-        live.ranks.set(model, live.nextRank++);
-        for (const index of live.indexes.values()) index.put(model);
+        if (live.indexes.size) this.#index(live, model);
         model.attach(this);
         this.#note(live, model, 'added');
         added.push(model);
@@ -213,11 +214,12 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
 
   /** The models under a key of an index, in the order of the collection: at once when live, by one walk in a query result. */
   protected indexed(name: string, key: string): readonly M[] {
-    const index = this.#live?.indexes.get(name);
-    if (index) return index.find(key);
+    const held = this.#live?.indexes.get(name);
+    if (held) return held.find(key);
     const rule = this.indexRules[name];
     if (!rule) throw new Error(`There is no index "${name}"`);
-    return this.models.filter((model) => rule.keysOf(model.attributes).includes(key));
+    if (!this.#live) return this.models.filter((model) => rule.keysOf(model.attributes).includes(key));
+    return this.#makeIndex(this.#live, name, rule).find(key);
   }
 
   protected modelsByIds(ids: readonly string[]): M[] {
@@ -257,14 +259,26 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
 
   #becomeLive(): Live<M> {
     if (this.#live) return this.#live;
-    const live: Live<M> = { byId: new Map(), ranks: new Map(), nextRank: 0, indexes: new Map(), news: new Map() };
-    for (const [name, rule] of Object.entries(this.indexRules)) {
-      live.indexes.set(name, new Index(rule, (model: M) => live.ranks.get(model) ?? 0));
-    }
+    const live: Live<M> = { byId: new Map(), indexes: new Map(), ranks: new Map(), nextRank: 0, news: new Map() };
     const held = this.#list ?? [];
     this.#live = live;
     if (held.length) this.add(held);
     return live;
+  }
+
+  #makeIndex(live: Live<M>, name: string, rule: IndexRule<M['attributes']>): Index<M, M['attributes']> {
+    const index = new Index<M, M['attributes']>(rule, (model) => live.ranks.get(model) ?? 0);
+    for (const model of live.byId.values()) {
+      if (!live.ranks.has(model)) live.ranks.set(model, live.nextRank++);
+      index.put(model);
+    }
+    live.indexes.set(name, index);
+    return index;
+  }
+
+  #index(live: Live<M>, model: M): void {
+    live.ranks.set(model, live.nextRank++);
+    for (const index of live.indexes.values()) index.put(model);
   }
 
   #note(live: Live<M>, model: M, what: 'added' | 'changed' | 'removed'): void {

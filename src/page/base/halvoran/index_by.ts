@@ -34,7 +34,8 @@ export class Index<M extends { attributes: A }, A> {
 
   put(model: M): void {
     this.remove(model);
-    const keys = [...new Set(this.rule.keysOf(model.attributes).filter((key) => typeof key === 'string'))];
+    const given = this.rule.keysOf(model.attributes).filter((key) => typeof key === 'string');
+    const keys = given.length > 1 ? [...new Set(given)] : given;
     if (!keys.length) return;
     this.#keys.set(model, keys);
     for (const key of keys) {

@@ -28,6 +28,9 @@ interface Change {
   args: Map<string, unknown[]>;
 }
 
+/** Shared by all models that have nobody to tell and nothing in progress. */
+const none: readonly never[] = [];
+
 // oxlint-disable-next-line typescript/no-empty-object-type -- no free events
 type NoEvents = {};
 
@@ -41,24 +44,25 @@ export abstract class Model<F extends object, X extends EventsOf<X> = NoEvents>
   readonly attributes: Readonly<Attributes<F>>;
   #entityType: EntityKind | undefined;
   #isPersisted = false;
-  #owners: readonly ModelOwner[] = [];
-  #changes: readonly Change[] = [];
+  #owners: readonly ModelOwner[] = none;
+  #changes: readonly Change[] = none;
 
   /** `defaults` must be made anew for each model; `given` is laid over it, record by record. */
   constructor(entityType: EntityKind | undefined, defaults: F, given: Readonly<Record<string, unknown>> = {}) {
     super();
     this.#entityType = entityType;
-    const attributes: Record<string, unknown> = {
+    // Added to the defaults, not the other way round: that takes half the time, and tasks come by the ten thousand.
+    const attributes: Record<string, unknown> = Object.assign(defaults, {
       _id: given['_id'] ?? crypto.randomUUID(),
       version: 1,
       createdAt: given['createdAt'] ?? serverNow(),
       deleted: false,
       deletedBy: null,
       deletedAt: null,
-    };
+    });
     // The one place where a plain record becomes typed: the defaults give every field, `given` comes from typed callers,
     // the local stores or the service's answers.
-    this.attributes = merge(Object.assign(attributes, defaults), given) as Attributes<F>;
+    this.attributes = merge(attributes, given) as Attributes<F>;
   }
 
   get id(): string {
