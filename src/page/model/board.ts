@@ -15,7 +15,7 @@ import type { Patch } from '../../shared/protocol/patch';
 import type { EventsOf } from '../base/halvoran/emitter';
 import { Model } from '../base/halvoran/model';
 import { serverNow } from '../base/server_time/server_time';
-import type { EntityStore } from '../collection/entities';
+import type { AnyEntity, EntityStore } from '../collection/entities';
 import {
   getDefaultPermissionGroupAddMemberLabel,
   getDefaultPermissionGroupDeleteEntityLabel,
@@ -54,6 +54,8 @@ export abstract class Board<F extends BoardFields, X extends EventsOf<X>> extend
   /** How the paths of rights on this kind of board begin. */
   protected abstract readonly permissionPrefix: 'paper' | 'project' | 'projectBoard';
 
+  /** The board itself, as one of the kinds that can be edited. */
+  protected abstract get entity(): AnyEntity;
   /** A board that people copy to start a new one, made by a user or by us. */
   abstract isTypeTemplate(): boolean;
   /** One of our own templates. */
@@ -214,11 +216,11 @@ export abstract class Board<F extends BoardFields, X extends EventsOf<X>> extend
   }
 
   protected edit(entityManager: EntityStore, patches: readonly Patch[]): void {
-    if (patches.length) entityManager.updateEntity({ entity: this, patches });
+    if (patches.length) entityManager.updateEntity({ entity: this.entity, patches });
   }
 
   protected editLocally(entityManager: EntityStore, patches: readonly Patch[]): void {
-    if (patches.length) entityManager.updateEntity({ entity: this, patches, sendToServer: false });
+    if (patches.length) entityManager.updateEntity({ entity: this.entity, patches, sendToServer: false });
   }
 
   protected isOwner(userId: string): boolean {

@@ -78,6 +78,10 @@ export class Paper extends Board<PaperFields, PaperEvents> {
     super('PAPER', defaults(), attributes);
   }
 
+  protected get entity(): Paper {
+    return this;
+  }
+
   isTypeTemplate(): boolean {
     return this.get('type') === 'TEMPLATE' || this.isZuvoTemplate();
   }

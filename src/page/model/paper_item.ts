@@ -49,6 +49,10 @@ export class PaperItem extends LinkedPaperItem {
   static readonly LinkedEntityTypes = LinkedEntityTypes;
   static readonly BoxShapes = BoxShapes;
 
+  protected get entity(): PaperItem {
+    return this;
+  }
+
   getTextForExport(): string {
     return fileNameStem(this.getTextFromXML());
   }

@@ -59,6 +59,10 @@ export class Project extends Board<ProjectFields, Record<never, never>> {
     super('PROJECT', projectDefaults(), attributes);
   }
 
+  protected get entity(): Project {
+    return this;
+  }
+
   getTypeLabel(): string {
     return getTypeLabel(this.get('type'));
   }

@@ -37,6 +37,10 @@ export class ProjectBoard extends Board<ProjectBoardFields, ProjectBoardEvents> 
     super('PROJECT_BOARD', defaults(), attributes);
   }
 
+  protected get entity(): ProjectBoard {
+    return this;
+  }
+
   isTypeTemplate(): boolean {
     return this.get('type') === 'TEMPLATE' || this.isZuvoTemplate();
   }

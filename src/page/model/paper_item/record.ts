@@ -17,6 +17,7 @@ import { Model } from '../../base/halvoran/model';
 import type { EntityStore } from '../../collection/entities';
 import { isBlankText, notesAsHtml } from '../notes';
 import type { Paper } from '../paper';
+import type { PaperItem } from '../paper_item';
 import type { PaperItemEvents } from './events';
 
 const maxTextLength = 1000;
@@ -100,6 +101,9 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
     if (!paperId) throw new Error(`No paperId defined for model=${JSON.stringify(attributes)}`);
     super('PAPER_ITEM', { type, paperId, ...defaults(), ...kindDefaults }, attributes);
   }
+
+  /** The item itself, as the whole class that can be edited. */
+  protected abstract get entity(): PaperItem;
 
   getId(): string {
     return this.id;
@@ -298,7 +302,7 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
 
   /** Sends the list, or only applies it here. An empty list is no change. */
   protected edit(entityManager: EntityStore, patches: readonly Patch[], sendToServer = true): void {
-    if (patches.length) entityManager.updateEntity({ entity: this, patches, sendToServer });
+    if (patches.length) entityManager.updateEntity({ entity: this.entity, patches, sendToServer });
   }
 }
 
