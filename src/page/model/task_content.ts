@@ -1,11 +1,13 @@
-import { extensionOf, hasImageExtension } from '../../shared/file_names';
+import { extensionOf } from '../../shared/file_names';
 import { htmlOfText, textOfHtml } from '../../shared/html_text';
 import type { AttachmentEntry, CommentEntry } from '../../shared/protocol/fields/entries';
 import { type Subtask, taskDefaults, type TaskFields } from '../../shared/protocol/fields/task';
 import type { EntityRecord } from '../../shared/protocol/kinds';
 import { Model } from '../base/halvoran/model';
+import { countFiles, isImageAttachment, isLinkAttachment } from './attachments';
 
-const isPicture = ({ type }: AttachmentEntry): boolean => type === 'UNSPLASH' || type === 'RICH_NOTES';
+/** Files that stay with another service are not shown as pictures. */
+const filesElsewhere = ['DROPBOX', 'GOOGLE_DRIVE'];
 
 /** What a task holds: texts, tags, checklist, comments, files and cover. */
 export abstract class TaskContent extends Model<TaskFields> {
@@ -80,21 +82,19 @@ export abstract class TaskContent extends Model<TaskFields> {
 
   /** Pictures from the web search and in the notes are no files of the task. */
   getAttachmentsCount(): number {
-    return this.attributes.attachments.filter((attachment) => !isPicture(attachment)).length;
+    return countFiles(this.attributes.attachments);
   }
 
   getAttachmentExt(filename: string): string {
     return extensionOf(filename);
   }
 
-  isLinkAttachment({ type }: AttachmentEntry): boolean {
-    return type === 'LINK';
+  isLinkAttachment(attachment: AttachmentEntry): boolean {
+    return isLinkAttachment(attachment);
   }
 
   isImageAttachment(attachment: AttachmentEntry, ignoreUnsplash = false): boolean {
-    if (isPicture(attachment)) return !ignoreUnsplash;
-    const { type, filename } = attachment;
-    return (type === 'UPLOAD' || type === 'SKETCH') && hasImageExtension(filename);
+    return !filesElsewhere.includes(attachment.type) && isImageAttachment(attachment, ignoreUnsplash);
   }
 
   getImageAttachments(ignoreUnsplash = false): AttachmentEntry[] {
