@@ -134,6 +134,15 @@ export abstract class Board<F extends BoardFields, X extends EventsOf<X>> extend
     return owner ? [owner, ...others] : others;
   }
 
+  hasMemberAddPermission(): boolean {
+    return getPermissionValue(`${this.permissionPrefix}/update/members/add`, this.get('permissions')) === 'YES';
+  }
+
+  /** Whether the signed-in user may take others off the board. */
+  hasMemberDeletePermission(): boolean {
+    return getPermissionValue(`${this.permissionPrefix}/update/members/remove`, this.get('permissions')) === 'YES';
+  }
+
   /** Whether the signed-in user may take this member off the board. Nobody removes the owner. */
   getMemberDeletePermission(memberUserId: string, user: Pick<User, 'id'>): boolean {
     if (this.isOwner(memberUserId)) return false;
