@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { medianMs, report } from '../../../tools/bench/figure';
 import { Idea } from '../model/paper_item/mainidea';
 import { Node } from '../model/paper_item/node';
@@ -31,7 +31,8 @@ test('figures of map items', async () => {
     return count;
   };
   const root = items.filterRootsByPaperId('map-2').first();
-  if (!root || walk(root) !== branchesPerPaper) throw new Error('The walk misses branches');
+  if (!root) throw new Error('The map has no central idea');
+  expect(walk(root)).toBe(branchesPerPaper);
 
   const value = await medianMs(21, () => walk(root));
   const name = `walk a map of ${branchesPerPaper} branches among ${items.length} items`;
