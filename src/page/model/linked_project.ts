@@ -1,23 +1,15 @@
 import type { EntityAnswer } from '../../shared/protocol/routes';
 import { conf } from '../base/conf';
 import type { EntityStore } from '../collection/entities';
+import type { ApiResult, Done } from '../sync/service_types';
 import type { Project } from './project';
 
-/** How the service answered: 0 when it was not reached. */
-export interface LinkedProjectAnswer {
-  status: number;
-  body?: Partial<EntityAnswer>;
-}
-
-export type LinkedProjectDone = (project: Project | undefined, answer?: LinkedProjectAnswer) => void;
+export type LinkedProjectDone = (project: Project | undefined, answer?: ApiResult<EntityAnswer>) => void;
 
 /** What the entity manager offers for fetching a board. */
 export interface LinkedProjectStore extends EntityStore {
   getAPI(): {
-    getOrCreateLinkedProject(
-      options: { entityType: 'PAPER'; entityId: string },
-      done: (answer: LinkedProjectAnswer) => void,
-    ): unknown;
+    getOrCreateLinkedProject(options: { entityType: 'PAPER'; entityId: string }, done: Done<EntityAnswer>): unknown;
   };
   loadEntities(options: { data: Partial<EntityAnswer>; persistToDbCallback?: () => void }): void;
   setProjectLoaded(project: Project, isPersisted: boolean, done?: () => void): void;
@@ -38,8 +30,8 @@ export function getOrCreateLinkedProject(
     return;
   }
   entityManager.getAPI().getOrCreateLinkedProject({ entityType: 'PAPER', entityId: paperId }, (answer) => {
-    const id = answer.status === 200 ? answer.body?.project?._id : undefined;
-    if (!answer.body || id === undefined) {
+    const id = answer.body?.project?._id;
+    if (answer.status !== 200 || !answer.body || id === undefined) {
       done(undefined, answer);
       return;
     }
