@@ -28,8 +28,8 @@ export function canAddTaskAsSuccessor(
 }
 
 /**
- * Makes the tasks that depend on this one, and those on which it depends, give way to its dates, where their board asks for it.
- * Every client and the service do so for themselves: nothing is sent, and no further rule runs.
+ * Makes the tasks that depend on this one, and those on which it depends, give way to its dates, where their board asks
+ * for it. Every client and the service do so for themselves: nothing is sent, and no further rule runs.
  */
 export function updateLocalDependantTasks(task: Task, entityManager: EntityStore): void {
   const project = task.getProject(task.get('projectId'), entityManager);

@@ -1,0 +1,79 @@
+import { describe, expect, it } from 'vitest';
+import * as positions from '../model/list_positions/list_positions';
+import type { Task } from '../model/task';
+import { MemoryStore } from './memory_store';
+
+const step = positions.LIST_POSITION_INCREMENT;
+
+function aBoard() {
+  const entityManager = new MemoryStore({ _id: 'me' });
+  const board = entityManager.put('PROJECT', { _id: 'board', members: [] });
+  board.loaded = true;
+  const aTask = (_id: string, attributes: Partial<Task['attributes']>) =>
+    entityManager.put('TASK', { _id, projectId: 'board', assigned: [{ userId: 'me', byUserId: 'me' }], ...attributes });
+  return { entityManager, board, aTask, projectId: 'board' };
+}
+const ids = (list: Iterable<{ id: string }>): string => [...list].map(({ id }) => id).join('');
+
+describe('the order of a board', () => {
+  it('holds what is in sight, equal positions by id', () => {
+    const { entityManager, projectId, aTask } = aBoard();
+    entityManager.put('GROUP', { _id: 'old', projectId, archived: true });
+    aTask('d', { projectListPosition: 5 });
+    aTask('b', { projectListPosition: 9 });
+    aTask('a', { projectListPosition: 9 });
+    aTask('c', { projectListPosition: null });
+    aTask('e', { projectListPosition: 1, groupId: 'old' });
+    aTask('f', { projectListPosition: 1, projectId: 'other' });
+    expect(ids(positions.getProjectOrderedTasks({ projectId, taskAttribute: 'groupId', entityManager }))).toBe('dab');
+    expect(positions.calculateNextTaskGroupListPosition({ projectId, entityManager })).toBe(9 + step);
+    expect(positions.calculateNextTaskUrgencyListPosition({ projectId, entityManager })).toBe(0);
+    const place = { projectId, previousTaskId: 'd', nextTaskId: 'b', ignoreTaskId: 'a', entityManager };
+    expect(positions.calculateTaskGroupListPosition(place)).toBe(7);
+  });
+
+  it('is not known before the board is loaded', () => {
+    const { entityManager, projectId, board } = aBoard();
+    expect(positions.calculateNextGroupListPosition({ projectId, entityManager })).toBe(0);
+    board.loaded = false;
+    expect(positions.calculateNextGroupListPosition({ projectId, entityManager })).toBeNull();
+    expect(positions.calculateNextTaskGroupListPosition({ projectId, entityManager })).toBeNull();
+  });
+});
+
+it('orders the categories of one parent, or of the whole board', () => {
+  const { entityManager, projectId } = aBoard();
+  entityManager.put('GROUP', { _id: 'a', projectId, listPosition: null });
+  entityManager.put('GROUP', { _id: 'b', projectId, listPosition: 8 });
+  entityManager.put('GROUP', { _id: 'c', projectId, listPosition: 4, parentId: 'b' });
+  expect(ids(positions.getProjectOrderedGroups({ projectId, entityManager }))).toBe('cba');
+  expect(ids(positions.getProjectOrderedGroups({ projectId, parentId: 'b', entityManager }))).toBe('c');
+  expect(positions.calculateNextGroupListPosition({ projectId, entityManager })).toBe(8 + step);
+});
+
+it('gathers the planner from boards in sight, and orders a zone by hand or by due date', () => {
+  const { entityManager, aTask } = aBoard();
+  entityManager.put('PROJECT', { _id: 'template', type: 'TEMPLATE' });
+  entityManager.put('PROJECT', { _id: 'archived', archived: true });
+  const inZone = (listPosition: number, zone: 'NOW' | 'LATER' = 'NOW') => ({ zones: { me: { zone, listPosition } } });
+  const dueAt = (day: string) => ({ date: `2026-03-${day}T00:00:00.000Z`, hasTime: false });
+  aTask('a', { ...inZone(2), dueAt: dueAt('01') });
+  aTask('b', { ...inZone(1), dueAt: dueAt('02'), projectId: null });
+  aTask('c', inZone(0, 'LATER'));
+  aTask('d', { ...inZone(0), projectId: 'template' });
+  aTask('e', { ...inZone(0), projectId: 'archived' });
+  aTask('f', { ...inZone(0), assigned: [] });
+  const list = { zone: 'NOW', userId: 'me', entityManager } as const;
+  expect(ids(positions.getZoneOrderedTasks(list))).toBe('ba');
+  expect(ids(positions.getZoneOrderedTasks({ ...list, orderTasksBy: 'date' }))).toBe('ab');
+  expect(positions.calculateNextTaskZoneListPosition(list)).toBe(2 + step);
+});
+
+it('keeps several tasks in order that get new dates one after another', () => {
+  const { entityManager, aTask } = aBoard();
+  const day = (text: string) => ({ date: `2026-03-${text}T00:00:00.000Z`, hasTime: false });
+  aTask('a', { startAt: day('01'), schedule: { me: { listPosition: 0 } } });
+  aTask('b', { startAt: day('09'), schedule: { me: { listPosition: 8 } } });
+  const order = new positions.ScheduleOrder({ userId: 'me', taskAttribute: 'startAt', entityManager });
+  expect([order.place('c', day('05')), order.place('d', day('05')), order.place('a', day('06'))]).toEqual([4, 6, 7]);
+});
