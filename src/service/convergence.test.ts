@@ -12,10 +12,7 @@ let service: TestService;
 beforeEach(async () => {
   service = await startTestService();
 });
-afterEach(() => {
-  service.close();
-  expect(service.logged.filter((line) => line.includes(' at '))).toEqual([]);
-});
+afterEach(() => service.close());
 
 /** A small generator with a seed: a failing run can be repeated. */
 function random(seed: number): () => number {
@@ -182,8 +179,9 @@ async function play(
   }
   for (const replica of replicas) {
     await replica.catchUp();
-    expect(await replica.differences(), done.join(', ')).toEqual([]);
+    expect({ done, differences: await replica.differences() }).toEqual({ done, differences: [] });
   }
+  expect(service.logged.filter((line) => line.includes(' at '))).toEqual([]);
 }
 
 const invite = {

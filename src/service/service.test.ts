@@ -1,32 +1,343 @@
+import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { isRecord } from '../shared/json';
+import { groupDefaults } from '../shared/protocol/fields/group';
+import { taskDefaults } from '../shared/protocol/fields/task';
+import type { EntityKind } from '../shared/protocol/kinds';
+import type { Patch } from '../shared/protocol/patch';
+import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { type Json, set, startTestService, type TestClient, type TestService } from './test_service';
 
 let service: TestService;
 let ann: TestClient;
+let bob: TestClient;
 
 beforeEach(async () => {
   service = await startTestService();
   ann = await service.signUp('ann');
+  bob = await service.signUp('bob');
 });
 afterEach(() => service.close());
 
-const ids = (list: unknown): unknown[] => (list as Json[]).map(({ _id }) => _id);
+const record = (value: unknown): Json => (isRecord(value) ? value : {});
+const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);
+const ids = (value: unknown): unknown[] => list(value).map(({ _id }) => _id);
+const patches = (build: (builder: PatchBuilder) => PatchBuilder): Patch[] => build(new PatchBuilder()).patches;
 
-describe('a new account', () => {
-  test('starts with an inbox, a pulse and the rights that the client asks for', async () => {
-    const { user, projects, discussions, undismissedNotificationCount, sequenceNumber } = await ann.init();
-    expect(user).toMatchObject({ fullname: 'ann', email: 'ann@example.org', status: 'ACTIVE', signupStep: null });
-    expect((user as Json)['defaultPermissions']).toMatchObject({ normalPaper: { paper: { value: 'YES' } } });
-    expect(projects).toMatchObject([{ type: 'INBOX', permissions: { project: { value: 'YES' } } }]);
-    expect(discussions).toMatchObject([{ type: 'PULSE' }]);
-    expect(undismissedNotificationCount).toBe(0);
-    expect(sequenceNumber).toBeGreaterThanOrEqual(1);
+async function invite(boardId: string, person: TestClient, permissionGroup = 'DEFAULT'): Promise<void> {
+  const members = [{ _id: randomUUID(), email: await emailOf(person), permissionGroup }];
+  expect(await ann.send('ADD_PROJECT_MEMBERS', { projectId: boardId, members })).toMatchObject({ status: 200 });
+}
+const emailOf = async (person: TestClient): Promise<string> => String(((await person.init())['user'] as Json)['email']);
+const task = async (reader: TestClient, id: string): Promise<Json> =>
+  (await reader.entity('tasks', id)).body['task'] as Json;
+const notifications = async (reader: TestClient): Promise<Json[]> => list((await reader.init())['notifications']);
+
+test('a new account starts with an inbox, a pulse and the rights that clients ask for', async () => {
+  const { user, projects, discussions, undismissedNotificationCount, sequenceNumber } = await ann.init();
+  expect(user).toMatchObject({ fullname: 'ann', email: 'ann@example.org', status: 'ACTIVE', signupStep: null });
+  expect((user as Json)['defaultPermissions']).toMatchObject({ normalPaper: { paper: { value: 'YES' } } });
+  expect(projects).toMatchObject([{ type: 'INBOX', permissions: { project: { value: 'YES' } } }]);
+  expect(discussions).toMatchObject([{ type: 'PULSE' }]);
+  expect(undismissedNotificationCount).toBe(0);
+  expect(sequenceNumber).toBeGreaterThanOrEqual(1);
+});
+
+describe('client messages', () => {
+  test('come back to their sender, who is named only where it made the change itself', async () => {
+    const projectId = await ann.createBoard('Garden');
+    const taskId = await ann.createTask({ name: 'Dig', projectId });
+    await ann.news();
+    await ann.sync(ann.message('UPDATE_ENTITY', { type: 'TASK', id: taskId, patches: [set('status', 'COMPLETED')] }));
+    const news = await ann.news();
+    const changes = news.filter(({ type, data }) => type === 'UPDATE_ENTITY' && 'id' in data && data.id === taskId);
+    expect(changes).toMatchObject([
+      { clientId: ann.clientId, userId: ann.userId, data: { version: 2, patches: [{ path: '/status' }] } },
+      { userId: ann.userId, data: { version: 3 } },
+    ]);
+    expect(changes[1]).not.toHaveProperty('clientId');
+    expect(news.at(-1)).toMatchObject({ type: 'SYNC_RESULTS', data: { results: [{ status: 200 }] } });
+    const numbers = news.map(({ sequenceNumber }) => sequenceNumber);
+    expect(numbers).toEqual(numbers.map((_, index) => (numbers[0] ?? 0) + index));
   });
 
-  test('a task made in the inbox comes back to its sender and is there after a restart', async () => {
-    const inbox = ids((await ann.init())['projects'])[0];
-    const taskId = await ann.createTask({ name: 'Water the plants', projectId: inbox });
-    expect(await ann.update('TASK', taskId, set('name', 'Water all plants'))).toMatchObject({ status: 200 });
-    expect((await ann.init())['tasks']).toMatchObject([{ _id: taskId, name: 'Water all plants', version: 2 }]);
+  test('sent twice count once; the result is told again and the entity loaded anew', async () => {
+    const attributes = { ...taskDefaults(), _id: randomUUID(), name: 'Once', createdAt: new Date().toISOString() };
+    const batch = [
+      ann.message('CREATE_ENTITY', { type: 'TASK', attributes, version: 1 }),
+      ann.message('UPDATE_ENTITY', { type: 'TASK', id: attributes._id, patches: [] }),
+    ];
+    expect(await ann.sync(...batch)).toBe(204);
+    await ann.news();
+    expect(await ann.sync(...batch)).toBe(204);
+    expect(await ann.news()).toMatchObject([
+      { type: 'SYNC_RESULTS', data: { results: [{ messageId: batch[0]?.['_id'], status: 200 }, { status: 200 }] } },
+      { type: 'RELOAD_ENTITY', data: { id: attributes._id } },
+    ]);
+    expect(await task(ann, attributes._id)).toMatchObject({ version: 2 });
+  });
+
+  test('of an unknown client are refused as a whole, and accepted once it has registered', async () => {
+    const client = await ann.another();
+    client.clientId = randomUUID();
+    const message = client.message('ADD_CONTACTS', { emails: ['cid@example.org'] });
+    const { status, body } = await client.post('/api/v2/sync', { messages: [message], numberQueuedMessage: 1 });
+    expect({ status, body }).toEqual({ status: 400, body: { error: { code: 'CLIENT_NOT_REGISTERED' } } });
+    await client.register();
+    expect(await client.sync(message)).toBe(204);
+    expect(list((await client.init())['users']).map(({ email }) => email)).toContain('cid@example.org');
+  });
+
+  const hostile: [string, string, (boardId: string, taskId: string) => [EntityKind, string, Patch[]]][] = [
+    ['the prototype', '422', (_, id) => ['TASK', id, [set('__proto__/polluted', true)]]],
+    ['the maker', '403', (_, id) => ['TASK', id, [set('createdBy', bob.userId)]]],
+    ['rights', '403', (id) => ['PROJECT', id, [set('permissions', {})]]],
+    ['the members as a whole', '403', (id) => ['PROJECT', id, [set('members', [])]]],
+    ['a list into a text', '422', (_, id) => ['TASK', id, [set('assigned', 'everybody')]]],
+    ['an unknown state', '422', (_, id) => ['TASK', id, [set('status', 'WON')]]],
+    ['the sign-up step', '403', () => ['USER', ann.userId, [set('signupStep', null)]]],
+    ['somebody else', '403', () => ['USER', bob.userId, [set('theme', 'NEON')]]],
+    ['nothing that is there', '404', () => ['TASK', randomUUID(), [set('name', 'x')]]],
+    [
+      'a comment in another name',
+      '403',
+      (_, id) => [
+        'TASK',
+        id,
+        patches((builder) =>
+          builder.add('comments', { _id: 'c', addedBy: bob.userId, text: 'I agree', attachments: [] }),
+        ),
+      ],
+    ],
+  ];
+  test.for(hostile)('that change %s are refused with %s and hold up nobody', async ([, status, change]) => {
+    const projectId = await ann.createBoard('Garden');
+    const taskId = await ann.createTask({ name: 'Dig', projectId });
+    const before = [await task(ann, taskId), (await ann.entity('projects', projectId)).body['project']];
+    const [type, id, list] = change(projectId, taskId);
+    const refused = ann.message('UPDATE_ENTITY', { type, id, patches: list });
+    const good = ann.message('ADD_CONTACTS', { emails: ['cid@example.org'] });
+    await ann.news();
+    expect(await ann.sync(refused, good)).toBe(204);
+    const news = await ann.news();
+    const results = news.find((message) => message.type === 'SYNC_RESULTS');
+    expect(results).toMatchObject({ data: { results: [{ status: Number(status) }, { status: 200 }] } });
+    expect(news.at(-1)).toMatchObject({ type: 'RELOAD_ENTITY', data: { type, id } });
+    expect([await task(ann, taskId), (await ann.entity('projects', projectId)).body['project']]).toEqual(before);
+  });
+});
+
+describe('members of a board', () => {
+  test('see it from the invitation to the removal, with what their role allows', async () => {
+    const projectId = await ann.createBoard('Garden');
+    const taskId = await ann.createTask({ name: 'Dig', projectId });
+    expect((await bob.entity('tasks', taskId)).status).toBe(403);
+    expect(await bob.update('TASK', taskId, set('name', 'Mine'))).toMatchObject({ status: 403 });
+
+    await bob.news();
+    await invite(projectId, bob, 'READ_ONLY');
+    expect((await bob.news()).map(({ type, data }) => [type, 'type' in data && data.type])).toContainEqual([
+      'RELOAD_ENTITY',
+      'PROJECT',
+    ]);
+    expect(await task(bob, taskId)).toMatchObject({ name: 'Dig' });
+    expect(await notifications(bob)).toMatchObject([{ type: 'PROJECT', data: { type: 'MEMBER_ADDED', projectId } }]);
+    expect(await bob.update('TASK', taskId, set('name', 'Mine'))).toMatchObject({
+      status: 403,
+      error: { code: 'PERMISSION_DENIED', reasonCode: 'PERMISSION_GROUP' },
+    });
+
+    const role = patches((builder) =>
+      builder.updateByObject('members', { userId: bob.userId }, 'permissionGroup', 'DEFAULT'),
+    );
+    await ann.update('PROJECT', projectId, ...role);
+    expect(await bob.update('TASK', taskId, set('name', 'Ours'))).toMatchObject({ status: 200 });
+    // A pasted invitation changes nothing for somebody who is there already.
+    await invite(projectId, bob, 'ADMIN');
+    expect((await bob.entity('projects', projectId)).body['project']).toMatchObject({
+      members: [{ userId: ann.userId }, { userId: bob.userId, permissionGroup: 'DEFAULT' }],
+      permissions: { 'project/update/deleted': { value: 'NO' } },
+    });
+
+    await ann.update(
+      'PROJECT',
+      projectId,
+      ...patches((builder) => builder.removeByObject('members', { userId: bob.userId })),
+    );
+    expect((await bob.news()).at(-1)).toMatchObject({ type: 'CREATE_ENTITY', data: { type: 'NOTIFICATION' } });
+    await ann.update('TASK', taskId, set('name', 'Secret'));
+    expect(await bob.news()).toEqual([]);
+    expect((await bob.entity('projects', projectId)).status).toBe(403);
+    expect(ids((await bob.init({ projectIds: [projectId] }))['tasks'])).toEqual([]);
+  });
+
+  test('with sight of their own tasks only get nothing else', async () => {
+    const projectId = await ann.createBoard('Garden');
+    const [groupId, otherId] = [randomUUID(), randomUUID()];
+    for (const _id of [groupId, otherId]) await ann.create('GROUP', { ...groupDefaults(), _id, name: 'x', projectId });
+    const assigned = [{ userId: bob.userId, byUserId: ann.userId }];
+    await invite(projectId, bob, 'ASSIGNED_TASKS');
+    const own = await ann.createTask({ name: 'For Bob', projectId, groupId, assigned });
+    const other = await ann.createTask({ name: 'Not for Bob', projectId, groupId: otherId });
+    const { tasks, groups } = await bob.init({ projectIds: [projectId] });
+    expect([ids(tasks), ids(groups)]).toEqual([[own], [groupId]]);
+    expect((await bob.entity('tasks', other)).status).toBe(403);
+    await bob.news();
+    await ann.update('TASK', other, set('name', 'Still not'));
+    expect((await bob.news()).filter(({ type }) => type === 'UPDATE_ENTITY')).toEqual([]);
+  });
+
+  test('who come by address wait as pending people and find everything after signing up', async () => {
+    const projectId = await ann.createBoard('Garden');
+    const members = [
+      { _id: randomUUID(), userId: null, email: 'Eve@Example.org', fullname: 'Eve', permissionGroup: 'DEFAULT' },
+    ];
+    await ann.news();
+    expect(await ann.send('ADD_PROJECT_MEMBERS', { projectId, members })).toMatchObject({ status: 200 });
+    expect(list((await ann.init())['users'])).toContainEqual(
+      expect.objectContaining({ email: 'eve@example.org', status: 'PENDING' }),
+    );
+    const eve = await service.signUp('eve');
+    expect(ids((await eve.init())['projects'])).toContain(projectId);
+    expect(((await ann.init())['user'] as Json)['contacts']).toMatchObject([{ userId: eve.userId, status: 'CURRENT' }]);
+  });
+});
+
+describe('what follows from a change', () => {
+  test('a completed task is stamped, counted, and followed by its next turn', async () => {
+    const projectId = await ann.createBoard('Garden');
+    const dueAt = { date: '2026-01-05T00:00:00.000Z', hasTime: false };
+    const repeats = { type: 'WEEK', frequency: 1, start: dueAt };
+    const taskId = await ann.createTask({ name: 'Mow', projectId, dueAt, repeats });
+    await ann.update('TASK', taskId, set('status', 'COMPLETED'));
+    expect(await task(ann, taskId)).toMatchObject({ completedBy: ann.userId, repeats: null, archivedAt: null });
+    const { user, tasks } = await ann.init({ projectIds: [projectId] });
+    expect(user).toMatchObject({ completedTasksAchievementCurrentCount: 1 });
+    const next = list(tasks).find(({ _id }) => _id !== taskId);
+    expect(next).toMatchObject({ name: 'Mow', status: 'NOT_STARTED', repeats });
+    expect(String(record(next?.['dueAt'])['date']) > new Date().toISOString().slice(0, 10)).toBe(true);
+  });
+
+  test('dependent tasks make way where the board wants it', async () => {
+    const projectId = await ann.createBoard('Garden');
+    await ann.update('PROJECT', projectId, set('autoUpdateDependantTaskDates', true));
+    const day = (date: number): Json => ({
+      date: `2026-03-${String(date).padStart(2, '0')}T00:00:00.000Z`,
+      hasTime: false,
+    });
+    const first = await ann.createTask({ name: 'Dig', projectId, startAt: day(2), dueAt: day(3) });
+    const second = await ann.createTask({ name: 'Plant', projectId, startAt: day(4), dueAt: day(5) });
+    await ann.create('DEPENDENCY', { projectId, predecessorTaskId: first, successorTaskId: second });
+    await ann.update('TASK', first, set('dueAt', day(9)));
+    expect(await task(ann, second)).toMatchObject({ startAt: day(10), dueAt: day(11) });
+  });
+
+  test('a deleted board is out of sight with all that stands on it, and whole when that is undone', async () => {
+    const projectId = await ann.createBoard('Garden');
+    const taskId = await ann.createTask({
+      name: 'Dig',
+      projectId,
+      assigned: [{ userId: ann.userId, byUserId: ann.userId }],
+    });
+    await ann.update('PROJECT', projectId, set('deleted', true));
+    expect([(await ann.entity('tasks', taskId)).status, ids((await ann.init())['tasks'])]).toEqual([403, []]);
+    await ann.update('PROJECT', projectId, set('deleted', false));
+    expect(ids((await ann.init())['tasks'])).toEqual([taskId]);
+  });
+});
+
+describe('chats', () => {
+  test('reach somebody who has never seen them, and make both people contacts', async () => {
+    await invite(await ann.createBoard('Garden'), bob);
+    const members = [ann, bob].map(({ userId }) => ({
+      userId,
+      addedBy: ann.userId,
+      addedAt: new Date().toISOString(),
+    }));
+    const discussionId = await ann.create('DISCUSSION', { type: 'ONE_TO_ONE', name: '', members });
+    await ann.create('DISCUSSION_MESSAGE', { discussionId, text: 'Hello', notifiedUsers: [{ userId: bob.userId }] });
+    const { user, discussions, discussionMessages } = await bob.init();
+    expect(user).toMatchObject({
+      discussions: { [discussionId]: { lastInteractedAt: expect.any(String) } },
+      contacts: [{ userId: ann.userId }],
+    });
+    expect(ids(discussions)).toContain(discussionId);
+    expect(discussionMessages).toMatchObject([{ text: 'Hello', createdBy: ann.userId, type: 'USER' }]);
+    expect((await notifications(bob)).map(({ type }) => type)).toContain('DISCUSSION_MENTION');
+    const seen = patches((builder) =>
+      builder.updateByKey(
+        'discussions',
+        discussionId,
+        'lastSeenDiscussionMessageCreatedAt',
+        '2026-01-01T00:00:00.000Z',
+      ),
+    );
+    await bob.update('USER', bob.userId, ...seen);
+    expect((await ann.entity('discussions', discussionId)).body['discussion']).toMatchObject({
+      lastSeenDiscussionMessageCreatedAts: { [bob.userId]: '2026-01-01T00:00:00.000Z' },
+    });
+  });
+
+  test('take in only people whom their maker knows', async () => {
+    const members = [ann, bob].map(({ userId }) => ({
+      userId,
+      addedBy: ann.userId,
+      addedAt: new Date().toISOString(),
+    }));
+    await expect(ann.create('DISCUSSION', { type: 'MULTI_USER', name: 'Spam', members })).rejects.toThrow('403');
+    expect(await bob.news()).toEqual([]);
+  });
+});
+
+describe('notifications', () => {
+  test('tell of a task once, with everything that has happened since', async () => {
+    const projectId = await ann.createBoard('Garden');
+    await invite(projectId, bob);
+    const taskId = await ann.createTask({ name: 'Dig', projectId });
+    const entry = { userId: bob.userId, byUserId: ann.userId };
+    await ann.update('TASK', taskId, ...patches((builder) => builder.add('assigned', entry, { userId: bob.userId })));
+    const comment = {
+      _id: randomUUID(),
+      addedBy: ann.userId,
+      addedAt: '',
+      text: 'Deep!',
+      attachments: [],
+      notifiedUsers: [],
+    };
+    await ann.update('TASK', taskId, ...patches((builder) => builder.add('comments', comment)));
+    const [latest, ...older] = (await notifications(bob)).filter(({ type }) => type === 'TASK');
+    expect(older).toEqual([]);
+    const items = list(record(latest?.['data'])['taskFeedItems']).map(({ taskFeedItemId }) => taskFeedItemId);
+    const feed = list((await bob.init())['taskFeedItems']).filter(({ _id }) => items.includes(_id));
+    expect(new Set(feed.map(({ type }) => type))).toEqual(new Set(['UPDATE_ASSIGNED_ADD', 'UPDATE_COMMENTS_ADD']));
+  });
+
+  test('remind a person once, when the time has come, and follow the date', async () => {
+    const minute = 60_000;
+    const at = (minutes: number): Json => ({
+      date: new Date(Date.now() + minutes * minute).toISOString(),
+      hasTime: true,
+    });
+    const taskId = await ann.createTask({ name: 'Call', dueAt: at(60) });
+    await ann.create('DATE_REMINDER', {
+      type: 'TASK_DUE',
+      entityId: taskId,
+      data: {},
+      remindBeforeDuration: 10,
+      remindBeforeType: 'MINUTES',
+      remindBeforeAtTime: null,
+    });
+    await ann.create('REMINDER', { taskId, remindAt: at(5), notes: 'Find the number' });
+    const remindersAfter = async (minutes: number): Promise<unknown[]> => {
+      service.clock.aheadMs = minutes * minute;
+      service.core.tick();
+      service.core.tick();
+      return (await notifications(ann)).map(({ data }) => (data as Json)['notes'] ?? 'due');
+    };
+    expect(await remindersAfter(1)).toEqual([]);
+    expect(await remindersAfter(6)).toEqual(['Find the number']);
+    await ann.update('TASK', taskId, set('dueAt', at(120)));
+    expect(await remindersAfter(55)).toEqual(['Find the number']);
+    expect(new Set(await remindersAfter(111))).toEqual(new Set(['Find the number', 'due']));
   });
 });

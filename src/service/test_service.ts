@@ -16,6 +16,8 @@ export interface TestService {
   service: Service;
   url: string;
   logged: string[];
+  /** How far the service's clock is ahead. */
+  clock: { aheadMs: number };
   signUp(name: string): Promise<TestClient>;
   close(): void;
 }
@@ -33,8 +35,9 @@ export async function startTestService(
   signupSteps: string[] = [],
 ): Promise<TestService> {
   const logged: string[] = [];
+  const clock = { aheadMs: 0 };
   const core = new Core(storage, {
-    now: () => new Date().toISOString(),
+    now: () => new Date(Date.now() + clock.aheadMs).toISOString(),
     newId: () => randomUUID(),
     report: (text, error) => logged.push(`${text} ${error instanceof Error ? (error.stack ?? '') : ''}`),
   });
@@ -48,6 +51,7 @@ export async function startTestService(
     service,
     url,
     logged,
+    clock,
     signUp: async (name) => {
       const credentials = { email: `${name}@example.org`, password: 'correct horse' };
       const client = new TestClient(url);

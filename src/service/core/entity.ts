@@ -1,8 +1,14 @@
 import type { CommonFields, EntityFields, EntityKind, EntityRecord } from '../../shared/protocol/kinds';
 import type { StoredEntity } from './storage';
 
-/** An entity as the service stores it: notifications and jobs also name the one person who sees them. */
-export type Entity<K extends EntityKind = EntityKind> = Readonly<EntityRecord<K> & { userId?: string }>;
+/** An entity as the service stores it: notifications also name the one person who sees them. */
+export type Entity<K extends EntityKind = EntityKind> = Readonly<EntityRecord<K> & ServiceFields>;
+
+interface ServiceFields {
+  userId?: string;
+  /** A reminder has done its work, or has none to do. */
+  processed?: boolean;
+}
 
 /** An entity together with its kind: testing the kind tells the fields. */
 export type Held<K extends EntityKind = EntityKind> = { [P in K]: { readonly kind: P; readonly entity: Entity<P> } }[K];
@@ -38,7 +44,7 @@ export const commonFields = (id: string, now: string): CommonFields => ({
 export const projectIdIn = (text: string): string | undefined => /"projectId":(?:"([\w-]+)"|null)/.exec(text)?.[1];
 
 /** What the maker of an entity gives; the common fields are added where they are missing. */
-export type NewEntity<K extends EntityKind> = EntityFields[K] & Partial<CommonFields> & { userId?: string };
+export type NewEntity<K extends EntityKind> = EntityFields[K] & Partial<CommonFields> & ServiceFields;
 
 /** One step of an entity: made, when there is nothing before it, or changed. */
 export type Step<K extends EntityKind = EntityKind> = {

@@ -16,6 +16,9 @@ const peopleOfTask = ({ createdBy, assigned }: Entity<'TASK'>): Value[] => [crea
 
 const isRunning = ({ status }: { status: string }): boolean => status !== 'COMPLETED' && status !== 'CANCELLED';
 
+const dueReminder = ({ processed, remindAt }: Entity<'REMINDER' | 'DATE_REMINDER'>): Values =>
+  processed || !remindAt ? [] : [['all', remindAt.date]];
+
 const lists = {
   TASK: {
     projectId: (task) => [[task.projectId, archiveSort(task)]],
@@ -80,10 +83,12 @@ const lists = {
   REMINDER: {
     user: ({ userId }) => [userId],
     taskId: ({ taskId }) => [taskId],
+    due: dueReminder,
   },
   DATE_REMINDER: {
     user: ({ userId }) => [userId],
     entityId: ({ entityId }) => [entityId],
+    due: dueReminder,
   },
   FROG: { user: ({ createdBy }) => [createdBy], taskId: ({ taskId }) => [taskId] },
   USER_TASK_DATA: { taskId: ({ taskId }) => [taskId] },

@@ -2,8 +2,10 @@ import type { Step } from './entity';
 import { afterBoard, stampBoard } from './rules/board';
 import { afterElement, afterGroup, afterPaperItem } from './rules/contents';
 import { afterDiscussion, afterDiscussionMessage } from './rules/discussion';
+import { afterReminder, judgeDateReminder } from './rules/reminder';
 import { afterDependency, afterTask } from './rules/task';
-import { afterUser } from './rules/user';
+import { afterMeeting } from './rules/meeting';
+import { afterTeam, afterUser } from './rules/user';
 import type { Work } from './work';
 
 /**
@@ -41,13 +43,21 @@ export function rulesAfter(work: Work, step: Step): void {
     case 'USER':
       afterUser(work, step.before, step.after);
       break;
+    case 'REMINDER':
+      afterReminder(work, step.before, step.after);
+      break;
+    case 'DATE_REMINDER':
+      judgeDateReminder(work, step.after);
+      break;
     case 'USER_GROUP':
+      afterTeam(work, step.before, step.after);
+      break;
     case 'VIDEO_MEETING':
+      afterMeeting(work, step.before, step.after);
+      break;
     case 'FOLDER':
     case 'NOTIFICATION':
     case 'TASK_FEED_ITEM':
-    case 'REMINDER':
-    case 'DATE_REMINDER':
     case 'USER_TASK_DATA':
     case 'IMPORT_JOB':
     case 'EXPORT_JOB':

@@ -120,7 +120,8 @@ export function readersOf(lookup: Lookup, { kind, entity }: Held): string[] {
         ? readersOfDiscussion(lookup, lookup.find('DISCUSSION', entity.entityId))
         : readersOfBoard(lookup, findBoard(lookup, entity.entityId)?.entity);
     case 'TASK_FEED_ITEM':
-      return entity.taskId
+      // The board that a task has left is told of it too.
+      return entity.taskId && entity.type !== 'UPDATE_PROJECT_ID_SOURCE'
         ? readersOfTask(lookup, lookup.find('TASK', entity.taskId))
         : readersOfBoard(lookup, lookup.find('PROJECT', entity.projectId));
     case 'USER':

@@ -133,10 +133,12 @@ export function createService({ core, settings, log, writeClientLog, more = {} }
         core.environment.report(place, error);
         sendError(response, 500, { code: 'UNKNOWN_ERROR' });
       }
-      // What is left of a body that nobody wants would be taken for the next request.
-      if (!request.complete) response.once('finish', () => request.destroy());
+      // The rest of the body is read and dropped: a connection closed with unread bytes loses the answer.
+      request.resume();
     });
   });
+  // Nobody needs longer for the largest request from the same machine.
+  server.requestTimeout = 60_000;
   server.on('clientError', (_, socket) => {
     if (socket.writable) socket.end('HTTP/1.1 400 \r\nConnection: close\r\n\r\n');
   });

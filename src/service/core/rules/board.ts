@@ -8,6 +8,8 @@ import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import { type BoardKind, type Entity, type Held, held, isBoard, type Step } from '../entity';
+import { projectHappenings, writeFeed } from '../feed';
+import { notifyOfBoard } from '../notify';
 import { homeOf, isContent } from '../rights';
 import { isAssigned, memberIds } from '../sight';
 import type { Work } from '../work';
@@ -16,7 +18,9 @@ type Member = Readonly<BoardMember>;
 
 export function afterBoard(work: Work, step: Step<BoardKind>): void {
   const { kind, before, after } = step;
+  if (kind === 'PROJECT') writeFeed(work, null, after._id, projectHappenings(work, step.before, step.after));
   if (!before) return;
+  tellMembers(work, held<BoardKind>(kind, after), before);
   if (after.deleted) {
     if (!before.deleted) afterBoardDeletion(work, step);
     return;
@@ -27,6 +31,23 @@ export function afterBoard(work: Work, step: Step<BoardKind>): void {
   }
   if (kind === 'PROJECT') afterProject(work, before, step.after);
   if (kind === 'PAPER') afterPaper(work, before, step.after);
+}
+
+/** Who came, went or got another role is told; the members of a map's task board hear it of the map. */
+function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>['after']): void {
+  const { members } = board.entity;
+  if (members === before.members || (board.kind === 'PROJECT' && board.entity.parentBoardId)) return;
+  const old = new Map(before.members.map((member) => [member.userId, member.permissionGroup]));
+  const added = members.filter(({ userId }) => !old.has(userId)).map(({ userId }) => userId);
+  notifyOfBoard(work, board, added, 'MEMBER_ADDED');
+  const left = memberIds(before).filter((id) => !members.some(({ userId }) => userId === id));
+  notifyOfBoard(work, board, left, 'MEMBER_REMOVED');
+  for (const { userId, permissionGroup } of members) {
+    const former = old.get(userId);
+    if (former && former !== permissionGroup) {
+      notifyOfBoard(work, board, [userId], 'MEMBER_PERMISSION_GROUP_UPDATED', permissionGroup);
+    }
+  }
 }
 
 /** What stands on a deleted board is out of sight with it, and back when the deletion is undone. */

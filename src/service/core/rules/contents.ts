@@ -2,11 +2,15 @@ import { archiveStamps } from '../../../shared/derive/archive';
 import { handedDownArchive, handedDownStyle } from '../../../shared/derive/group';
 import { changesAfterDeletion, changesAfterMove, type PaperItemSource } from '../../../shared/derive/paper_item';
 import { changesAfterElementDeletion } from '../../../shared/derive/project_board_item';
-import type { Entity } from '../entity';
+import { type Entity, held } from '../entity';
+import { groupHappenings, writeFeed } from '../feed';
+import { notifyMentionedOnBoard } from '../notify';
+import { readersOf } from '../sight';
 import type { Work } from '../work';
 
 /** A category hands its style and its place in the archive down to those below it, level by level. */
 export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, after: Entity<'GROUP'>): void {
+  writeFeed(work, null, after.projectId, groupHappenings(before, after));
   if (!before) return;
   const children = (): Entity<'GROUP'>[] => work.linked('GROUP.parentId', after._id);
   if (before.style !== after.style) {
@@ -33,6 +37,8 @@ export function afterPaperItem(
   after: Entity<'PAPER_ITEM'>,
 ): void {
   if (!before) return;
+  const item = held('PAPER_ITEM', after);
+  notifyMentionedOnBoard(work, item, before, readersOf(work, item));
   if (after.deleted && !before.deleted) {
     work.apply(changesAfterDeletion(after._id, paperItemsOf(work)), { isWhole: true });
   }
@@ -47,7 +53,10 @@ export function afterElement(
   after: Entity<'PROJECT_BOARD_ITEM'>,
 ): void {
   const childrenOf = (id: string): Entity<'PROJECT_BOARD_ITEM'>[] => work.linked('PROJECT_BOARD_ITEM.parentId', id);
-  if (before && after.deleted && !before.deleted) {
+  if (!before) return;
+  const item = held('PROJECT_BOARD_ITEM', after);
+  notifyMentionedOnBoard(work, item, before, readersOf(work, item));
+  if (after.deleted && !before.deleted) {
     work.apply(changesAfterElementDeletion(after._id, childrenOf), { isWhole: true });
   }
 }

@@ -1,16 +1,88 @@
+import { isEqual } from '../../../shared/json';
 import { memberPatchesAfterMessage, newestMessagePatches } from '../../../shared/derive/discussion';
-import type { Entity } from '../entity';
+import type { DiscussionMessageData, DiscussionNoticeType } from '../../../shared/protocol/fields/discussion_message';
+import { type Entity, held } from '../entity';
+import { entityXml, userXml } from '../markup';
+import { actorXml, discussionNameData, notify, notifyOfDiscussion } from '../notify';
 import { acquaint } from '../people';
-import { readersOf, memberIds } from '../sight';
+import { memberIds, readersOf } from '../sight';
 import type { Work } from '../work';
 
 type Discussion = Entity<'DISCUSSION'>;
 
+/** Writes into the chat what has happened to it. */
+export function writeNotice(
+  work: Work,
+  discussionId: string,
+  type: DiscussionNoticeType,
+  text: string,
+  data: DiscussionMessageData = {},
+): void {
+  const notice = { type, i18nCompatible: true, sourceUserEntityXml: actorXml(work), ...data };
+  work.create('DISCUSSION_MESSAGE', {
+    discussionId,
+    type: 'NOTICE',
+    createdBy: work.actor.userId,
+    text,
+    data: notice,
+    notifiedUsers: [],
+    reactions: [],
+    replyDiscussionMessageId: null,
+  });
+}
+
 export function afterDiscussion(work: Work, before: Discussion | undefined, after: Discussion): void {
-  if (before || after.type !== 'ONE_TO_ONE') return;
-  for (const id of memberIds(after)) {
-    for (const otherId of memberIds(after)) acquaint(work, id, otherId);
+  const { _id: id, type } = after;
+  const user = actorXml(work);
+  if (!before) {
+    if (type === 'ONE_TO_ONE') {
+      const [first, second] = memberIds(after);
+      if (first && second) acquaint(work, first, second);
+    }
+    if (type !== 'MULTI_USER') return;
+    writeNotice(work, id, 'CREATED', `${user} created chat`);
+    notifyOfDiscussion(work, after, memberIds(after), 'CREATED');
+    return;
   }
+  if (after.deleted || type === 'PULSE') return;
+  const names = (list: readonly string[]): string[] => list.map((userId) => userXml(work.find('USER', userId)));
+  const added = memberIds(after).filter((userId) => !memberIds(before).includes(userId));
+  const removed = memberIds(before).filter((userId) => !memberIds(after).includes(userId));
+  if (added.length) {
+    const userEntites = names(added);
+    writeNotice(work, id, 'MEMBER_ADDED', `${userEntites.join(', ')} joined`, { userEntites });
+    notifyOfDiscussion(work, after, added, 'MEMBER_ADDED');
+  }
+  if (removed.length) {
+    const userEntites = names(removed);
+    writeNotice(work, id, 'MEMBER_REMOVED', `${userEntites.join(', ')} left`, { userEntites });
+    notifyOfDiscussion(work, after, removed, 'MEMBER_REMOVED');
+  }
+  if (before.name !== after.name) {
+    const [oldXml, newXml] = [before.name, after.name].map((name) => entityXml('DISCUSSION', id, name, true));
+    writeNotice(work, id, 'NAME_UPDATED', `${user} changed name from ${oldXml} to ${newXml}`, {
+      discussionNameData: discussionNameData(work, after),
+      oldDiscussionNameData: discussionNameData(work, before),
+    });
+  }
+  if (before.avatarUrl !== after.avatarUrl) {
+    const { avatarUrl } = after;
+    const text = `${user} ${avatarUrl ? 'changed' : 'removed'} chat image`;
+    writeNotice(work, id, 'AVATAR_UPDATED', text, { avatarUrl });
+  }
+  noteAttachments(work, before, after);
+}
+
+/** Files that come with a message carry its id; the others would go unseen. */
+function noteAttachments(work: Work, before: Discussion, after: Discussion): void {
+  if (isEqual(before.attachments, after.attachments)) return;
+  const old = new Set(before.attachments.map(({ _id }) => _id));
+  const attachmentIds = after.attachments
+    .filter((attachment) => !old.has(attachment._id) && !Reflect.get(attachment, 'discussionMessageId'))
+    .map(({ _id }) => _id);
+  if (attachmentIds.length === 0) return;
+  const files = attachmentIds.length === 1 ? '1 attachment' : `${attachmentIds.length} attachments`;
+  writeNotice(work, after._id, 'ATTACHMENT_ADDED', `${actorXml(work)} uploaded ${files}`, { attachmentIds });
 }
 
 /** A message brings the chat up for every member; without it the receiver of a first message never sees the chat. */
@@ -22,13 +94,38 @@ export function afterDiscussionMessage(
   const discussion = work.find('DISCUSSION', message.discussionId);
   if (before || !discussion) return;
   const { _id: id } = discussion;
-  work.apply([{ type: 'DISCUSSION', id, patches: newestMessagePatches(discussion, message.createdAt) }], {
-    isWhole: true,
-  });
-  for (const userId of readersOf(work, { kind: 'DISCUSSION', entity: discussion })) {
+  const patches = newestMessagePatches(discussion, message.createdAt);
+  work.apply([{ type: 'DISCUSSION', id, patches }], { isWhole: true });
+  for (const userId of readersOf(work, held('DISCUSSION', discussion))) {
     const user = work.find('USER', userId);
     if (!user) continue;
-    const patches = memberPatchesAfterMessage(user, discussion, work.actor.now);
-    work.apply([{ type: 'USER', id: userId, patches }], { isWhole: true });
+    const marks = memberPatchesAfterMessage(user, discussion, work.actor.now);
+    work.apply([{ type: 'USER', id: userId, patches: marks }], { isWhole: true });
+  }
+  if (message.type === 'USER') notifyOfMessage(work, discussion, message);
+}
+
+function notifyOfMessage(work: Work, discussion: Discussion, message: Entity<'DISCUSSION_MESSAGE'>): void {
+  const isPulse = discussion.type === 'PULSE';
+  const { replyDiscussionMessageId } = message;
+  const data = {
+    discussionId: discussion._id,
+    discussionMessageId: message._id,
+    ...(replyDiscussionMessageId && { replyDiscussionMessageId }),
+  };
+  const mentioned = message.notifiedUsers.map(({ userId }) => userId);
+  const user = actorXml(work);
+  notify(work, mentioned, {
+    type: isPulse ? 'PULSE_MENTION' : 'DISCUSSION_MENTION',
+    data,
+    text: `${user} mentioned you in ${isPulse ? 'the pulse' : 'a chat message'}.`,
+  });
+  const post = isPulse ? work.find('DISCUSSION_MESSAGE', replyDiscussionMessageId) : undefined;
+  if (post?.createdBy && !mentioned.includes(post.createdBy)) {
+    notify(work, [post.createdBy], {
+      type: 'PULSE',
+      data: { ...data, type: 'COMMENT_ADDED' },
+      text: `${user} answered your pulse.`,
+    });
   }
 }

@@ -6,9 +6,14 @@ import { membersOnly, patchesAfterAssignment } from '../../../shared/derive/task
 import { nextTaskOf } from '../../../shared/derive/task_repeat';
 import { achievementPatches, frogCompletion, patchesAfterStatusChange } from '../../../shared/derive/task_status';
 import { knownTagPatches, taskExchangePatches } from '../../../shared/derive/user';
-import type { Entity } from '../entity';
-import { isMember, memberIds } from '../sight';
+import type { TaskFeedItemType } from '../../../shared/protocol/fields/task_feed_item';
+import { type Entity, held } from '../entity';
+import { taskHappenings, writeFeed } from '../feed';
+import { entityXml } from '../markup';
+import { actorXml, notify, notifyMentionedInTask, notifyOfTask } from '../notify';
+import { isMember, memberIds, readersOf } from '../sight';
 import type { Work } from '../work';
+import { judgeRemindersOf } from './reminder';
 
 type Task = Entity<'TASK'>;
 
@@ -17,6 +22,7 @@ export const timeZoneOf = (work: Work, userId = work.actor.userId): string =>
 
 export function afterTask(work: Work, before: Task | undefined, after: Task): void {
   if (after.deleted) return;
+  tellStory(work, before, after);
   const id = after._id;
   if (before && before.status !== after.status) afterStatus(work, before, after);
   keepMembersOnly(work, id);
@@ -27,6 +33,7 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
     const reminders = work.linked('DATE_REMINDER.entityId', id);
     const settingsOf = (userId: string): Entity<'USER'>['settings'] => work.find('USER', userId)?.settings ?? {};
     work.apply(remindersAfterTaskChange(before, after, reminders, settingsOf), { isWhole: true });
+    judgeRemindersOf(work, id);
   }
   if (before && !(isEqual(before.startAt, after.startAt) && isEqual(before.dueAt, after.dueAt))) {
     shiftDependants(work, id);
@@ -37,6 +44,38 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
     work.apply([{ type: 'USER', id: actor._id, patches: knownTagPatches(actor, tags) }], { isWhole: true });
   }
   noteExchange(work, task);
+}
+
+/** Writes the change into the task's history, and tells the people whom it concerns. */
+function tellStory(work: Work, before: Task | undefined, after: Task): void {
+  const items = writeFeed(work, after._id, after.projectId, taskHappenings(work, before, after));
+  const readers = readersOf(work, held('TASK', after));
+  const ofType = (type: TaskFeedItemType): Entity<'TASK_FEED_ITEM'>[] => items.filter((item) => item.type === type);
+  const old = new Set(before?.assigned.map(({ userId }) => userId));
+  const assigned = after.assigned.map(({ userId }) => userId).filter((id) => !old.has(id) && readers.includes(id));
+  notifyOfTask(work, after, assigned, before ? ofType('UPDATE_ASSIGNED_ADD') : items);
+  const mentioned = notifyMentionedInTask(work, before ?? { comments: [] }, after, items, readers);
+  const told = new Set([...assigned, ...mentioned]);
+  const following = after.followers.map(({ userId }) => userId).filter((id) => readers.includes(id) && !told.has(id));
+  const completions = after.status === 'COMPLETED' ? ofType('UPDATE_STATUS') : [];
+  notifyOfTask(work, after, following, [...ofType('UPDATE_COMMENTS_ADD'), ...completions]);
+  if (before) notifyOfCongrats(work, before, after);
+}
+
+function notifyOfCongrats(work: Work, before: Task, after: Task): void {
+  const { _id: taskId, name: taskName, completedBy, congrats } = after;
+  if (!completedBy || congrats.length <= before.congrats.length) return;
+  const users = congrats.flatMap(({ userId }) => work.find('USER', userId) ?? []);
+  notify(work, [completedBy], {
+    type: 'CONGRATS',
+    data: {
+      taskId,
+      taskName,
+      congratsUserIds: users.map(({ _id }) => _id),
+      congratsUserNames: users.map(({ fullname }) => fullname),
+    },
+    text: `${actorXml(work)} congratulated you on completing ${entityXml('TASK', taskId, taskName)}.`,
+  });
 }
 
 function afterStatus(work: Work, before: Task, after: Task): void {
@@ -81,6 +120,7 @@ function shiftDependants(work: Work, taskId: string): void {
     })),
     { isWhole: true },
   );
+  for (const shift of shifts) judgeRemindersOf(work, shift.taskId);
 }
 
 export function afterDependency(
@@ -88,7 +128,13 @@ export function afterDependency(
   before: Entity<'DEPENDENCY'> | undefined,
   after: Entity<'DEPENDENCY'>,
 ): void {
-  if (!before) shiftDependants(work, after.predecessorTaskId);
+  if (before) return;
+  shiftDependants(work, after.predecessorTaskId);
+  const predecessor = work.find('TASK', after.predecessorTaskId);
+  if (!predecessor) return;
+  const text = `Depends on ${entityXml('TASK', predecessor._id, predecessor.name)}.`;
+  const data = { value: after._id };
+  writeFeed(work, after.successorTaskId, after.projectId, [{ type: 'DEPENDENCY_CREATE', text, data }]);
 }
 
 /** Both sides of a task that one person gave to another find it marked as changed. */

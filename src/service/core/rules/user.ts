@@ -1,9 +1,41 @@
 import { lastSeenChanges } from '../../../shared/derive/discussion';
 import type { Entity } from '../entity';
+import { entityXml } from '../markup';
+import { actorXml, notify } from '../notify';
+import { memberIds } from '../sight';
 import type { Work } from '../work';
 
 export function afterUser(work: Work, before: Entity<'USER'> | undefined, after: Entity<'USER'>): void {
   if (!before || before.discussions === after.discussions) return;
   const changes = lastSeenChanges(after._id, before.discussions, after.discussions);
   work.apply(changes, { isWhole: true });
+}
+
+export function afterTeam(work: Work, before: Entity<'USER_GROUP'> | undefined, after: Entity<'USER_GROUP'>): void {
+  if (after.deleted) return;
+  const user = actorXml(work);
+  const team = entityXml('USER_GROUP', after._id, after.name);
+  const [old, now] = [before ? memberIds(before) : [], memberIds(after)];
+  const tell = (userIds: string[], type: string, word: string): void =>
+    notify(work, userIds, {
+      type: 'USER_GROUP',
+      data: {
+        type,
+        userGroupId: after._id,
+        userGroupEntityXml: team,
+        sourceUserEntityXml: user,
+        addedByUserEntityXml: user,
+      },
+      text: `${user} ${word} group ${team}.`,
+    });
+  tell(
+    now.filter((id) => !old.includes(id)),
+    'MEMBER_ADDED',
+    'added you to',
+  );
+  tell(
+    old.filter((id) => !now.includes(id)),
+    'MEMBER_REMOVED',
+    'removed you from',
+  );
 }

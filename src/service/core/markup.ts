@@ -1,0 +1,34 @@
+import { escapeHtml } from '../../shared/html_text';
+import type { UserDate } from '../../shared/protocol/fields/user_date';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { Entity } from './entity';
+
+/** Texts that name entities: clients put the current names in place of those written here. */
+
+const contentTypes = {
+  USER: 'USER_NAME',
+  TASK: 'TASK_NAME',
+  GROUP: 'GROUP_NAME',
+  PROJECT: 'PROJECT_NAME',
+  PAPER: 'PAPER_NAME',
+  PAPER_ITEM: 'PAPER_ITEM_TEXT',
+  PROJECT_BOARD: 'PROJECT_BOARD_NAME',
+  PROJECT_BOARD_ITEM: 'PROJECT_BOARD_ITEM_TEXT',
+  DISCUSSION: 'DISCUSSION_NAME',
+  USER_GROUP: 'USER_GROUP_NAME',
+} as const satisfies Partial<Record<EntityKind, string>>;
+type NamedKind = keyof typeof contentTypes;
+
+/** With `isFixed` the name stays as it is now, even when the entity is renamed. */
+export const entityXml = (type: NamedKind, id: string, name: string, isFixed = false): string =>
+  `<entity type="${type}" id="${escapeHtml(id)}"${isFixed ? '' : ` dynamiccontenttype="${contentTypes[type]}"`}>` +
+  `${escapeHtml(name)}</entity>`;
+
+export const userXml = (user: Entity<'USER'> | undefined): string =>
+  user ? entityXml('USER', user._id, user.fullname) : 'Somebody';
+
+export const valueXml = (value: unknown): string =>
+  `<value>${escapeHtml(typeof value === 'string' || typeof value === 'number' ? String(value) : '')}</value>`;
+
+export const dateXml = ({ date, hasTime, hideTime = false }: UserDate): string =>
+  `<userdate date="${escapeHtml(date)}" hasTime="${hasTime}" hideTime="${hideTime}"></userdate>`;
