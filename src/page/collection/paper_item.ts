@@ -126,9 +126,9 @@ export class CollectionPaperItem extends Collection<PaperItem, CollectionPaperIt
     return this.filtered((item) => item.getTaskIds().length > 0);
   }
 
-  /** Main branches have the depth 1. */
+  /** Levels from the central idea as the layout counted them: positive on its right, negative on its left. */
   filterByDepth(depth: number): this {
-    return this.filtered((item) => this.getParentIds(item).length === depth);
+    return this.filtered(({ marks }) => marks.depth === depth);
   }
 
   /** The items of one column. Places are worked out with fractions, so less than half a unit apart counts as equal. */
@@ -145,7 +145,7 @@ export class CollectionPaperItem extends Collection<PaperItem, CollectionPaperIt
   }
 
   orderByY(): this {
-    return this.sorted((item) => item.getY());
+    return this.sorted((item) => item.getAbsoluteY() ?? item.getY());
   }
 
   /** Down the right side and up the left side, as the main branches stand around the central idea. */

@@ -110,8 +110,8 @@ export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
   constructor(attributes?: Partial<Attributes>) {
     if (!attributes) throw new Error('No properties defined for model');
     const { type, projectBoardId } = attributes;
-    if (!type) throw new Error(`No type defined for model=${JSON.stringify(attributes)}`);
-    if (!projectBoardId) throw new Error(`No projectBoardId defined for model=${JSON.stringify(attributes)}`);
+    if (!type) throw new Error(`No type defined for model=${idsOf(attributes)}`);
+    if (!projectBoardId) throw new Error(`No projectBoardId defined for model=${idsOf(attributes)}`);
     super('PROJECT_BOARD_ITEM', { type, projectBoardId, ...defaults() }, attributes);
   }
 
@@ -299,3 +299,7 @@ export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
     return this.get(key).some((entry) => entry._id === _id);
   }
 }
+
+/** What may stand in a log: a record's ids, never its texts. */
+const idsOf = ({ _id, projectBoardId, parentId }: Partial<Attributes>): string =>
+  JSON.stringify({ _id, projectBoardId, parentId });

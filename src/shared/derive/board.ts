@@ -16,6 +16,10 @@ export const lastUpdatedStamps = (entity: Updated, { userId, now }: Acting): Pat
     ? []
     : [updatePatch('lastUpdatedBy', userId), updatePatch('lastUpdatedAt', now)];
 
+/** An archived map is no longer shown to the public; bringing it back does not publish it again. */
+export const visibilityAfterArchive = (isArchived: boolean): Patch[] =>
+  isArchived ? [updatePatch('visibility', 'PRIVATE')] : [];
+
 /** The task board that holds the tasks of a map's branches is archived, brought back and renamed with the map. */
 export function linkedProjectChange(
   paper: Readonly<EntityRecord<'PAPER'>>,

@@ -97,8 +97,8 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
     if (!attributes) throw new Error('No properties defined for model');
     const type = attributes.type;
     const paperId = attributes.paperId;
-    if (!type) throw new Error(`No type defined for model=${JSON.stringify(attributes)}`);
-    if (!paperId) throw new Error(`No paperId defined for model=${JSON.stringify(attributes)}`);
+    if (!type) throw new Error(`No type defined for model=${idsOf(attributes)}`);
+    if (!paperId) throw new Error(`No paperId defined for model=${idsOf(attributes)}`);
     super('PAPER_ITEM', { type, paperId, ...defaults(), ...kindDefaults }, attributes);
   }
 
@@ -139,7 +139,7 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
     return this.get('text');
   }
 
-  getRichText(): RichTextDocument | string {
+  getRichText(): RichTextDocument | string | null {
     return this.get('richText');
   }
 
@@ -155,6 +155,7 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
   hasText(): boolean {
     const document = this.getRichText();
     if (typeof document === 'string') return textOfHtml(document).trim() !== '';
+    if (!document) return false;
     return document.blocks.some(({ text }) => text.trim() !== '');
   }
 
@@ -305,6 +306,9 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
     if (patches.length) entityManager.updateEntity({ entity: this.entity, patches, sendToServer });
   }
 }
+
+/** What may stand in a log: a record's ids, never its texts. */
+const idsOf = ({ _id, paperId, parentId }: PaperItemAttributes): string => JSON.stringify({ _id, paperId, parentId });
 
 export const isFinitePoint = (point: Partial<Point> | null | undefined): point is Point =>
   Number.isFinite(point?.x) && Number.isFinite(point?.y);

@@ -95,7 +95,7 @@ export interface PaperItemFields {
   zindex: number;
   text: string;
   /** Older records hold it as HTML; empty when there is none. */
-  richText: RichTextDocument | string;
+  richText: RichTextDocument | string | null;
   textProperties: TextProperties | null;
   textColour: string | null;
   fillEndColour: string | null;
