@@ -6,22 +6,30 @@ export interface Owner {
   followUps?: FollowUp[];
 }
 
+/** Which of the changes that rules make here, in answer to a change, are taken over. */
+type Taken = 'all' | 'deletions' | 'none';
+
 /**
- * Knows which own edit a local change follows from. Rules run inside the change that they answer; models stamp what belongs to an
- * edit right after it, in the same turn of the page. What follows from an edit goes with its result.
+ * Knows what a local change follows from. Rules run inside the change that they answer; models stamp what belongs to an edit right
+ * after it, in the same turn of the page. What follows from an own edit goes with its result.
  */
 export class EditContext {
-  #inside: { readonly owner: Owner | undefined } | undefined;
+  #inside: { readonly owner: Owner | undefined; readonly taken: Taken } | undefined;
   #latest: Owner | undefined;
 
   get owner(): Owner | undefined {
     return this.#inside ? this.#inside.owner : this.#latest;
   }
 
+  takes(isDeletion: boolean): boolean {
+    const taken = this.#inside?.taken ?? 'all';
+    return taken === 'all' || (taken === 'deletions' && isDeletion);
+  }
+
   /** What `run` changes locally follows from this edit. */
   withinEdit<T>(owner: Owner, run: () => T): T {
     try {
-      return this.#within(owner, run);
+      return this.#within({ owner, taken: 'all' }, run);
     } finally {
       this.#latest = owner;
       queueMicrotask(() => {
@@ -30,14 +38,27 @@ export class EditContext {
     }
   }
 
-  /** What `run` changes locally follows from what the service told. */
-  withinServerChange<T>(run: () => T): T {
-    return this.#within(undefined, run);
+  /** What follows from a message of the service holds until the service's own message repeats it. */
+  withinServerMessage<T>(run: () => T): T {
+    return this.#within({ owner: undefined, taken: 'all' }, run);
   }
 
-  #within<T>(owner: Owner | undefined, run: () => T): T {
+  /**
+   * A state that the service gives whole contains what follows from it; nothing would repeat what a rule makes of it here. Only
+   * what must leave this client is left for the rules to say.
+   */
+  withinLoad<T>(run: () => T): T {
+    return this.#within({ owner: undefined, taken: 'deletions' }, run);
+  }
+
+  /** With a refused edit goes all that followed from it: nothing new follows from its going. */
+  withinResult<T>(run: () => T): T {
+    return this.#within({ owner: undefined, taken: 'none' }, run);
+  }
+
+  #within<T>(inside: { owner: Owner | undefined; taken: Taken }, run: () => T): T {
     const outer = this.#inside;
-    this.#inside = { owner };
+    this.#inside = inside;
     try {
       return run();
     } finally {

@@ -93,6 +93,10 @@ export class EntityEdits {
       return;
     }
     const owner = draft ?? context.owner ?? this.#batchOf(sending)?.local;
+    if (!context.takes(patches.some(isDeletion))) {
+      sending.persistToDbCallback?.();
+      return;
+    }
     settle(() => {
       if (owner) this.#follow(owner, { type: kind, id, patches }, options);
       else records.changeConfirmed(kind, id, patches, options);
@@ -110,6 +114,10 @@ export class EntityEdits {
   remove(kind: EntityKind, ids: readonly string[], callback?: () => void): void {
     const { records, context, databases } = this.core;
     const { owner } = context;
+    if (!context.takes(true)) {
+      callback?.();
+      return;
+    }
     if (!owner) {
       records.remove(kind, ids);
       databases.write(kind, ids, callback);
@@ -225,6 +233,8 @@ export class EntityEdits {
     else void runAfter(Promise.all([databases.written(), outbound.written()]), callback);
   }
 }
+
+const isDeletion = ({ path, value }: Patch): boolean => path === '/deleted' && value === true;
 
 const runAll = (callbacks: readonly (() => void)[]): void => {
   for (const callback of callbacks) callback();

@@ -19,11 +19,6 @@ export interface LoadOptions {
 /** As many as can become models in a few milliseconds. */
 const modelsInOneTurn = 500;
 
-/** A first character of an id splits a database into parts of a few thousand documents, which arrive without holding the page. */
-const idParts: readonly object[] = '0123456789abcdef'.split('').map((digit, index, digits) => ({
-  _id: { ...(index > 0 && { $gte: digit }), ...(index < digits.length - 1 && { $lt: digits[index + 1] }) },
-}));
-
 /** Brings entities in bulk into the collections, with one operation for each kind. */
 export class EntityLoading {
   constructor(
@@ -34,7 +29,7 @@ export class EntityLoading {
   /** Adds what is not held yet. What is held changes only by messages of the service. */
   load({ data, persistToDbCallback, answered }: LoadOptions): void {
     const { records, context, databases } = this.core;
-    context.withinServerChange(() =>
+    context.withinLoad(() =>
       settle(() => {
         for (const [kind, list] of this.#listsOf(data)) {
           databases.write(kind, records.addConfirmed(kind, list, { answered, origin: 'load' }));
@@ -52,7 +47,7 @@ export class EntityLoading {
     console.log('EM: updateEntities');
     const { records, context, databases } = this.core;
     const lists = new Map(this.#listsOf(data));
-    context.withinServerChange(() =>
+    context.withinLoad(() =>
       settle(() => {
         // What has gone goes first, and what follows from that: it must not take away anything that the payload holds.
         for (const kind of this.kinds()) {
@@ -68,24 +63,21 @@ export class EntityLoading {
   /** Fills the collections from the local stores, in slices. Nothing is written: it is all there. */
   async loadFromDatabases(): Promise<void> {
     const { databases } = this.core;
-    for (const kind of entityKinds.filter((name) => databases.has(name))) {
-      let length = 0;
-      // Categories are few and must stand parents first; all other kinds are taken as they arrive.
-      const categories: Attributes[] = [];
-      for await (const documents of databases.readInParts(kind, idParts)) {
-        length += documents.length;
-        if (kind === 'GROUP') categories.push(...documents);
-        else await this.#addInSlices(kind, documents);
-      }
-      await this.#addInSlices(kind, orderGroupEntities(categories));
-      console.log('EM: loading entities from database:', kind, length);
+    // All are asked for at once, so that the next kind is on its way while this one is taken in.
+    const reads = entityKinds
+      .filter((kind) => databases.has(kind))
+      .map((kind) => ({ kind, read: databases.readWhatIsThere(kind) }));
+    for (const { kind, read } of reads) {
+      const documents = await read;
+      console.log('EM: loading entities from database:', kind, documents.length);
+      await this.#addInSlices(kind, kind === 'GROUP' ? orderGroupEntities(documents) : documents);
     }
   }
 
   #addInSlices(kind: EntityKind, documents: readonly Attributes[]): Promise<void> {
     const { records, context } = this.core;
     return inSlices(documents, modelsInOneTurn, (slice) => {
-      context.withinServerChange(() => records.addConfirmed(kind, slice, { origin: 'load' }));
+      context.withinLoad(() => records.addConfirmed(kind, slice, { origin: 'load' }));
     });
   }
 

@@ -227,7 +227,7 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
     if (!known.length) return;
     const ids = known.map(({ messageId }) => messageId);
     const callbacks = known.map((result) => [outbound.getMessageProcessedCallback(result.messageId), result] as const);
-    context.withinServerChange(() => records.finish(ids));
+    context.withinResult(() => records.finish(ids));
     // The entities first: a message that has left the disk before its change stands there would be lost.
     outbound.removeMessages(ids, databases.written());
     for (const [callback, result] of callbacks) callback?.(result);

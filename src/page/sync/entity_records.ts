@@ -120,7 +120,7 @@ export class EntityRecords {
     const kept = this.#kept.get(keyOf(kind, id));
     if (kept || this.#held(kind, id)) {
       this.#setConfirmed(this.#keep(kind, id), attributesOf(fresh), options);
-    } else {
+    } else if (!isDeleted(given)) {
       fresh.setPersisted(true);
       access.collection.add([fresh], options.origin ?? 'live');
     }
@@ -142,6 +142,7 @@ export class EntityRecords {
       }
       try {
         if (kept) this.replaceConfirmed(kind, id, record, options);
+        else if (isDeleted(record)) continue;
         else models.push(access.make(record));
         taken.push(id);
       } catch (error) {

@@ -89,26 +89,15 @@ export class RecordDatabases<Name extends string> {
     return documents;
   }
 
-  /**
-   * Reads a database by queries that together match everything: one long answer would hold the page while it is read. What can't be
-   * read is reported as a failure and left out.
-   */
-  async *readInParts(name: Name, parts: readonly object[]): AsyncGenerator<Attributes[]> {
-    const database = this.#databases.get(name);
-    if (!database) return;
-    const stored = new Set<string>();
-    // All are asked for at once, so that the next part is on its way while this one is taken in.
-    const answers = parts.map((part) => database.store.find(part).catch((error: unknown) => new ReadFailure(error)));
-    for (const answer of answers) {
-      const documents = await answer;
-      if (documents instanceof ReadFailure) {
-        await this.#fail(name, database, documents.reason);
-        return;
-      }
-      for (const { _id } of documents) stored.add(String(_id));
-      yield documents;
+  /** What can't be read counts as empty, and as a failure. */
+  async readWhatIsThere(name: Name): Promise<Attributes[]> {
+    try {
+      return await this.readAll(name);
+    } catch (error) {
+      const database = this.#databases.get(name);
+      if (database) await this.#fail(name, database, error);
+      return [];
     }
-    database.stored = stored;
   }
 
   /** Empties a database and gives up the writes that still wait for it. */
@@ -193,10 +182,6 @@ export class RecordDatabases<Name extends string> {
     database.stored = undefined;
     await this.options.onFailure(name, error);
   }
-}
-
-class ReadFailure {
-  constructor(readonly reason: unknown) {}
 }
 
 /** A callback that throws must not leave the writes after it undone. */

@@ -75,7 +75,7 @@ export class EntityRetrieval {
     });
     const { records, databases, context } = this.core;
     if (result.status === 403 || result.status === 404) {
-      context.withinServerChange(() =>
+      context.withinServerMessage(() =>
         records.changeConfirmed(type, id, [{ op: 'UPDATE', path: '/deleted', value: true }]),
       );
       databases.write(type, [id]);
@@ -128,7 +128,7 @@ export class EntityRetrieval {
     const answered = isAnswerOpen ? await this.answeredUpTo(sequenceNumber) : undefined;
     const record = recordIn(data, type, id);
     const held = records.confirmedOf(type, id);
-    context.withinServerChange(() =>
+    context.withinLoad(() =>
       settle(() => {
         // Replaced in place: a removal would take along what was just loaded. Messages may have brought a newer state meanwhile.
         const isNewer = record && held && Number(record['version']) >= Number(held['version']);

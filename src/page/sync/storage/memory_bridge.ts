@@ -136,10 +136,6 @@ function compares(operator: string, value: unknown, operand: unknown): boolean {
       return Array.isArray(operand) && operand.includes(value);
     case '$ne':
       return value !== operand;
-    case '$gte':
-      return String(value) >= String(operand);
-    case '$lt':
-      return String(value) < String(operand);
     default:
       throw new Error(`Unknown operator ${operator}`);
   }
