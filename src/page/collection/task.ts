@@ -2,6 +2,7 @@ import dayjs, { type Dayjs } from 'dayjs';
 import customParseFormat from 'dayjs/plugin/customParseFormat.js';
 import type { Importance, Size, Urgency, Zone, ZoneChoice } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
+import { localNow } from '../base/date/util';
 import { serverNow } from '../base/server_time/server_time';
 import type { PaperItem } from '../model/paper_item';
 import type { Task } from '../model/task';
@@ -182,12 +183,12 @@ export class CollectionTask extends TaskFilters {
 
   /** What should have begun before today stands under today. */
   groupByStartAt(): Record<string, this> {
-    return this.#groupedByDay('startAt', dayjs());
+    return this.#groupedByDay('startAt', localNow());
   }
 
   /** All that is overdue stands under yesterday. */
   groupByDueAt(): Record<string, this> {
-    return this.#groupedByDay('dueAt', dayjs().subtract(1, 'day'));
+    return this.#groupedByDay('dueAt', localNow().subtract(1, 'day'));
   }
 
   groupByArchivedAt(keyOf: (task: Task) => string): Record<string, this> {

@@ -11,8 +11,13 @@ import type {
   ZoneEntry,
 } from '../../shared/protocol/fields/task';
 import type { EntityStore } from '../collection/entities';
-import { compareDates, getMomentDateFromUserDate, isSameDateOrAfter, isSameDateOrBefore } from '../base/date/util';
-import { calculateServerTime } from '../base/server_time/server_time';
+import {
+  compareDates,
+  getMomentDateFromUserDate,
+  isSameDateOrAfter,
+  isSameDateOrBefore,
+  localNow,
+} from '../base/date/util';
 import type { Project } from './project';
 import { TaskContent } from './task_content';
 import { GetFriendlyZoneName, GetStatusLabel } from './task_labels';
@@ -134,7 +139,7 @@ export abstract class TaskReader extends TaskContent {
 
   /** Where the start would lie if it were today, at the same time of day. */
   getStartAtIfToday(): { date: Dayjs; hasTime: boolean } {
-    const today = dayjs(calculateServerTime()).startOf('day');
+    const today = localNow().startOf('day');
     const startAt = this.hasStartAtTime() ? this.getStartAt() : null;
     return startAt
       ? { date: today.hour(startAt.hour()).minute(startAt.minute()), hasTime: true }
@@ -148,7 +153,7 @@ export abstract class TaskReader extends TaskContent {
   /** Whole local days; 0 for a task whose time of completion is not known. */
   daysSinceCompleted(_entityManager?: EntityStore): number {
     const { completedAt } = this.attributes;
-    return completedAt ? dayjs().startOf('day').diff(dayjs(completedAt).startOf('day'), 'day') : 0;
+    return completedAt ? localNow().startOf('day').diff(dayjs(completedAt).startOf('day'), 'day') : 0;
   }
 
   /** Age alone hides no completed task; only one completed on a day still to come is hidden. */
@@ -231,8 +236,8 @@ export abstract class TaskReader extends TaskContent {
     if (!start && !end) return true;
     const time = this.isArchived() ? this.attributes.archivedAt : peopleTime;
     if (!time) return false;
-    const from = (start ?? dayjs()).toISOString();
-    const to = (end ?? dayjs()).toISOString();
+    const from = (start ?? localNow()).toISOString();
+    const to = (end ?? localNow()).toISOString();
     return (
       (rangeInclusivity.startsWith('[') ? time >= from : time > from) &&
       (rangeInclusivity.endsWith(']') ? time <= to : time < to)

@@ -18,7 +18,8 @@ export const createMomentFast = (instant: string | number | Date): Dayjs => dayj
 
 const toLocal = (instant: Instant): Dayjs => (dayjs.isDayjs(instant) ? instant.local() : createMomentFast(instant));
 
-const localNow = (): Dayjs => dayjs(calculateServerTime());
+/** Now by the service's clock, as the stamps in records are; `today()` tells the day that goes with it. */
+export const localNow = (): Dayjs => dayjs(calculateServerTime());
 
 /** Midnight UTC of the calendar day that the value shows in its own mode: days so compare as numbers. */
 const dayNumber = (value: Dayjs): number => Date.UTC(value.year(), value.month(), value.date());

@@ -29,7 +29,7 @@ export function generateAttributes({
   return date ? { ...attributes, ...defaultRemindBefore(user.get('settings'), date.hasTime) } : undefined;
 }
 
-/** What the reminder needs to go with its changed date: a date without a time is reminded of by days, at a time of day. */
+/** What the reminder needs to go with its changed date: without a time it comes some days before, at a time of day. */
 export const createRemindBeforeUpdatePatches = ({
   reminder,
   user,
