@@ -1,5 +1,6 @@
 import { type nothing, render, type TemplateResult } from 'lit-html';
 import { conf } from '../conf';
+import { hideTooltip, listenForTooltips } from '../overlay/tooltip';
 import { type ArgumentsOf, Emitter, type EventsOf, type Source } from './emitter';
 import { slot } from './slot';
 
@@ -284,6 +285,17 @@ export class View<X extends EventsOf<X> = NoEvents> extends Emitter<ViewEvents &
 
   /** A field, so that it can be handed on as a plain function. */
   readonly assetUrl = (path: string): string => conf.assetPath + path;
+
+  /** Shows the `title` of each element as a tooltip, attached to the body or to the element that a selector names. */
+  initTooltips(container?: string): void {
+    if (container !== undefined) this.el.dataset['tooltipContainer'] = container;
+    listenForTooltips();
+  }
+
+  /** Hides the tooltip of the element that was clicked. */
+  closeTooltip(event: Event): void {
+    hideTooltip(event);
+  }
 
   /** Flashes an inline editor whose required text is empty. */
   highlightEditableError(input: HTMLElement): void {

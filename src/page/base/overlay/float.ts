@@ -1,0 +1,72 @@
+import { arrow, autoUpdate, computePosition, flip, offset, type Placement, shift, size } from '@floating-ui/dom';
+
+export type { Placement };
+
+/** What something floats beside: an element, or a place such as a mouse point or a shape on a canvas. */
+export type Anchor = Element | { getBoundingClientRect(): DOMRect; readonly contextElement?: Element };
+
+export interface FloatOptions {
+  placement?: Placement;
+  /** Pixels between the anchor and the float. */
+  gap?: number;
+  /** Pixels kept free at the window's edges. */
+  margin?: number;
+  /** Follows an anchor that moves by itself, such as an item on a canvas: one look in each frame. */
+  isFollowing?: boolean;
+  /** The float is at least as wide as its anchor. */
+  hasAnchorWidth?: boolean;
+  /** The anchor has left the page. */
+  onLost?: () => void;
+}
+
+/** Keeps an element beside its anchor and inside the window until told to stop. An `.arrow` in it points at the anchor. */
+export function keepBeside(anchor: Anchor, el: HTMLElement, options: FloatOptions = {}): () => void {
+  const { placement = 'bottom', gap = 6, margin = 8, isFollowing = false, hasAnchorWidth = false } = options;
+  const pointer = el.querySelector<HTMLElement>(':scope > .arrow');
+  let isOver = false;
+  Object.assign(el.style, { position: 'fixed', left: '0', top: '0' });
+
+  const place = async (): Promise<void> => {
+    const standing = anchor instanceof Element ? anchor : anchor.contextElement;
+    if (standing && !standing.isConnected) {
+      options.onLost?.();
+      return;
+    }
+    const found = await computePosition(anchor, el, {
+      strategy: 'fixed',
+      placement,
+      middleware: [
+        offset(gap),
+        flip({ padding: margin, fallbackStrategy: 'bestFit' }),
+        shift({ padding: margin }),
+        size({
+          padding: margin,
+          apply({ availableHeight, rects }) {
+            el.style.setProperty('--room', `${Math.max(80, Math.floor(availableHeight))}px`);
+            if (hasAnchorWidth) el.style.minWidth = `${Math.round(rects.reference.width)}px`;
+          },
+        }),
+        ...(pointer ? [arrow({ element: pointer, padding: 12 })] : []),
+      ],
+    });
+    if (isOver) return;
+    el.style.left = `${Math.round(found.x)}px`;
+    el.style.top = `${Math.round(found.y)}px`;
+    el.dataset['side'] = found.placement.split('-')[0];
+    if (!pointer) return;
+    const { x, y } = found.middlewareData.arrow ?? {};
+    pointer.style.left = x === undefined ? '' : `${x}px`;
+    pointer.style.top = y === undefined ? '' : `${y}px`;
+  };
+
+  const end = autoUpdate(anchor, el, () => void place(), { animationFrame: isFollowing });
+  return () => {
+    isOver = true;
+    end();
+  };
+}
+
+/** A place in the window to float beside. */
+export function pointAnchor(x: number, y: number): Anchor {
+  return { getBoundingClientRect: () => new DOMRect(x, y, 0, 0) };
+}

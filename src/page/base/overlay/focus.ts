@@ -1,0 +1,31 @@
+const focusable =
+  'a[href], button, input:not([type="hidden"]), select, textarea, [tabindex], [contenteditable]:not([contenteditable="false"]), summary';
+
+/** What the Tab key reaches within an element, in its order. */
+export function findTabStops(root: Element): HTMLElement[] {
+  return [...root.querySelectorAll<HTMLElement>(focusable)].filter(
+    (el) => el.tabIndex >= 0 && !el.matches(':disabled') && el.checkVisibility({ visibilityProperty: true }),
+  );
+}
+
+/** Lets Tab go round within an element. */
+export function turnTabAround(root: Element, event: KeyboardEvent): void {
+  if (event.key !== 'Tab' || event.defaultPrevented) return;
+  const stops = findTabStops(root);
+  const [first, last] = [stops[0], stops.at(-1)];
+  const at = document.activeElement;
+  const isAtEnd = event.shiftKey ? at === first || !stops.some((stop) => stop === at) : at === last;
+  if (stops.length && !isAtEnd) return;
+  event.preventDefault();
+  (event.shiftKey ? last : first)?.focus();
+}
+
+/** Remembers where the focus is; the answer puts it back there, unless a person has moved on meanwhile. */
+export function rememberFocus(within: Element): () => void {
+  const former = document.activeElement;
+  return () => {
+    const at = document.activeElement;
+    const hasMovedOn = at !== null && at !== document.body && !within.contains(at);
+    if (!hasMovedOn && former instanceof HTMLElement && former.isConnected) former.focus({ preventScroll: true });
+  };
+}

@@ -1,0 +1,81 @@
+/** Something that floats over the page: a dialog, a popover, a menu. */
+export interface Layer {
+  readonly el: HTMLElement;
+  /** What Escape does. */
+  dismiss(): void;
+}
+
+/** From the bottom up. */
+const layers: Layer[] = [];
+/** An element that stands in the body belongs to what opened it. */
+const openers = new WeakMap<EventTarget, Element>();
+
+/** Says that an element attached to the body belongs to another one, so that clicks in it count as clicks there. */
+export function attachTo(opener: Element | undefined, float: Element): void {
+  if (opener) openers.set(float, opener);
+  else openers.delete(float);
+}
+
+/** The elements around a place, from the inside out, going on from a float to what opened it. */
+function* surroundings(start: Iterable<EventTarget>): Generator<EventTarget> {
+  for (const target of start) {
+    yield target;
+    const opener = openers.get(target);
+    if (!opener) continue;
+    yield* surroundings(ancestors(opener));
+    return;
+  }
+}
+
+function* ancestors(node: Node): Generator<Node> {
+  for (let at: Node | null = node; at; at = at.parentNode) yield at;
+}
+
+/** Whether a place lies in an element, or in a picker, menu or dialog that was opened from within it. */
+export function contains(root: Element, node: Node): boolean {
+  for (const around of surroundings(ancestors(node))) if (around === root) return true;
+  return false;
+}
+
+/** The same for an event, also when a redraw has meanwhile taken its target out of the page. Ask while it is being handled. */
+export function isInside(event: Event, within: Element | { readonly el: Element }): boolean {
+  const root = within instanceof Element ? within : within.el;
+  for (const around of surroundings(event.composedPath())) if (around === root) return true;
+  return false;
+}
+
+export function isTopLayer(layer: Layer): boolean {
+  return layers.at(-1) === layer;
+}
+
+/** Puts a layer on top; answers how to take it away. */
+export function addLayer(layer: Layer): () => void {
+  if (!layers.length) document.addEventListener('keydown', onEscapeElsewhere, true);
+  layers.push(layer);
+  layer.el.addEventListener('keydown', onEscape);
+  return () => {
+    const index = layers.indexOf(layer);
+    if (index < 0) return;
+    layers.splice(index, 1);
+    layer.el.removeEventListener('keydown', onEscape);
+    if (!layers.length) document.removeEventListener('keydown', onEscapeElsewhere, true);
+  };
+}
+
+/** With the focus in the layer its controls come first: an open editor ends without closing the dialog around it. */
+function onEscape(event: KeyboardEvent): void {
+  if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) dismissTop(event);
+}
+
+/** With the focus elsewhere the screen below must not take the key for itself. */
+function onEscapeElsewhere(event: KeyboardEvent): void {
+  const top = layers.at(-1);
+  if (event.key !== 'Escape' || event.isComposing || !top) return;
+  if (!event.composedPath().includes(top.el)) dismissTop(event);
+}
+
+function dismissTop(event: KeyboardEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+  layers.at(-1)?.dismiss();
+}

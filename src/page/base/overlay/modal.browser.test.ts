@@ -1,0 +1,74 @@
+import { html, type TemplateResult } from 'lit-html';
+import { afterEach, describe, expect, it } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Dialog, openDialog } from './dialog';
+import { dialogs, hasOpenDialogs } from './modal';
+
+class Question extends Dialog<{ answer: string }> {
+  protected override template(): TemplateResult {
+    return html`<div class="modal">
+      <h2>Name the board</h2>
+      <button class="close" title="Close"></button>
+      <input />
+      <button class="ok" @click=${() => this.close({ answer: 'ok' })}>Ok</button>
+    </div>`;
+  }
+}
+const opener = document.createElement('button');
+opener.textContent = 'Open';
+document.body.append(opener);
+
+const open: Question[] = [];
+const ask = (options = {}): { question: Question; closed: Promise<unknown> } => {
+  const question = new Question(options);
+  open.push(question);
+  return { question, closed: openDialog(question) };
+};
+afterEach(() => open.splice(0).forEach((question) => question.remove()));
+const focused = (): string | undefined => document.activeElement?.tagName;
+
+describe('a dialog', () => {
+  it('takes the focus, keeps it going round, and gives it back with the answer', async () => {
+    opener.focus();
+    const { closed } = ask();
+    expect([focused(), document.body.classList.contains('modal-open')]).toEqual(['INPUT', true]);
+    await userEvent.keyboard('{Tab}{Tab}{Tab}');
+    expect(focused()).toBe('INPUT');
+    opener.focus();
+    expect(focused()).toBe('INPUT');
+    await page.getByRole('button', { name: 'Ok' }).click();
+    expect(await closed).toEqual({ answer: 'ok' });
+    expect([document.activeElement, document.querySelector('.modal')]).toEqual([opener, null]);
+    expect(document.body.classList.contains('modal-open')).toBe(false);
+  });
+
+  it('closes by Escape from the top, and not while a listener refuses', async () => {
+    let closings = 0;
+    const count = (): void => void closings++;
+    dialogs.on('allClosed', count);
+    const lower = ask();
+    const upper = ask();
+    await userEvent.keyboard('{Escape}');
+    expect(await upper.closed).toBeUndefined();
+    lower.question.modal.on('hide', (request) => request.refuse(), lower);
+    await userEvent.keyboard('{Escape}');
+    expect([lower.question.modal.isOpen, closings]).toEqual([true, 0]);
+    lower.question.modal.off('hide', undefined, lower);
+    await userEvent.keyboard('{Escape}');
+    await lower.closed;
+    dialogs.off('allClosed', count);
+    expect([hasOpenDialogs(), closings]).toEqual([false, 1]);
+  });
+
+  it('closes by a click beside it, unless it is static', async () => {
+    const fixed = ask({ isStatic: true });
+    await userEvent.click(fixed.question.el, { position: { x: 2, y: 2 } });
+    expect(fixed.question.modal.isOpen).toBe(true);
+    fixed.question.remove();
+    expect(await fixed.closed).toBeUndefined();
+    const free = ask();
+    free.question.el.style.cssText = 'position:fixed;inset:0;padding:24px';
+    await userEvent.click(free.question.el, { position: { x: 2, y: 2 } });
+    expect(await free.closed).toBeUndefined();
+  });
+});

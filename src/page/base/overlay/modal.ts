@@ -1,0 +1,192 @@
+import { Emitter } from '../halvoran/emitter';
+import { findTabStops, rememberFocus, turnTabAround } from './focus';
+import { addLayer, contains, isTopLayer, type Layer } from './layers';
+
+export interface ModalOptions {
+  /** Escape and a click beside the dialog do not close it; its own buttons do. */
+  isStatic?: boolean;
+  /** Escape does not close it either. */
+  ignoresEscape?: boolean;
+  /** What gets the focus first: a selector. Otherwise `[autofocus]`, the first field, or the first button. */
+  focus?: string;
+  /** A question that interrupts, read out at once. */
+  isAlert?: boolean;
+}
+
+export interface HideRequest {
+  /** Keeps the dialog open. */
+  refuse(): void;
+}
+
+export interface ModalEvents {
+  shown: [];
+  /** It is asked to close, by whatever way. */
+  hide: [request: HideRequest];
+  hiding: [];
+  hidden: [];
+}
+
+const openModals = new Set<Modal>();
+const blurs = new Set<object>();
+
+/** Tells when dialogs come and go: `allClosed` once none is left. */
+export const dialogs = new Emitter<{ opened: []; allClosed: [] }>();
+
+export function hasOpenDialogs(): boolean {
+  return openModals.size > 0;
+}
+
+/** Blurs the screen behind for as long as at least one dialog wants it; answers how to end one's own wish. */
+export function blurBehind(): () => void {
+  const wish = {};
+  blurs.add(wish);
+  document.body.classList.add('modal-open-blurred');
+  return () => {
+    blurs.delete(wish);
+    if (!blurs.size) document.body.classList.remove('modal-open-blurred');
+  };
+}
+
+/**
+ * Makes a dialog of an element that fills the window and holds a `.modal` box, such as the root of a view. It stands in the body
+ * like all that floats, so that tooltips and pickers can lie above it.
+ */
+export class Modal extends Emitter<ModalEvents> implements Layer {
+  #end: (() => void) | undefined;
+  #isHiding = false;
+
+  constructor(
+    readonly el: HTMLElement,
+    private readonly options: ModalOptions = {},
+  ) {
+    super();
+  }
+
+  get isOpen(): boolean {
+    return this.#end !== undefined;
+  }
+
+  show(): this {
+    if (this.#end) return this;
+    const { el, options } = this;
+    el.classList.add('modal-backdrop');
+    if (!el.isConnected) document.body.append(el);
+    const box = el.querySelector<HTMLElement>('.modal') ?? el;
+    box.role ??= options.isAlert ? 'alertdialog' : 'dialog';
+    box.ariaModal = 'true';
+    nameAfterTitle(box);
+
+    const giveFocusBack = rememberFocus(el);
+    const takeAway = addLayer(this);
+    const ending = new AbortController();
+    const { signal } = ending;
+    el.addEventListener('keydown', (event) => turnTabAround(el, event), { signal });
+    document.addEventListener('focusin', (event) => this.#keepFocus(event), { signal });
+    this.#closeOnClickBeside(box, signal);
+
+    openModals.add(this);
+    document.body.classList.add('modal-open');
+    this.#end = () => {
+      this.#end = undefined;
+      ending.abort();
+      takeAway();
+      openModals.delete(this);
+      if (!openModals.size) document.body.classList.remove('modal-open');
+      giveFocusBack();
+    };
+    this.focusFirst();
+    this.trigger('shown');
+    dialogs.trigger('opened');
+    return this;
+  }
+
+  /** Closes it, unless a listener of "hide" refuses. Answers whether it is closing. */
+  hide(): boolean {
+    if (!this.#end || this.#isHiding) return this.#isHiding;
+    let isRefused = false;
+    this.trigger('hide', { refuse: () => (isRefused = true) });
+    if (isRefused) return false;
+    this.#isHiding = true;
+    this.el.classList.add('closing');
+    this.trigger('hiding');
+    void fadeOut(this.el).then(() => this.#finish());
+    return true;
+  }
+
+  dismiss(): void {
+    if (!this.options.ignoresEscape) this.hide();
+  }
+
+  /** Ends it at once, without asking: its view goes. */
+  destroy(): void {
+    if (this.#end) this.#finish();
+  }
+
+  focusFirst(): void {
+    const stops = findTabStops(this.el);
+    const wanted = this.options.focus ? this.el.querySelector<HTMLElement>(this.options.focus) : null;
+    const first =
+      wanted ??
+      this.el.querySelector<HTMLElement>('[autofocus]') ??
+      stops.find((stop) => stop.matches('input, textarea, select')) ??
+      stops.find((stop) => !stop.matches('.close, .close-button')) ??
+      stops[0];
+    if (first) {
+      first.focus({ preventScroll: true });
+      return;
+    }
+    const box = this.el.querySelector<HTMLElement>('.modal') ?? this.el;
+    box.tabIndex = -1;
+    box.focus({ preventScroll: true });
+  }
+
+  #finish(): void {
+    this.#end?.();
+    this.#isHiding = false;
+    this.el.classList.remove('closing');
+    this.el.remove();
+    this.trigger('hidden');
+    if (!openModals.size) dialogs.trigger('allClosed');
+  }
+
+  /** Something of the screen behind asked for the focus: it stays here. What was attached to the body later lies above. */
+  #keepFocus(event: FocusEvent): void {
+    const { target } = event;
+    if (!isTopLayer(this) || !(target instanceof Element) || contains(this.el, target)) return;
+    const isAbove = this.el.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING;
+    if (!isAbove) this.focusFirst();
+  }
+
+  /** Only a press that also began beside the box counts: selecting text may end there. */
+  #closeOnClickBeside(box: Element, signal: AbortSignal): void {
+    let hasBegunBeside = false;
+    const isBeside = (event: Event): boolean => event.target instanceof Node && !box.contains(event.target);
+    this.el.addEventListener('pointerdown', (event) => (hasBegunBeside = isBeside(event)), { signal });
+    this.el.addEventListener(
+      'click',
+      (event) => {
+        if (hasBegunBeside && isBeside(event) && event.target === this.el && !this.options.isStatic) this.hide();
+      },
+      { signal },
+    );
+  }
+}
+
+let lastId = 0;
+function nameAfterTitle(box: HTMLElement): void {
+  const title = box.querySelector('h1, h2, h3');
+  if (!title || box.hasAttribute('aria-label') || box.hasAttribute('aria-labelledby')) return;
+  title.id ||= `dialog-title-${++lastId}`;
+  box.setAttribute('aria-labelledby', title.id);
+}
+
+/** Waits for the transitions, but no longer than they may last: a window that is not drawn never ends them. */
+async function fadeOut(el: Element): Promise<void> {
+  const moves = el.getAnimations({ subtree: true }).filter((move) => move instanceof CSSTransition);
+  if (!moves.length) return;
+  await Promise.race([
+    Promise.allSettled(moves.map((move) => move.finished)),
+    new Promise((done) => setTimeout(done, longestMotionMs)),
+  ]);
+}
+const longestMotionMs = 300;
