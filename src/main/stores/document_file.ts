@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import sqlite, { type Database, type Statement } from 'node-sqlite3-wasm';
+import sqlite, { type Database, type QueryResult, type Statement } from 'node-sqlite3-wasm';
 import type { StoreDocument, StoreUpdateOptions } from '../../shared/bridge/values';
 import { isRecord } from '../../shared/json';
 import { joinTexts, type DocumentTexts } from './document_texts';
@@ -16,11 +16,6 @@ interface Row {
  */
 export class DocumentFile {
   readonly #database: Database;
-  readonly #selectTexts: Statement;
-  readonly #selectText: Statement;
-  readonly #insert: Statement;
-  readonly #put: Statement;
-  readonly #delete: Statement;
 
   constructor(path: string) {
     this.#database = new sqlite.Database(path);
@@ -35,13 +30,6 @@ export class DocumentFile {
         this.#database.all(`PRAGMA ${setting}`);
       }
       this.#database.exec('CREATE TABLE IF NOT EXISTS documents (id TEXT NOT NULL UNIQUE, json TEXT NOT NULL)');
-      this.#selectTexts = this.#database.prepare('SELECT json FROM documents ORDER BY rowid');
-      this.#selectText = this.#database.prepare('SELECT json FROM documents WHERE id = ?');
-      this.#insert = this.#database.prepare('INSERT INTO documents (id, json) VALUES (?, ?)');
-      this.#put = this.#database.prepare(
-        'INSERT INTO documents (id, json) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET json = excluded.json',
-      );
-      this.#delete = this.#database.prepare('DELETE FROM documents WHERE id = ?');
     } catch (error) {
       this.#database.close();
       throw error;
@@ -83,7 +71,8 @@ export class DocumentFile {
 
   find(query: object): DocumentTexts {
     const conditions = parseQuery(query);
-    return joinTexts(conditions.length === 0 ? this.#readTexts() : this.#match(conditions).map(toJson));
+    if (conditions.length === 0) return this.#readTexts(joinTexts);
+    return joinTexts(this.#match(conditions).map(({ document }) => JSON.stringify(document)));
   }
 
   findOne(query: object): StoreDocument | undefined {
@@ -99,54 +88,79 @@ export class DocumentFile {
       if (options.upsert) this.insert([{ ...readEqualFields(conditions), ...(fields ?? update) }]);
       return;
     }
-    for (const { id, document } of fields ? rows : rows.slice(0, 1)) {
-      const changed: StoreDocument = fields
-        ? { ...document, ...fields }
-        : { ...update, ...('_id' in update ? {} : { _id: document['_id'] }) };
-      if (String(changed['_id']) !== id) throw new Error('An update may not change the _id of a document');
-      this.#put.run([id, JSON.stringify(changed)]);
-    }
+    this.#withStatement('UPDATE documents SET json = ? WHERE id = ?', (statement) => {
+      for (const { id, document } of fields ? rows : rows.slice(0, 1)) {
+        const changed: StoreDocument = fields ? { ...document, ...fields } : { _id: document['_id'], ...update };
+        if (String(changed['_id']) !== id) throw new Error('An update may not change the _id of a document');
+        statement.run([JSON.stringify(changed), id]);
+      }
+    });
   }
 
   /** Fails as a whole when one of the ids is taken. */
   insert(documents: readonly object[]): StoreDocument[] {
-    return documents.map((given) => {
-      const document: StoreDocument = { _id: randomUUID(), ...given };
-      this.#insert.run([String(document['_id']), JSON.stringify(document)]);
-      return document;
-    });
+    return this.#withStatement('INSERT INTO documents (id, json) VALUES (?, ?)', (statement) =>
+      documents.map((given) => {
+        const document: StoreDocument = { _id: randomUUID(), ...given };
+        statement.run([String(document['_id']), JSON.stringify(document)]);
+        return document;
+      }),
+    );
   }
 
   remove(query: object): number {
     const conditions = parseQuery(query);
     if (conditions.length === 0) return this.#database.run('DELETE FROM documents').changes;
     const rows = this.#match(conditions);
-    for (const { id } of rows) this.#delete.run([id]);
+    this.#withStatement('DELETE FROM documents WHERE id = ?', (statement) => {
+      for (const { id } of rows) statement.run([id]);
+    });
     return rows.length;
+  }
+
+  /** A statement lives for one operation: after a failure the library would fail its next use too. */
+  #withStatement<Result>(sql: string, run: (statement: Statement) => Result): Result {
+    const statement = this.#database.prepare(sql);
+    try {
+      return run(statement);
+    } finally {
+      statement.finalize();
+    }
   }
 
   #match(conditions: readonly Condition[]): Row[] {
     const ids = listIds(conditions);
-    const texts = ids === undefined ? this.#readTexts() : ids.flatMap((id) => readJson(this.#selectText.all([id])));
-    const rows: Row[] = [];
-    for (const text of texts) {
-      const document: unknown = JSON.parse(text);
-      if (isRecord(document) && isMatch(document, conditions)) rows.push({ id: String(document['_id']), document });
-    }
-    return rows;
+    const read = (texts: Iterable<string>): Row[] => parseMatches(texts, conditions);
+    if (ids === undefined) return this.#readTexts(read);
+    return this.#withStatement('SELECT json FROM documents WHERE id = ?', (statement) =>
+      read(ids.flatMap((id) => statement.all([id]).map(readJson))),
+    );
   }
 
-  *#readTexts(): Generator<string> {
-    for (const row of this.#selectTexts.iterate()) yield* readJson([row]);
+  /** Oldest first. */
+  #readTexts<Result>(read: (texts: Iterable<string>) => Result): Result {
+    return this.#withStatement('SELECT json FROM documents ORDER BY rowid', (statement) =>
+      read(mapLazily(statement.iterate(), readJson)),
+    );
   }
 }
 
-function readJson(rows: readonly object[]): string[] {
-  return rows.flatMap((row) => ('json' in row && typeof row.json === 'string' ? [row.json] : []));
+function parseMatches(texts: Iterable<string>, conditions: readonly Condition[]): Row[] {
+  const rows: Row[] = [];
+  for (const text of texts) {
+    const document: unknown = JSON.parse(text);
+    if (isRecord(document) && isMatch(document, conditions)) rows.push({ id: String(document['_id']), document });
+  }
+  return rows;
 }
 
-function toJson(row: Row): string {
-  return JSON.stringify(row.document);
+function readJson(row: QueryResult): string {
+  if (typeof row['json'] !== 'string') throw new Error('A stored document is no text');
+  return row['json'];
+}
+
+function* mapLazily<From, To>(values: Iterable<From>, convert: (value: From) => To): Generator<To> {
+  for (const value of values) yield convert(value);
 }
 
 /** The fields of a "$set" modifier; none for a whole document. */

@@ -1,0 +1,125 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { DocStore } from './doc_store';
+
+let folder: string;
+let stores: DocStore;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'stores-'));
+  stores = new DocStore(folder);
+  await stores.loadDatabase('TASK');
+});
+afterEach(() => {
+  stores.close();
+  rmSync(folder, { recursive: true });
+});
+
+async function findAll(query: object = {}): Promise<unknown[]> {
+  const { parts } = await stores.find('TASK', query);
+  return parts.flatMap((part): unknown[] => JSON.parse(part));
+}
+
+const tasks = [
+  { _id: 'a', userId: 'ann', title: 'One' },
+  { _id: 'b', userId: 'ben', title: "Two '; DROP TABLE documents; --" },
+  { _id: 'c', title: '日本\u0000\ud800', done: false },
+];
+
+test.each([
+  ['all', {}, ['a', 'b', 'c']],
+  ['an id', { _id: 'b' }, ['b']],
+  ['ids, each once', { _id: { $in: ['c', 'a', 'c', 'x'] } }, ['c', 'a']],
+  ['a field', { userId: 'ben' }, ['b']],
+  ['another value than a given one', { userId: { $ne: 'ann' } }, ['b', 'c']],
+  ['an id and a field', { _id: 'a', userId: 'ben' }, []],
+])('a query finds documents by %s', async (_how, query, ids) => {
+  await stores.insert('TASK', tasks);
+  expect(await findAll(query)).toEqual(ids.map((id) => tasks.find((task) => task._id === id)));
+});
+
+test('an unknown operator fails instead of matching everything', async () => {
+  await stores.insert('TASK', tasks);
+  await expect(stores.remove('TASK', { _id: { $nin: ['a'] } })).rejects.toThrow('$nin');
+  await expect(stores.update('TASK', {}, { $inc: { n: 1 } })).rejects.toThrow('$inc');
+  expect(await findAll()).toHaveLength(3);
+});
+
+test('updates set fields, replace a document, or insert one where allowed', async () => {
+  await stores.insert('TASK', tasks);
+  await stores.update('TASK', { _id: { $in: ['a', 'b'] } }, { $set: { sent: true } });
+  await stores.update('TASK', { _id: 'c' }, { _id: 'c', title: 'Three' }, { upsert: true });
+  await stores.update('TASK', { _id: 'd' }, { _id: 'd' }, { upsert: true });
+  await stores.update('TASK', { _id: 'e' }, { _id: 'e' });
+  expect(await findAll()).toEqual([
+    { ...tasks[0], sent: true },
+    { ...tasks[1], sent: true },
+    { _id: 'c', title: 'Three' },
+    { _id: 'd' },
+  ]);
+  expect(await stores.findOne('TASK', { _id: 'e' })).toBeUndefined();
+});
+
+test('a list with a taken id is not stored at all, and what was asked beside it is', async () => {
+  const many = Array.from({ length: 3000 }, (_value, index) => ({ _id: `n${index}`, text: 'x'.repeat(500) }));
+  const results = await Promise.allSettled([
+    stores.insert('TASK', { _id: 'a' }),
+    stores.insert('TASK', [...many, { _id: 'a' }]),
+    stores.insert('TASK', { _id: 'b' }),
+  ]);
+  expect(results.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
+  expect(await findAll()).toEqual([{ _id: 'a' }, { _id: 'b' }]);
+});
+
+test('a database loaded twice keeps what was asked between', async () => {
+  const insertion = stores.insert('TASK', tasks);
+  await stores.loadDatabase('TASK');
+  await insertion;
+  expect(await findAll()).toHaveLength(3);
+});
+
+test('removed texts no longer lie in the file, which shrinks', async () => {
+  const secrets = Array.from({ length: 500 }, (_value, index) => ({ _id: `s${index}`, text: 'secret'.repeat(100) }));
+  await stores.insert('TASK', [...secrets, { _id: 'kept' }]);
+  const file = join(folder, 'TASK.db');
+  const fullSize = statSync(file).size;
+  expect(await stores.remove('TASK', { _id: { $ne: 'kept' } })).toBe(500);
+  expect(readFileSync(file).includes('secretsecret')).toBe(false);
+  expect(readFileSync(`${file}-journal`).includes('secretsecret')).toBe(false);
+  expect(statSync(file).size).toBeLessThan(fullSize / 5);
+  expect(await findAll()).toEqual([{ _id: 'kept' }]);
+});
+
+test('names that are no database, and databases that were not loaded, are refused', async () => {
+  await expect(stores.loadDatabase('../TASK')).rejects.toThrow('No name');
+  await expect(stores.insert('PAPER', { _id: 'a' })).rejects.toThrow('PAPER is not loaded');
+});
+
+test('a file that is no database is reported and left as it was', async () => {
+  const file = join(folder, 'BROKEN.db');
+  writeFileSync(file, 'no database, but perhaps of use to somebody');
+  await expect(stores.loadDatabase('BROKEN')).rejects.toThrow('not a database');
+  await expect(stores.insert('BROKEN', { _id: 'a' })).rejects.toThrow('not loaded');
+  expect(readFileSync(file, 'utf8')).toBe('no database, but perhaps of use to somebody');
+});
+
+test('a lock that a killed program left does not keep the next one out', async () => {
+  await stores.insert('TASK', tasks);
+  stores.close();
+  mkdirSync(join(folder, 'TASK.db.lock'));
+  stores = new DocStore(folder);
+  await stores.loadDatabase('TASK');
+  expect(await findAll()).toHaveLength(3);
+});
+
+test('unsent messages are stored before anything else of their turn', async () => {
+  await stores.loadDatabase('OUTBOUND_MESSAGES');
+  const order: string[] = [];
+  await Promise.all([
+    stores.insert('TASK', { _id: 'a' }).then(() => order.push('TASK')),
+    stores.insert('OUTBOUND_MESSAGES', { _id: 'm' }).then(() => order.push('OUTBOUND_MESSAGES')),
+  ]);
+  expect(order).toEqual(['OUTBOUND_MESSAGES', 'TASK']);
+});
