@@ -1,4 +1,5 @@
 import type { AnyEntity } from '../../collection/entities';
+import type { ApiResult } from '../../sync/service_types';
 
 /** Every event of the bus with what it carries: one line each. */
 export interface BusEvents {
@@ -31,8 +32,18 @@ export interface BusEvents {
   'pubnub_client/message': [message: unknown];
   'pubnub_client/disconnect': [];
   'pubnub_client/lost': [];
-  'api/400': [response: unknown];
-  'api/401': [response?: unknown];
+  'api/400': [response: ApiResult];
+  'api/401': [response?: ApiResult];
+  'api/403': [response: ApiResult];
+  'api/messages/404': [response: ApiResult];
+  'undo_manager/enable': [];
+  'undo_manager/disable': [];
+  'undo_manager/beginEdit': [];
+  'undo_manager/endEdit': [];
+  'undo_manager/undo': [];
+  'undo_manager/redo': [];
+  'undo_manager/clear': [];
+  'undo_manager/undo_state': [state: { undo: boolean; redo: boolean }];
   'undo_manager/undo_redo_start': [];
   'undo_manager/undo_redo_end': [];
   'clipboard:permissions:changed': [change: unknown];

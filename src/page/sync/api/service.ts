@@ -1,0 +1,95 @@
+import { conf, type Conf } from '../../base/conf';
+import type { SyncService } from '../service_types';
+import { DocStore } from '../storage/doc_store';
+import type { LocalStorage } from '../storage/local_storage';
+import { Account } from './account';
+import { API } from './api';
+import { Auth } from './auth';
+import type { CommonOptions, ServiceIdentity } from './common';
+import { Evernote } from './evernote';
+import { Google } from './google';
+import { Webapp } from './webapp';
+
+type Role = 'api' | 'auth' | 'google' | 'evernote' | 'webapp' | 'account';
+
+export interface ServiceOptions extends Pick<CommonOptions, 'sourceName' | 'sourceVersion' | 'agent' | 'storage'> {
+  serviceConf: Pick<Conf['services'], Role>;
+  clientId: string;
+  showAlert: ServiceIdentity['showAlert'];
+}
+
+/** Who this client is to the service, and one client object for each of the service's roles, made on first use. */
+export class Service implements ServiceIdentity, SyncService<API, Google, Auth, Evernote> {
+  readonly showAlert: ServiceIdentity['showAlert'];
+  readonly #options: ServiceOptions;
+  #clientId: string;
+  #authToken: string | null = null;
+  #api: API | undefined;
+  #auth: Auth | undefined;
+  #google: Google | undefined;
+  #evernote: Evernote | undefined;
+  #webapp: Webapp | undefined;
+  #account: Account | undefined;
+
+  constructor(options: ServiceOptions) {
+    this.#options = options;
+    this.#clientId = options.clientId;
+    this.showAlert = options.showAlert;
+  }
+
+  get api(): API {
+    return (this.#api ??= new API(this.#optionsOf('api')));
+  }
+
+  get auth(): Auth {
+    return (this.#auth ??= new Auth(this.#optionsOf('auth')));
+  }
+
+  get google(): Google {
+    return (this.#google ??= new Google(this.#optionsOf('google')));
+  }
+
+  get evernote(): Evernote {
+    return (this.#evernote ??= new Evernote(this.#optionsOf('evernote')));
+  }
+
+  get webapp(): Webapp {
+    return (this.#webapp ??= new Webapp(this.#optionsOf('webapp')));
+  }
+
+  get account(): Account {
+    return (this.#account ??= new Account(this.#optionsOf('account')));
+  }
+
+  /** None while nobody is signed in. */
+  get authToken(): string | null {
+    return this.#authToken;
+  }
+
+  isAuthenticated(): boolean {
+    return Boolean(this.#authToken);
+  }
+
+  /** Bound, so that it can be handed on as a plain function. */
+  readonly getClientId = (): string => this.#clientId;
+
+  updateClientId(clientId: string): void {
+    this.#clientId = clientId;
+  }
+
+  /** Counts for the next request on; `done` runs once the token is kept for the next start. Null signs out. */
+  setAuthToken(authToken: string | null, done?: () => void): void {
+    this.#authToken = authToken;
+    if (conf.supportOffline) {
+      void DocStore.set('authToken', authToken).then(done);
+      return;
+    }
+    this.#options.storage?.remove('auth-token');
+    done?.();
+  }
+
+  #optionsOf(role: Role): CommonOptions {
+    const { serviceConf, sourceName, sourceVersion, agent, storage } = this.#options;
+    return { url: serviceConf[role].url, sourceName, sourceVersion, agent, storage, service: this };
+  }
+}

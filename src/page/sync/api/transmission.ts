@@ -1,0 +1,39 @@
+import type { RequestHandle } from '../service_types';
+
+export interface Transmission {
+  method: string;
+  url: string;
+  headers: Readonly<Record<string, string>>;
+  body?: string | undefined;
+  timeoutMs: number;
+  responseType: 'text' | 'blob';
+}
+
+export type Outcome =
+  | { kind: 'answer'; status: number; isOk: boolean; reason: string; content: string | Blob }
+  | { kind: 'error' | 'timeout' | 'abort' };
+
+/** Sends one request. It ends exactly once: by the first of answer, failure, time limit and abort. */
+export function transmit(transmission: Transmission, done: (outcome: Outcome) => void): RequestHandle {
+  const controller = new AbortController();
+  let isOpen = true;
+  const end = (outcome: Outcome): void => {
+    if (!isOpen) return;
+    isOpen = false;
+    clearTimeout(timer);
+    if (outcome.kind !== 'answer') controller.abort();
+    done(outcome);
+  };
+  const timer = setTimeout(() => end({ kind: 'timeout' }), transmission.timeoutMs);
+  void receive(transmission, controller.signal).then(end, () => end({ kind: 'error' }));
+  return { abort: () => end({ kind: 'abort' }) };
+}
+
+async function receive(
+  { method, url, headers, body, responseType }: Transmission,
+  signal: AbortSignal,
+): Promise<Outcome> {
+  const response = await fetch(url, { method, headers, signal, ...(body !== undefined && { body }) });
+  const content = await (responseType === 'blob' ? response.blob() : response.text());
+  return { kind: 'answer', status: response.status, isOk: response.ok, reason: response.statusText, content };
+}
