@@ -4,14 +4,20 @@ import { createDesktopConf, localRealtimeOrigin, localServiceOrigin, type Deskto
 import { isRecord } from '../shared/json';
 import { createBridgeScript } from './channels/bridge_script';
 import { PageChannels } from './channels/page_channels';
+import { registerSecretChannels, registerStoreChannels } from './channels/register_stores';
 import type { CommandLine } from './command_line';
 import { DailyLog } from './daily_log';
 import { LocalService } from './local_service';
+import { Locale } from './locale/locale';
 import { closeMainWindow, createMainWindow } from './main_window';
 import { MeetingWindow } from './meeting_window';
+import { Menu } from './menu/menu';
+import { migrateDatabase } from './migration/migration';
 import { ChromiumPlatform } from './platform/chromium/chromium_platform';
 import type { Platform, PlatformWindow } from './platform/platform';
 import { createSignInProviders, signInWithWindow } from './sign_in_window';
+import { DocStore } from './stores/doc_store';
+import { Updates } from './updates/updates';
 
 const appFolder = join(import.meta.dirname, '../..');
 const pageOrigin = 'http://halvoran.localhost';
@@ -28,6 +34,10 @@ export class Program {
   readonly #channels: PageChannels;
   readonly #service: LocalService | undefined;
   readonly #desktopConf: DesktopConf;
+  readonly #stores: DocStore;
+  readonly #locale: Locale;
+  readonly #updates: Updates;
+  readonly #menu: Menu;
   #window: PlatformWindow | undefined;
   #isEnding = false;
 
@@ -66,6 +76,28 @@ export class Program {
       origin: platform.pageOrigin,
       reportError: (text) => log.error(text),
     });
+    this.#stores = new DocStore(join(commandLine.userDataFolder, 'Local'));
+    this.#locale = new Locale({
+      catalogueFolder: join(appFolder, 'locale'),
+      chosenLocaleFile: join(commandLine.userDataFolder, 'locale'),
+      systemLanguages: platform.getPreferredSystemLanguages(),
+      reportError: (text) => log.error(text),
+    });
+    this.#updates = new Updates({
+      platformId: platform.id,
+      version: platform.getVersion(),
+      updater: platform.autoUpdater,
+      serviceUrl: this.#desktopConf.services.updates?.url,
+      log,
+      showMessageBox: (options) => platform.showMessageBox(this.#window, options),
+    });
+    this.#menu = new Menu(platform, {
+      name: platform.getName(),
+      isProduction: this.#desktopConf.env === 'production',
+      checkForUpdates: this.#updates.isSupported
+        ? () => this.#updates.checkForUpdates({ i18n: this.#locale, checkType: 'manual' })
+        : undefined,
+    });
     if (commandLine.serviceUrl === undefined && existsSync(join(appFolder, 'dist/service/main.js'))) {
       this.#service = new LocalService({
         program: join(appFolder, 'dist/service/main.js'),
@@ -85,6 +117,14 @@ export class Program {
       const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
       this.#platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, address])));
     }
+    await migrateDatabase({
+      platformId: this.#platform.id,
+      appDataFolder: this.#platform.getPath('appData'),
+      stores: this.#stores,
+      log: this.#log,
+    });
+    this.#updates.checkForUpdates({ i18n: this.#locale });
+    this.#menu.init(this.#locale);
     this.#registerHandlers();
     const window = await createMainWindow({
       platform: this.#platform,
@@ -110,7 +150,8 @@ export class Program {
     if (this.#isEnding) return;
     this.#isEnding = true;
     this.#platform.markClosing();
-    this.#channels.close();
+    await this.#channels.close();
+    this.#stores.close();
     await Promise.all([this.#platform.end(), this.#service?.stop()]);
     this.#log.info('Ended');
     this.#log.flush();
@@ -122,11 +163,18 @@ export class Program {
     const platform = this.#platform;
     const log = this.#log;
     const getMainWindow = (): PlatformWindow | undefined => this.#window;
+    registerStoreChannels(channels, this.#stores);
+    registerSecretChannels(channels, platform.safeStorage);
+    channels.onCommand('set-locale', async (locale) => {
+      this.#locale.switchLocale(locale);
+      this.#menu.init(this.#locale);
+      await this.#window?.loadUrl(`${platform.pageOrigin}/index.html`);
+    });
     const meeting = new MeetingWindow({
       platform,
       log,
       getMainWindow,
-      translate: (text) => text,
+      translate: (text) => this.#locale.getSingular(text),
       onClosedByUser: (videoMeetingId) => channels.send('jitsi-meeting-window-closed', videoMeetingId),
     });
     channels.onCommand('log', (text) => log.info(text));
@@ -151,10 +199,7 @@ export class Program {
       getters: {
         'get-app-version': this.#platform.getVersion(),
         'get-os-data': { platform: this.#platform.id, assetPath: '' },
-        'get-locale': 'en',
-        'get-locales-data': {},
-        'get-languages': [],
-        'get-skip-user-language-check': false,
+        ...this.#locale.getPageValues(),
       },
     });
   }
