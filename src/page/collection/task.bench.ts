@@ -59,7 +59,7 @@ function ours(given: readonly Partial<EntityRecord<'TASK'>>[]) {
       .filterByProjectTypesOrNoProject(store, ['NORMAL', 'INBOX'])
       .filterByHasProjectListPositionOrNoProject('groupId')
       .orderById()
-      .orderByProjectListPosition('groupId');
+      .orderByProjectListPosition('groupId').models;
   return { chain };
 }
 
@@ -107,7 +107,7 @@ function theirs(given: readonly Partial<EntityRecord<'TASK'>>[]) {
       .keep((task) => !task.get('projectId') || ['NORMAL', 'INBOX'].includes(board(task)?.get('type') ?? 'NORMAL'))
       .keep((task) => !task.get('projectId') || typeof task.get('projectListPosition') === 'number')
       .order((task) => task.id)
-      .order((task) => task.get('projectListPosition'));
+      .order((task) => task.get('projectListPosition')).models;
   return { chain };
 }
 
@@ -118,16 +118,8 @@ test.each([
   const given = records(count);
   const mine = ours(given);
   const yardstick = theirs(given);
-  const ids = mine.chain().models.map(({ id }) => id);
-  if (
-    !ids.length ||
-    ids.join() !==
-      yardstick
-        .chain()
-        .models.map(({ id }) => id)
-        .join()
-  )
-    throw new Error('Not the same');
+  const idsOf = (models: readonly { id: unknown }[]) => models.map(({ id }) => id);
+  expect(idsOf(mine.chain())).toEqual(idsOf(yardstick.chain()));
   report({
     name: `six filters and two orders over ${count} tasks`,
     value: await medianMs(runs, mine.chain),

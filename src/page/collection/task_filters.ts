@@ -1,12 +1,13 @@
-import dayjs, { type Dayjs } from 'dayjs';
+import type { Dayjs } from 'dayjs';
 import type { Importance, Size, Urgency, Zone, ZoneChoice } from '../../shared/protocol/fields/task';
 import { UnscheduledZone } from '../../shared/protocol/fields/task';
 import type { ProjectType } from '../../shared/protocol/fields/project';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
+import { localNow } from '../base/date/util';
 import { Collection } from '../base/halvoran/collection';
 import { hasTaskPermission } from '../model/permissions/permissions';
 import type { Task } from '../model/task';
-import type { BoardOrderAttribute, DateAttribute } from '../model/task_reader';
+import { anybody, type BoardOrderAttribute, type DateAttribute, nobody } from '../model/task_reader';
 import type { EntityStore } from './entities';
 
 /** How several chosen values combine; any other text matches no task. */
@@ -174,7 +175,7 @@ export abstract class TaskFilters extends Collection<Task, Collection<Task, unkn
   /** Completed tasks stay, unless they are hidden; without the check of days they all go. */
   filterByNotCompleted(_entityManager?: EntityStore, isCheckingDays = true): this {
     if (!isCheckingDays) return this.filtered((task) => !task.isCompleted());
-    const tomorrow = dayjs().startOf('day').add(1, 'day').toISOString();
+    const tomorrow = localNow().startOf('day').add(1, 'day').toISOString();
     return this.filtered((task) => !task.isCompleted() || (task.attributes.completedAt ?? '') < tomorrow);
   }
 
@@ -190,7 +191,9 @@ export abstract class TaskFilters extends Collection<Task, Collection<Task, unkn
 
   /** Knows "nobody" and "anybody". With assigners only what one of them assigned counts. */
   filterByAssignedUserId(userId: string, byUserIds?: readonly string[]): this {
-    return this.filtered((task) => task.isUserAssigned(userId, byUserIds));
+    if (userId === nobody || userId === anybody) return this.filtered((task) => task.isUserAssigned(userId));
+    const assigned = this.result(this.indexed('assignee', userId));
+    return byUserIds ? assigned.filtered((task) => task.isUserAssigned(userId, byUserIds)) : assigned;
   }
 
   filterByNotAssignedUserId(userId: string): this {
@@ -262,11 +265,11 @@ export abstract class TaskFilters extends Collection<Task, Collection<Task, unkn
 
   /** Today's and what should have begun before. */
   filterByStartAtToday(): this {
-    return this.#until('startAt', dayjs().endOf('day'));
+    return this.#until('startAt', localNow().endOf('day'));
   }
 
   filterByDueAtToday(): this {
-    return this.#until('dueAt', dayjs().endOf('day'));
+    return this.#until('dueAt', localNow().endOf('day'));
   }
 
   // Planner and list positions

@@ -3,6 +3,7 @@ import { type ArgumentsOf, Dispatcher, type Source } from './emitter';
 import { Index, type IndexRule } from './index_by';
 import type { ModelOwner } from './model';
 import { settle, willSettle } from './settle';
+import { type SortKey, Sorting } from './sorting';
 
 /** What a collection needs of the models that it holds; every `Model` has it. */
 export interface Member extends Source<unknown> {
@@ -28,7 +29,7 @@ export type CollectionEvents<M extends Member> = {
   settled: [changes: Settled<M>];
 } & { [K in keyof M['__events']]: M['__events'][K] };
 
-export type SortKey = string | number | boolean | null | undefined;
+export { sortedByKey, type SortKey } from './sorting';
 
 /** What makes a collection live: it finds by id, hears its models and keeps indexes. A query result has none of it. */
 interface Live<M extends Member> {
@@ -48,6 +49,8 @@ interface Live<M extends Member> {
 export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implements ModelOwner {
   declare readonly __events: CollectionEvents<M>;
   #list: readonly M[] | undefined;
+  /** A result that is still to be sorted; then there is no list. */
+  #sorting: Sorting<M> | undefined;
   #live: Live<M> | undefined;
 
   constructor(models: readonly M[] = []) {
@@ -59,6 +62,11 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
   /** In the order of the collection. The list is never changed: a later read may give another one. */
   get models(): readonly M[] {
     if (this.#list) return this.#list;
+    if (this.#sorting) {
+      this.#list = this.#sorting.run();
+      this.#sorting = undefined;
+      return this.#list;
+    }
     const models = [...(this.#live?.byId.values() ?? [])];
     const order = this.order;
     this.#list = order ? models.toSorted(order) : models;
@@ -66,7 +74,7 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
   }
 
   get length(): number {
-    return this.#live?.byId.size ?? this.models.length;
+    return this.#live?.byId.size ?? (this.#sorting ?? this).models.length;
   }
 
   [Symbol.iterator](): IterableIterator<M> {
@@ -240,7 +248,10 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
 
   /** Stable; numbers and texts by code, models without a key last, also when descending. */
   protected sorted(keyOf: (model: M) => SortKey, { isDescending = false } = {}): this {
-    return this.result(sortedByKey(this.models, keyOf, isDescending));
+    const made = this.result([]);
+    made.#list = undefined;
+    made.#sorting = (this.#sorting ?? new Sorting(this.models)).by(keyOf, isDescending);
+    return made;
   }
 
   /** Results by key, each in the order of the collection. */
@@ -260,7 +271,7 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
   #becomeLive(): Live<M> {
     if (this.#live) return this.#live;
     const live: Live<M> = { byId: new Map(), indexes: new Map(), ranks: new Map(), nextRank: 0, news: new Map() };
-    const held = this.#list ?? [];
+    const held = this.models;
     this.#live = live;
     if (held.length) this.add(held);
     return live;
@@ -290,17 +301,4 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
     else live.news.set(model, what === 'added' && before === 'removed' ? 'changed' : what);
     willSettle(this);
   }
-}
-
-export function sortedByKey<M>(models: readonly M[], keyOf: (model: M) => SortKey, isDescending = false): M[] {
-  const keyed: { model: M; key: string | number | boolean }[] = [];
-  const without: M[] = [];
-  for (const model of models) {
-    const key = keyOf(model);
-    if (key === undefined || key === null || Number.isNaN(key)) without.push(model);
-    else keyed.push({ model, key });
-  }
-  const sign = isDescending ? -1 : 1;
-  keyed.sort((a, b) => (a.key < b.key ? -sign : a.key > b.key ? sign : 0));
-  return [...keyed.map(({ model }) => model), ...without];
 }

@@ -28,6 +28,9 @@ class Notes extends Collection<Note> {
   filterByTag(tag: string): this {
     return this.filtered((note) => note.get('tags').includes(tag));
   }
+  orderById(isDescending: boolean): this {
+    return this.sorted(({ id }) => id, { isDescending });
+  }
   orderByName(): this {
     return this.sorted((note) => note.get('name') || undefined);
   }
@@ -100,6 +103,16 @@ describe('a collection', () => {
     expect(ids(notes.orderByName().filterByParentId('p'))).toEqual(['c', 'a']);
     a.set({ parentId: null });
     expect(ids(notes.filterByParentId('p'))).toEqual(['c']);
+  });
+
+  it('breaks the ties of an order by the one before, by what stood there when it was asked', () => {
+    const notes = new Notes(
+      [a, b, c].map((note, place) => new Note({ _id: note.id, name: 'xyx'[place], tags: ['t'] })),
+    );
+    const result = notes.orderById(true).orderByName();
+    notes.get('a')?.set({ name: 'zz' });
+    expect(ids(result.filterByTag('t'))).toEqual(['c', 'a', 'b']);
+    expect(result.length).toBe(3);
   });
 
   it('drops deleted models, while results keep theirs and hear nothing', () => {
