@@ -44,7 +44,9 @@ describe('a dialog', () => {
 
   it('closes by Escape from the top, and not while a listener refuses', async () => {
     let closings = 0;
-    const count = (): void => void closings++;
+    const count = (): void => {
+      closings++;
+    };
     dialogs.on('allClosed', count);
     const lower = ask();
     const upper = ask();

@@ -1,6 +1,6 @@
 import { Emitter } from '../halvoran/emitter';
 import { findTabStops, rememberFocus, turnTabAround } from './focus';
-import { addLayer, contains, isTopLayer, type Layer } from './layers';
+import { addLayer, attachTo, contains, isTopLayer, type Layer } from './layers';
 
 export interface ModalOptions {
   /** Escape and a click beside the dialog do not close it; its own buttons do. */
@@ -76,6 +76,9 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
     box.ariaModal = 'true';
     nameAfterTitle(box);
 
+    // Clicks in it count as clicks in the popover that asked for it, which so stays open.
+    const opener = document.activeElement;
+    if (opener && opener !== document.body) attachTo(opener, el);
     const giveFocusBack = rememberFocus(el);
     const takeAway = addLayer(this);
     const ending = new AbortController();

@@ -1,0 +1,146 @@
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { classMap } from 'lit-html/directives/class-map.js';
+import type { Anchor } from '../base/overlay/float';
+import { closePopupOf, openPopup, type Popup, type PopupOptions } from './popover';
+
+export interface MenuItem {
+  label: string | TemplateResult;
+  run: () => void;
+  /** What follows "icon-". */
+  icon?: string;
+  /** The keys that do the same, such as "Ctrl C". */
+  keys?: string;
+  /** Given for the entries of a choice: true for the present one. */
+  isActive?: boolean;
+  isDisabled?: boolean;
+  isDanger?: boolean;
+  /** Says more in a tooltip, for instance why it is disabled. */
+  title?: string;
+  className?: string;
+}
+export type MenuEntry = MenuItem | { heading: string } | 'divider';
+
+export interface MenuOptions extends Omit<PopupOptions, 'anchor' | 'leavesFocus'> {
+  className?: string;
+  label?: string;
+}
+
+/** Opens a menu beside a button or a point; pressing the same button again closes it. */
+export function openMenu(anchor: Anchor, entries: readonly MenuEntry[], options: MenuOptions = {}): Popup | undefined {
+  if (closePopupOf(anchor)) return undefined;
+  const el = document.createElement('div');
+  el.className = `dropdown-menu ${options.className ?? ''}`;
+  if (options.label) el.ariaLabel = options.label;
+  render(
+    entries.map((entry) => drawEntry(entry, choose)),
+    el,
+  );
+  const release = steerMenu(el, () => popup.close());
+  const popup = openPopup(el, {
+    placement: 'bottom-start',
+    ...options,
+    anchor,
+    onClose: () => {
+      release();
+      options.onClose?.();
+    },
+  });
+  return popup;
+
+  function choose(item: MenuItem): void {
+    // Closed first: the focus is back on the button when the action opens a dialog, which will return it there.
+    popup.close();
+    item.run();
+  }
+}
+
+function drawEntry(entry: MenuEntry, choose: (item: MenuItem) => void): TemplateResult {
+  if (entry === 'divider') return html`<div class="menu-divider" role="separator"></div>`;
+  if ('heading' in entry) return html`<p class="menu-title" role="presentation">${entry.heading}</p>`;
+  const { icon, keys, isActive, isDisabled = false, isDanger = false, title, className = '' } = entry;
+  const classes = { 'menu-item': true, selected: isActive ?? false, disabled: isDisabled, danger: isDanger };
+  for (const name of className.split(' ')) if (name) Object.assign(classes, { [name]: true });
+  return html`<button
+    type="button"
+    class=${classMap(classes)}
+    role=${isActive === undefined ? 'menuitem' : 'menuitemradio'}
+    aria-checked=${isActive ?? nothing}
+    aria-disabled=${isDisabled || nothing}
+    title=${title ?? nothing}
+    @click=${() => isDisabled || choose(entry)}
+  >
+    ${icon ? html`<i class="icon-${icon}"></i>` : nothing}<span class="clip">${entry.label}</span>${
+      keys ? html`<kbd>${keys}</kbd>` : isActive ? html`<i class="icon-check end"></i>` : nothing
+    }
+  </button>`;
+}
+
+/**
+ * Gives any element with `.menu-item` elements the keys and roles of a menu: arrows, Home, End, and typing the beginning of a name.
+ * Tab closes it. Answers how to end that.
+ */
+export function steerMenu(el: HTMLElement, close: () => void): () => void {
+  el.role = 'menu';
+  for (const item of findItems(el)) {
+    item.role ??= 'menuitem';
+    item.tabIndex = -1;
+  }
+  const present = el.querySelector<HTMLElement>('.menu-item.selected') ?? findItems(el)[0];
+  if (present) present.tabIndex = 0;
+
+  const typed = { text: '', at: 0 };
+  const onKey = (event: KeyboardEvent): void => {
+    if (event.target instanceof Element && event.target.matches('input, textarea')) return;
+    const items = findItems(el);
+    const at = items.findIndex((item) => item === document.activeElement);
+    const next = nextIndex(event.key, at, items.length) ?? findTyped(event, items, at, typed);
+    if (event.key === 'Tab') close();
+    else if (next === undefined) return;
+    else focusItem(items, next);
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  el.addEventListener('keydown', onKey);
+  return () => el.removeEventListener('keydown', onKey);
+}
+
+function findItems(el: Element): HTMLElement[] {
+  return [...el.querySelectorAll<HTMLElement>('.menu-item')].filter((item) => item.checkVisibility());
+}
+
+function focusItem(items: readonly HTMLElement[], index: number): void {
+  for (const [i, item] of items.entries()) item.tabIndex = i === index ? 0 : -1;
+  items[index]?.focus();
+}
+
+/** Where an arrow, Home or End leads in a list that goes round. */
+export function nextIndex(key: string, at: number, count: number, isAcross = false): number | undefined {
+  if (!count) return undefined;
+  if (key === (isAcross ? 'ArrowRight' : 'ArrowDown')) return (at + 1) % count;
+  if (key === (isAcross ? 'ArrowLeft' : 'ArrowUp')) return (Math.max(at, 0) - 1 + count) % count;
+  if (key === 'Home') return 0;
+  if (key === 'End') return count - 1;
+  return undefined;
+}
+
+const typingPauseMs = 700;
+
+function findTyped(
+  event: KeyboardEvent,
+  items: readonly HTMLElement[],
+  at: number,
+  typed: { text: string; at: number },
+): number | undefined {
+  const isLetter = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey && !event.altKey;
+  if (!isLetter) return undefined;
+  typed.text = event.timeStamp - typed.at < typingPauseMs ? typed.text + event.key : event.key;
+  typed.at = event.timeStamp;
+  const wanted = typed.text.toLocaleLowerCase();
+  // One letter again and again goes through all names that begin with it.
+  const start = Math.max(at, 0) + (wanted.length === 1 ? 1 : 0);
+  for (let step = 0; step < items.length; step++) {
+    const index = (start + step) % items.length;
+    if (items[index]?.textContent.trim().toLocaleLowerCase().startsWith(wanted)) return index;
+  }
+  return undefined;
+}
