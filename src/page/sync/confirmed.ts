@@ -25,28 +25,33 @@ export interface KeptRecord {
 /** The entity as people see it; nothing when there is none to show. */
 export function shownRecord({ confirmed, own }: KeptRecord): Attributes | undefined {
   let record = confirmed;
+  let changed: Attributes = {};
   for (const { created, patches } of own) {
     // The service has the entity already: its record is newer than what was sent to create it.
     record ??= created;
-    if (record && patches.length) record = { ...record, ...changedOnTop(record, patches) };
+    if (record) changed = changedOnTop(record, patches, changed);
   }
-  return record;
+  return record && own.length ? { ...record, ...changed } : record;
 }
 
 /**
- * The attributes that own patches change on top of a record. An addition without a match object is left out when its element is
+ * The attributes that own patches change on top of a record, with those that were changed before. An addition without a match object is left out when its element is
  * there already, since the record may hold the same change. A list that no longer fits the record changes nothing: the
  * service will refuse it just the same.
  */
-export function changedOnTop(record: Attributes, patches: readonly Patch[]): Record<string, unknown> {
-  const changed: Record<string, unknown> = {};
+export function changedOnTop(
+  record: Attributes,
+  patches: readonly Patch[],
+  before: Attributes = {},
+): Record<string, unknown> {
+  const changed: Record<string, unknown> = { ...before };
   try {
     for (const patch of patches) {
       if (!isThereAlready(record, changed, patch)) applyPatch(record, patch, changed);
     }
     return changed;
   } catch {
-    return {};
+    return before;
   }
 }
 

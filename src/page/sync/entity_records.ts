@@ -1,3 +1,4 @@
+import { isEqual } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import type { Origin } from '../base/halvoran/collection';
@@ -101,15 +102,21 @@ export class EntityRecords {
     kind: EntityKind,
     id: string,
     patches: readonly Patch[],
-    options: ShowOptions & { version?: number | undefined } = {},
+    options: ShowOptions & { version?: number | undefined; isOwnEcho?: boolean } = {},
   ): void {
     const record = this.confirmedOf(kind, id);
     if (!record) return;
     const changed = patchedAttributes(record, patches);
     if (options.version !== undefined) changed['version'] = options.version;
-    const model = this.#kept.has(keyOf(kind, id)) ? undefined : this.#held(kind, id);
-    if (model && !('deleted' in changed)) model.set(changed, { isSilent: options.isSilent === true });
-    else this.#setConfirmed(this.#keep(kind, id), { ...record, ...changed }, options);
+    const kept = this.#kept.get(keyOf(kind, id));
+    const model = this.#held(kind, id);
+    if (!kept && model && !('deleted' in changed)) {
+      model.set(changed, { isSilent: options.isSilent === true });
+    } else if (kept?.model && options.isOwnEcho && isOnTop(kept, patches)) {
+      // The same change stands on top: only the version is news. Thousands of edits would else be gone through for each echo.
+      kept.confirmed = { ...record, ...changed };
+      kept.model.set({ version: changed['version'] });
+    } else this.#setConfirmed(this.#keep(kind, id), { ...record, ...changed }, options);
   }
 
   /** Takes the service's whole record in place of what is held. */
@@ -280,6 +287,9 @@ export class EntityRecords {
     });
   }
 }
+
+const isOnTop = ({ own }: KeptRecord, patches: readonly Patch[]): boolean =>
+  own.some((change) => isEqual(change.patches, patches));
 
 const keyOf = (kind: EntityKind, id: string): string => `${kind}/${id}`;
 

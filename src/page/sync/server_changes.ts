@@ -89,7 +89,8 @@ export class ServerChanges {
     const updatedBy = message.userId === this.options.userId() ? undefined : message.userId;
     const all: Patch[] = [...patches];
     if (confirmed['updatedBy'] !== updatedBy) all.push({ op: 'UPDATE', path: '/updatedBy', value: updatedBy });
-    records.changeConfirmed(type, id, all, { version, origin: 'live' });
+    const isOwnEcho = version !== undefined && message.clientId === this.options.clientId();
+    records.changeConfirmed(type, id, all, { version, isOwnEcho, origin: 'live' });
     databases.write(type, [id]);
     return applied;
   }

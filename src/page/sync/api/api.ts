@@ -146,16 +146,10 @@ export class API extends operations {
     start: number,
     done?: DoneOf<'searchTasks'>,
   ): RequestHandle {
-    switch (entityType) {
-      case 'TASK':
-        return this.searchTasks(parent, query, start, done);
-      case 'PAPER_ITEM':
-        return this.searchPaperItems(parent, query, start, done);
-      case 'PROJECT_BOARD_ITEM':
-        return this.searchProjectBoardItems(parent, query, start, done);
-      default:
-        throw new Error(`${entityType} search not implemented`);
-    }
+    if (entityType === 'TASK') return this.searchTasks(parent, query, start, done);
+    if (entityType === 'PAPER_ITEM') return this.searchPaperItems(parent, query, start, done);
+    if (entityType === 'PROJECT_BOARD_ITEM') return this.searchProjectBoardItems(parent, query, start, done);
+    throw new Error(`${entityType} search not implemented`);
   }
 
   /** The first list of ids that is given counts. */
@@ -184,8 +178,8 @@ export class API extends operations {
       entityType,
       entityId,
       attachmentId,
-      extraSizes,
-    }: Entity<AttachmentHolderKind> & { attachmentId: string; extraSizes?: string[] },
+      extraSizes = null,
+    }: Entity<AttachmentHolderKind> & { attachmentId: string; extraSizes?: string[] | null },
     done?: DoneOf<'getDownloadLocation'>,
   ): RequestHandle {
     const params = { word: requireWord(attachmentHolderWords, entityType), id: entityId, attachmentId };

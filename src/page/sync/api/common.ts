@@ -136,9 +136,7 @@ export class Common {
 
   /** Tries once. */
   request<Body>(options: RequestOptions<Body>): RequestHandle {
-    return this.#attempt(options, { id: crypto.randomUUID() }, (outcome) =>
-      this.#finish(options, resultOf(outcome)),
-    );
+    return this.#attempt(options, { id: crypto.randomUUID() }, (outcome) => this.#finish(options, resultOf(outcome)));
   }
 
   /** Tries up to five times when nothing or a failure of the service came back. Can fetch raw data. */

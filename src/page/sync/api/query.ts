@@ -14,7 +14,9 @@ function addPairs(pairs: URLSearchParams, name: string, value: unknown): void {
     for (const element of value) addPairs(pairs, `${name}[]`, element);
   } else if (typeof value === 'object' && value !== null) {
     for (const [key, member] of Object.entries(value)) addPairs(pairs, `${name}[${key}]`, member);
+  } else if (value === null || typeof value === 'string') {
+    pairs.append(name, value ?? '');
   } else {
-    pairs.append(name, value === null ? '' : String(value));
+    pairs.append(name, JSON.stringify(value));
   }
 }

@@ -1,7 +1,7 @@
 import { conf, type Conf } from '../../base/conf';
+import { runAfter } from '../run_after';
 import type { SyncService } from '../service_types';
 import { DocStore } from '../storage/doc_store';
-import type { LocalStorage } from '../storage/local_storage';
 import { Account } from './account';
 import { API } from './api';
 import { Auth } from './auth';
@@ -81,7 +81,7 @@ export class Service implements ServiceIdentity, SyncService<API, Google, Auth, 
   setAuthToken(authToken: string | null, done?: () => void): void {
     this.#authToken = authToken;
     if (conf.supportOffline) {
-      void DocStore.set('authToken', authToken).then(done);
+      void runAfter(DocStore.set('authToken', authToken), () => done?.());
       return;
     }
     this.#options.storage?.remove('auth-token');

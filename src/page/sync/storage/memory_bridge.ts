@@ -40,19 +40,17 @@ export class MemoryBridge implements StoreBridge, Pick<HostBridge, 'protectText'
   };
 
   storeFind: StoreBridge['storeFind'] = (name, query, done) => {
-    this.#answer('storeFind', name, done, (database) => [...database.values()].filter((entry) => fits(entry, query)));
+    this.#answer('storeFind', name, done, (database) => matching(database, query).map(([, entry]) => entry));
   };
 
   storeFindOne: StoreBridge['storeFindOne'] = (name, query, done) => {
-    this.#answer<Document | undefined>('storeFindOne', name, done, (database) =>
-      [...database.values()].find((entry) => fits(entry, query)),
-    );
+    this.#answer<Document | undefined>('storeFindOne', name, done, (database) => matching(database, query)[0]?.[1]);
   };
 
   storeUpdate: StoreBridge['storeUpdate'] = (name, query, update, options, done) => {
     const given = copy<Document>(update);
     this.#answer('storeUpdate', name, done, (database) => {
-      const found = [...database].find(([, entry]) => fits(entry, query));
+      const found = matching(database, query)[0];
       if (!found && !options.upsert) return undefined;
       const [id, held] = found ?? [this.#idOf(given), {}];
       const { $set: fields } = given;
@@ -74,9 +72,9 @@ export class MemoryBridge implements StoreBridge, Pick<HostBridge, 'protectText'
 
   storeRemove: StoreBridge['storeRemove'] = (name, query, done) => {
     this.#answer('storeRemove', name, done, (database) => {
-      const ids = [...database].filter(([, entry]) => fits(entry, query)).map(([id]) => id);
-      for (const id of ids) database.delete(id);
-      return ids.length;
+      const found = matching(database, query);
+      for (const [id] of found) database.delete(id);
+      return found.length;
     });
   };
 
@@ -121,6 +119,13 @@ export class MemoryBridge implements StoreBridge, Pick<HostBridge, 'protectText'
 }
 
 const copy = <T>(value: unknown): T => (value === undefined ? undefined : JSON.parse(JSON.stringify(value))) as T;
+
+function matching(database: ReadonlyMap<string, Document>, query: object): [id: string, document: Document][] {
+  const wanted: unknown = '_id' in query ? query._id : undefined;
+  if (typeof wanted !== 'string') return [...database].filter(([, entry]) => fits(entry, query));
+  const document = database.get(wanted);
+  return document && fits(document, query) ? [[wanted, document]] : [];
+}
 
 function fits(document: Document, query: object): boolean {
   return Object.entries(query).every(([key, wanted]: [string, unknown]) => {
