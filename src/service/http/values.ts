@@ -43,7 +43,9 @@ export class Values {
   }
 
   texts(name: string): string[] {
-    const value = this.#values[name] ?? [];
+    const given = this.#values[name] ?? [];
+    // A query has no other way to name an empty list.
+    const value = given === '' ? [] : given;
     if (!Array.isArray(value) || !value.every((entry) => typeof entry === 'string')) throw invalid(name);
     return value;
   }

@@ -413,7 +413,7 @@ export const routes = {
   getOrCreateLinkedProject: post<Nothing, EntityAnswer>()('api', '/v2/papers/:id/linked-project'),
   updatePublicBoardPassword: post<{ password: string }, Nothing>()('api', '/v2/:word/:id/public-password'),
   authenticatePublicBoard: post<{ password: string }, Nothing>()('api', '/v2/:word/:id/public-auth'),
-  getDownloadLocation: get<{ extraSizes?: string[] }, { url: string }>()(
+  getDownloadLocation: get<{ extraSizes: string[] | null }, { url: string }>()(
     'api',
     '/v2/:word/:id/attachments/:attachmentId/url',
   ),
