@@ -1,7 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import fs from 'node:fs';
+import { resolve } from 'node:path';
 import sqlite, { type Database, type QueryResult, type Statement } from 'node-sqlite3-wasm';
 import type { StoreDocument, StoreUpdateOptions } from '../../shared/bridge/values';
 import { isRecord } from '../../shared/json';
+import { readWithRecovery } from '../../shared/sqlite_recovery';
 import { joinTexts, type DocumentTexts } from './document_texts';
 import { isMatch, listIds, parseQuery, type Condition } from './query';
 
@@ -20,6 +23,7 @@ export class DocumentFile {
   constructor(path: string) {
     this.#database = new sqlite.Database(path);
     try {
+      readWithRecovery(fs, `${resolve(path)}.lock`, () => this.#database.all('PRAGMA schema_version'));
       // Never a write-ahead log: a program that merely reads such a file can cost confirmed writes.
       for (const setting of [
         'auto_vacuum=FULL',

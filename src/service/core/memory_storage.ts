@@ -70,7 +70,9 @@ export class MemoryStorage implements Storage {
   }
 
   readMessages(userId: string, start: number, end: number): { number: number; text: string }[] {
-    return (this.#messages.get(userId) ?? []).filter(({ number }) => number >= start && number <= end);
+    return (this.#messages.get(userId) ?? [])
+      .filter(({ number }) => number >= start && number <= end)
+      .map(({ number, text }) => ({ number, text }));
   }
 
   dropMessages(before: string): void {
@@ -78,7 +80,8 @@ export class MemoryStorage implements Storage {
       this.#set(
         this.#messages,
         userId,
-        messages.filter(({ at }) => at >= before),
+        // The last one stays, as on disk.
+        messages.filter(({ at }, index) => at >= before || index === messages.length - 1),
       );
     }
   }

@@ -123,10 +123,14 @@ export function createService({ core, settings, log, writeClientLog, more = {} }
   const server = createServer((request, response) => {
     answer(request, response).catch((error: unknown) => {
       const path = (request.url ?? '').split('?')[0] ?? '';
-      const place = `${request.method} ${findRoute(request.method ?? '', path)?.name ?? 'unknown path'}`;
+      const name = findRoute(request.method ?? '', path)?.name;
+      const place = `${request.method} ${name ?? 'unknown path'}`;
       if (error instanceof Refusal) {
-        log(`${place}: ${error.status} ${error.error.code}`);
-        sendError(response, error.status, error.error);
+        // A client sends a batch again for ever unless it is told that the batch itself is wrong.
+        const isHopeless = name === 'sync' && (error.status === 413 || error.status === 422);
+        const status = isHopeless ? 400 : error.status;
+        log(`${place}: ${status} ${error.error.code}`);
+        sendError(response, status, error.error);
       } else if (request.destroyed && !request.complete) {
         log(`${place}: broken off`);
       } else {

@@ -1,4 +1,7 @@
+import fs from 'node:fs';
+import { resolve } from 'node:path';
 import sqlite, { type Database, type SQLiteValue, type Statement } from 'node-sqlite3-wasm';
+import { readWithRecovery } from '../../shared/sqlite_recovery';
 import {
   type FoundEntity,
   type Link,
@@ -40,6 +43,7 @@ export class SqliteStorage implements Storage {
 
   constructor(file: string) {
     this.#database = new sqlite.Database(file);
+    readWithRecovery(fs, `${resolve(file)}.lock`, () => this.#database.all('PRAGMA schema_version'));
     this.#database.exec(`
       PRAGMA locking_mode = EXCLUSIVE;
       PRAGMA journal_mode = TRUNCATE;

@@ -1,0 +1,90 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { build } from 'vite';
+import { type Json, TestClient } from './test_service';
+
+/** Below the repository, where the program finds its packages. */
+const folder = mkdtempSync(join(import.meta.dirname, '../../node_modules/.service-test-'));
+let running: ChildProcess | undefined;
+
+beforeAll(async () => {
+  const root = join(import.meta.dirname, '../..');
+  const output = { ssr: join(import.meta.dirname, 'main.ts'), outDir: folder, target: 'node20' };
+  await build({ configFile: false, publicDir: false, logLevel: 'error', root, build: output });
+});
+afterAll(() => {
+  running?.kill('SIGKILL');
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function start(): Promise<string> {
+  const program = spawn(process.execPath, [join(folder, 'main.js'), '--data', join(folder, 'data'), '--with-parent'], {
+    stdio: ['pipe', 'pipe', 'inherit'],
+  });
+  running = program;
+  const line = await new Promise<string>((resolve) =>
+    program.stdout.once('data', (data: Buffer) => resolve(data.toString())),
+  );
+  return `http://127.0.0.1:${(JSON.parse(line) as { port: number }).port}`;
+}
+
+async function kill(): Promise<void> {
+  const program = running;
+  if (!program) return;
+  const ended = new Promise((resolve) => program.once('exit', resolve));
+  program.kill('SIGKILL');
+  await ended;
+}
+
+test(
+  'a service killed at any moment has applied every accepted message exactly once',
+  { timeout: 60_000 },
+  async () => {
+    let ann = new TestClient(await start());
+    const signup = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
+    ann.token = String((await ann.post('/auth/signup', signup)).body['authToken']);
+    await ann.register();
+    const taskId = await ann.createTask({ name: 'Count' });
+
+    let count = 0;
+    for (let round = 0; round < 8; round++) {
+      const batches = Array.from({ length: 12 }, () => {
+        const messages: Json[] = [];
+        for (let index = 0; index < 10; index++) {
+          messages.push({
+            ...ann.message('UPDATE_ENTITY', { type: 'TASK', id: taskId, patches: [] }),
+            _id: randomUUID(),
+          });
+        }
+        return messages;
+      });
+      const accepted = new Set<Json[]>();
+      const sending = Promise.allSettled(
+        batches.map(async (batch) => {
+          if ((await ann.sync(...batch)) === 204) accepted.add(batch);
+        }),
+      );
+      await new Promise((resolve) => setTimeout(resolve, 3 + round * 7));
+      await kill();
+      await sending;
+
+      const restarted = new TestClient(await start());
+      ann = Object.assign(restarted, { token: ann.token, clientId: ann.clientId });
+      // What was not confirmed comes again, as clients do.
+      for (const batch of batches) if (!accepted.has(batch)) await ann.sync(...batch);
+      count += batches.flat().length;
+      const { body } = await ann.entity('tasks', taskId);
+      expect(body['task']).toMatchObject({ version: 1 + count });
+    }
+  },
+);
+
+test('the service ends with the program that started it', async () => {
+  const program = running;
+  const ended = new Promise((resolve) => program?.once('exit', resolve));
+  program?.stdin?.end();
+  expect(await ended).toBe(0);
+});

@@ -1,0 +1,76 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, describe, expect, test } from 'vitest';
+import { MemoryStorage } from '../core/memory_storage';
+import type { Link, Storage } from '../core/storage';
+import { openDataFolder } from './data_folder';
+import { SqliteStorage } from './sqlite_storage';
+
+const folder = mkdtempSync(join(tmpdir(), 'storage-'));
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+const link = (value: string, sort: string): Link => ({ name: 'TASK.projectId', value, sort });
+const write = (storage: Storage, id: string, added: Link[], removed: Link[] = [], text = `{"_id":"${id}"}`): void =>
+  storage.writeEntity({ id, kind: 'TASK', text }, { added, removed });
+const found = (storage: Storage, query: object = {}): string[] =>
+  storage.findEntities({ name: 'TASK.projectId', value: 'board', ...query }).map(({ id }) => id);
+
+/** The simulation believes in the memory, people in the disk: both have to do the same. */
+describe.for([
+  ['in memory', () => new MemoryStorage()],
+  ['on disk', () => new SqliteStorage(join(folder, 'service.db'))],
+] as const)('storage %s', ([, open]) => {
+  const storage: Storage = open();
+
+  test('finds entities by their links in the order asked for', () => {
+    write(storage, 'a', [link('board', '3')]);
+    write(storage, 'b', [link('board', '1'), link('other', '1')]);
+    write(storage, 'c', [link('board', '2')]);
+    expect(found(storage)).toEqual(['b', 'c', 'a']);
+    expect(found(storage, { isDescending: true, limit: 2 })).toEqual(['a', 'c']);
+    expect([found(storage, { above: '1', to: '2' }), found(storage, { from: '2', below: '3' })]).toEqual([
+      ['c'],
+      ['c'],
+    ]);
+    write(storage, 'c', [link('board', '9')], [link('board', '2')], '{"changed":"ä\\u0000"}');
+    expect(found(storage)).toEqual(['b', 'a', 'c']);
+    expect(storage.readEntity('c')).toEqual({ id: 'c', kind: 'TASK', text: '{"changed":"ä\\u0000"}' });
+    expect(storage.countEntities({ name: 'TASK.projectId', value: 'board' })).toBe(3);
+  });
+
+  test('takes back what a failed transaction wrote, and only that', () => {
+    storage.transaction(() => {
+      storage.writeRecord('setting', 'outer', '1');
+      expect(() =>
+        storage.transaction(() => {
+          write(storage, 'a', [], [link('board', '3')]);
+          storage.writeRecord('setting', 'inner', '1');
+          storage.appendMessage('ann', 2, '2026', '{}');
+          throw new Error('no');
+        }),
+      ).toThrow('no');
+      storage.appendMessage('ann', 2, '2026', '{"second":true}');
+    });
+    expect(found(storage)).toEqual(['b', 'a', 'c']);
+    expect(storage.findRecords('setting', '')).toEqual([{ key: 'outer', text: '1' }]);
+    expect(storage.readMessages('ann', 0, 9)).toEqual([{ number: 2, text: '{"second":true}' }]);
+  });
+
+  test('forgets old messages but goes on counting from them', () => {
+    storage.appendMessage('ann', 3, '2026', '{}');
+    storage.dropMessages('2027');
+    expect([storage.readMessages('ann', 0, 9).map(({ number }) => number), storage.lastNumber('ann')]).toEqual([
+      [3],
+      3,
+    ]);
+  });
+});
+
+test('data are open to one service at a time', async () => {
+  const data = join(folder, 'data');
+  const first = await openDataFolder(data);
+  await expect(openDataFolder(data)).rejects.toThrow('Another service');
+  first.close();
+  (await openDataFolder(data)).close();
+});
