@@ -30,7 +30,7 @@ export class LocalService {
   /** Resolves with `address:port` once the service answers. */
   async start(): Promise<string> {
     const { program, dataFolder, origin, log } = this.#options;
-    const args = [program, '--data', dataFolder, '--port', String(this.#port), '--origin', origin];
+    const args = [program, '--data', dataFolder, '--port', String(this.#port), '--origin', origin, '--with-parent'];
     // Its input stays open as long as this process lives. A group of its own: Ctrl+C must not end it before the page.
     const child = spawn(process.execPath, args, {
       stdio: ['pipe', 'pipe', 'pipe'],
