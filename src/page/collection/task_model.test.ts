@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Status } from '../../shared/protocol/fields/task';
 import { Task } from '../model/task';
+import { palettes } from '../style/theme/themes';
 import { MemoryStore } from './memory_store';
 
 const at = (hour: number): string => `2026-03-04T${String(hour).padStart(2, '0')}:00:00.000Z`;
@@ -146,6 +147,19 @@ describe('rank and plan', () => {
     board.set({ allowWorkflowSubCategories: true });
     expect(place('right')).toBe(0);
   });
+});
+
+test('a task takes the colours of its top category, its pill those of the default theme', () => {
+  const { store, task } = aTask({ groupId: 'low' });
+  store.user?.set({ theme: 'NEON' });
+  store.put('GROUP', { _id: 'top', style: 'STYLE_3' });
+  store.put('GROUP', { _id: 'low', parentId: 'top', style: 'STYLE_5' });
+  const style = task.getTaskStyle(store, store.getCollection('GROUP'));
+  expect(style.default.colors).toBe(palettes.NEON.groups.STYLE_3.task);
+  expect(style.pill.colors).toBe(palettes.DEFAULT.groups.STYLE_3.pillTask);
+  expect(new Task().getTaskStyle(store, store.getCollection('GROUP')).taskSidebar.colors).toBe(
+    palettes.DEFAULT.workspace.taskSidebar,
+  );
 });
 
 describe('contents', () => {

@@ -11,6 +11,7 @@ import type {
   ZoneEntry,
 } from '../../shared/protocol/fields/task';
 import type { EntityStore } from '../collection/entities';
+import type { CollectionGroup } from '../collection/group';
 import {
   compareDates,
   getMomentDateFromUserDate,
@@ -18,6 +19,10 @@ import {
   isSameDateOrBefore,
   localNow,
 } from '../base/date/util';
+import { PillTask } from '../style/pill_task';
+import { TaskStyle } from '../style/task';
+import { TaskSidebar } from '../style/task_sidebar';
+import { getThemeFromProjectId, palettes } from '../style/theme/themes';
 import type { Project } from './project';
 import { TaskContent } from './task_content';
 import { GetFriendlyZoneName, GetStatusLabel } from './task_labels';
@@ -87,6 +92,21 @@ export abstract class TaskReader extends TaskContent {
 
   getProject(projectId: string | null | undefined, entityManager: EntityStore): Project | undefined {
     return entityManager.getCollection('PROJECT').get(projectId);
+  }
+
+  /** The colours of the task's top category: as a circle and in the sidebar by the theme of its board, as a pill always alike. */
+  getTaskStyle(
+    entityManager: EntityStore,
+    groups: CollectionGroup,
+  ): { default: TaskStyle; pill: PillTask; taskSidebar: TaskSidebar } {
+    const group = groups.get(this.attributes.groupId);
+    const styleId = group && groups.getFirstParent(group).get('style');
+    const palette = getThemeFromProjectId({ entityManager, projectId: this.attributes.projectId });
+    return {
+      default: TaskStyle.createStyle(styleId, palette),
+      pill: PillTask.createStyle(styleId, palettes.DEFAULT),
+      taskSidebar: TaskSidebar.createStyle(styleId, palette),
+    };
   }
 
   getStatusLabel(status: Status): string {

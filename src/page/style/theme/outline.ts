@@ -1,0 +1,4 @@
+import { createPalette } from './palette';
+import { outlineTones } from './tones';
+
+export const outlineTheme = createPalette(outlineTones);

@@ -1,0 +1,34 @@
+import type { Theme } from '../../../shared/protocol/fields/user';
+import type { EntityStore } from '../../collection/entities';
+import { classicTheme } from './classic';
+import { defaultTheme } from './default';
+import { neonTheme } from './neon';
+import { outlineTheme } from './outline';
+import type { ThemePalette } from './palette';
+import { veyTheme } from './vey';
+
+export interface BoardOfTheme {
+  entityManager: EntityStore;
+  projectId?: string | null | undefined;
+}
+
+export const palettes: Readonly<Record<Theme, ThemePalette>> = {
+  DEFAULT: defaultTheme,
+  CLASSIC: classicTheme,
+  OUTLINE: outlineTheme,
+  NEON: neonTheme,
+  VEY: veyTheme,
+};
+
+/** The signed-in user's theme for a task board: their choice for it, else that of their account. */
+export function getThemeConstantFromProjectId({ entityManager, projectId }: BoardOfTheme): Theme {
+  const { user } = entityManager;
+  if (!projectId || !user) return 'DEFAULT';
+  return user.getProjectSettings2(projectId)?.theme || user.get('theme') || 'DEFAULT';
+}
+
+/** A stored name that is no theme counts as the default one. */
+export function getThemeFromProjectId(board: BoardOfTheme): ThemePalette {
+  const theme = getThemeConstantFromProjectId(board);
+  return Object.hasOwn(palettes, theme) ? palettes[theme] : palettes.DEFAULT;
+}
