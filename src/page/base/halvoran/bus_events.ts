@@ -1,10 +1,11 @@
 import type { AnyEntity } from '../../collection/entities';
 import type { ApiResult } from '../../sync/service_types';
+import type { NavigateOptions } from '../router/address_history';
 
 /** Every event of the bus with what it carries: one line each. */
 export interface BusEvents {
   'controller/load/view': [contentId: string, options?: Readonly<Record<string, unknown>>];
-  'router/navigate': [fragment: string, options?: { trigger?: boolean }];
+  'router/navigate': [fragment: string, options?: NavigateOptions];
   'router/navigate/save': [];
   'router/navigate/restore': [shouldNavigate?: boolean];
   'router/navigate/back': [];
@@ -23,6 +24,8 @@ export interface BusEvents {
   dependantTasksUpdated: [taskIds: readonly string[]];
   'keyhandler:toggle': [keys: { active: boolean }];
   'menu/notifications/open': [];
+  /** The operating system opened an address of the program's own scheme. */
+  'handle-deep-link': [url: string];
   'outbound_message_manager/sync:start': [];
   'outbound_message_manager/sync:end': [];
   'outbound_message_manager/update_sync_debugger': [];

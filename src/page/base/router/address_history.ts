@@ -1,0 +1,58 @@
+export interface NavigateOptions {
+  /** Also shows what the address stands for. */
+  trigger?: boolean;
+  /** The former address can't be gone back to. */
+  replace?: boolean;
+  /** Opened from search results. */
+  isSearch?: boolean;
+}
+
+type AddressBar = Pick<Window, 'location' | 'history' | 'addEventListener'>;
+
+/** The page's address as a path without "#". A fragment is that path without its leading "/". */
+export class AddressHistory {
+  fragment = '';
+
+  constructor(
+    private readonly show: (fragment: string) => void,
+    private readonly bar: AddressBar = window,
+  ) {}
+
+  /** Shows what the present address stands for, and from now on also what the person goes back to. */
+  start(): void {
+    this.bar.addEventListener('popstate', () => {
+      const fragment = this.#read();
+      if (fragment === this.fragment) return;
+      this.fragment = fragment;
+      this.show(fragment);
+    });
+    this.fragment = this.#read();
+    this.show(this.fragment);
+  }
+
+  /** Going where one is changes nothing and shows nothing anew. */
+  navigate(fragment: string, { trigger = false, replace = false }: NavigateOptions = {}): void {
+    if (fragment === this.fragment) return;
+    this.fragment = fragment;
+    if (replace) this.bar.history.replaceState(null, '', `/${fragment}`);
+    else this.bar.history.pushState(null, '', `/${fragment}`);
+    if (trigger) this.show(fragment);
+  }
+
+  #read(): string {
+    const { pathname, search } = this.bar.location;
+    return toFragment(safeDecode(pathname) + search);
+  }
+}
+
+/** One "/" or several before it, as a link may have them, would name another host. */
+export const toFragment = (address: string): string => address.replace(/^[\s/\\]+/, '');
+
+/** Escaped "/", "?" and "&" stay escaped. A bad escape stays as it was written. */
+export function safeDecode(text: string): string {
+  try {
+    return decodeURI(text);
+  } catch {
+    return text;
+  }
+}
