@@ -1,7 +1,8 @@
-import { cpSync, existsSync, mkdtempSync, renameSync, rmSync, statSync } from 'node:fs';
+import fs, { cpSync, existsSync, mkdtempSync, renameSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import sqlite from 'node-sqlite3-wasm';
+import { readWithRecovery } from '../../shared/sqlite_recovery';
 import type { Log } from '../daily_log';
 import type { DocStore } from '../stores/doc_store';
 import { legacySources, type LegacySource } from './legacy_records';
@@ -73,6 +74,7 @@ function readRows(path: string, table: string): Record<string, unknown>[] {
     const database = new sqlite.Database(copy);
     try {
       database.all('PRAGMA locking_mode=EXCLUSIVE');
+      readWithRecovery(fs, `${copy}.lock`, () => database.all('PRAGMA schema_version'));
       return database.all(`SELECT * FROM "${table}"`);
     } finally {
       database.close();

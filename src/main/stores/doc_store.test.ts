@@ -1,6 +1,7 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import sqlite from 'node-sqlite3-wasm';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { DocStore } from './doc_store';
 
@@ -103,6 +104,29 @@ test('a file that is no database is reported and left as it was', async () => {
   await expect(stores.loadDatabase('BROKEN')).rejects.toThrow('not a database');
   await expect(stores.insert('BROKEN', { _id: 'a' })).rejects.toThrow('not loaded');
   expect(readFileSync(file, 'utf8')).toBe('no database, but perhaps of use to somebody');
+});
+
+test('inserted documents are answered with their new ids', async () => {
+  const { parts } = await stores.insert('TASK', [{ key: 'a' }, { _id: 'b' }, { key: 'c' }]);
+  expect(parts.flatMap((part): unknown[] => JSON.parse(part))).toEqual(await findAll());
+  expect(await findAll({ key: 'c' })).toEqual([{ _id: expect.stringMatching(/^[0-9a-f-]{36}$/), key: 'c' }]);
+});
+
+test('what a killed program had half written is taken back', async () => {
+  const documents = Array.from({ length: 300 }, (_value, index) => ({ _id: `d${index}`, text: 'x'.repeat(2000) }));
+  await stores.insert('TASK', documents);
+  stores.close();
+  const writer = new sqlite.Database(join(folder, 'TASK.db'));
+  // With so little room changed pages reach the file long before the end of the transaction.
+  writer.exec(`PRAGMA cache_size = 1; BEGIN; UPDATE documents SET json = replace(json, 'x', 'y')`);
+  const killed = join(folder, 'killed');
+  mkdirSync(killed);
+  for (const name of ['TASK.db', 'TASK.db-journal']) cpSync(join(folder, name), join(killed, name));
+  writer.close();
+
+  stores = new DocStore(killed);
+  await stores.loadDatabase('TASK');
+  expect(await findAll()).toEqual(documents);
 });
 
 test('a lock that a killed program left does not keep the next one out', async () => {

@@ -51,7 +51,7 @@ export class DocStore {
     return this.#ask(name, (file) => file.attempt(() => file.update(query, update, options)));
   }
 
-  insert(name: string, documents: object | readonly object[]): Promise<StoreDocument[]> {
+  insert(name: string, documents: object | readonly object[]): Promise<DocumentTexts> {
     return this.#ask(name, (file) =>
       file.attempt(() => file.insert(Array.isArray(documents) ? documents : [documents])),
     );

@@ -101,14 +101,17 @@ export class DocumentFile {
     });
   }
 
-  /** Fails as a whole when one of the ids is taken. */
-  insert(documents: readonly object[]): StoreDocument[] {
+  /** Fails as a whole when one of the ids is taken. Answers the documents as they are stored. */
+  insert(documents: readonly object[]): DocumentTexts {
     return this.#withStatement('INSERT INTO documents (id, json) VALUES (?, ?)', (statement) =>
-      documents.map((given) => {
-        const document: StoreDocument = { _id: randomUUID(), ...given };
-        statement.run([String(document['_id']), JSON.stringify(document)]);
-        return document;
-      }),
+      joinTexts(
+        documents.map((given) => {
+          const document: StoreDocument = { _id: randomUUID(), ...given };
+          const text = JSON.stringify(document);
+          statement.run([String(document['_id']), text]);
+          return text;
+        }),
+      ),
     );
   }
 
