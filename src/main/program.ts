@@ -7,6 +7,7 @@ import { PageChannels } from './channels/page_channels';
 import { registerSecretChannels, registerStoreChannels } from './channels/register_stores';
 import type { CommandLine } from './command_line';
 import { DailyLog } from './daily_log';
+import { updateDockState } from './dock';
 import { LocalService } from './local_service';
 import { Locale } from './locale/locale';
 import { closeMainWindow, createMainWindow } from './main_window';
@@ -182,6 +183,9 @@ export class Program {
     channels.onCommand('toggle-dev-tools', () => this.#window?.toggleDevTools());
     channels.onCommand('open-external-url', async (url) => {
       if (!(await platform.openExternal(url))) log.error('Refused to open an address outside');
+    });
+    channels.onCommand('update-badge', (total, isBouncing) => {
+      updateDockState(platform.dock, log, total, isBouncing);
     });
     channels.onCommand('show-jitsi-meeting-window', (request) => meeting.open(request));
     channels.onCommand('close-jitsi-meeting-window', () => meeting.close());
