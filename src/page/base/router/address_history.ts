@@ -7,7 +7,12 @@ export interface NavigateOptions {
   isSearch?: boolean;
 }
 
-type AddressBar = Pick<Window, 'location' | 'history' | 'addEventListener'>;
+/** What is used of the window. */
+export interface AddressBar {
+  readonly location: Pick<Location, 'pathname' | 'search'>;
+  readonly history: Pick<History, 'pushState' | 'replaceState'>;
+  addEventListener(type: 'popstate', run: () => void): void;
+}
 
 /** The page's address as a path without "#". A fragment is that path without its leading "/". */
 export class AddressHistory {

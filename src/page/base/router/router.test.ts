@@ -1,24 +1,24 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Events } from '../halvoran/events';
+import type { AddressBar } from './address_history';
 import { Router } from './router';
 
 const id = '0a6f2c1e-5b7d-4f3a-9c8e-1d2b3a4c5d6e';
 
 /** An address bar with its way back. */
-class AddressBar {
+class FakeBar implements AddressBar {
   readonly entries: string[];
   readonly #listeners: (() => void)[] = [];
   constructor(start: string) {
     this.entries = [start];
   }
-  get location(): Location {
-    const { pathname, search } = new URL(this.entries.at(-1) ?? '', 'http://page.example');
-    return { pathname, search } as Location;
+  get location(): AddressBar['location'] {
+    return new URL(this.entries.at(-1) ?? '', 'http://page.example');
   }
   readonly history = {
     pushState: (_state: unknown, _title: string, url: string) => void this.entries.push(url),
     replaceState: (_state: unknown, _title: string, url: string) => void this.entries.splice(-1, 1, url),
-  } as unknown as History;
+  };
   readonly addEventListener = (_type: string, run: () => void): void => void this.#listeners.push(run);
   back(): void {
     this.entries.pop();
@@ -27,13 +27,13 @@ class AddressBar {
 }
 
 let router: Router;
-let bar: AddressBar;
+let bar: FakeBar;
 let saved: Map<string, string>;
 const shown = vi.fn<(contentId: string, options?: unknown) => void>();
 
 function aRouter(last?: string, address = '/index.html'): void {
   if (router) Events.off(undefined, undefined, router);
-  bar = new AddressBar(address);
+  bar = new FakeBar(address);
   saved = new Map(last === undefined ? [] : [['router_fragment', last]]);
   const storage = {
     get: (key: string) => saved.get(key) ?? null,

@@ -1,6 +1,6 @@
 import type { LocalStorage } from '../../sync/storage/local_storage';
 import { Events } from '../halvoran/events';
-import { AddressHistory, type NavigateOptions, safeDecode, toFragment } from './address_history';
+import { type AddressBar, AddressHistory, type NavigateOptions, safeDecode, toFragment } from './address_history';
 import { findContent, isEntityAddress } from './routes';
 
 /** What the router asks of the controller. */
@@ -11,7 +11,7 @@ export interface ContentPresenter {
 export interface RouterOptions {
   controller: ContentPresenter;
   storage: Pick<LocalStorage, 'get' | 'set' | 'remove'>;
-  addressBar?: Pick<Window, 'location' | 'history' | 'addEventListener'>;
+  addressBar?: AddressBar;
 }
 
 /** A board that is opened only to be drawn. */

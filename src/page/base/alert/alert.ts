@@ -1,0 +1,137 @@
+import { i18n } from '../../../shared/i18n/current';
+import { AlertDialog, type AlertOptions } from './alert_dialog';
+import { openDialog } from '../overlay/dialog';
+
+export type { AlertOptions } from './alert_dialog';
+
+/** Hears whether the person confirmed. Escape counts as a refusal. */
+export type Answer = (isConfirmed: boolean) => void;
+
+export interface DeleteQuestion {
+  /** Translated, as in "task" or "attachment". */
+  entityType: string;
+  entityTypePlural?: string;
+  /** HTML; what comes from people is escaped by the caller. */
+  message?: string;
+  /** Escaped by the caller. */
+  name?: string;
+  multi?: boolean;
+}
+
+const colours = { go: '#58C52B', delete: '#DD6B55', deleteCollection: '#e76b55' };
+
+const openAlerts: AlertDialog[] = [];
+
+function show(options: AlertOptions, answer?: Answer): void {
+  // The same failure several times over is one message.
+  if (!answer && openAlerts.some((alert) => alert.says(options))) return;
+  const dialog = new AlertDialog(options, answer);
+  openAlerts.push(dialog);
+  void openDialog(dialog).then(() => openAlerts.splice(openAlerts.indexOf(dialog), 1));
+}
+
+/** Modal messages and questions of the whole page. Texts given by callers are translated already. */
+export const Alert = {
+  error(message: string): void {
+    show({ type: 'error', title: i18n.getSingular('Something went wrong'), text: message });
+  },
+
+  warn(message?: string): void {
+    show({ type: 'warning', title: i18n.getSingular('Warning!'), text: message });
+  },
+
+  info(message: string, onClose?: Answer): void {
+    show({ type: 'info', title: i18n.getSingular('Important!'), text: message }, onClose);
+  },
+
+  success(message: string, onClose?: Answer): void {
+    show({ type: 'success', text: message }, onClose);
+  },
+
+  confirm(message: string, answer: Answer): void {
+    const title = i18n.getSingular('Continue?');
+    show({ type: 'warning', title, text: message, showCancelButton: true, confirmButtonColor: colours.go }, answer);
+  },
+
+  deleteConfirm(question: DeleteQuestion, answer: Answer): void {
+    show(
+      {
+        ...wordDeletion(question),
+        type: 'warning',
+        html: true,
+        showCancelButton: true,
+        confirmButtonColor: colours.delete,
+        isRisky: true,
+        customClass: 'delete-confirm',
+      },
+      answer,
+    );
+  },
+
+  deleteCollectionConfirm(...args: [answer: Answer] | [name: string | undefined, answer: Answer]): void {
+    const [name, answer] = args.length === 1 ? [undefined, args[0]] : args;
+    const collectionName = name ?? i18n.getSingular('collection');
+    show(
+      {
+        title: i18n.getSingular('Are you sure?'),
+        text: i18n.getSingular(
+          'Deleting a {{collectionName}} will delete all elements within that {{collectionName}}.',
+          {
+            collectionName,
+          },
+        ),
+        showCancelButton: true,
+        confirmButtonText: i18n.getSingular('Yes, delete {{collectionName}}', { collectionName }),
+        cancelButtonText: i18n.getSingular('No, keep {{collectionName}}', { collectionName }),
+        confirmButtonColor: colours.deleteCollection,
+        isRisky: true,
+      },
+      answer,
+    );
+  },
+
+  custom(options: AlertOptions, answer?: Answer): void {
+    show(options, answer);
+  },
+
+  /** Closes the one on top, as a refusal. */
+  close(): void {
+    openAlerts.at(-1)?.close();
+  },
+};
+
+type DeletionTexts = Required<Pick<AlertOptions, 'title' | 'text' | 'confirmButtonText' | 'cancelButtonText'>>;
+
+function wordDeletion({
+  entityType,
+  entityTypePlural = '',
+  message,
+  name,
+  multi = false,
+}: DeleteQuestion): DeletionTexts {
+  if (multi && !message && !name) {
+    const labels = { entityLabelPlural: entityTypePlural };
+    return {
+      title: i18n.getSingular('Delete selected {{entityLabelPlural}}?', labels),
+      text: i18n.getSingular('Deleting selected {{entityLabelPlural}} is permanent and cannot be undone', labels),
+      confirmButtonText: i18n.getSingular('Yes, delete selected {{entityLabelPlural}}', labels),
+      cancelButtonText: i18n.getSingular('No, keep selected {{entityLabelPlural}}', labels),
+    };
+  }
+  const labels = { entityLabel: entityType };
+  const text =
+    message ||
+    (name
+      ? i18n.getSingular('Deleting the {{entityLabel}} {{entityName}} is permanent and cannot be undone.', {
+          ...labels,
+          // The name keeps its own writing direction.
+          entityName: `'<bdi>${name}</bdi>'`,
+        })
+      : i18n.getSingular('Deleting this {{entityLabel}} is permanent and cannot be undone.', labels));
+  return {
+    title: i18n.getSingular('Delete {{entityLabel}}?', labels),
+    text,
+    confirmButtonText: i18n.getSingular('Yes, delete {{entityLabel}}', labels),
+    cancelButtonText: i18n.getSingular('No, keep {{entityLabel}}', labels),
+  };
+}

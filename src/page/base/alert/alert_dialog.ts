@@ -1,0 +1,122 @@
+import DOMPurify from 'dompurify';
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { i18n } from '../../../shared/i18n/current';
+import { Dialog } from '../overlay/dialog';
+
+export type AlertType = 'error' | 'warning' | 'info' | 'success';
+
+export interface AlertOptions {
+  title?: string;
+  text?: string | undefined;
+  type?: AlertType;
+  /** The text is HTML. */
+  html?: boolean;
+  showCancelButton?: boolean;
+  /** True when not given. */
+  showConfirmButton?: boolean;
+  confirmButtonText?: string;
+  cancelButtonText?: string;
+  confirmButtonColor?: string;
+  /** True when not given. Otherwise whoever asked closes it. */
+  closeOnConfirm?: boolean;
+  customClass?: string;
+  /** The focus waits on the cancel button, so that a key meant for something else confirms nothing. */
+  isRisky?: boolean;
+  /** Stands in place of the icon. */
+  imageUrl?: string;
+  /** Width and height, as in "153x99". */
+  imageSize?: string;
+}
+
+const signs = {
+  error: ['danger', 'icon-error'],
+  warning: ['warning', 'icon-warning'],
+  info: ['', 'icon-info'],
+  success: ['success', 'icon-check'],
+} as const satisfies Record<AlertType, readonly [string, string]>;
+
+const formatting = ['b', 'bdi', 'br', 'em', 'i', 'li', 'p', 'strong', 'ul'];
+
+let lastId = 0;
+
+/** Answers once: true for the confirm button, false for any other way to close it. */
+export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
+  readonly #id = `alert-text-${++lastId}`;
+  #answer: ((isConfirmed: boolean) => void) | undefined;
+
+  constructor(
+    private readonly options: AlertOptions,
+    answer?: (isConfirmed: boolean) => void,
+  ) {
+    super({ isStatic: true, isAlert: true, focus: options.isRisky ? '.cancel' : '.confirm' });
+    this.#answer = answer;
+    this.on('view:closed', () => this.#tell(this.result?.isConfirmed ?? false));
+  }
+
+  says({ type, title, text }: AlertOptions): boolean {
+    const { options } = this;
+    return !this.#answer && options.type === type && options.title === title && options.text === text;
+  }
+
+  protected override template(): TemplateResult {
+    const { title = '', customClass = '', showConfirmButton = true, showCancelButton = false } = this.options;
+    return html`<div
+      class="modal alert ${customClass}"
+      aria-labelledby=${title ? nothing : this.#id}
+      aria-describedby=${title ? this.#id : nothing}
+    >
+      ${this.#picture()}
+      <h2>${title}</h2>
+      <p id=${this.#id}>${this.#text()}</p>
+      <div class="actions">
+        ${
+          showCancelButton
+            ? html`<button type="button" class="btn cancel" @click=${() => this.close()}>
+                ${this.options.cancelButtonText ?? i18n.getSingular('Cancel')}
+              </button>`
+            : nothing
+        }
+        ${
+          showConfirmButton
+            ? html`<button
+                type="button"
+                class="btn btn-primary confirm"
+                style=${this.options.confirmButtonColor ? `--btn: ${this.options.confirmButtonColor}` : nothing}
+                @click=${() => this.#confirm()}
+              >
+                ${this.options.confirmButtonText ?? i18n.getSingular('Ok')}
+              </button>`
+            : nothing
+        }
+      </div>
+    </div>`;
+  }
+
+  #text(): unknown {
+    const { text = '', html: isHtml = false } = this.options;
+    return isHtml ? unsafeHTML(DOMPurify.sanitize(text, { ALLOWED_TAGS: formatting, ALLOWED_ATTR: [] })) : text;
+  }
+
+  #picture(): TemplateResult | typeof nothing {
+    const { type, imageUrl, imageSize = '' } = this.options;
+    if (imageUrl) {
+      const [width, height] = imageSize.split('x');
+      return html`<img src=${imageUrl} width=${width || nothing} height=${height || nothing} alt="" />`;
+    }
+    if (!type) return nothing;
+    const [tone, icon] = signs[type];
+    return html`<span class="sign ${tone}"><i class=${icon}></i></span>`;
+  }
+
+  #confirm(): void {
+    if (this.options.closeOnConfirm ?? true) this.close({ isConfirmed: true });
+    else this.#tell(true);
+  }
+
+  #tell(isConfirmed: boolean): void {
+    const answer = this.#answer;
+    this.#answer = undefined;
+    answer?.(isConfirmed);
+  }
+}
