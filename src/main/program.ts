@@ -16,6 +16,7 @@ import { Menu } from './menu/menu';
 import { migrateDatabase } from './migration/migration';
 import { ChromiumPlatform } from './platform/chromium/chromium_platform';
 import type { Platform, PlatformWindow } from './platform/platform';
+import { locateService } from './service_address';
 import { createSignInProviders, signInWithWindow } from './sign_in_window';
 import { DocStore } from './stores/doc_store';
 import { Updates } from './updates/updates';
@@ -44,7 +45,8 @@ export class Program {
 
   /** No answer: another instance runs, and has come forward. */
   static async create(commandLine: CommandLine, args: readonly string[]): Promise<Program | undefined> {
-    const { serviceUrl, userDataFolder } = commandLine;
+    const { userDataFolder } = commandLine;
+    const { remoteUrl } = locateService(commandLine.serviceUrl);
     const platform = await ChromiumPlatform.create({
       name: 'Zuvo',
       version: readVersion(),
@@ -52,7 +54,7 @@ export class Program {
       userDataFolder,
       executable: process.env['CHROMIUM'] ?? 'chromium',
       pageOrigin,
-      serviceOrigins: serviceUrl ? [new URL(serviceUrl).origin] : [localServiceOrigin, localRealtimeOrigin],
+      serviceOrigins: remoteUrl ? [new URL(remoteUrl).origin] : [localServiceOrigin, localRealtimeOrigin],
       isHeadless: commandLine.isHeadless,
       devtoolsPort: commandLine.devtoolsPort,
     });
@@ -69,7 +71,10 @@ export class Program {
   private constructor(commandLine: CommandLine, platform: Platform) {
     this.#commandLine = commandLine;
     this.#platform = platform;
-    this.#desktopConf = createDesktopConf(commandLine);
+    this.#desktopConf = createDesktopConf({
+      env: commandLine.env,
+      serviceUrl: locateService(commandLine.serviceUrl).remoteUrl,
+    });
     const log = new DailyLog(join(commandLine.userDataFolder, 'logs'));
     this.#log = log;
     this.#channels = new PageChannels({
@@ -113,7 +118,7 @@ export class Program {
     this.#endWithSignals();
     const { userDataFolder, isUsualFolder } = this.#commandLine;
     this.#log.info(`Started ${this.#platform.getName()} ${this.#platform.getVersion()}`);
-    const address = await this.#service?.start();
+    const address = locateService(this.#commandLine.serviceUrl).localAddress ?? (await this.#service?.start());
     if (address) {
       const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
       this.#platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, address])));
