@@ -218,6 +218,17 @@ describe('what follows from a change', () => {
     expect(String(record(next?.['dueAt'])['date']) > new Date().toISOString().slice(0, 10)).toBe(true);
   });
 
+  test('a task that is archived in place of being completed repeats too', async () => {
+    const projectId = await ann.createBoard('Garden');
+    const dueAt = { date: '2026-01-05T00:00:00.000Z', hasTime: false };
+    const repeats = { type: 'DAY', frequency: 1, start: dueAt };
+    const taskId = await ann.createTask({ name: 'Water', projectId, dueAt, repeats });
+    await ann.update('TASK', taskId, set('status', 'ARCHIVED'));
+    await ann.update('TASK', taskId, set('status', 'COMPLETED'));
+    const { tasks } = await ann.init({ projectIds: [projectId] });
+    expect(list(tasks).filter(({ _id }) => _id !== taskId)).toMatchObject([{ name: 'Water', repeats }]);
+  });
+
   test('dependent tasks make way where the board wants it', async () => {
     const projectId = await ann.createBoard('Garden');
     await ann.update('PROJECT', projectId, set('autoUpdateDependantTaskDates', true));

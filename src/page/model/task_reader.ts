@@ -167,7 +167,7 @@ export abstract class TaskReader extends TaskContent {
   }
 
   isCompletedToday(): boolean {
-    return this.isCompleted() && this.daysSinceCompleted() === 0;
+    return this.isCompleted() && this.attributes.completedAt !== null && this.daysSinceCompleted() === 0;
   }
 
   /** Whole local days; 0 for a task whose time of completion is not known. */

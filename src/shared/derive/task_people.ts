@@ -1,5 +1,6 @@
 import type { Assignment, Follower, TaskFields } from '../protocol/fields/task';
 import type { Patch } from '../protocol/patch';
+import { PatchBuilder } from '../protocol/patch_builder';
 import { updatePatch } from './change';
 
 type People = Readonly<Pick<TaskFields, 'assigned' | 'followers'>>;
@@ -7,14 +8,11 @@ type People = Readonly<Pick<TaskFields, 'assigned' | 'followers'>>;
 /** Makes the users followers of the task, where they aren't yet. */
 export function followerPatches({ followers }: Pick<People, 'followers'>, userIds: readonly string[]): Patch[] {
   const following = new Set(followers.map(({ userId }) => userId));
-  return [...new Set(userIds)]
-    .filter((userId) => !following.has(userId))
-    .map((userId) => ({
-      op: 'ADD',
-      path: '/followers/_p0',
-      value: { userId },
-      _p0: { push: true, matchObject: { userId } },
-    }));
+  const builder = new PatchBuilder();
+  for (const userId of new Set(userIds)) {
+    if (!following.has(userId)) builder.add('followers', { userId }, { userId });
+  }
+  return builder.getPatches();
 }
 
 /** The users that a change has assigned follow the task from then on. */

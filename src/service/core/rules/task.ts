@@ -81,16 +81,23 @@ function notifyOfCongrats(work: Work, before: Task, after: Task): void {
 function afterStatus(work: Work, before: Task, after: Task): void {
   const { actor, environment } = work;
   const id = after._id;
+  const patches = patchesAfterStatusChange(before.status, after.status, actor);
   if (after.status === 'COMPLETED') {
-    const { now } = actor;
-    const next = nextTaskOf(after, { now, timeZone: timeZoneOf(work), newId: () => environment.newId() });
     const user = work.find('USER', actor.userId);
     if (user) work.apply([{ type: 'USER', id: user._id, patches: achievementPatches(user, id) }], { isWhole: true });
     const frogs = work.linked('FROG.taskId', id).filter(({ completedAt }) => !completedAt);
     work.apply(frogs.map((frog) => ({ type: 'FROG', id: frog._id, patches: frogCompletion(actor) })));
-    if (next) work.create('TASK', next);
   }
-  work.update('TASK', id, patchesAfterStatusChange(before.status, after.status, actor), { isWhole: true });
+  // Whoever has completed tasks archived at once archives them in place of completing them: they repeat all the same.
+  if (after.status === 'COMPLETED' || after.status === 'ARCHIVED') {
+    const { now } = actor;
+    const next = nextTaskOf(after, { now, timeZone: timeZoneOf(work), newId: () => environment.newId() });
+    if (next) {
+      work.create('TASK', next);
+      patches.push(updatePatch('repeats', null));
+    }
+  }
+  work.update('TASK', id, patches, { isWhole: true });
 }
 
 /** Nobody is assigned to a task on a board without being its member. */
