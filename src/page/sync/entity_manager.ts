@@ -32,10 +32,11 @@ import { Message } from './message';
 import type { OutboundMessageManager } from './outbound_message_manager';
 import { type AnsweredUpTo, type EntityAnswerResult, EntityRetrieval } from './retrieval';
 import { type Outcome, ServerChanges } from './server_changes';
-import type { RequestHandle, SyncService, UndoRecorder } from './service_types';
+import type { RequestHandle, SyncService } from './service_types';
 import { DocStore } from './storage/doc_store';
 import type { LocalStorage } from './storage/local_storage';
 import type { LocalStore } from './storage/local_store';
+import { UndoManager } from './undo_manager';
 
 export interface RetrieveEntityOptions<K extends EntityKind> {
   type: K;
@@ -50,23 +51,13 @@ export interface RetrieveEntityOptions<K extends EntityKind> {
 
 const undoableKinds: readonly EntityKind[] = ['PAPER_ITEM', 'PAPER', 'PROJECT_BOARD_ITEM'];
 
-/** Records nothing until an undo manager takes its place. */
-const noUndo: UndoRecorder = {
-  addEdit: () => undefined,
-  beginEdit: () => undefined,
-  endEdit: () => undefined,
-  isCompoundEdit: () => false,
-  clear: () => undefined,
-  maybeUpdateUndoEntities: () => undefined,
-};
-
 /** Owns every entity in memory, and is the one place through which entities are created and changed. */
 export class EntityManager<S extends SyncService = SyncService> extends HeldEntities implements EntityStore {
   static readonly Types = Types;
   static readonly BatchItemTypes = { ADD: 'ADD', UPDATE: 'UPDATE' } as const;
 
   user: User | undefined;
-  undoManager: UndoRecorder = noUndo;
+  readonly undoManager = new UndoManager({ entityManager: this });
   /** The whiteboard on screen: deleting one of its elements takes the elements inside along at once. */
   currentProjectBoardId: string | undefined;
   /** Notebooks of the note service, kept by the task screens. */

@@ -1,0 +1,347 @@
+import { changesAfterDeletion } from '../../shared/derive/paper_item';
+import { i18n } from '../../shared/i18n/current';
+import { clone } from '../../shared/json';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { ClientMessageData } from '../../shared/protocol/message';
+import type { Patch } from '../../shared/protocol/patch';
+import { Events } from '../base/halvoran/events';
+import type { AnyEntity, EntityStore } from '../collection/entities';
+import { PaperItem } from '../model/paper_item';
+import { ProjectBoardItem } from '../model/project_board_item';
+import type { UndoRecorder } from './service_types';
+import { inversePatches } from './undo_manager_inverse';
+import { removeUndoNotice, showUndoNotice } from './undo_manager_notice';
+
+interface RecordOf<Change> {
+  id: string;
+  type: EntityKind;
+  /** Restores the state before the change. */
+  before: Change;
+  /** Repeats the change. */
+  after: Change;
+}
+export type EntityUndoRecord = RecordOf<Patch[]>;
+/** A layout that a view has sent by itself: it is sent again with the other places. */
+export type LayoutUndoRecord = RecordOf<ClientMessageData['UPDATE_LAYOUT']> & { customMessage: 'UPDATE_LAYOUT' };
+export type UndoRecord = EntityUndoRecord | LayoutUndoRecord;
+type Step = UndoRecord[];
+type Direction = 'undo' | 'redo';
+
+/** Lets the start be seen before the work holds the page. */
+const UNDO_REDO_OP_WAIT = 30;
+const keyPauseMs = 500;
+const requestPauseMs = 250;
+
+const deletion: readonly Patch[] = [{ op: 'UPDATE', path: '/deleted', value: true }];
+const restoration: readonly Patch[] = [{ op: 'UPDATE', path: '/deleted', value: false }];
+
+/** Keeps the steps that can be undone on maps and whiteboards, while it is switched on. */
+export class UndoManager implements UndoRecorder {
+  readonly undoStack: Step[] = [];
+  readonly redoStack: Step[] = [];
+  /** The step being built, to which views may add records of their own; none while no edit is open. */
+  currentEdit: Step | undefined;
+  readonly #entityManager: EntityStore;
+  /** Every entity that was created or deleted here: bringing one back gives the same object. */
+  readonly #stash = new Map<string, { entity: AnyEntity; isDeletedHere: boolean }>();
+  readonly #onKeys = throttle((direction: Direction) => this.#start(direction), keyPauseMs);
+  #depth = 0;
+  #isEnabled = false;
+
+  constructor({ entityManager }: { entityManager: EntityStore }) {
+    if (!entityManager) throw new Error('entity manager is required');
+    this.#entityManager = entityManager;
+    Events.on('undo_manager/enable', () => this.enable(), this);
+    Events.on('undo_manager/disable', () => this.disable(), this);
+    Events.on('undo_manager/beginEdit', () => this.beginEdit(), this);
+    Events.on('undo_manager/endEdit', () => this.endEdit(), this);
+    Events.on(
+      'undo_manager/undo',
+      throttle(() => this.undo(), requestPauseMs),
+      this,
+    );
+    Events.on(
+      'undo_manager/redo',
+      throttle(() => this.redo(), requestPauseMs),
+      this,
+    );
+    Events.on('undo_manager/clear', () => this.clear(), this);
+  }
+
+  isEnabled(): boolean {
+    return this.#isEnabled;
+  }
+
+  setEnabled(isEnabled: boolean): void {
+    if (isEnabled) this.enable();
+    else this.disable();
+  }
+
+  enable(): void {
+    if (this.#isEnabled) return;
+    this.#isEnabled = true;
+    pageDocument()?.addEventListener('keydown', this.onKeyDown);
+    this.updateStates();
+  }
+
+  /** Forgets the steps, too: they belong to what was on screen. */
+  disable(): void {
+    if (!this.#isEnabled) return;
+    this.#isEnabled = false;
+    pageDocument()?.removeEventListener('keydown', this.onKeyDown);
+    this.clear();
+  }
+
+  clear(): void {
+    this.undoStack.length = 0;
+    this.redoStack.length = 0;
+    this.#stash.clear();
+    this.#depth = 0;
+    this.currentEdit = undefined;
+    this.updateStates();
+  }
+
+  hasUndo(): boolean {
+    return this.undoStack.length > 0;
+  }
+
+  hasRedo(): boolean {
+    return this.redoStack.length > 0;
+  }
+
+  updateStates(): void {
+    Events.trigger('undo_manager/undo_state', { undo: this.hasUndo(), redo: this.hasRedo() });
+  }
+
+  isCompoundEdit(): boolean {
+    return this.#depth > 0;
+  }
+
+  /** Until its `endEdit`, all changes belong to one step. */
+  beginEdit(): void {
+    if (!this.#isEnabled) return;
+    if (this.#depth++ === 0) this.currentEdit = [];
+  }
+
+  endEdit(): void {
+    if (!this.#isEnabled) return;
+    if (this.#depth === 0) {
+      console.error('UM: Transaction end edit out of sync');
+      return;
+    }
+    if (--this.#depth > 0) return;
+    const step = this.currentEdit;
+    this.currentEdit = undefined;
+    if (step?.length) {
+      this.undoStack.push(step);
+      this.redoStack.length = 0;
+    }
+    this.updateStates();
+  }
+
+  /** Must be called while the entity still holds its values from before the edit. */
+  addEdit(type: 'CREATE_ENTITY' | 'UPDATE_ENTITY', entity: AnyEntity, patches: readonly Patch[]): void {
+    if (!this.#isEnabled) return;
+    this.beginEdit();
+    const records =
+      type === 'CREATE_ENTITY'
+        ? [this.#recordOf(entity, restoration, deletion)]
+        : [...(isDeletion(patches) ? this.#recordsOfCascade(entity) : []), this.#recordOf(entity, patches)];
+    this.currentEdit?.push(...records.filter(({ before }) => before.length));
+    this.endEdit();
+  }
+
+  undo(): void {
+    this.#start('undo');
+  }
+
+  redo(): void {
+    this.#start('redo');
+  }
+
+  /** The service tells of a deletion. One from elsewhere can't be reversed here. */
+  maybeUpdateUndoEntities(entityId: string, version: number | undefined, isRemote: boolean): void {
+    const stashed = this.#stash.get(entityId);
+    if (!this.#isEnabled || !stashed) return;
+    console.log('UM: Process delete message', { version, entityId, isRemote });
+    // What went along with an element deleted here is told like a change from elsewhere.
+    if (isRemote && !stashed.isDeletedHere) this.#stash.delete(entityId);
+  }
+
+  /** Sends the message again, which also applies it here, and has the map drawn anew. */
+  processCustomMessage(messageType: 'UPDATE_LAYOUT', data: ClientMessageData['UPDATE_LAYOUT']): void {
+    this.#entityManager.queueCustomMessage({ messageType, data });
+    this.#entityManager.getCollection('PAPER').get(data.paperId)?.trigger('paper:layout');
+  }
+
+  notifyUser(text: string): void {
+    if (pageDocument()) showUndoNotice(text);
+  }
+
+  removeNotification(): void {
+    removeUndoNotice();
+  }
+
+  readonly onKeyDown = (event: KeyboardEvent): void => {
+    const { ctrlKey, metaKey, shiftKey, keyCode, target } = event;
+    if (!(ctrlKey || metaKey) || (keyCode !== yKey && keyCode !== zKey)) return;
+    // Texts have an undo of their own.
+    if (target instanceof Element && target.closest('input, textarea, [contenteditable]')) return;
+    event.preventDefault();
+    this.#onKeys(keyCode === yKey || shiftKey ? 'redo' : 'undo');
+  };
+
+  #recordOf(entity: AnyEntity, patches: readonly Patch[], before?: readonly Patch[]): EntityUndoRecord {
+    this.#remember(entity, patches);
+    return {
+      id: entity.id,
+      type: kindOf(entity),
+      before: clone([...(before ?? inversePatches({ ...entity.attributes }, patches))]),
+      after: clone([...patches]),
+    };
+  }
+
+  #remember(entity: AnyEntity, patches: readonly Patch[]): void {
+    if (changesDeleted(patches)) this.#stash.set(entity.id, { entity, isDeletedHere: isDeletion(patches) });
+  }
+
+  /** What goes along with a deleted element. An undo runs backwards: parents come back before their children, ties at last. */
+  #recordsOfCascade(entity: AnyEntity): EntityUndoRecord[] {
+    const store = this.#entityManager;
+    if (entity instanceof ProjectBoardItem)
+      return entity
+        .getDescendantModels(store)
+        .reverse()
+        .map((child) => this.#recordOf(child, deletion));
+    if (!(entity instanceof PaperItem)) return [];
+    const items = store.getCollection('PAPER_ITEM');
+    const below = new Set(entity.getDescendantModels(store).map(({ id }) => id));
+    const changes = changesAfterDeletion(entity.id, items.source);
+    const ties = changes.filter(({ id }) => !below.has(id));
+    const branches = changes.filter(({ id }) => below.has(id)).reverse();
+    return [...ties, ...branches].flatMap(({ id, patches }) => {
+      const item = items.get(id);
+      return item ? [this.#recordOf(item, patches)] : [];
+    });
+  }
+
+  #start(direction: Direction): void {
+    if (!this.#stackOf(direction).length) return;
+    Events.trigger('undo_manager/undo_redo_start');
+    setTimeout(() => {
+      try {
+        this.#run(direction);
+      } finally {
+        Events.trigger('undo_manager/undo_redo_end');
+        this.updateStates();
+      }
+    }, UNDO_REDO_OP_WAIT);
+  }
+
+  #stackOf(direction: Direction): Step[] {
+    return direction === 'undo' ? this.undoStack : this.redoStack;
+  }
+
+  #run(direction: Direction): void {
+    const step = this.#stackOf(direction).pop();
+    if (!step) return;
+    console.log(`UM: Perform ${direction}`, { records: step.length });
+    const records = direction === 'undo' ? step.toReversed() : step;
+    const side = direction === 'undo' ? 'before' : 'after';
+    const store = this.#entityManager;
+    const batchId = store.beginBatch();
+    let obstacle: string | undefined;
+    for (const record of records) {
+      if ('customMessage' in record) continue;
+      const entity = this.#findEntity(record, record[side]);
+      const found = entity ? this.#obstacleTo(entity, record[side], direction) : changedRemotely(direction);
+      if (found || !entity) {
+        console.log(`UM: Skip edit of ${record.type} ${record.id}`);
+        obstacle = found;
+      } else if (
+        !store.addBatchItemOrRollback({ batchId, addItem: () => this.#apply(entity, record[side], batchId) })
+      ) {
+        console.error(`UM: Error applying ${direction} edit - history reset`);
+        return;
+      }
+    }
+    store.commitBatch({ batchId });
+    for (const record of records) {
+      if ('customMessage' in record) this.processCustomMessage(record.customMessage, record[side]);
+    }
+    if (obstacle && step.length === 1) this.notifyUser(obstacle);
+    else this.#stackOf(direction === 'undo' ? 'redo' : 'undo').push(step);
+  }
+
+  #apply(entity: AnyEntity, patches: readonly Patch[], batchId: string): void {
+    this.#remember(entity, patches);
+    const edit = { entity, undoable: false, batchId };
+    const mark = (value?: true): void => {
+      if (entity.getEntityType() !== 'PAPER') return;
+      const patch: Patch = { op: 'UPDATE', path: '/localUndoRedo', value };
+      this.#entityManager.updateEntity({ ...edit, patches: [patch], sendToServer: false });
+    };
+    mark(true);
+    this.#entityManager.updateEntity({ ...edit, patches });
+    mark();
+  }
+
+  /** A deleted entity is in no collection; only a change that brings it back finds it. */
+  #findEntity({ type, id }: EntityUndoRecord, patches: readonly Patch[]): AnyEntity | undefined {
+    return (
+      this.#entityManager.getCollection(type).get(id) ??
+      (changesDeleted(patches) ? this.#stash.get(id)?.entity : undefined)
+    );
+  }
+
+  /** Nobody's work goes away unseen: an element that others have put something into is not deleted. */
+  #obstacleTo(entity: AnyEntity, patches: readonly Patch[], direction: Direction): string | undefined {
+    const canHold = entity instanceof PaperItem || entity instanceof ProjectBoardItem;
+    if (!canHold || !isDeletion(patches) || entity.getChildModels(this.#entityManager).isEmpty()) return undefined;
+    return direction === 'undo'
+      ? i18n.getSingular('Child elements have been added remotely so this change is no longer available to Undo.')
+      : i18n.getSingular('Child elements have been added remotely so this change is no longer available to Redo.');
+  }
+}
+
+const yKey = 89;
+const zKey = 90;
+
+const changedRemotely = (direction: Direction): string =>
+  direction === 'undo'
+    ? i18n.getSingular('The element was changed remotely and is no longer available to Undo.')
+    : i18n.getSingular('The element was changed remotely and is no longer available to Redo.');
+
+const changesDeleted = (patches: readonly Patch[]): boolean => patches.some(({ path }) => path === '/deleted');
+
+const isDeletion = (patches: readonly Patch[]): boolean =>
+  patches.some(({ path, value }) => path === '/deleted' && value === true);
+
+function kindOf(entity: AnyEntity): EntityKind {
+  const kind = entity.getEntityType();
+  if (!kind) throw new Error(`The entity ${entity.id} has no type`);
+  return kind;
+}
+
+/** The engine also runs where there is no page. */
+const pageDocument = (): Document | undefined => globalThis.document;
+
+/** Runs at once, then at most once in each pause: what is asked for meanwhile runs once at its end. */
+function throttle<A extends unknown[]>(run: (...args: A) => void, pauseMs: number): (...args: A) => void {
+  let isPausing = false;
+  let next: A | undefined;
+  const runNow = (...args: A): void => {
+    isPausing = true;
+    setTimeout(() => {
+      isPausing = false;
+      const waiting = next;
+      next = undefined;
+      if (waiting) runNow(...waiting);
+    }, pauseMs);
+    run(...args);
+  };
+  return (...args) => {
+    if (isPausing) next = args;
+    else runNow(...args);
+  };
+}

@@ -1,0 +1,107 @@
+import { isRecord } from '../../shared/json';
+import { type Attributes, matches, type Patch, patchedAttributes } from '../../shared/protocol/patch';
+
+/** Rights, marks of who does what, and what each person folds away: no undo may bring these back. */
+const ignoredAttributes = new Set([
+  'archived',
+  'archivedAt',
+  'archivedBy',
+  'collapsed',
+  'collapsedUserIds',
+  'defaultPermissionGroupAddMembers',
+  'defaultPermissionGroupDeleteEntities',
+  'deletedAt',
+  'deletedBy',
+  'lastUpdatedAt',
+  'lastUpdatedBy',
+  'localUndoRedo',
+  'members',
+  'permissions',
+  'presentation',
+  'previewImageUrl',
+  'publicPasswordSet',
+  'publicPermissions',
+  'thumbnailUrl',
+  'updatedBy',
+  'userIdEditing',
+  'userIdEditingRichNotes',
+  'version',
+  'visibility',
+]);
+
+/** Without these an element is nowhere: a new one that gets its first place keeps it. */
+const neverEmptied = new Set(['paperId', 'position', 'projectBoardId', 'relative', 'type']);
+
+/** The patches that bring the attributes back to what they are now, after `patches` have changed them. */
+export function inversePatches(attributes: Attributes, patches: readonly Patch[]): Patch[] {
+  const inverse: Patch[] = [];
+  let present = attributes;
+  for (const patch of patches) {
+    const restoring = ignoredAttributes.has(attributeOf(patch)) ? [] : invertPatch(present, patch);
+    // The last change is taken back first.
+    inverse.unshift(...restoring.filter((restored) => !emptiesTooMuch(restored)));
+    present = { ...present, ...patchedAttributes(present, [patch]) };
+  }
+  return inverse;
+}
+
+const attributeOf = ({ path }: Patch): string => path.split('/')[1] ?? '';
+
+const emptiesTooMuch = ({ path, value }: Patch): boolean => (value ?? null) === null && neverEmptied.has(path.slice(1));
+
+/** Nothing when the patch changes nothing. */
+function invertPatch(attributes: Attributes, patch: Patch): Patch[] {
+  const segments = patch.path.split('/').slice(1);
+  const selected = segments.findIndex((segment) => segment.startsWith('_p'));
+  if (selected < 0) return patch.op === 'UPDATE' ? [formerValue(attributes, segments)] : [];
+  const way = segments.slice(0, selected);
+  const rest = segments.slice(selected + 1);
+  const holder = valueAt(attributes, way);
+  const { op, path, value } = patch;
+  const { matchKey, matchObject, matchValue } = patch._p0 ?? {};
+
+  if (op === 'ADD') {
+    const list = Array.isArray(holder) ? holder : [];
+    if (typeof value === 'string' || typeof value === 'number')
+      return list.includes(value) ? [] : [{ op: 'REMOVE', path, _p0: { matchValue: value } }];
+    const isReplacement = matchObject && list.some((element) => matches(element, matchObject));
+    if (isReplacement || !isRecord(value)) return [formerValue(attributes, way)];
+    return [{ op: 'REMOVE', path, _p0: { matchObject: '_id' in value ? { _id: value['_id'] } : value } }];
+  }
+
+  if (matchKey !== undefined) {
+    if (!isRecord(holder)) return op === 'UPDATE' ? [formerValue(attributes, way)] : [];
+    const isHeld = Object.hasOwn(holder, matchKey);
+    if (op === 'REMOVE' && !isHeld) return [];
+    if (isHeld && rest.length) return [{ op, path, value: valueAt(holder[matchKey], rest), _p0: { matchKey } }];
+    // Without a value the entry goes away again.
+    return [{ op: 'UPDATE', path: `/${way.join('/')}/_p0`, value: holder[matchKey], _p0: { matchKey } }];
+  }
+  if (!Array.isArray(holder)) return [];
+
+  if (matchObject) {
+    const found = holder.filter((element) => matches(element, matchObject));
+    const [element] = found;
+    if (!found.length) return [];
+    if (found.length > 1) return [formerValue(attributes, way)];
+    if (op === 'REMOVE') return [{ op: 'ADD', path, value: element, _p0: { push: true, matchObject } }];
+    return [{ op, path, value: valueAt(element, rest), _p0: { matchObject } }];
+  }
+  if (op === 'UPDATE' || !holder.includes(matchValue)) return [];
+  return [{ op: 'ADD', path, value: matchValue, _p0: { push: true } }];
+}
+
+/** Sets what stands at the end of the way; a record that the change itself makes on the way goes as a whole. */
+function formerValue(attributes: Attributes, way: readonly string[]): Patch {
+  const missing = way.findIndex((_segment, depth) => !isContainer(valueAt(attributes, way.slice(0, depth + 1))));
+  const known = missing < 0 ? way : way.slice(0, missing + 1);
+  return { op: 'UPDATE', path: `/${known.join('/')}`, value: valueAt(attributes, known) };
+}
+
+const isContainer = (value: unknown): boolean => Array.isArray(value) || isRecord(value);
+
+function valueAt(holder: unknown, way: readonly string[]): unknown {
+  let value = holder;
+  for (const segment of way) value = isRecord(value) && Object.hasOwn(value, segment) ? value[segment] : undefined;
+  return value;
+}
