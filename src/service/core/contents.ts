@@ -2,10 +2,10 @@ import { type BoardKind, type Entity, type Held, held, parseEntity } from './ent
 import type { LinkName } from './links';
 import type { Payload } from './payload';
 import { isAssigned, readersOf } from './sight';
-import type { FoundEntity, StoredEntity } from './storage';
+import type { StoredEntity } from './storage';
 import type { Work } from './work';
 
-const found = (work: Work, name: LinkName, value: string): FoundEntity[] => work.storage.findEntities({ name, value });
+const found = (work: Work, name: LinkName, value: string): StoredEntity[] => work.storage.findEntities({ name, value });
 
 /** Ids under a name anywhere in the JSON text: quicker than building the entity, and one too many does no harm. */
 function idsIn(texts: Iterable<StoredEntity>, name: string): Set<string> {
@@ -59,7 +59,7 @@ export function addTasks(work: Work, payload: Payload, tasks: readonly StoredEnt
 }
 
 /** Unarchived tasks of a board as the reader sees them. */
-export function tasksOfBoard(work: Work, board: Entity<'PROJECT'>): FoundEntity[] {
+export function tasksOfBoard(work: Work, board: Entity<'PROJECT'>): StoredEntity[] {
   const tasks = work.storage.findEntities({ name: 'TASK.projectId', value: board._id, to: '' });
   const { userId } = work.actor;
   const own = board.members.find((member) => member.userId === userId);

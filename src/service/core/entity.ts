@@ -27,6 +27,10 @@ export const isBoard = (one: Held): one is Held<BoardKind> => isBoardKind(one.ki
 /** What is stored was checked before: it has its kind's form. */
 export const parseEntity = ({ kind, text }: StoredEntity): Held => held(kind, JSON.parse(text) as Entity);
 
+/** The same record, for functions that take attributes by name. */
+export const attributesOf = (entity: Entity): Readonly<Record<string, unknown>> =>
+  entity as unknown as Readonly<Record<string, unknown>>;
+
 /** What every new entity has besides the fields of its kind. */
 export const commonFields = (id: string, now: string): CommonFields => ({
   _id: id,
@@ -42,6 +46,18 @@ export const commonFields = (id: string, now: string): CommonFields => ({
  * New tasks are written with this member before anything that holds members of its own.
  */
 export const projectIdIn = (text: string): string | undefined => /"projectId":(?:"([\w-]+)"|null)/.exec(text)?.[1];
+
+/** A new record with the common fields first, then the board, then all the rest but for what is left out. */
+export function newRecord(
+  common: CommonFields,
+  given: Readonly<Record<string, unknown>>,
+  leftOut?: ReadonlySet<string>,
+): Record<string, unknown> {
+  const record: Record<string, unknown> = { ...common };
+  if ('projectId' in given) record['projectId'] = given['projectId'];
+  for (const name in given) if (!(name in record) && !leftOut?.has(name)) record[name] = given[name];
+  return record;
+}
 
 /** What the maker of an entity gives; the common fields are added where they are missing. */
 export type NewEntity<K extends EntityKind> = EntityFields[K] & Partial<CommonFields> & ServiceFields;

@@ -111,6 +111,8 @@ export type LinkName = { [K in EntityKind]: `${K}.${Extract<keyof (typeof lists)
 /** The kind of entity that a link leads to. */
 export type LinkedKind<N extends LinkName> = N extends `${infer K}.${string}` ? Extract<K, EntityKind> : never;
 
+export const kindOfLink = (name: LinkName): EntityKind => name.slice(0, name.indexOf('.')) as EntityKind;
+
 type Lists = Readonly<Record<string, (entity: Entity) => Values>>;
 
 /** All ways to the entity; none lead to a deleted one. */

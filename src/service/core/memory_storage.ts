@@ -1,4 +1,4 @@
-import type { FoundEntity, Link, LinkQuery, RecordArea, Storage, StoredEntity } from './storage';
+import type { Link, LinkQuery, RecordArea, Storage, StoredEntity } from './storage';
 
 interface Logged {
   number: number;
@@ -41,15 +41,15 @@ export class MemoryStorage implements Storage {
     for (const link of added) this.#set(this.#linked(link), entity.id, link.sort);
   }
 
-  findEntities({ limit = Infinity, isDescending = false, ...query }: LinkQuery): FoundEntity[] {
-    const found: FoundEntity[] = [];
+  findEntities({ limit = Infinity, isDescending = false, ...query }: LinkQuery): StoredEntity[] {
+    const found: { sort: string; entity: StoredEntity }[] = [];
     for (const [id, sort] of this.#linked(query)) {
       const entity = this.#entities.get(id);
-      if (entity && isWithin(sort, query)) found.push({ ...entity, sort });
+      if (entity && isWithin(sort, query)) found.push({ sort, entity });
     }
-    found.sort((a, b) => compare(a.sort, b.sort) || compare(a.id, b.id));
+    found.sort((a, b) => compare(a.sort, b.sort) || compare(a.entity.id, b.entity.id));
     if (isDescending) found.reverse();
-    return found.slice(0, limit);
+    return found.slice(0, limit).map(({ entity }) => entity);
   }
 
   countEntities(query: LinkQuery): number {

@@ -29,7 +29,7 @@ const commonNames = [
 ] as const satisfies readonly (keyof CommonFields)[];
 
 /** Another person's record: its version never rises for those who don't see all of it. */
-const publicUser = (user: Entity<'USER'>): Readonly<Record<string, unknown>> => ({
+const publicUser = (user: Entity<'USER'>): object => ({
   ...Object.fromEntries([...commonNames, ...publicFields].map((name) => [name, user[name]])),
   version: 1,
 });
@@ -38,12 +38,12 @@ const publicUser = (user: Entity<'USER'>): Readonly<Record<string, unknown>> => 
 const ownerPermissions = defaultPermissions();
 
 /** The entity as it goes out to this reader. */
-export function seenBy(one: Held, userId: string): Readonly<Record<string, unknown>> {
+export function seenBy(one: Held, userId: string): object {
   if (one.kind === 'USER') {
     return one.entity._id === userId ? { ...one.entity, defaultPermissions: ownerPermissions } : publicUser(one.entity);
   }
   const permissions = permissionsFor(one, userId);
-  return permissions ? { ...one.entity, permissions } : { ...one.entity };
+  return permissions ? { ...one.entity, permissions } : one.entity;
 }
 
 /** What of a change of somebody's record others are told. */

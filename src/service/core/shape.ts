@@ -159,12 +159,12 @@ export function checkShape(kind: EntityKind, attributes: Readonly<Record<string,
 
 const empties: readonly unknown[] = [[], {}, false, '', null];
 
-/** The attributes of a new entity: what the client left out because it is empty is there, and everything has its form. */
-export function completed(kind: EntityKind, attributes: Readonly<Record<string, unknown>>): Record<string, unknown> {
-  const whole = { ...attributes };
-  for (const [name, check] of Object.entries(shapes[kind] ?? {})) {
-    whole[name] ??= clone(empties.find((empty) => check(empty)) ?? null);
+/** Fills in what was left out of a new entity because it is empty, and refuses what has no right form. */
+export function complete(kind: EntityKind, attributes: Record<string, unknown>): void {
+  const checks = shapes[kind] ?? {};
+  for (const name in checks) {
+    const check = checks[name];
+    attributes[name] ??= clone(empties.find((empty) => check?.(empty)) ?? null);
+    if (check && !check(attributes[name])) throw invalid(`${kind} ${name}`);
   }
-  checkShape(kind, whole, Object.keys(whole));
-  return whole;
 }

@@ -28,10 +28,6 @@ export interface LinkQuery {
   isDescending?: boolean;
 }
 
-export interface FoundEntity extends StoredEntity {
-  sort: string;
-}
-
 /** What the core needs of a store. Everything is synchronous: one request is applied without a break. */
 export interface Storage {
   /** All or nothing; an error undoes what was written and is thrown on. Calls may nest. */
@@ -40,7 +36,7 @@ export interface Storage {
   readEntity(id: string): StoredEntity | undefined;
   /** Writes the entity and changes its links. */
   writeEntity(entity: StoredEntity, links: { added: readonly Link[]; removed: readonly Link[] }): void;
-  findEntities(query: LinkQuery): FoundEntity[];
+  findEntities(query: LinkQuery): StoredEntity[];
   countEntities(query: LinkQuery): number;
 
   /** The number of the user's last server message; 0 before the first. */

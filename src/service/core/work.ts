@@ -4,13 +4,24 @@ import type { DerivedChange } from '../../shared/derive/change';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ServerMessageData, ServerMessageType } from '../../shared/protocol/message';
 import { type Patch, patchedAttributes } from '../../shared/protocol/patch';
-import { commonFields, type Entity, type Held, held, isBoard, type NewEntity, parseEntity, stepOf } from './entity';
+import {
+  attributesOf,
+  commonFields,
+  type Entity,
+  type Held,
+  held,
+  isBoard,
+  type NewEntity,
+  newRecord,
+  parseEntity,
+  stepOf,
+} from './entity';
 import { type LinkedKind, type LinkName, changedLinks } from './links';
 import { publicUserPatches, seenBy } from './presented';
 import { notFound } from './refusal';
 import { permissionsFor } from './rights';
 import { rulesAfter } from './rules';
-import { completed, checkShape } from './shape';
+import { checkShape, complete } from './shape';
 import { type Lookup, readersOf } from './sight';
 import type { LinkQuery, RecordArea, Storage } from './storage';
 
@@ -99,24 +110,29 @@ export class Work implements Lookup {
 
   create<K extends EntityKind>(kind: K, given: NewEntity<K>, options: ChangeOptions = {}): Entity<K> {
     const { _id = this.environment.newId() } = given;
-    const fields = completed(kind, { ...given });
-    // The board comes before anything that holds members of its own: see `projectIdIn`.
-    const home = 'projectId' in fields ? { projectId: fields['projectId'] } : {};
-    const whole = { ...commonFields(_id, this.actor.now), ...home, ...fields, _id, version: 1 };
-    const created: Held = held<EntityKind>(kind, whole as unknown as Entity);
-    this.#write(undefined, created);
-    const readers = readersOf(this, created);
-    const permissions = new Map<string, string[]>();
-    for (const userId of readers) {
-      const text = JSON.stringify(permissionsFor(created, userId) ?? null);
-      permissions.set(text, [...(permissions.get(text) ?? []), userId]);
+    const record = newRecord(commonFields(_id, this.actor.now), { ...given });
+    return this.createWhole(kind, record, options) as Entity<K>;
+  }
+
+  /** Stores a record that has the common fields already, and takes it over. */
+  createWhole(kind: EntityKind, record: Record<string, unknown>, options: ChangeOptions = {}): Entity {
+    complete(kind, record);
+    const created = held<EntityKind>(kind, record as unknown as Entity);
+    const text = this.#write(undefined, created);
+    // Readers with the same view of the entity share one message.
+    const views = new Map<string, string[]>();
+    for (const userId of readersOf(this, created)) {
+      const seen = seenBy(created, userId);
+      const view = seen === created.entity ? text : JSON.stringify(seen);
+      const readers = views.get(view);
+      if (readers) readers.push(userId);
+      else views.set(view, [userId]);
     }
-    for (const userIds of permissions.values()) {
-      const attributes = { ...seenBy(created, userIds[0] ?? '') };
-      this.tell(userIds, 'CREATE_ENTITY', { type: kind, attributes, version: 1 }, options.isEcho);
+    for (const [view, readers] of views) {
+      this.#tellText(readers, 'CREATE_ENTITY', `{"type":"${kind}","version":1,"attributes":${view}}`, options.isEcho);
     }
     if (!options.isWhole) rulesAfter(this, stepOf(undefined, created));
-    return created.entity as Entity<K>;
+    return created.entity;
   }
 
   /** Applies the patches as one change and tells everybody who saw the entity; who sees it now loads it. */
@@ -128,7 +144,7 @@ export class Work implements Lookup {
   ): Entity<K> {
     const before = this.get(id);
     if (!before || before.kind !== kind) throw notFound();
-    const changed = patchedAttributes({ ...before.entity }, patches);
+    const changed = patchedAttributes(attributesOf(before.entity), patches);
     const version = before.entity.version + (isVersioned ? 1 : 0);
     const { userId, now } = this.actor;
     const isDeleted = changed['deleted'] ?? before.entity.deleted;
@@ -136,7 +152,7 @@ export class Work implements Lookup {
       Object.assign(changed, { deletedBy: isDeleted ? userId : null, deletedAt: isDeleted ? now : null });
     }
     const entity = { ...before.entity, ...changed, version } as Entity<K>;
-    checkShape(kind, { ...entity }, Object.keys(changed));
+    checkShape(kind, changed, Object.keys(changed));
     const after: Held = held<EntityKind>(kind, entity as Entity);
 
     const saw = readersOf(this, before);
@@ -170,7 +186,7 @@ export class Work implements Lookup {
     for (const { type, id, patches } of changes) {
       const entity = this.find(type, id);
       if (!entity) continue;
-      const changed = patchedAttributes({ ...entity }, patches);
+      const changed = patchedAttributes(attributesOf(entity), patches);
       const isNew = Object.entries(changed).some(([name, value]) => !isEqual(Reflect.get(entity, name), value));
       if (isNew) this.update(type, id, patches, options);
     }
@@ -185,8 +201,7 @@ export class Work implements Lookup {
   show(one: Held, userIds: readonly string[]): void {
     for (const userId of userIds) {
       const attributes = { ...seenBy(one, userId) };
-      const version = Number(attributes['version']);
-      this.tell([userId], 'CREATE_ENTITY', { type: one.kind, attributes, version });
+      this.tell([userId], 'CREATE_ENTITY', { type: one.kind, attributes, version: one.entity.version });
     }
   }
 
@@ -198,11 +213,14 @@ export class Work implements Lookup {
     isEcho = false,
   ): void {
     const to = [...readers];
-    if (to.length === 0) return;
+    if (to.length > 0) this.#tellText(to, type, JSON.stringify(data), isEcho);
+  }
+
+  #tellText(readers: readonly string[], type: ServerMessageType, data: string, isEcho = false): void {
     const { userId, clientId, now } = this.actor;
     const _id = this.environment.newId();
-    const text = JSON.stringify({ _id, type, timestamp: now, ...(isEcho && { clientId }), userId, data });
-    this.#messages.push({ readers: to, text });
+    const head = JSON.stringify({ _id, type, timestamp: now, ...(isEcho && { clientId }), userId });
+    this.#messages.push({ readers, text: `${head.slice(0, -1)},"data":${data}}` });
   }
 
   /** Numbers the messages and writes them to the log of each reader. */
@@ -226,12 +244,13 @@ export class Work implements Lookup {
     for (const id of this.#written) this.#held.delete(id);
   }
 
-  #write(before: Held | undefined, after: Held): void {
+  #write(before: Held | undefined, after: Held): string {
     const { kind, entity } = after;
     this.#written.add(entity._id);
     this.#held.set(entity._id, after);
     const text = JSON.stringify(entity);
     this.storage.writeEntity({ id: entity._id, kind, text }, changedLinks(kind, before?.entity, entity));
+    return text;
   }
 
   /** Other people see a part of the record, whose version they don't count. */

@@ -2,8 +2,8 @@ import fs from 'node:fs';
 import { resolve } from 'node:path';
 import sqlite, { type Database, type SQLiteValue, type Statement } from 'node-sqlite3-wasm';
 import { readWithRecovery } from '../../shared/sqlite_recovery';
+import { kindOfLink } from '../core/links';
 import {
-  type FoundEntity,
   type Link,
   type LinkQuery,
   type RecordArea,
@@ -114,15 +114,26 @@ export class SqliteStorage implements Storage {
     }
   }
 
-  findEntities({ limit, isDescending = false, ...query }: LinkQuery): FoundEntity[] {
+  /** All texts come out of SQLite as one piece: for thousands of entities that takes half the time of rows. */
+  findEntities({ limit, isDescending = false, ...query }: LinkQuery): StoredEntity[] {
     const order = isDescending ? 'DESC' : 'ASC';
     const { where, values } = conditions(query);
-    const rows = this.#all(
-      `SELECT id, kind, text, sort FROM links JOIN entities ON row = entity WHERE ${where}
-       ORDER BY sort ${order}, entity ${order} LIMIT ?`,
+    const [row] = this.#all(
+      `SELECT CAST(group_concat(line, char(10)) AS BLOB) AS lines FROM (
+         SELECT id || text AS line FROM links JOIN entities ON row = entity WHERE ${where}
+         ORDER BY sort ${order}, entity ${order} LIMIT ?
+       )`,
       [...values, limit ?? -1],
     );
-    return rows.map((row) => ({ ...storedOf(row), sort: text(row['sort']) }));
+    const lines = row?.['lines'];
+    if (!(lines instanceof Uint8Array)) return [];
+    const kind = kindOfLink(query.name);
+    const whole = Buffer.from(lines.buffer, lines.byteOffset, lines.byteLength).toString();
+    // JSON has no line breaks of its own, and ids have no braces.
+    return whole.split('\n').map((line) => {
+      const start = line.indexOf('{');
+      return { id: line.slice(0, start), kind, text: line.slice(start) };
+    });
   }
 
   countEntities(query: LinkQuery): number {

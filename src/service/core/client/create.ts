@@ -2,10 +2,10 @@ import { closesLoop } from '../../../shared/derive/dependency';
 import { isRecord } from '../../../shared/json';
 import { minuteMs } from '../../../shared/days';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
-import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind } from '../entity';
+import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind, newRecord } from '../entity';
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
-import { completed, isId, isInstant } from '../shape';
+import { complete, isId, isInstant } from '../shape';
 import { findBoard, knows, memberIds, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
 import type { Corrections } from './corrections';
@@ -28,35 +28,26 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
     corrections.reload(kind, id);
     return;
   }
-  const fields = completed(kind, storedFields(work, kind, attributes));
-  const given: Held = held<EntityKind>(kind, fields as unknown as Entity);
-  const checked = checkedFields(work, given, corrections);
-  work.create(kind, checked as never, { isEcho: true });
-}
-
-function storedFields(work: Work, kind: EntityKind, attributes: Attributes): Record<string, unknown> {
   const { userId, now } = work.actor;
   const { createdAt } = attributes;
-  const id = String(attributes['_id']);
   const isSane = isInstant(createdAt) && Date.parse(createdAt) <= Date.parse(now) + minuteMs;
-  const isPersonal = kind === 'REMINDER' || kind === 'DATE_REMINDER';
-  return {
-    ...Object.fromEntries(Object.entries(attributes).filter(([name]) => !unstored.has(name))),
-    ...commonFields(id, isSane ? createdAt : now),
-    createdBy: userId,
-    ...(isBoardKind(kind) && { ownerUserId: userId }),
-    ...(isPersonal && { userId }),
-  };
+  const record = newRecord(commonFields(id, isSane ? createdAt : now), attributes, unstored);
+  record['createdBy'] = userId;
+  if (isBoardKind(kind)) record['ownerUserId'] = userId;
+  if (kind === 'REMINDER' || kind === 'DATE_REMINDER') record['userId'] = userId;
+  complete(kind, record);
+  Object.assign(record, decidedFields(work, held<EntityKind>(kind, record as unknown as Entity), corrections));
+  work.createWhole(kind, record, { isEcho: true });
 }
 
-/** Judges the creation by its kind, and answers the fields as they are stored. */
-function checkedFields(work: Work, one: Held, corrections: Corrections): Attributes {
+/** Judges the creation by its kind, and answers the fields that are not stored as they were sent. */
+function decidedFields(work: Work, one: Held, corrections: Corrections): Attributes {
   const { userId } = work.actor;
   if (isContent(one)) {
     requireCreation(work, one, userId);
     if (one.kind === 'TASK' && !one.entity.projectId) requireKnown(work, memberIds({ members: one.entity.assigned }));
     if (one.kind === 'DEPENDENCY') requireDependency(work, one.entity);
-    return { ...one.entity };
+    return {};
   }
   switch (one.kind) {
     case 'PROJECT':
@@ -72,23 +63,23 @@ function checkedFields(work: Work, one: Held, corrections: Corrections): Attribu
       if (board) requireRight(board, 'discussionMessage/create', userId);
       const readers = readersOf(work, held('DISCUSSION', discussion));
       const notifiedUsers = one.entity.notifiedUsers.filter((user) => readers.includes(user.userId));
-      return { ...one.entity, type: 'USER', notifiedUsers };
+      return { type: 'USER', notifiedUsers };
     }
     case 'USER_GROUP':
       requireKnown(work, memberIds(one.entity));
-      return { ...one.entity };
+      return {};
     case 'VIDEO_MEETING':
       if (!readersOf(work, one).includes(userId)) throw denied();
-      return { ...one.entity };
+      return {};
     case 'FOLDER':
-      return { ...one.entity };
+      return {};
     case 'REMINDER':
     case 'FROG':
       requireSight(work, held('TASK', work.require('TASK', one.entity.taskId)), userId);
-      return { ...one.entity };
+      return {};
     case 'DATE_REMINDER':
       requireSight(work, held('TASK', work.require('TASK', one.entity.entityId)), userId);
-      return { ...one.entity, processed: false };
+      return { processed: false };
     case 'USER':
     case 'NOTIFICATION':
     case 'TASK_FEED_ITEM':
@@ -124,13 +115,13 @@ function newBoard(work: Work, { kind, entity }: Held<BoardKind>, corrections: Co
   const own = members.find((member) => member.userId === userId);
   if (members.length > 1) corrections.reload(kind, entity._id);
   const added = { _id: work.environment.newId(), userId, addedBy: userId, addedAt: now };
-  return { ...entity, members: [{ ...added, ...own, permissionGroup: 'ADMIN' }] };
+  return { members: [{ ...added, ...own, permissionGroup: 'ADMIN' }] };
 }
 
 function newDiscussion(work: Work, discussion: Entity<'DISCUSSION'>): Attributes {
   const { userId } = work.actor;
   const { type, parentId, members } = discussion;
-  const fields = { ...discussion, lastDiscussionMessageCreatedAt: null, lastSeenDiscussionMessageCreatedAts: {} };
+  const fields = { lastDiscussionMessageCreatedAt: null, lastSeenDiscussionMessageCreatedAts: {} };
   if (isBoardKind(type as EntityKind)) {
     const board = findBoard(work, parentId);
     if (!board || board.kind !== type) throw invalid('parentId');

@@ -3,6 +3,7 @@ import {
   type ForwardedType,
   forwardedChanges,
 } from '../../../../shared/derive/forwarded_changes';
+import { cascadingProperties } from '../../../../shared/derive/paper_item';
 import type { ServerMessageData } from '../../../../shared/protocol/message';
 import { patchedAttributes } from '../../../../shared/protocol/patch';
 import { held } from '../../entity';
@@ -52,7 +53,18 @@ export function forward(work: Work, message: ForwardedMessage): void {
     versions[id] = item.version + 1;
     work.writeSilently(held('PAPER_ITEM', item), { ...changed, version: item.version + 1 });
   }
-  const data = { ...message.data, versions } as ServerMessageData[ForwardedType];
+  const data = { ...message.data, versions, ...workedOut(work, message, versions) } as ServerMessageData[ForwardedType];
   work.tell(readersOf(work, board), message.type, data, true);
   stampBoard(work, { kind: 'PAPER', before: paper, after: paper });
+}
+
+/** Clients that hold only a part of the map can't draw these consequences themselves. */
+function workedOut(work: Work, message: ForwardedMessage, versions: Readonly<Record<string, number>>): object {
+  if (message.type === 'CASCADE_STYLES') {
+    const root = work.require('PAPER_ITEM', message.data.paperItemId);
+    return { style: Object.fromEntries(cascadingProperties.map((property) => [property, root[property] ?? null])) };
+  }
+  if (message.type !== 'UPDATE_IMPORTANCE') return {};
+  const importances = Object.keys(versions).map((id) => [id, work.require('PAPER_ITEM', id).importance]);
+  return { importances: Object.fromEntries(importances) as Record<string, number> };
 }
