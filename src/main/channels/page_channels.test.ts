@@ -115,6 +115,22 @@ test('a notification waits for its listener, and is dropped without a page', asy
   expect(links).toEqual(['com.zuvo://kept']);
 });
 
+test('a lost connection fails what was waiting, and the next question is answered again', async () => {
+  let handled: (() => void) | undefined;
+  const isHandled = new Promise<void>((resolve) => (handled = resolve));
+  channels.onRequest('store-remove', () => {
+    handled?.();
+    return new Promise<number>(() => {});
+  });
+  channels.onRequest('store-load', () => undefined);
+  const bridge = openPage();
+  const removal = ask((done) => bridge.storeRemove('TASK', {}, done));
+  await isHandled;
+  sockets[0]?.terminate();
+  await expect(removal).rejects.toThrow('was lost');
+  await ask((done) => bridge.storeLoad('TASK', done));
+});
+
 test('what a page sent before its reload is handled before the frames of the next one', async () => {
   const log: string[] = [];
   channels.onCommand('log', (text) => void log.push(text));
