@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createDesktopConf, localRealtimeOrigin, localServiceOrigin, type DesktopConf } from '../shared/desktop_conf';
 import { isRecord } from '../shared/json';
@@ -104,7 +104,7 @@ export class Program {
         ? () => this.#updates.checkForUpdates({ i18n: this.#locale, checkType: 'manual' })
         : undefined,
     });
-    if (commandLine.serviceUrl === undefined && existsSync(join(appFolder, 'dist/service/main.js'))) {
+    if (commandLine.serviceUrl === undefined) {
       this.#service = new LocalService({
         program: join(appFolder, 'dist/service/main.js'),
         dataFolder: join(commandLine.userDataFolder, 'Service'),
@@ -170,7 +170,7 @@ export class Program {
     const log = this.#log;
     const getMainWindow = (): PlatformWindow | undefined => this.#window;
     registerStoreChannels(channels, this.#stores);
-    registerSecretChannels(channels, platform.safeStorage);
+    registerSecretChannels(channels, platform.safeStorage, log);
     channels.onCommand('set-locale', async (locale) => {
       this.#locale.switchLocale(locale);
       this.#menu.init(this.#locale);

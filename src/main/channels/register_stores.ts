@@ -1,3 +1,4 @@
+import type { Log } from '../daily_log';
 import type { DocStore } from '../stores/doc_store';
 import type { SafeStorage } from '../platform/platform';
 import type { PageChannels } from './page_channels';
@@ -17,7 +18,15 @@ export function registerStoreChannels(channels: PageChannels, stores: DocStore):
   channels.onRequest('store-remove', (name, query) => stores.remove(name, query));
 }
 
-export function registerSecretChannels(channels: PageChannels, safeStorage: SafeStorage): void {
+export function registerSecretChannels(channels: PageChannels, safeStorage: SafeStorage, log: Log): void {
   channels.onRequest('protect-text', (text) => safeStorage.encryptString(text));
-  channels.onRequest('unprotect-text', (text) => safeStorage.decryptString(text).catch(() => undefined));
+  channels.onRequest('unprotect-text', async (text) => {
+    try {
+      return await safeStorage.decryptString(text);
+    } catch (error) {
+      // Signing in again helps; a failure would keep the person out of the program for good.
+      log.error(`A protected text could not be read: ${String(error)}`);
+      return undefined;
+    }
+  });
 }
