@@ -5,9 +5,7 @@ import { join } from 'node:path';
 import { parts, root } from './parts.js';
 
 export async function build() {
-  const stale = Object.keys(parts)
-    .filter((name) => name !== 'service' || existsSync(join(root, 'src/service/main.ts')))
-    .filter((name) => readStamp(name) !== createStamp(name));
+  const stale = Object.keys(parts).filter((name) => readStamp(name) !== createStamp(name));
   if (stale.length === 0) return;
   const vite = await import('vite');
   const started = performance.now();
