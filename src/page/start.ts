@@ -1,7 +1,83 @@
 import './base/bridge/host_bridge';
 import './css/index.css';
+import dayjs from 'dayjs';
+import { i18n, useI18n } from '../shared/i18n/current';
+import { I18n } from '../shared/i18n/i18n';
+import { conf, configureDesktop } from './base/conf';
+import { startDayClock } from './base/date/day_clock';
+import { ErrorReporting, logFailuresTo, reportFailure } from './base/error_reporting/error_reporting';
+import { onHandlerError } from './base/halvoran/emitter';
+import { Events } from './base/halvoran/events';
+import { type GuardedApplication, guardUnload, UnloadGuard } from './base/page_life/unload_guard';
+import { watchVisibility } from './base/page_life/visibility';
 
-const place = document.querySelector('p');
-const { platform } = hostBridge.getOsData();
-if (place) place.textContent = `Zuvo ${hostBridge.getAppVersion()} on ${platform}`;
-hostBridge.log('The page has started');
+interface Application extends GuardedApplication {
+  start(): unknown;
+}
+
+let application: Application | undefined;
+
+const guard = new UnloadGuard({
+  getApplication: () => application,
+  close: () => window.close(),
+  reload: () => location.reload(),
+});
+
+useI18n(
+  new I18n({
+    locale: hostBridge.getLocale(),
+    localesData: hostBridge.getLocalesData(),
+    languages: hostBridge.getLanguages(),
+    skipUserLanguageCheck: hostBridge.getSkipUserLanguageCheck(),
+    supportEmail: desktopConf.supportEmail,
+    switchLocale: (locale) => {
+      guard.skipOnce();
+      hostBridge.setLocale(locale);
+    },
+  }),
+);
+const language = i18n.locale.replace('_', '-');
+document.documentElement.lang = language;
+dayjs.locale(language.toLowerCase());
+configureDesktop(desktopConf, hostBridge.getOsData());
+
+logFailuresTo((line) => hostBridge.log(line));
+onHandlerError((error, event) => reportFailure(`A handler of "${event}" failed`, error));
+addEventListener('error', ({ error }) => {
+  // Without an error it is a mere notice of the browser, such as that of a late size observer.
+  if (error) reportFailure('Uncaught', error);
+});
+addEventListener('unhandledrejection', ({ reason }) => reportFailure('Unhandled', reason));
+if (conf.env === 'production') {
+  ErrorReporting.setMetadata('runEnv', 'desktop');
+  ErrorReporting.setMetadata('desktopVersion', hostBridge.getAppVersion());
+}
+
+startDayClock();
+watchVisibility();
+guardUnload(guard);
+hostBridge.handleDeepLink((url) => Events.trigger('handle-deep-link', url));
+showSplash();
+
+try {
+  // Loaded after the language is known: some modules translate their texts while they are loaded.
+  application = await createApplication();
+  if (conf.env !== 'production') Object.assign(globalThis, { halvoran: application });
+  await application.start();
+} catch (error) {
+  reportFailure('The application did not start', error);
+  const { Alert } = await import('./base/alert/alert');
+  Alert.error(i18n.getSingular('Zuvo could not start. Please close it and start it again.'));
+}
+
+function showSplash(): void {
+  const text = document.querySelector('#splash p');
+  if (text) text.textContent = i18n.getSingular('Loading...');
+  const badge = document.querySelector<HTMLAnchorElement>('#brand-badge');
+  const { url } = conf.services.home;
+  if (badge && url) Object.assign(badge, { href: url, hidden: false });
+}
+
+async function createApplication(): Promise<Application> {
+  return { start: () => hostBridge.log('The page has started'), shutdown: () => undefined };
+}

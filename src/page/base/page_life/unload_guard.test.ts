@@ -1,0 +1,74 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { type GuardedApplication, UnloadGuard } from './unload_guard';
+
+let updates: number;
+let completions: (() => void)[];
+let log: string[];
+let application: GuardedApplication | undefined;
+let guard: UnloadGuard;
+const finishWrites = (): void => {
+  updates = 0;
+  for (const run of completions.splice(0)) run();
+};
+
+beforeEach(() => {
+  updates = 2;
+  completions = [];
+  log = [];
+  vi.spyOn(console, 'log').mockImplementation((line: string) => void log.push(line));
+  application = {
+    controller: {
+      entityManager: {
+        getDbUpdatesInProgress: (completion) => {
+          completions.push(completion);
+          return updates;
+        },
+      },
+    },
+    shutdown: () => void log.push('shutdown'),
+  };
+  guard = new UnloadGuard({
+    getApplication: () => application,
+    close: () => void log.push('close'),
+    reload: () => void log.push('reload'),
+  });
+});
+
+it('keeps the page until all is written, and closes once however often that was asked', () => {
+  expect([guard.allowUnload(), guard.allowUnload()]).toEqual([false, false]);
+  finishWrites();
+  expect(log).toEqual([
+    'EXIT: 2 DB updates in progress, waiting.',
+    'shutdown',
+    'EXIT: 2 DB updates in progress, waiting.',
+    'shutdown',
+    'EXIT: DB updates finished, retrying close.',
+    'close',
+  ]);
+  expect(guard.allowUnload()).toBe(true);
+  expect(log.at(-1)).toBe('EXIT: No DB updates in progress, closing.');
+});
+
+it('reloads again what was refused as a reload, unless a close came after it', () => {
+  guard.noteReload();
+  guard.allowUnload();
+  finishWrites();
+  expect(log.at(-1)).toBe('reload');
+
+  updates = 1;
+  guard.noteReload();
+  guard.allowUnload();
+  guard.allowUnload();
+  finishWrites();
+  expect(log.at(-1)).toBe('close');
+});
+
+it('lets the page go at once for another language, but only that time', () => {
+  guard.skipOnce();
+  expect([guard.allowUnload(), guard.allowUnload()]).toEqual([true, false]);
+});
+
+it('lets a page go that has nothing to write yet', () => {
+  application = undefined;
+  expect([guard.allowUnload(), log]).toEqual([true, ['EXIT: No entity manager, closing.']]);
+});
