@@ -85,6 +85,7 @@ test('one edit', async () => {
     entityManager.updateEntity({ entity, patches: new PatchBuilder().update('name', `New ${index}`).getPatches() });
   }
   const value = (performance.now() - start) / tasks.length;
+  expect(outbound.messageQueue).toHaveLength(tasks.length);
   await entityManager.whenWritten();
   print({ name: 'one edit among 50,000 entities (patch, events, queue, store)', value, unit: 'ms', limit: 1 });
   entityManager.finishMessages(outbound.messageQueue.map(({ _id }) => ({ messageId: _id, status: 200 })));

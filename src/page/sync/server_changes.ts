@@ -1,11 +1,8 @@
-import {
-  type ForwardedMessage,
-  forwardedChanges,
-  isForwarded,
-  type MapItems,
-} from '../../shared/derive/forwarded_changes';
-import type { EntityKind, EntityRecord } from '../../shared/protocol/kinds';
-import type { ServerMessageRecord } from '../../shared/protocol/message';
+import { updatePatch } from '../../shared/derive/change';
+import { type ForwardedType, isForwarded } from '../../shared/derive/forwarded_changes';
+import { placePatches } from '../../shared/derive/paper_item';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { BranchLayout, BranchPosition, ServerMessageRecord } from '../../shared/protocol/message';
 import type { Attributes, Patch } from '../../shared/protocol/patch';
 import { settle } from '../base/halvoran/settle';
 import { standingOf } from './confirmed';
@@ -23,6 +20,8 @@ export type Outcome =
   | { kind: 'gap'; type: EntityKind; id: string };
 
 type Update = Extract<ServerMessageRecord, { type: 'UPDATE_ENTITY' }>;
+type Forwarded = Extract<ServerMessageRecord, { type: ForwardedType }>;
+type Place = BranchPosition | BranchLayout;
 
 const applied: Outcome = { kind: 'applied' };
 const ignored: Outcome = { kind: 'ignored' };
@@ -70,7 +69,7 @@ export class ServerChanges {
       case 'UPDATE_LAYOUT':
       case 'UPDATE_IMPORTANCE':
       case 'CASCADE_STYLES':
-        return this.#applyForwarded(message, message.data.versions);
+        return this.#applyForwarded(message);
     }
   }
 
@@ -96,21 +95,18 @@ export class ServerChanges {
   }
 
   /** Each item takes the message only when it stands just before the version that the service gave it. */
-  #applyForwarded(message: ForwardedMessage, versions: Readonly<Record<string, number>>): Outcome {
+  #applyForwarded(message: Forwarded): Outcome {
     const { records, databases } = this.core;
-    const changed = Object.keys(versions)
-      .map((id) => records.confirmedOf('PAPER_ITEM', id))
-      .filter((record) => record !== undefined);
-    const root =
-      message.type === 'CASCADE_STYLES' ? records.confirmedOf('PAPER_ITEM', message.data.paperItemId) : undefined;
-    const items = root ? allBelow(root, changed) : mapItemsOf(changed);
-    const changes = new Map(forwardedChanges(message, items).map(({ id, patches }) => [id, patches]));
+    const { versions } = message.data;
+    const places = 'paperItems' in message.data ? message.data.paperItems : [];
+    const placeOf = new Map(places.map((place) => [place.paperItemId, place]));
     for (const [id, version] of Object.entries(versions)) {
       const confirmed = records.confirmedOf('PAPER_ITEM', id);
       if (!confirmed) continue;
       const standing = standingOf(confirmed, version);
       if (standing === 'ahead') return { kind: 'gap', type: 'PAPER_ITEM', id };
-      if (standing === 'next') records.changeConfirmed('PAPER_ITEM', id, changes.get(id) ?? [], { version });
+      if (standing === 'older') continue;
+      records.changeConfirmed('PAPER_ITEM', id, patchesFor(message, id, confirmed, placeOf.get(id)), { version });
     }
     databases.write('PAPER_ITEM', Object.keys(versions));
     return applied;
@@ -121,29 +117,14 @@ export class ServerChanges {
   }
 }
 
-type Item = Readonly<EntityRecord<'PAPER_ITEM'>>;
-
-/** The tree of these items alone, by their own fields. */
-export function mapItemsOf(records: readonly Attributes[]): MapItems {
-  // Records of this kind come from its collection or were taken in by its class.
-  const items = records as readonly Item[];
-  const byId = new Map(items.map((item) => [item._id, item]));
-  const children = new Map<unknown, Item[]>();
-  for (const item of items) {
-    const siblings = children.get(item.parentId);
-    if (siblings) siblings.push(item);
-    else children.set(item.parentId, [item]);
+function patchesFor(message: Forwarded, id: string, item: Attributes, place: Place | undefined): Patch[] {
+  switch (message.type) {
+    case 'SYNC_POSITIONS':
+    case 'UPDATE_LAYOUT':
+      return place ? placePatches(place, Boolean(item['coverImage'])) : [];
+    case 'UPDATE_IMPORTANCE':
+      return [updatePatch('importance', message.data.importances[id])];
+    case 'CASCADE_STYLES':
+      return Object.entries(message.data.style).map(([property, value]) => updatePatch(property, value));
   }
-  return {
-    get: (id) => byId.get(id),
-    childrenOf: (id) => children.get(id) ?? [],
-    relationshipsOf: () => [],
-    categoriesOf: () => [],
-  };
-}
-
-/** What changes takes over the root's own style, wherever below it stands: items in between may have had it before. */
-function allBelow(root: Attributes, records: readonly Attributes[]): MapItems {
-  const items = mapItemsOf([root, ...records]);
-  return { ...items, childrenOf: (id) => (id === root['_id'] ? (records as readonly Item[]) : []) };
 }

@@ -83,6 +83,16 @@ export interface MessageResult {
 /** Four types that the service hands on as they were sent, with the new version of every item that they changed. */
 type Forwarded = 'SYNC_POSITIONS' | 'UPDATE_LAYOUT' | 'UPDATE_IMPORTANCE' | 'CASCADE_STYLES';
 
+/** What the service has worked out, since a client may hold only a part of the map, or a newer state of it. */
+interface WorkedOut {
+  SYNC_POSITIONS: unknown;
+  UPDATE_LAYOUT: unknown;
+  /** The importance of every changed item. */
+  UPDATE_IMPORTANCE: { importances: Record<string, number> };
+  /** What every changed item takes over. */
+  CASCADE_STYLES: { style: Record<string, unknown> };
+}
+
 export type ServerMessageData = {
   CREATE_ENTITY: { type: EntityKind; attributes: Record<string, unknown>; version: number };
   /** Without a version the patches count as they are and the entity's version stays. */
@@ -90,7 +100,7 @@ export type ServerMessageData = {
   DELETE_ENTITY: { type: EntityKind; id: string; version?: number };
   RELOAD_ENTITY: { type: EntityKind; id: string };
   SYNC_RESULTS: { results: MessageResult[] };
-} & { [K in Forwarded]: ClientMessageData[K] & { versions: Record<string, number> } };
+} & { [K in Forwarded]: ClientMessageData[K] & { versions: Record<string, number> } & WorkedOut[K] };
 
 export type ClientMessageType = keyof ClientMessageData;
 export type ServerMessageType = keyof ServerMessageData;
