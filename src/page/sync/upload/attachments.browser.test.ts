@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Alert } from '../../base/alert/alert';
+import { MemoryStore } from '../../collection/memory_store';
+import type { Task } from '../../model/task';
+import type { ApiResult, Done } from '../service_types';
+import { UploadAttachments, type UploadCallback, type UploadOptions, type UploadStore } from './attachments';
+import { DuplicateTarget } from './duplicate_target';
+import { createFileForExtraSize } from './picture_copy';
+import { UploadTaskAttachments } from './task_attachments';
+
+/** The storage keeps a file when the test lets it. */
+class Storage {
+  static readonly posts: Storage[] = [];
+  readonly upload = new EventTarget();
+  status = 0;
+  file: File | undefined;
+  #end = (): void => undefined;
+
+  open(): void {}
+  addEventListener(_event: string, run: () => void): void {
+    this.#end = run;
+  }
+  send(body: FormData): void {
+    const file = body.get('file');
+    if (file instanceof File) this.file = file;
+    Storage.posts.push(this);
+  }
+  finish(status = 204): void {
+    this.status = status;
+    this.#end();
+  }
+}
+
+type Answer = (request: { filename: string }) => ApiResult<{ url: string; form: { url: string } }>;
+let answer: Answer;
+let store: MemoryStore & UploadStore;
+let task: Task;
+const alertError = vi.fn<(message: string) => void>();
+
+beforeEach(() => {
+  Storage.posts.length = 0;
+  vi.stubGlobal('XMLHttpRequest', Storage);
+  alertError.mockReset();
+  vi.spyOn(Alert, 'error').mockImplementation(alertError);
+  vi.spyOn(console, 'error').mockReturnValue();
+  answer = ({ filename }) => ({ status: 200, body: { url: `stored/${filename}`, form: { url: 'storage' } } });
+  const api = {
+    getUploadLocation: (request: { filename: string }, done: Done<never>) => done(answer(request) as ApiResult<never>),
+    duplicateAttachment: (_request: object, done: Done<never>) =>
+      done({ status: 200, body: { newUrl: 'copy' } } as unknown as ApiResult<never>),
+  };
+  store = Object.assign(new MemoryStore({ _id: 'ann' }), {
+    getAPI: () => api as unknown as ReturnType<UploadStore['getAPI']>,
+  });
+  const project = store.put('PROJECT', { _id: 'p' });
+  task = store.put('TASK', { projectId: project.id });
+});
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const text = (name: string): File => new File(['text'], name, { type: 'text/plain' });
+
+async function picture(width: number, height: number, name: string, type = 'image/jpeg'): Promise<File> {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext('2d')?.fillRect(0, 0, width, height);
+  return new File([await canvas.convertToBlob({ type })], name, { type });
+}
+
+const start = (uploader: UploadAttachments, options: UploadOptions): ReturnType<typeof vi.fn<UploadCallback>> => {
+  const callback = vi.fn<UploadCallback>();
+  uploader.upload(options, callback);
+  return callback;
+};
+const posted = (count: number): Promise<void> =>
+  vi.waitFor(() => expect(Storage.posts).toHaveLength(count), { interval: 5 });
+
+it('adds files chosen together in one edit, with one comment that names them', async () => {
+  const uploader = new UploadTaskAttachments({ entityManager: store, entity: task, showProgress: () => undefined });
+  const first = start(uploader, { file: text('a.txt'), generateThumbnail: true });
+  const second = start(uploader, { file: text('b.txt') });
+  await posted(2);
+  Storage.posts[1]?.finish();
+  await vi.waitFor(() => expect(second).toHaveBeenCalled());
+  expect(task.get('attachments')).toEqual([]);
+  Storage.posts[0]?.upload.dispatchEvent(
+    new ProgressEvent('progress', { lengthComputable: true, loaded: 1, total: 4 }),
+  );
+  expect([...uploader.getUploadsInProgress().values()].map(({ progress }) => progress)).toEqual([25, 0]);
+  Storage.posts[0]?.finish();
+  await vi.waitFor(() => expect(first).toHaveBeenCalled());
+
+  const [a, b] = task.get('attachments');
+  expect(a).toMatchObject({
+    filename: 'a.txt',
+    url: 'stored/a.txt',
+    thumbnailUrl: null,
+    type: 'UPLOAD',
+    addedBy: 'ann',
+  });
+  expect(first.mock.calls[0]?.[1]?._id).toBe(a?._id);
+  expect(task.get('comments')).toMatchObject([{ attachments: [{ attachmentId: a?._id }, { attachmentId: b?._id }] }]);
+  expect(store.updates.filter(({ entity }) => entity === task)).toHaveLength(1);
+  expect(uploader.getUploadsInProgress().size).toBe(0);
+  expect(store.getCollection('PROJECT').get('p')?.get('lastUpdatedBy')).toBe('ann');
+});
+
+it('drops only the file that fails, also when it is the last one', async () => {
+  const uploader = new UploadAttachments({ entityManager: store, entity: task, showProgress: () => undefined });
+  const kept = start(uploader, { file: text('kept.txt') });
+  const lost = start(uploader, { file: text('lost.txt') });
+  await posted(2);
+  Storage.posts[0]?.finish();
+  await vi.waitFor(() => expect(kept).toHaveBeenCalled());
+  Storage.posts[1]?.finish(200);
+  await vi.waitFor(() => expect(lost).toHaveBeenCalledWith(new Error('Failed to upload file')));
+  expect(task.get('attachments').map(({ filename }) => filename)).toEqual(['kept.txt']);
+  expect(alertError).toHaveBeenCalledOnce();
+});
+
+it('leaves it to the service access to say that a file is too large', async () => {
+  answer = () => ({ status: 400, body: { error: { code: 'FILESIZE_TOO_LARGE' } } });
+  const callback = start(new UploadAttachments({ entityManager: store, showProgress: () => undefined }), {
+    file: text('a'),
+  });
+  await vi.waitFor(() => expect(callback).toHaveBeenCalled());
+  expect(alertError).not.toHaveBeenCalled();
+});
+
+it('stores smaller copies of a picture after the picture itself', async () => {
+  const sizes = [
+    {
+      id: 'medium',
+      size: 600,
+      urlProperty: 'mediumUrl',
+      dimensionProperties: { height: 'mediumHeight', width: 'mediumWidth' },
+    },
+  ];
+  const uploader = new UploadAttachments({ entityManager: store, showProgress: () => undefined });
+  const file = await picture(1000, 1000, 'Tree.JPG');
+  const callback = start(uploader, { file, generateThumbnail: true, extraImageFileSizes: sizes });
+  for (const count of [1, 2, 3]) {
+    await posted(count);
+    Storage.posts[count - 1]?.finish();
+  }
+  await vi.waitFor(() => expect(callback).toHaveBeenCalled());
+  expect(callback.mock.calls[0]?.[1]).toMatchObject({
+    url: 'stored/Tree.JPG',
+    mediumUrl: 'stored/Tree_medium.png',
+    mediumHeight: 600,
+    mediumWidth: 600,
+    thumbnailUrl: 'stored/Tree_thumbnail.png',
+  });
+  expect(Storage.posts.map((post) => post.file?.type)).toEqual(['image/jpeg', 'image/png', 'image/png']);
+});
+
+const medium = { id: 'medium', size: 40, urlProperty: 'mediumUrl' };
+const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="80"><rect width="80" height="80"/></svg>';
+
+it('keeps moving pictures moving, and draws vector drawings', async () => {
+  const gif = new File([await picture(100, 50, 'x', 'image/png')], 'a.GIF', { type: 'image/gif' });
+  const still = await createFileForExtraSize({ mainFile: gif, data: medium });
+  expect([still.width, still.height, still.file.size, still.file.name]).toEqual([100, 50, gif.size, 'a_medium.gif']);
+  const svg = new File([drawing], 'a.svg', { type: 'image/svg+xml' });
+  const drawn = await createFileForExtraSize({ mainFile: svg, data: medium });
+  expect([drawn.width, drawn.height, drawn.file.name, drawn.file.type]).toEqual([40, 40, 'a_medium.png', 'image/png']);
+  const broken = new File(['no picture'], 'a.png', { type: 'image/png' });
+  await expect(createFileForExtraSize({ mainFile: broken, data: medium })).rejects.toThrow('Failed to upload file');
+});
+
+it('copies an attachment that is dropped, and nothing else', () => {
+  const target = new DuplicateTarget({ entityManager: store, model: task });
+  const dragged = document.createElement('div');
+  dragged.dataset['attachment'] = JSON.stringify({
+    _id: 'a',
+    filename: 'a.txt',
+    filesize: 4,
+    thumbnailUrl: 'small',
+    mediumUrl: 'm',
+  });
+  dragged.dataset['sourceEntity'] = JSON.stringify({ id: 'd', type: 'DISCUSSION' });
+  target.handleDropEvent(dragged);
+  expect(task.get('attachments')).toEqual([]);
+  dragged.className = 'attachment-draggable';
+  target.handleDropEvent(dragged);
+  const [copy] = task.get('attachments');
+  expect(copy).toMatchObject({ url: 'copy', filename: 'a.txt', thumbnailUrl: 'small', type: 'UPLOAD', addedBy: 'ann' });
+  expect([copy?._id === 'a', copy?.mediumUrl]).toEqual([false, undefined]);
+});

@@ -1,0 +1,211 @@
+import { i18n } from '../../../shared/i18n/current';
+import { type AttachmentEntry, AttachmentTypes } from '../../../shared/protocol/fields/entries';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import type { UploadLocation } from '../../../shared/protocol/routes';
+import { Alert } from '../../base/alert/alert';
+import { getFileContentType, isFileImage } from '../../base/file/util';
+import { serverNow } from '../../base/server_time/server_time';
+import { increment, track } from '../../base/tracking/tracking';
+import { sendWebEvent } from '../../base/tracking/web_analytics';
+import type { AnyEntity, EntityStore } from '../../collection/entities';
+import type { API } from '../api/api';
+import type { ApiResult } from '../service_types';
+import { createFileForExtraSize, type ImageFileSize, type PictureCopy } from './picture_copy';
+import { uploadFileToS3 } from './util';
+
+export interface UploadStore extends EntityStore {
+  getAPI(): Pick<API, 'getUploadLocation' | 'duplicateAttachment'>;
+}
+
+export interface UploadOptions {
+  file: File;
+  generateThumbnail?: boolean;
+  /** Copies to make of a picture, besides the thumbnail. */
+  extraImageFileSizes?: readonly ImageFileSize[];
+  /** Hears the ids of all files chosen together once the service has them on the entity. */
+  updateEntityCallback?: ((attachmentIds: string[]) => void) | undefined;
+  data?: unknown;
+  /** "UPLOAD" when not given. */
+  attachmentType?: string;
+  /** Anyone with the address can read the file, as is needed for avatars and covers. */
+  publicUpload?: boolean;
+}
+
+export type UploadCallback = (error: Error | null, attachment?: AttachmentEntry) => void;
+
+export interface UploadInProgress {
+  readonly file: File;
+  /** From 0 to 100. */
+  progress: number;
+  done: boolean;
+  readonly options: UploadOptions;
+  /** What the storage and the copies say about the file so far. */
+  fields: { url: string; thumbnailUrl: string | null; [sizeField: string]: string | number | null };
+}
+
+const thumbnailSize: ImageFileSize = { id: 'thumbnail', size: 256, forceSquare: true, urlProperty: 'thumbnailUrl' };
+
+class NoUploadLocation extends Error {
+  constructor(readonly result: ApiResult) {
+    super('Failed to get upload location');
+  }
+}
+
+/** Stores files, and adds those chosen together to their entity in one edit. */
+export class UploadAttachments {
+  readonly entityManager: UploadStore;
+  /** Without one, each file is only handed to the caller. */
+  readonly entity: AnyEntity | undefined;
+  protected readonly eventTrackingLabel: string = '';
+  readonly #showProgress: () => void;
+  readonly #uploads = new Map<string, UploadInProgress>();
+
+  constructor(options: { entityManager: UploadStore; entity?: AnyEntity | undefined; showProgress: () => void }) {
+    if (!options.entityManager) throw new Error('Must specify opts.entityManager');
+    if (!options.showProgress) throw new Error('Must specify opts.showProgress function');
+    this.entityManager = options.entityManager;
+    this.entity = options.entity;
+    this.#showProgress = options.showProgress;
+  }
+
+  /** By attachment id, in the order in which they began; empty when nothing is on its way. */
+  getUploadsInProgress(): ReadonlyMap<string, UploadInProgress> {
+    return this.#uploads;
+  }
+
+  upload(options: UploadOptions, callback?: UploadCallback): void {
+    const { file } = options;
+    const upload = { file, progress: 0, done: false, options, fields: { url: '', thumbnailUrl: null } };
+    const id = crypto.randomUUID();
+    this.#uploads.set(id, upload);
+    this.#showProgress();
+    void this.#run(id, upload, callback);
+  }
+
+  /** Adds what else belongs into the same edit. */
+  protected addPatches(builder: PatchBuilder, _stamp: Stamp, _attachmentIds: readonly string[]): PatchBuilder {
+    return builder;
+  }
+
+  protected onLoadSuccess(): void {}
+
+  async #run(id: string, upload: UploadInProgress, callback: UploadCallback | undefined): Promise<void> {
+    let failure: Error | undefined;
+    try {
+      await this.#store(upload);
+    } catch (error) {
+      failure = error instanceof Error ? error : new Error('Failed to upload file', { cause: error });
+    }
+    const { user } = this.entityManager;
+    upload.done = !failure;
+    // The other files are still wanted.
+    if (failure || !user) this.#uploads.delete(id);
+    if (!user) return;
+    if (failure) tellFailure(failure);
+    try {
+      if (failure) callback?.(failure);
+      else callback?.(null, entryOf(id, upload, { addedBy: user.id, addedAt: serverNow() }));
+    } finally {
+      this.#endBatch(user.id);
+    }
+  }
+
+  /** One file after the other, the chosen one first. */
+  async #store(upload: UploadInProgress): Promise<void> {
+    const { file, fields, options } = upload;
+    const copies = await copiesOf(options);
+    fields.url = await this.#post(file, options, (event) => {
+      if (event.lengthComputable) upload.progress = (event.loaded / event.total) * 100;
+      else console.log('VIEW:ATTACHMENT: cannot compute percent');
+    });
+    for (const [{ urlProperty, dimensionProperties }, copy] of copies) {
+      fields[urlProperty] = await this.#post(copy.file, options);
+      if (!dimensionProperties) continue;
+      fields[dimensionProperties.height] = copy.height;
+      fields[dimensionProperties.width] = copy.width;
+    }
+  }
+
+  /** Answers the address that the file has from now on. */
+  async #post(
+    file: File,
+    { publicUpload = false }: UploadOptions,
+    progressCallback?: (event: ProgressEvent) => void,
+  ): Promise<string> {
+    const request = {
+      filename: file.name,
+      filesize: file.size,
+      contentType: getFileContentType(file),
+      public: publicUpload,
+      useV2Upload: true,
+    };
+    const result = await new Promise<ApiResult<UploadLocation>>((resolve) => {
+      this.entityManager.getAPI().getUploadLocation(request, resolve);
+    });
+    const { url, form } = result.body ?? {};
+    if (result.status !== 200 || !url || !form) throw new NoUploadLocation(result);
+    await uploadFileToS3({ file, form, ...(progressCallback && { progressCallback }) });
+    return url;
+  }
+
+  #endBatch(userId: string): void {
+    const uploads = [...this.#uploads];
+    if (!uploads.length || uploads.some(([, { done }]) => !done)) return;
+    this.#uploads.clear();
+    if (this.entity && !this.entity.isDeleted()) this.#addTo(this.entity, uploads, userId);
+    this.onLoadSuccess();
+  }
+
+  #addTo(entity: AnyEntity, uploads: readonly [string, UploadInProgress][], addedBy: string): void {
+    const addedAt = serverNow();
+    const builder = new PatchBuilder();
+    for (const [id, upload] of uploads) {
+      const entry = entryOf(id, upload, { addedBy, addedAt });
+      builder.add('attachments', entry);
+      sendWebEvent(this.eventTrackingLabel, 'Attach File');
+      track('attachment uploaded', { source: entry.type });
+      increment('#attachments uploaded');
+    }
+    const ids = uploads.map(([id]) => id);
+    const callbacks = new Set(uploads.map(([, { options }]) => options.updateEntityCallback));
+    this.entityManager.updateEntity({
+      entity,
+      patches: this.addPatches(builder, { addedBy, addedAt }, ids).getPatches(),
+      processedCallback: ({ status }) => {
+        if (status === 200) for (const callback of callbacks) callback?.(ids);
+      },
+    });
+  }
+}
+
+/** Who added something, and when by the service's time. */
+export type Stamp = Pick<AttachmentEntry, 'addedBy' | 'addedAt'>;
+
+function entryOf(_id: string, { file, fields, options }: UploadInProgress, stamp: Stamp): AttachmentEntry {
+  const { attachmentType: type = AttachmentTypes.UPLOAD, data = null } = options;
+  return { _id, ...stamp, filename: file.name, filesize: file.size, type, ...(data !== null && { data }), ...fields };
+}
+
+/** Only what can be drawn has copies. */
+async function copiesOf({
+  file,
+  extraImageFileSizes = [],
+  generateThumbnail = false,
+}: UploadOptions): Promise<[ImageFileSize, PictureCopy][]> {
+  if (!isFileImage(file) && file.type !== 'image/svg+xml') return [];
+  const copies: [ImageFileSize, PictureCopy][] = [];
+  for (const size of generateThumbnail ? [...extraImageFileSizes, thumbnailSize] : extraImageFileSizes)
+    copies.push([size, await createFileForExtraSize({ mainFile: file, data: size })]);
+  return copies;
+}
+
+function tellFailure(error: Error): void {
+  console.error('Upload failed', error);
+  if (error instanceof NoUploadLocation && error.result.body?.error?.code === 'FILESIZE_TOO_LARGE') return;
+  Alert.error(
+    i18n.getSingular(
+      'An unknown error occurred during upload. Please try again, or if this continues to happen contact {{emailLink}}.',
+      { emailLink: i18n.supportEmail },
+    ),
+  );
+}

@@ -1,0 +1,34 @@
+import type { UploadLocation } from '../../../shared/protocol/routes';
+
+type Form = UploadLocation['form'];
+
+/** The body of a post to the storage: the form's fields, then the file. */
+export function createFormData({ form, file }: { form: Form; file: Blob }): FormData {
+  const body = new FormData();
+  for (const [name, value] of Object.entries(form)) if (name !== 'url') body.append(name, value);
+  body.append('file', file);
+  return body;
+}
+
+/** Rejects unless the storage says that it keeps the file. Tells how much has been sent, where that is known. */
+export function uploadFileToS3({
+  file,
+  form,
+  progressCallback,
+}: {
+  file: Blob;
+  form: Form;
+  progressCallback?: (event: ProgressEvent) => void;
+}): Promise<void> {
+  return new Promise((resolve, reject) => {
+    // `fetch` does not tell how much has been sent.
+    const request = new XMLHttpRequest();
+    request.open('POST', form.url);
+    if (progressCallback) request.upload.addEventListener('progress', progressCallback);
+    request.addEventListener('loadend', () => {
+      if (request.status === 204) resolve();
+      else reject(new Error('Failed to upload file'));
+    });
+    request.send(createFormData({ form, file }));
+  });
+}
