@@ -108,7 +108,7 @@ describe('undo and redo', () => {
 
   afterEach(() => {
     Events.off(undefined, undefined, states);
-    entityManager.undoManager.disable();
+    entityManager.undoManager.destroy();
     outbound.destroy();
     close();
     vi.restoreAllMocks();

@@ -68,6 +68,12 @@ export class UndoManager implements UndoRecorder {
     Events.on('undo_manager/clear', () => this.clear(), this);
   }
 
+  /** Must end with the signed-in run that it belongs to: the next run has an undo manager of its own. */
+  destroy(): void {
+    this.disable();
+    Events.off(undefined, undefined, this);
+  }
+
   isEnabled(): boolean {
     return this.#isEnabled;
   }
