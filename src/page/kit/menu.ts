@@ -81,12 +81,12 @@ function drawEntry(entry: MenuEntry, choose: (item: MenuItem) => void): Template
  */
 export function steerMenu(el: HTMLElement, close: () => void): () => void {
   el.role = 'menu';
-  for (const item of findItems(el)) {
+  const all = [...el.querySelectorAll<HTMLElement>('.menu-item')];
+  const present = all.find((item) => item.matches('.selected')) ?? all[0];
+  for (const item of all) {
     item.role ??= 'menuitem';
-    item.tabIndex = -1;
+    item.tabIndex = item === present ? 0 : -1;
   }
-  const present = el.querySelector<HTMLElement>('.menu-item.selected') ?? findItems(el)[0];
-  if (present) present.tabIndex = 0;
 
   const typed = { text: '', at: 0 };
   const onKey = (event: KeyboardEvent): void => {

@@ -26,14 +26,15 @@ export interface ModalEvents {
   hidden: [];
 }
 
-const openModals = new Set<Modal>();
+/** Also those that are fading away. */
+const modals = new Set<Modal>();
 const blurs = new Set<object>();
 
 /** Tells when dialogs come and go: `allClosed` once none is left. */
 export const dialogs = new Emitter<{ opened: []; allClosed: [] }>();
 
 export function hasOpenDialogs(): boolean {
-  return openModals.size > 0;
+  return [...modals].some((modal) => modal.isOpen);
 }
 
 /** Blurs the screen behind for as long as at least one dialog wants it; answers how to end one's own wish. */
@@ -52,8 +53,8 @@ export function blurBehind(): () => void {
  * like all that floats, so that tooltips and pickers can lie above it.
  */
 export class Modal extends Emitter<ModalEvents> implements Layer {
-  #end: (() => void) | undefined;
-  #isHiding = false;
+  #state: 'closed' | 'open' | 'fading' = 'closed';
+  #end = (): void => {};
 
   constructor(
     readonly el: HTMLElement,
@@ -63,11 +64,12 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
   }
 
   get isOpen(): boolean {
-    return this.#end !== undefined;
+    return this.#state === 'open';
   }
 
   show(): this {
-    if (this.#end) return this;
+    if (this.#state !== 'closed') return this;
+    this.#state = 'open';
     const { el, options } = this;
     el.classList.add('modal-backdrop');
     if (!el.isConnected) document.body.append(el);
@@ -87,14 +89,12 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
     document.addEventListener('focusin', (event) => this.#keepFocus(event), { signal });
     this.#closeOnClickBeside(box, signal);
 
-    openModals.add(this);
+    modals.add(this);
     document.body.classList.add('modal-open');
     this.#end = () => {
-      this.#end = undefined;
       ending.abort();
       takeAway();
-      openModals.delete(this);
-      if (!openModals.size) document.body.classList.remove('modal-open');
+      if (!hasOpenDialogs()) document.body.classList.remove('modal-open');
       giveFocusBack();
     };
     this.focusFirst();
@@ -105,11 +105,13 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
 
   /** Closes it, unless a listener of "hide" refuses. Answers whether it is closing. */
   hide(): boolean {
-    if (!this.#end || this.#isHiding) return this.#isHiding;
+    if (this.#state !== 'open') return this.#state === 'fading';
     let isRefused = false;
     this.trigger('hide', { refuse: () => (isRefused = true) });
     if (isRefused) return false;
-    this.#isHiding = true;
+    this.#state = 'fading';
+    // Keys and focus belong to what is below at once; only the picture fades.
+    this.#end();
     this.el.classList.add('closing');
     this.trigger('hiding');
     void fadeOut(this.el).then(() => this.#finish());
@@ -122,7 +124,11 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
 
   /** Ends it at once, without asking: its view goes. */
   destroy(): void {
-    if (this.#end) this.#finish();
+    if (this.#state === 'open') {
+      this.#state = 'fading';
+      this.#end();
+    }
+    this.#finish();
   }
 
   focusFirst(): void {
@@ -144,12 +150,13 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
   }
 
   #finish(): void {
-    this.#end?.();
-    this.#isHiding = false;
+    if (this.#state === 'closed') return;
+    this.#state = 'closed';
+    modals.delete(this);
     this.el.classList.remove('closing');
     this.el.remove();
     this.trigger('hidden');
-    if (!openModals.size) dialogs.trigger('allClosed');
+    if (!modals.size) dialogs.trigger('allClosed');
   }
 
   /** Something of the screen behind asked for the focus: it stays here. What was attached to the body later lies above. */

@@ -1,0 +1,149 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import '../css/index.css';
+import { Calendar } from './calendar';
+import { InlineEdit, type InlineEditOptions } from './inline_edit';
+import { RangeSlider } from './range_slider';
+import { TokenInput } from './token_input';
+import { Waypoint } from './waypoint';
+
+afterEach(() => document.body.replaceChildren());
+const inPage = <E extends HTMLElement>(el: E, style = ''): E => {
+  el.style.cssText = style;
+  document.body.append(el);
+  return el;
+};
+
+describe('a text edited in place', () => {
+  const anEditor = (options: InlineEditOptions): { editor: InlineEdit; saved: string[] } => {
+    const editor = new InlineEdit(inPage(document.createElement('div')), { value: 'Shed', ...options });
+    const saved: string[] = [];
+    editor.on('save', (text) => saved.push(text));
+    editor.open();
+    return { editor, saved };
+  };
+
+  it.each<[string, InlineEditOptions, string, string[], boolean]>([
+    ['Enter saves', {}, 'Roof{Enter}', ['Roof'], false],
+    ['an unchanged text is not saved', {}, 'Shed{Enter}', [], false],
+    ['Escape gives up', {}, 'Roof{Escape}', [], false],
+    ['leaving saves', {}, 'Roof{Tab}', ['Roof'], false],
+    ['leaving is ignored where asked', { onBlur: 'ignore' }, 'Roof{Tab}', [], true],
+    ['an invalid text keeps it open', { validate: () => 'No' }, 'Roof{Enter}', [], true],
+    ['leaving with an invalid text gives up', { validate: () => 'No' }, 'Roof{Tab}', [], false],
+  ])('%s', async (_title, options, keys, expected, isOpen) => {
+    const { editor, saved } = anEditor(options);
+    await userEvent.keyboard(keys);
+    expect([saved, editor.isOpen]).toEqual([expected, isOpen]);
+  });
+
+  it('keeps what is being typed when another text arrives', async () => {
+    const { editor, saved } = anEditor({});
+    await userEvent.keyboard('Half');
+    editor.setValue('From elsewhere');
+    expect(editor.input?.value).toBe('Half');
+    await userEvent.keyboard('{Escape}');
+    expect([editor.el.textContent, saved]).toEqual(['From elsewhere', []]);
+  });
+});
+
+describe('a tokenising input', () => {
+  const isEmail = (text: string): boolean => text.includes('@');
+  const anInput = (options = {}): { input: TokenInput; told: string[] } => {
+    const names = ['Ben Okafor', 'Tomás Rivera', 'Noor Haddad'];
+    const input = new TokenInput({
+      options: names.map((name) => ({ id: name, name })),
+      separator: /[\s,]+/,
+      create: { make: (text) => (isEmail(text) ? { id: text, name: text } : undefined) },
+      ...options,
+    });
+    inPage(input.el);
+    const told: string[] = [];
+    input.on('add', (id) => told.push(`+${id}`)).on('remove', (id) => told.push(`-${id}`));
+    return { input, told };
+  };
+
+  it('finds names without their accents, takes the first with Enter and gives the last back', async () => {
+    const { input, told } = anInput();
+    input.focus();
+    await userEvent.keyboard('toma{Enter}b{Enter}{Backspace}');
+    expect([input.items, told]).toEqual([['Tomás Rivera'], ['+Tomás Rivera', '+Ben Okafor', '-Ben Okafor']]);
+    input.setItems(['Noor Haddad']);
+    expect([input.items, told.length]).toEqual([['Noor Haddad'], 3]);
+    input.destroy();
+  });
+
+  it('cuts pasted text and tells what it could not use', () => {
+    const { input, told } = anInput();
+    const refused = vi.fn<(texts: readonly string[]) => void>();
+    input.on('refused', refused);
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text', 'a@elm.example, b@elm.example a@elm.example nobody');
+    input.input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    expect([told, refused.mock.calls]).toEqual([['+a@elm.example', '+b@elm.example'], [[['nobody']]]]);
+    input.destroy();
+  });
+
+  it('keeps the list open and the field empty where asked', async () => {
+    const { input, told } = anInput({ keepsNone: true, staysOpen: true });
+    input.focus();
+    await page.getByRole('option', { name: 'Noor Haddad' }).click();
+    expect([told, input.items, input.isOpen, document.activeElement]).toEqual([
+      ['+Noor Haddad'],
+      [],
+      true,
+      input.input,
+    ]);
+    input.destroy();
+    expect(document.querySelector('.token-list')).toBeNull();
+  });
+});
+
+it('a calendar is walked by keys within its bounds and tells only what a person picks', async () => {
+  const calendar = new Calendar({ selected: '2026-01-31', min: '2026-01-05', max: '2026-02-03' });
+  inPage(calendar.el);
+  const told: (string | undefined)[] = [];
+  calendar.on('pick', (day) => told.push(day)).on('month', (day) => told.push(day));
+  calendar.el.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
+  await userEvent.keyboard('{PageDown}{Enter}{ArrowLeft}{ArrowUp}{Enter}');
+  expect(told).toEqual(['2026-02-01', '2026-02-03', '2026-01-01', '2026-01-26']);
+  calendar.setSelected('2026-02-01');
+  expect([told.length, calendar.el.querySelector('.selected')?.textContent.trim()]).toEqual([4, '1']);
+});
+
+it('a slider tells a hand from the program, and ends a press once', async () => {
+  const slider = new RangeSlider(inPage(document.createElement('input'), 'width: 218px'));
+  const told: string[] = [];
+  for (const event of ['slide', 'slideEnd'] as const) {
+    slider.on(event, ({ value, position, isByHand }) => told.push(`${event} ${value} ${position} ${isByHand}`));
+  }
+  slider.setValue(50);
+  await userEvent.click(slider.input, { position: { x: 209, y: 12 } });
+  await userEvent.keyboard('{ArrowLeft}');
+  await expect.poll(() => told.length).toBe(5);
+  expect(told).toEqual([
+    'slide 50 109 false',
+    'slide 100 209 true',
+    'slideEnd 100 209 true',
+    'slide 99 207 true',
+    'slideEnd 99 207 true',
+  ]);
+});
+
+it('a waypoint tells once each time its marker crosses the line', async () => {
+  const context = inPage(document.createElement('div'), 'height: 100px; overflow: auto');
+  context.innerHTML =
+    '<div style="height: 300px"></div><p style="margin: 0; height: 20px"></p><div style="height: 300px"></div>';
+  const told: string[] = [];
+  const marker = context.querySelector('p');
+  if (!marker) throw new Error('No marker');
+  const waypoint = new Waypoint(marker, { context, offset: 'end', onCross: (direction) => told.push(direction) });
+  for (const top of [219, 220, 260, 100, 300]) {
+    context.scrollTop = top;
+    await new Promise((done) => setTimeout(done, 60));
+  }
+  waypoint.destroy();
+  context.scrollTop = 0;
+  await new Promise((done) => setTimeout(done, 60));
+  expect(told).toEqual(['down', 'up', 'down']);
+});

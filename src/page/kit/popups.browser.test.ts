@@ -1,0 +1,89 @@
+import { html } from 'lit-html';
+import { afterEach, describe, expect, it } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { isInside } from '../base/overlay/layers';
+import '../css/index.css';
+import { openMenu } from './menu';
+import { closePopups, openPopover } from './popover';
+
+const aButton = (onClick: (button: HTMLElement) => void, parent: Element = document.body): HTMLElement => {
+  const button = document.createElement('button');
+  button.textContent = 'Open';
+  button.addEventListener('click', () => onClick(button));
+  parent.append(button);
+  return button;
+};
+afterEach(() => {
+  closePopups();
+  document.body.replaceChildren();
+});
+const focused = (): string | undefined => document.activeElement?.textContent.trim();
+
+describe('a menu', () => {
+  const chosen: string[] = [];
+  const entry = (label: string, more = {}): { label: string; run: () => void } => ({
+    label,
+    run: () => chosen.push(`${label}, focus on ${focused()}`),
+    ...more,
+  });
+  const open = (button: HTMLElement): void => {
+    openMenu(button, [entry('Copy'), 'divider', entry('Paste', { isDisabled: true }), entry('Cut'), entry('Delete')]);
+  };
+
+  it('is steered by arrows and letters, and gives the focus back before it acts', async () => {
+    const button = aButton(open);
+    await userEvent.click(button);
+    const path = [focused()];
+    for (const key of ['{ArrowUp}', '{ArrowDown}', 'c', '{End}', '{Home}', 'cu']) {
+      await userEvent.keyboard(key);
+      path.push(focused());
+      if (key === 'c') await new Promise((done) => setTimeout(done, 750));
+    }
+    expect(path).toEqual(['Copy', 'Delete', 'Copy', 'Cut', 'Delete', 'Copy', 'Cut']);
+    await userEvent.keyboard('{Enter}');
+    expect([chosen, button.ariaExpanded, document.querySelector('.dropdown-menu')]).toEqual([
+      ['Cut, focus on Open'],
+      'false',
+      null,
+    ]);
+  });
+
+  it('closes by a second press on its button and does not act on a disabled entry', async () => {
+    const button = aButton(open);
+    await userEvent.click(button);
+    chosen.length = 0;
+    await page.getByRole('menuitem', { name: 'Paste' }).click({ force: true });
+    expect([chosen, button.ariaExpanded]).toEqual([[], 'true']);
+    await userEvent.click(button);
+    expect(document.querySelector('.dropdown-menu')).toBeNull();
+  });
+});
+
+describe('a popover', () => {
+  it('stays while another one is open within it, and counts as part of its opener', async () => {
+    const host = document.createElement('div');
+    document.body.append(host);
+    const inner = (button: HTMLElement): void => {
+      openMenu(button, [{ label: 'Within', run: () => {} }]);
+    };
+    const content = document.createElement('div');
+    aButton(inner, content);
+    const button = aButton((anchor) => openPopover(content, { anchor }), host);
+    const heard: boolean[] = [];
+    document.addEventListener('pointerdown', (event) => heard.push(isInside(event, host)), { once: true });
+    button.click();
+    content.querySelector('button')?.click();
+    await page.getByRole('menuitem').click();
+    expect([heard, document.querySelectorAll('.popover, .dropdown-menu').length]).toEqual([[true], 1]);
+    await userEvent.click(document.body, { position: { x: 1, y: 1 } });
+    expect(document.querySelector('.popover')).toBeNull();
+  });
+
+  it('closes when its anchor leaves the page', async () => {
+    const button = aButton((anchor) => openPopover(html`<input />`, { anchor }));
+    button.click();
+    expect(document.querySelector('.popover')).not.toBeNull();
+    button.remove();
+    await expect.poll(() => document.querySelector('.popover')).toBeNull();
+  });
+});
