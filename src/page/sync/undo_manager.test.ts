@@ -124,7 +124,7 @@ describe('undo and redo', () => {
         else {
           const outcome = entityManager.applyServerMessage(message);
           if (outcome.kind === 'reload') await entityManager.reloadEntity(outcome.type, outcome.id);
-          else expect(outcome.kind).not.toBe('gap');
+          else if (outcome.kind === 'gap') throw new Error('A message was lost');
         }
       }
     }
