@@ -72,7 +72,8 @@ export function createFolder(): string {
 }
 
 export function removeFolder(folder: string): void {
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  // The browser of a killed program may still be writing for a moment.
+  rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
 }
 
 export async function endProcess(child: ChildProcess, signal: NodeJS.Signals): Promise<number | null> {

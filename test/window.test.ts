@@ -1,8 +1,163 @@
-import { expect, test } from 'vitest';
-import { startProgram } from './program';
+import { execFileSync } from 'node:child_process';
+import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { request } from 'node:http';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createFolder, removeFolder, spawnProgram, startProgram } from './program';
 
-test('the page reaches the main process from the first moment', async () => {
-  const program = await startProgram();
-  expect(program.page.url()).toBe('http://halvoran.localhost/index.html');
+let userDataFolder = '';
+beforeEach(() => {
+  userDataFolder = createFolder();
+});
+afterEach(() => removeFolder(userDataFolder));
+
+const boundsFile = (): string => join(userDataFolder, 'windowBounds.json');
+const readBounds = (): unknown => JSON.parse(readFileSync(boundsFile(), 'utf8'));
+const readLog = (): string => {
+  const folder = join(userDataFolder, 'logs');
+  return readdirSync(folder)
+    .map((file) => readFileSync(join(folder, file), 'utf8'))
+    .join('');
+};
+
+/** All processes that were started with this test's folder: the program, its browser and its service. */
+function listProcesses(): string[] {
+  const lines = execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n');
+  return lines.filter((line) => line.includes(userDataFolder) && !line.startsWith('ps'));
+}
+
+test('the window keeps its place and its page the local storage', async () => {
+  writeFileSync(boundsFile(), '{"x":40,"y":30,"width":300,"height":700}');
+  const first = await startProgram({ userDataFolder });
+  expect(await first.page.evaluate('[screenX, screenY, outerWidth, outerHeight]')).toEqual([40, 30, 500, 700]);
+  expect(await first.page.evaluate('isSecureContext')).toBe(true);
+  await first.page.evaluate('localStorage.setItem("kept", "yes")');
+  expect(await first.end()).toBe(0);
+  expect(readBounds()).toEqual({ x: 40, y: 30, width: 500, height: 700 });
+
+  const second = await startProgram({ userDataFolder });
+  expect(await second.page.evaluate('localStorage.getItem("kept")')).toBe('yes');
+  await second.end();
+});
+
+test('a window whose display has gone moves into the work area', async () => {
+  writeFileSync(boundsFile(), '{"x":-5000,"y":200,"width":800,"height":600}');
+  const program = await startProgram({ userDataFolder });
+  await vi.waitFor(async () => {
+    expect(await program.page.evaluate('[screenX, screenY, outerWidth, outerHeight]')).toEqual([0, 0, 800, 600]);
+  });
+  await program.end();
+});
+
+test('a page with writes to finish stays a while, hidden, and then closes by itself', async () => {
+  const program = await startProgram({ userDataFolder });
+  program.page.on('dialog', () => undefined);
+  await program.page.evaluate(`{
+    window.skipBeforeunload = true;
+    addEventListener('beforeunload', (event) => {
+      if (window.isDone) return;
+      event.preventDefault();
+      setTimeout(() => { window.isDone = true; hostBridge.log('writes are finished'); window.close(); }, 500);
+    });
+  }`);
+  const ended = program.end();
+  const session = await program.page.context().newCDPSession(program.page);
+  await vi.waitFor(async () => {
+    expect((await session.send('Browser.getWindowForTarget')).bounds.windowState).toBe('minimized');
+  });
+  // Started again meanwhile, the program waits for its former self in place of handing over to it.
+  const next = await startProgram({ userDataFolder });
+  expect(await ended).toBe(0);
+  expect(readLog()).toMatch(/writes are finished[^]*Ended[^]*Started/);
+  await next.end();
+});
+
+test('a page that never lets go is closed after five seconds', async () => {
+  const program = await startProgram({ userDataFolder });
+  program.page.on('dialog', () => undefined);
+  await program.page.evaluate(`addEventListener('beforeunload', (event) => event.preventDefault())`);
+  const started = Date.now();
   expect(await program.end()).toBe(0);
+  expect(Date.now() - started).toBeGreaterThan(4500);
+  expect(Date.now() - started).toBeLessThan(8000);
+});
+
+test('a killed program leaves nothing running and starts again at once', async () => {
+  for (const delayMs of [0, 300]) {
+    const program = await startProgram({ userDataFolder });
+    await wait(delayMs);
+    await program.end('SIGKILL');
+  }
+  const last = await startProgram({ userDataFolder });
+  await last.end('SIGKILL');
+  await vi.waitFor(() => expect(listProcesses()).toEqual([]), { timeout: 5000 });
+});
+
+test('a second start hands over its deep link, brings the window forward and ends', async () => {
+  const program = await startProgram({ userDataFolder });
+  await program.page.evaluate('hostBridge.handleDeepLink((url) => (window.links = [...(window.links ?? []), url]))');
+  const links = ['com.zuvo://google-oauth?code=1', 'com.zuvo://google-oauth?code=2'];
+  const second = spawnProgram(userDataFolder, ['com.zuvo://other', ...links]);
+  expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
+  await vi.waitFor(async () => expect(await program.page.evaluate('window.links')).toEqual([links[0]]));
+  await program.end();
+});
+
+test('the page opens no windows but those it may, and is never led away', async () => {
+  const program = await startProgram({ userDataFolder });
+  const { page } = program;
+  const pages = page.context().pages;
+  expect(await page.evaluate('window.open("https://example.com") === null')).toBe(true);
+  expect(await page.evaluate('window.open("about:blank") === null')).toBe(false);
+  await page.evaluate(`{
+    for (const target of ['_self', '_blank']) {
+      const link = document.createElement('a');
+      Object.assign(link, { href: 'https://example.com/', target });
+      document.body.append(link);
+      link.click();
+    }
+  }`);
+  await wait(300);
+  expect(page.url()).toMatch(/^http:\/\/halvoran\.localhost\//);
+  expect(pages.call(page.context()).map((opened) => opened.url())).not.toContain('https://example.com/');
+  await program.end();
+});
+
+test('only the page itself is served and only to its own name, never the secret of the bridge', async () => {
+  const program = await startProgram({ userDataFolder });
+  const port = Number(
+    /MAP halvoran\.localhost:80 127\.0\.0\.1:(\d+)/.exec(
+      listProcesses().find((line) => line.includes('--app=')) ?? '',
+    )?.[1],
+  );
+  const ask = (path: string, host: string): Promise<{ status: number | undefined; text: string }> =>
+    new Promise((resolve, reject) => {
+      request({ host: '127.0.0.1', port, path, headers: { host } }, (response) => {
+        let text = '';
+        response.setEncoding('utf8').on('data', (part: string) => (text += part));
+        response.on('end', () => resolve({ status: response.statusCode, text }));
+      })
+        .on('error', reject)
+        .end();
+    });
+  expect((await ask('/', 'evil.example')).status).toBe(403);
+  const page = await ask('/any/place', 'halvoran.localhost');
+  expect(page.text).toContain('<title>');
+  expect((await ask('/..%2f..%2fpackage.json', 'halvoran.localhost')).text).toBe(page.text);
+  expect((await ask('/bridge', 'halvoran.localhost')).text).not.toMatch(/[0-9a-f]{64}/);
+  await program.end();
+});
+
+test.each([
+  [['--help'], 0, /--user-data DIR/],
+  [['--colour', 'red'], 2, /Unknown option '--colour'/],
+  [['--devtools-port', 'x'], 2, /needs a number/],
+  [['--service', 'ftp://example.com'], 2, /needs an http or https address/],
+])('the command line %j is answered with status %i', async (args, status, text) => {
+  const child = spawnProgram(userDataFolder, args);
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) stream?.on('data', (data: Buffer) => (output += data.toString()));
+  expect(await new Promise((resolve) => child.once('close', resolve))).toBe(status);
+  expect(output).toMatch(text);
 });

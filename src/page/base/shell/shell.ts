@@ -33,7 +33,7 @@ export function startShell(settings: ShellSettings): Shell | undefined {
   navigation.addEventListener('navigate', (event) => {
     const isLeaving = new URL(event.destination.url).origin !== settings.pageOrigin && event.downloadRequest === null;
     if (isPage && isLeaving && event.cancelable) event.preventDefault();
-    if (event.hashChange) return;
+    if (event.destination.sameDocument) return;
     // Asked whether it may unload, the page can't tell a new address from a closing window; this tells it.
     isNavigating = true;
     setTimeout(() => (isNavigating = false), 1000);
