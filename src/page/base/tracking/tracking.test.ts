@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { identify, increment, setClients, track } from './tracking';
 
-const user = (createdAt: string) => ({ id: 'ann', get: () => createdAt });
+const user = (createdAt: string, id = 'ann') => ({ id, get: () => createdAt });
 
 test('only users who came after the set time are tracked, and named once', () => {
   const calls = vi.fn();
@@ -22,9 +22,14 @@ test('only users who came after the set time are tracked, and named once', () =>
   identify(user('2018-08-07T13:56:00.000Z'));
   track('task completed');
   increment('#tasks completed');
+
+  identify(user('2017-01-01T00:00:00.000Z', 'old'));
+  track('not tracked');
+  identify(user('2026-01-01T00:00:00.000Z', 'new'));
   expect(calls.mock.calls).toEqual([
     ['identify', 'ann'],
     ['track', 'task completed', {}],
     ['increment', '#tasks completed', 1],
+    ['identify', 'new'],
   ]);
 });

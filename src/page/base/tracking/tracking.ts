@@ -16,20 +16,19 @@ export type EventClient = Pick<ProfileClient, 'identify' | 'track'>;
 let profileClient: ProfileClient | undefined;
 let eventClient: EventClient | undefined;
 let isOn = false;
-let isIdentitySent = false;
+let identifiedUserId: string | undefined;
 
 /** Both may be missing: what is meant for them is dropped then. */
 export function setClients(clients: { profileClient?: ProfileClient; eventClient?: EventClient }): void {
   ({ profileClient, eventClient } = clients);
 }
 
-/** Turns tracking on for users who came after the time from which users are tracked, and names them once. */
+/** Tracks users who came after the time from which users are tracked, and names each once. Somebody else may sign in later. */
 export function identify(user: { id: string; get(key: 'createdAt'): string }): void {
   const from = new Date(`${conf.tracking.mixpanelTrackFrom.replace(' ', 'T')}Z`);
-  if (from.getTime() >= Date.parse(user.get('createdAt'))) return;
-  isOn = true;
-  if (isIdentitySent) return;
-  isIdentitySent = true;
+  isOn = from.getTime() < Date.parse(user.get('createdAt'));
+  if (!isOn || identifiedUserId === user.id) return;
+  identifiedUserId = user.id;
   profileClient?.identify(user.id);
   profileClient?.setProfile({ name: user.id, $created: user.get('createdAt'), platform: conf.platform });
   eventClient?.identify(user.id);
