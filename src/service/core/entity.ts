@@ -47,16 +47,10 @@ export const commonFields = (id: string, now: string): CommonFields => ({
  */
 export const projectIdIn = (text: string): string | undefined => /"projectId":(?:"([\w-]+)"|null)/.exec(text)?.[1];
 
-/** A new record with the common fields first, then the board, then all the rest but for what is left out. */
-export function newRecord(
-  common: CommonFields,
-  given: Readonly<Record<string, unknown>>,
-  leftOut?: ReadonlySet<string>,
-): Record<string, unknown> {
-  const record: Record<string, unknown> = { ...common };
-  if ('projectId' in given) record['projectId'] = given['projectId'];
-  for (const name in given) if (!(name in record) && !leftOut?.has(name)) record[name] = given[name];
-  return record;
+/** A new record with the common fields first, then the board, then all the rest. */
+export function newRecord(common: CommonFields, given: Readonly<Record<string, unknown>>): Record<string, unknown> {
+  const home = 'projectId' in given ? { projectId: given['projectId'] } : undefined;
+  return { ...common, ...home, ...given, ...common };
 }
 
 /** What the maker of an entity gives; the common fields are added where they are missing. */

@@ -1,4 +1,4 @@
-import type { Link, LinkQuery, RecordArea, Storage, StoredEntity } from './storage';
+import type { EntityChanges, Link, LinkQuery, RecordArea, Storage, StoredEntity } from './storage';
 
 interface Logged {
   number: number;
@@ -35,7 +35,7 @@ export class MemoryStorage implements Storage {
     return this.#entities.get(id);
   }
 
-  writeEntity(entity: StoredEntity, { added, removed }: { added: readonly Link[]; removed: readonly Link[] }): void {
+  writeEntity(entity: StoredEntity, { added, removed }: EntityChanges): void {
     this.#set(this.#entities, entity.id, entity);
     for (const link of removed) this.#set(this.#linked(link), entity.id, undefined);
     for (const link of added) this.#set(this.#linked(link), entity.id, link.sort);

@@ -16,6 +16,12 @@ export interface Link {
   sort: string;
 }
 
+export interface EntityChanges {
+  isNew: boolean;
+  added: readonly Link[];
+  removed: readonly Link[];
+}
+
 export interface LinkQuery {
   name: LinkName;
   value: string;
@@ -34,8 +40,8 @@ export interface Storage {
   transaction<T>(run: () => T): T;
 
   readEntity(id: string): StoredEntity | undefined;
-  /** Writes the entity and changes its links. */
-  writeEntity(entity: StoredEntity, links: { added: readonly Link[]; removed: readonly Link[] }): void;
+  /** Writes the entity and changes its links. The caller knows whether it is there already. */
+  writeEntity(entity: StoredEntity, changes: EntityChanges): void;
   findEntities(query: LinkQuery): StoredEntity[];
   countEntities(query: LinkQuery): number;
 

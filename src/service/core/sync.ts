@@ -20,6 +20,21 @@ const maxMessages = 100;
  * A message that is refused or faulty changes nothing and fails nobody else; one that was applied before isn't again.
  */
 export function applyBatch(core: Core, session: Session, body: unknown): Delivery[] {
+  try {
+    return applyAll(core, session, body, false);
+  } catch (error) {
+    if (!(error instanceof HalfWritten)) throw error;
+    return applyAll(core, session, body, true);
+  }
+}
+
+/**
+ * Nearly every refusal comes before anything is written. So a batch does without a savepoint for each message, which
+ * would cost as much as writing it, and begins again with them when one is needed.
+ */
+class HalfWritten extends Error {}
+
+function applyAll(core: Core, session: Session, body: unknown, hasSavepoints: boolean): Delivery[] {
   const messages = isRecord(body) ? body['messages'] : undefined;
   // Only with this status does a client give a batch up that can never be accepted.
   if (!Array.isArray(messages) || messages.length > maxMessages) throw new Refusal(400, 'INVALID_REQUEST');
@@ -41,7 +56,7 @@ export function applyBatch(core: Core, session: Session, body: unknown): Deliver
         continue;
       }
       const work = new Work(storage, environment, actor, cache);
-      const result = applyOne(core, work, message, corrections, deliveries);
+      const result = applyOne(core, work, message, corrections, deliveries, hasSavepoints);
       storage.writeRecord('result', key, JSON.stringify(result));
       results.push({ messageId, ...result });
     }
@@ -54,19 +69,26 @@ export function applyBatch(core: Core, session: Session, body: unknown): Deliver
 
 type Result = Omit<MessageResult, 'messageId'>;
 
-function applyOne(core: Core, work: Work, message: Message, corrections: Corrections, deliveries: Delivery[]): Result {
+function applyOne(
+  core: Core,
+  work: Work,
+  message: Message,
+  corrections: Corrections,
+  deliveries: Delivery[],
+  hasSavepoints: boolean,
+): Result {
+  const apply = (): Delivery[] => {
+    applyMessage(work, message, corrections);
+    return work.deliver();
+  };
   try {
-    deliveries.push(
-      ...core.storage.transaction(() => {
-        applyMessage(work, message, corrections);
-        return work.deliver();
-      }),
-    );
+    deliveries.push(...(hasSavepoints ? core.storage.transaction(apply) : apply()));
     return { status: 200 };
   } catch (error) {
     work.forget();
     // What the disk refuses is not the message's fault: the whole batch comes again.
     if (error instanceof StorageFault) throw error;
+    if (work.hasWritten && !hasSavepoints) throw new HalfWritten();
     correct(corrections, message, true);
     if (!(error instanceof Refusal)) {
       core.environment.report(`message ${String(message['type']).slice(0, 40)} could not be applied`, error);

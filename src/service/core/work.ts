@@ -239,6 +239,11 @@ export class Work implements Lookup {
     return deliveries;
   }
 
+  /** Whether taking the work back has to change the store. */
+  get hasWritten(): boolean {
+    return this.#written.size > 0;
+  }
+
   /** After a failure: the store was taken back, so what was held of it is no longer true. */
   forget(): void {
     for (const id of this.#written) this.#held.delete(id);
@@ -249,7 +254,8 @@ export class Work implements Lookup {
     this.#written.add(entity._id);
     this.#held.set(entity._id, after);
     const text = JSON.stringify(entity);
-    this.storage.writeEntity({ id: entity._id, kind, text }, changedLinks(kind, before?.entity, entity));
+    const links = changedLinks(kind, before?.entity, entity);
+    this.storage.writeEntity({ id: entity._id, kind, text }, { isNew: !before, ...links });
     return text;
   }
 

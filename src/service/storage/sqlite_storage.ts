@@ -1,9 +1,10 @@
 import fs from 'node:fs';
 import { resolve } from 'node:path';
-import sqlite, { type Database, type SQLiteValue, type Statement } from 'node-sqlite3-wasm';
+import sqlite, { type Database, type RunResult, type SQLiteValue, type Statement } from 'node-sqlite3-wasm';
 import { readWithRecovery } from '../../shared/sqlite_recovery';
 import { kindOfLink } from '../core/links';
 import {
+  type EntityChanges,
   type Link,
   type LinkQuery,
   type RecordArea,
@@ -50,6 +51,7 @@ export class SqliteStorage implements Storage {
       PRAGMA synchronous = FULL;
       PRAGMA secure_delete = ON;
       PRAGMA cache_size = -65536;
+      PRAGMA temp_store = MEMORY;
     `);
     const version = number(this.#all('PRAGMA user_version', [])[0]?.['user_version']);
     if (version > schemaVersion) throw new Error(`The data in ${file} come from a newer version of this program`);
@@ -86,31 +88,23 @@ export class SqliteStorage implements Storage {
     return row && storedOf(row);
   }
 
-  writeEntity(
-    { id, kind, text: json }: StoredEntity,
-    changes: { added: readonly Link[]; removed: readonly Link[] },
-  ): void {
-    const [row] = this.#all(
-      `INSERT INTO entities (id, kind, text) VALUES (?, ?, ?)
-       ON CONFLICT (id) DO UPDATE SET text = excluded.text RETURNING row`,
-      [id, kind, json],
-    );
-    const entity = number(row?.['row']);
-    for (const { name, value, sort } of changes.removed) {
-      this.#run('DELETE FROM links WHERE name = ? AND value = ? AND sort = ? AND entity = ?', [
-        name,
-        value,
-        sort,
-        entity,
-      ]);
+  writeEntity({ id, kind, text: json }: StoredEntity, { isNew, added, removed }: EntityChanges): void {
+    let row: SQLiteValue | undefined;
+    if (isNew) {
+      row = this.#run('INSERT INTO entities (id, kind, text) VALUES (?, ?, ?)', [id, kind, json]).lastInsertRowid;
+    } else {
+      this.#run('UPDATE entities SET text = ? WHERE id = ?', [json, id]);
+      if (added.length + removed.length === 0) return;
+      row = this.#all('SELECT row FROM entities WHERE id = ?', [id])[0]?.['row'];
     }
-    for (const { name, value, sort } of changes.added) {
-      this.#run('INSERT OR IGNORE INTO links (name, value, sort, entity) VALUES (?, ?, ?, ?)', [
-        name,
-        value,
-        sort,
-        entity,
-      ]);
+    const entity = number(row);
+    for (const { name, value, sort } of removed) {
+      const values = [name, value, sort, entity];
+      this.#run('DELETE FROM links WHERE name = ? AND value = ? AND sort = ? AND entity = ?', values);
+    }
+    for (const { name, value, sort } of added) {
+      const values = [name, value, sort, entity];
+      this.#run('INSERT OR IGNORE INTO links (name, value, sort, entity) VALUES (?, ?, ?, ?)', values);
     }
   }
 
@@ -194,8 +188,8 @@ export class SqliteStorage implements Storage {
     return guarded(() => this.#statement(sql).all(values) as Row[]);
   }
 
-  #run(sql: string, values: SQLiteValue[]): void {
-    guarded(() => this.#statement(sql).run(values));
+  #run(sql: string, values: SQLiteValue[]): RunResult {
+    return guarded(() => this.#statement(sql).run(values));
   }
 
   #exec(sql: string): void {

@@ -12,7 +12,7 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 const link = (value: string, sort: string): Link => ({ name: 'TASK.projectId', value, sort });
 const write = (storage: Storage, id: string, added: Link[], removed: Link[] = [], text = `{"_id":"${id}"}`): void =>
-  storage.writeEntity({ id, kind: 'TASK', text }, { added, removed });
+  storage.writeEntity({ id, kind: 'TASK', text }, { isNew: !storage.readEntity(id), added, removed });
 const found = (storage: Storage, query: object = {}): string[] =>
   storage.findEntities({ name: 'TASK.projectId', value: 'board', ...query }).map(({ id }) => id);
 

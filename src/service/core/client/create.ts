@@ -13,7 +13,7 @@ import type { Corrections } from './corrections';
 type Attributes = Readonly<Record<string, unknown>>;
 
 /** What only the service or the client's own memory says about an entity. */
-const unstored = new Set(['permissions', 'updatedBy', 'localUndoRedo', 'userId', 'ownerUserId', 'dirty', 'loaded']);
+const unstored = ['permissions', 'updatedBy', 'localUndoRedo', 'userId', 'ownerUserId', 'dirty', 'loaded'];
 
 /** A client made an entity: it is stored as sent, but for what the service decides. */
 export function createByClient(work: Work, data: Attributes, corrections: Corrections): void {
@@ -31,7 +31,8 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
   const { userId, now } = work.actor;
   const { createdAt } = attributes;
   const isSane = isInstant(createdAt) && Date.parse(createdAt) <= Date.parse(now) + minuteMs;
-  const record = newRecord(commonFields(id, isSane ? createdAt : now), attributes, unstored);
+  const record = newRecord(commonFields(id, isSane ? createdAt : now), attributes);
+  for (const name of unstored) if (name in record) delete record[name];
   record['createdBy'] = userId;
   if (isBoardKind(kind)) record['ownerUserId'] = userId;
   if (kind === 'REMINDER' || kind === 'DATE_REMINDER') record['userId'] = userId;

@@ -20,6 +20,8 @@ type Task = Entity<'TASK'>;
 export const timeZoneOf = (work: Work, userId = work.actor.userId): string =>
   work.find('USER', userId)?.timezone ?? 'UTC';
 
+const dateFields = ['startAt', 'dueAt', 'importantDates'] as const;
+
 export function afterTask(work: Work, before: Task | undefined, after: Task): void {
   if (after.deleted) return;
   tellStory(work, before, after);
@@ -29,13 +31,12 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
   const task = work.require('TASK', id);
   const following = patchesAfterAssignment(before ?? { assigned: [] }, task);
   if (following.length) work.update('TASK', id, following, { isWhole: true });
-  if (before) {
+  const hasNewDates = !!before && dateFields.some((field) => !isEqual(before[field], after[field]));
+  if (hasNewDates) {
     const reminders = work.linked('DATE_REMINDER.entityId', id);
     const settingsOf = (userId: string): Entity<'USER'>['settings'] => work.find('USER', userId)?.settings ?? {};
     work.apply(remindersAfterTaskChange(before, after, reminders, settingsOf), { isWhole: true });
     judgeRemindersOf(work, id);
-  }
-  if (before && !(isEqual(before.startAt, after.startAt) && isEqual(before.dueAt, after.dueAt))) {
     shiftDependants(work, id);
   }
   const actor = work.find('USER', work.actor.userId);
