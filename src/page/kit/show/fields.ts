@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { specimen, specimens } from './specimen';
 
 const field = (label: string, content: TemplateResult): TemplateResult =>
@@ -47,7 +48,7 @@ export function show(place: HTMLElement): void {
         html`<textarea
           class="input"
           aria-label="Notes"
-          .value=${'The shed needs a new roof before the shelves go in. It grows with its text.'}
+          .value=${live('The shed needs a new roof before the shelves go in. It grows with its text.')}
         ></textarea>`,
       ),
       specimen(
