@@ -25,8 +25,7 @@ export function parseEntityMarkup(markup: string, kept: ReadonlySet<string>): Ma
   };
   let textFrom = 0;
   for (let at = markup.indexOf('<'); at >= 0; at = markup.indexOf('<', Math.max(textFrom, at + 1))) {
-    // A "<" before anything but a name is text.
-    if (!/^(?:\/?[a-z]|[!?])/i.test(markup.slice(at + 1, at + 3))) continue;
+    if (!isTagStart(markup, at)) continue;
     addText(textFrom, at);
     textFrom = endOfTag(markup, at);
     readTag(markup.slice(at, textFrom), kept, open);
@@ -56,8 +55,12 @@ const readAttributes = (source: string): Record<string, string> =>
     ),
   );
 
+/** A "<" before anything but a name is text. */
+export const isTagStart = (markup: string, at: number): boolean =>
+  /^<(?:\/?[a-z]|[!?])/i.test(markup.slice(at, at + 3));
+
 /** Behind the tag or comment that begins at `at`; one that never ends takes the rest of the text with it. */
-function endOfTag(markup: string, at: number): number {
+export function endOfTag(markup: string, at: number): number {
   const behind = (end: string, from: number): number => {
     const found = markup.indexOf(end, from);
     return found < 0 ? markup.length : found + end.length;

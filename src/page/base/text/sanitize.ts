@@ -1,0 +1,69 @@
+import createPurifier, { type DOMPurify } from 'dompurify';
+
+/** What written text is made of; nothing that loads, runs, submits or covers the screen. */
+const tags =
+  'a b blockquote br code del div em font h1 h2 h3 h4 h5 h6 hr i img ins li mark ol p pre s small span strike strong sub sup ' +
+  'table tbody td tfoot th thead tr u ul';
+const attributes =
+  'align alt bgcolor checked color colspan dir face height href rowspan size src start style title width';
+
+/** Only how text looks: a place or a picture address in a style could cover the program or tell that it was read. */
+const styles = new Set([
+  'background-color',
+  'color',
+  'font-family',
+  'font-size',
+  'font-style',
+  'font-weight',
+  'line-height',
+  'list-style-type',
+  'margin-left',
+  'padding-left',
+  'text-align',
+  'text-decoration',
+  'text-decoration-line',
+  'vertical-align',
+]);
+
+let purifier: DOMPurify | undefined;
+
+/** The one way for HTML from outside into the page. Links lead to the web and to e-mail only; others become their text. */
+export function sanitizeHtml(html: string): string {
+  purifier ??= makePurifier();
+  return purifier.sanitize(html, {
+    ALLOWED_TAGS: tags.split(' '),
+    ALLOWED_ATTR: attributes.split(' '),
+    ALLOW_DATA_ATTR: false,
+    ALLOW_ARIA_ATTR: false,
+    // Also a place on this page's own origin, such as a packaged picture; "//" and "/\" would be other origins.
+    ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|\/(?![/\\]))/i,
+  });
+}
+
+function makePurifier(): DOMPurify {
+  const made = createPurifier(window);
+  made.addHook('afterSanitizeAttributes', (element) => {
+    keepStyles(element);
+    if (element.tagName !== 'A') return;
+    if (!element.hasAttribute('href')) {
+      element.replaceWith(...element.childNodes);
+      return;
+    }
+    element.setAttribute('target', '_blank');
+    element.setAttribute('rel', 'nofollow noreferrer noopener');
+  });
+  return made;
+}
+
+function keepStyles(element: Element): void {
+  const written = element.getAttribute('style');
+  if (written === null) return;
+  // Parsed by the browser, so that no comment or escape hides a property.
+  const { style } = document.createElement('i');
+  style.cssText = written;
+  const kept = [...style].filter(
+    (name) => styles.has(name) && !/url\(|image|^initial$/i.test(style.getPropertyValue(name)),
+  );
+  if (kept.length === 0) element.removeAttribute('style');
+  else element.setAttribute('style', kept.map((name) => `${name}: ${style.getPropertyValue(name)}`).join('; '));
+}

@@ -1,0 +1,34 @@
+import { escapeHtml } from '../../../shared/html_text';
+import { i18n } from '../../../shared/i18n/current';
+import { parseEntityMarkup, textOfMarkup } from './entity_markup';
+
+export { clipAndEscape, clipText } from './clip';
+export { getEntitiesFromHalvoranXMLForEditorState, getHTMLFromHalvoranXML } from './entity_html';
+export { getUrlsFromText, linkify } from './links';
+
+export const nl2br = (text: string): string => text.replaceAll('\n', '<br>');
+
+/** Any value as text that is safe inside HTML. */
+export const simpleTemplate = (value: string | number | boolean | null | undefined): string =>
+  escapeHtml(String(value ?? ''));
+
+export function setEndOfContenteditable(el: HTMLElement): void {
+  const selection = el.ownerDocument.getSelection();
+  selection?.selectAllChildren(el);
+  selection?.collapseToEnd();
+}
+
+/** "Ann, Ben and Cleo". The names are put in as they are: for HTML they come escaped. */
+export function prettyJoin(names: readonly string[]): string {
+  const last = names.at(-1) ?? '';
+  if (names.length < 2) return last;
+  return i18n.getSingular('{{nameOne}} and {{nameTwo}}', { nameOne: names.slice(0, -1).join(', '), nameTwo: last });
+}
+
+export const containsSubString = (text: string, searched: string): boolean =>
+  text.toLowerCase().includes(searched.toLowerCase());
+
+const noElements: ReadonlySet<string> = new Set();
+
+/** What a reader sees of a text in entity markup. */
+export const xmlToCleanText = (markup: string): string => textOfMarkup(parseEntityMarkup(markup, noElements)).trim();
