@@ -10,6 +10,7 @@ import { onHandlerError } from './base/halvoran/emitter';
 import { Events } from './base/halvoran/events';
 import { type GuardedApplication, guardUnload, UnloadGuard } from './base/page_life/unload_guard';
 import { watchVisibility } from './base/page_life/visibility';
+import { ignoreStrayDrops } from './kit/drop_zone';
 
 interface Application extends GuardedApplication {
   start(): unknown;
@@ -55,6 +56,7 @@ if (conf.env === 'production') {
 
 startDayClock();
 watchVisibility();
+ignoreStrayDrops();
 guardUnload(guard);
 hostBridge.handleDeepLink((url) => Events.trigger('handle-deep-link', url));
 showSplash();

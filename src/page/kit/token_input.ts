@@ -19,8 +19,8 @@ export interface TokenInputOptions<T extends TokenOption> {
   /** What the typed text is looked for in, in place of the name. */
   searchText?: (option: T) => string;
   /** How an option looks in the list, and how one that is chosen looks in the field. */
-  row?: (option: T) => TemplateResult | string;
-  token?: (option: T) => TemplateResult | string;
+  row?: (option: T) => TemplateResult | Element | string;
+  token?: (option: T) => TemplateResult | Element | string;
   /** Turns typed text into an option of its own. */
   create?: {
     /** Answers nothing where the text makes no option. */

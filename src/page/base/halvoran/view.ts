@@ -320,8 +320,10 @@ export class View<X extends EventsOf<X> = NoEvents> extends Emitter<ViewEvents &
   }
 }
 
+/** The group around a field carries the mark, so that its label and hint can follow. */
 function markField(field: HTMLElement, state: 'has-error' | 'has-success' | undefined): void {
-  for (const name of ['has-error', 'has-success']) field.classList.toggle(name, name === state);
+  const group = field.closest('.form-group') ?? field;
+  for (const name of ['has-error', 'has-success']) group.classList.toggle(name, name === state);
   if (state === 'has-error') field.setAttribute('aria-invalid', 'true');
   else field.removeAttribute('aria-invalid');
 }
