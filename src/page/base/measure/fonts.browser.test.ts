@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import './fonts.css';
+import '../../css/fonts.css';
 
 test.each(['Open Sans', 'Lora', 'Figtree', 'Lato', 'Comic Neue', 'Caveat'])(
   '%s is found by its plain name',
