@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { medianMs, report } from '../../tools/bench/figure';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import { taskDefaults } from '../shared/protocol/fields/task';
@@ -98,6 +98,8 @@ test('100 messages of one request', async () => {
     applied.push(performance.now() - start);
     bare.push(replay());
   }
+  // A refused message would be quick.
+  expect(core.storage.countEntities({ name: 'TASK.projectId', value: board._id })).toBe(50 + 30 * 50);
   report({
     name: '100 messages applied and on disk',
     value: median(applied),
@@ -122,6 +124,7 @@ test('init with 20,000 visible tasks', async () => {
   let text = '';
   const value = await medianMs(5, () => (text = core.init(ann, {})));
   const answer: unknown = JSON.parse(text);
+  expect(answer).toMatchObject({ tasks: { length: 20_000 } });
   const stringify = await medianMs(5, () => JSON.stringify(answer));
   report({
     name: `init with 20,000 tasks (${(text.length / 1e6).toFixed(0)} MB)`,
@@ -161,6 +164,7 @@ test('a change on its way to 50 clients', async () => {
   }
   controller.abort();
   service.close();
+  expect(delays).toHaveLength(20);
   report({
     name: 'a change at the last of 50 clients after its 204',
     value: Math.max(...delays),

@@ -1,5 +1,6 @@
 import { isRecord } from '../../shared/json';
 import { boardPermissions, folderPermissions, taskPermissions } from '../../shared/derive/permissions';
+import { lookupPermission } from '../../shared/permissions';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { matches, type Patch } from '../../shared/protocol/patch';
 import type { PermissionMap, PermissionResult } from '../../shared/protocol/permissions';
@@ -18,15 +19,6 @@ const words = {
   PAPER_ITEM: 'paperItem',
   PROJECT_BOARD_ITEM: 'projectBoardItem',
 } as const;
-
-/** The entry of the path or of its nearest ancestor. */
-function permissionOf(map: PermissionMap, path: string): PermissionResult {
-  for (let candidate = path; ; candidate = candidate.slice(0, candidate.lastIndexOf('/'))) {
-    const result = map[candidate];
-    if (result) return result;
-    if (!candidate.includes('/')) return { value: 'NO' };
-  }
-}
 
 /** The rights map that goes out with the entity; none for what its board decides over. */
 export function permissionsFor(one: Held, userId: string): PermissionMap | undefined {
@@ -88,7 +80,7 @@ export function requireRight(
   entity: Entity = board.entity,
   patch?: Patch,
 ): void {
-  const result = permissionOf(boardPermissions(board.kind, board.entity, userId), `${words[board.kind]}/${path}`);
+  const result = lookupPermission(`${words[board.kind]}/${path}`, boardPermissions(board.kind, board.entity, userId));
   if (!isAllowed(result, entity, userId, patch)) throw denied(result.reason);
 }
 
@@ -144,7 +136,7 @@ export function requireContentChange(
   } else if (kind === 'TASK') {
     const map = taskPermissions(entity.assigned, userId);
     for (const patch of patches) {
-      const result = permissionOf(map, `task/update/${changePath(patch)}`);
+      const result = lookupPermission(`task/update/${changePath(patch)}`, map);
       if (!isAllowed(result, entity, userId, patch)) throw denied(result.reason);
     }
   }

@@ -5,7 +5,6 @@ import { readWithRecovery } from '../../shared/sqlite_recovery';
 import { kindOfLink } from '../core/links';
 import {
   type EntityChanges,
-  type Link,
   type LinkQuery,
   type RecordArea,
   type Storage,
@@ -185,11 +184,29 @@ export class SqliteStorage implements Storage {
   }
 
   #all(sql: string, values: SQLiteValue[]): Row[] {
-    return guarded(() => this.#statement(sql).all(values) as Row[]);
+    return this.#use(sql, (statement) => statement.all(values) as Row[]);
   }
 
   #run(sql: string, values: SQLiteValue[]): RunResult {
-    return guarded(() => this.#statement(sql).run(values));
+    return this.#use(sql, (statement) => statement.run(values));
+  }
+
+  #use<T>(sql: string, run: (statement: Statement) => T): T {
+    return guarded(() => {
+      const statement = this.#statement(sql);
+      try {
+        return run(statement);
+      } catch (error) {
+        // After a failure the library would fail the next use of the statement as well.
+        this.#statements.delete(sql);
+        try {
+          statement.finalize();
+        } catch {
+          // It tells the same failure once more.
+        }
+        throw error;
+      }
+    });
   }
 
   #exec(sql: string): void {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import { MemoryStorage } from '../core/memory_storage';
-import type { Link, Storage } from '../core/storage';
+import { type Link, type Storage, StorageFault } from '../core/storage';
 import { openDataFolder } from './data_folder';
 import { SqliteStorage } from './sqlite_storage';
 
@@ -65,6 +65,15 @@ describe.for([
       3,
     ]);
   });
+});
+
+test('a write that could not be made does not spoil the next one', () => {
+  const storage = new SqliteStorage(join(folder, 'faults.db'));
+  storage.appendMessage('bob', 1, '2026', '{}');
+  expect(() => storage.appendMessage('bob', 1, '2026', '{}')).toThrow(StorageFault);
+  storage.appendMessage('bob', 2, '2026', '{}');
+  expect(storage.lastNumber('bob')).toBe(2);
+  storage.close();
 });
 
 test('data are open to one service at a time', async () => {

@@ -1,5 +1,5 @@
 import { isEqual } from '../../../shared/json';
-import { memberPatchesAfterMessage, newestMessagePatches } from '../../../shared/derive/discussion';
+import { memberPatchesAfterMessage, newestMessagePatches, replyCountPatches } from '../../../shared/derive/discussion';
 import type { DiscussionMessageData, DiscussionNoticeType } from '../../../shared/protocol/fields/discussion_message';
 import { type Entity, held } from '../entity';
 import { entityXml, userXml } from '../markup';
@@ -91,6 +91,7 @@ export function afterDiscussionMessage(
   before: Entity<'DISCUSSION_MESSAGE'> | undefined,
   message: Entity<'DISCUSSION_MESSAGE'>,
 ): void {
+  countReply(work, before, message);
   const discussion = work.find('DISCUSSION', message.discussionId);
   if (before || !discussion) return;
   const { _id: id } = discussion;
@@ -103,6 +104,19 @@ export function afterDiscussionMessage(
     work.apply([{ type: 'USER', id: userId, patches: marks }], { isWhole: true });
   }
   if (message.type === 'USER') notifyOfMessage(work, discussion, message);
+}
+
+/** A post shows how many answers it has without holding them. */
+function countReply(
+  work: Work,
+  before: Entity<'DISCUSSION_MESSAGE'> | undefined,
+  message: Entity<'DISCUSSION_MESSAGE'>,
+): void {
+  const post = work.find('DISCUSSION_MESSAGE', message.replyDiscussionMessageId);
+  const difference = Number(!message.deleted) - Number(before ? !before.deleted : false);
+  if (!post || difference === 0) return;
+  const patches = replyCountPatches(post, difference > 0 ? 1 : -1);
+  work.update('DISCUSSION_MESSAGE', post._id, patches, { isWhole: true });
 }
 
 function notifyOfMessage(work: Work, discussion: Discussion, message: Entity<'DISCUSSION_MESSAGE'>): void {
