@@ -55,7 +55,7 @@ export class Program {
       executable: process.env['CHROMIUM'] ?? 'chromium',
       pageOrigin,
       serviceOrigins: remoteUrl ? [new URL(remoteUrl).origin] : [localServiceOrigin, localRealtimeOrigin],
-      isHeadless: commandLine.isHeadless,
+      isHeadless: commandLine.isHeadless || isWithoutDisplay(),
       devtoolsPort: commandLine.devtoolsPort,
     });
     let program: Program | undefined;
@@ -224,6 +224,13 @@ export class Program {
       });
     }
   }
+}
+
+function isWithoutDisplay(): boolean {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY) return false;
+  console.log('There is no display: the window opens headless.');
+  return true;
 }
 
 function readVersion(): string {

@@ -26,7 +26,7 @@ export interface Browser {
   close(): Promise<void>;
 }
 
-const startDeadlineMs = 15_000;
+const startDeadlineMs = 10_000;
 const closeDeadlineMs = 3000;
 
 /**

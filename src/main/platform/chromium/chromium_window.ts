@@ -16,6 +16,13 @@ export interface ChromiumWindowOptions extends WindowOptions {
 
 const editingCommands = new Set<MenuRole>(['undo', 'redo', 'cut', 'copy', 'paste', 'selectAll']);
 
+/** Keys that the browser itself understands, pressed together with Ctrl or Command. */
+const zoomKeys: Partial<Record<MenuRole, { key: string; code: number }>> = {
+  resetZoom: { key: '0', code: 48 },
+  zoomIn: { key: '=', code: 187 },
+  zoomOut: { key: '-', code: 189 },
+};
+
 /** One window of the browser, driven through its debugging pipe. */
 export class ChromiumWindow implements PlatformWindow {
   /** Also the id of the window's top frame. */
@@ -59,6 +66,7 @@ export class ChromiumWindow implements PlatformWindow {
   async prepare(): Promise<void> {
     const { pageOrigin, allowedPopups = [], asksBeforeClose = false, shellSource, preload } = this.#options;
     const settings: ShellSettings = { pageOrigin, allowedPopups, asksBeforeClose };
+    // In this order, but not one by one: a window that waits answers some commands only after it may go on.
     await Promise.all([
       this.#send('Page.enable', {}),
       this.#send('Runtime.enable', {}),
@@ -68,8 +76,8 @@ export class ChromiumWindow implements PlatformWindow {
       this.#addScript(startShellScript(shellSource, settings), shellWorld),
       this.#addScript(guardPageScript(shellSource, settings)),
       this.#renewPreload(),
+      this.#send('Runtime.runIfWaitingForDebugger', {}),
     ]);
-    await this.#send('Runtime.runIfWaitingForDebugger', {});
     const place = await this.#findWindow();
     if (place) {
       const { left = 0, top = 0, width = 0, height = 0 } = place.bounds;
@@ -213,14 +221,23 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   #runRole(role: MenuRole): void {
-    if (editingCommands.has(role)) {
+    const zoomKey = zoomKeys[role];
+    if (zoomKey) void this.#pressKey(zoomKey);
+    else if (editingCommands.has(role)) {
       void this.#send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [role] });
     } else if (role === 'toggleDevTools') void this.toggleDevTools();
     else if (role === 'togglefullscreen') void this.#toggleFullscreen();
     else if (role === 'minimize') void this.#setWindow({ windowState: 'minimized' });
-    else if (role === 'reload') void this.loadUrl(this.#options.url);
+    else if (role === 'reload') void this.#callShell('reload()');
     else if (role === 'close') void this.close();
     else if (role === 'quit') this.#options.quit();
+  }
+
+  async #pressKey({ key, code }: { key: string; code: number }): Promise<void> {
+    const modifiers = process.platform === 'darwin' ? 4 : 2;
+    const press = { key, modifiers, windowsVirtualKeyCode: code, nativeVirtualKeyCode: code };
+    await this.#send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press });
+    await this.#send('Input.dispatchKeyEvent', { type: 'keyUp', ...press });
   }
 
   async #toggleFullscreen(): Promise<void> {

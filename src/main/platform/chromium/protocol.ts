@@ -35,7 +35,17 @@ export interface Protocol {
   'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: WindowBounds }];
   'Browser.setWindowBounds': [{ windowId: number; bounds: WindowBounds }, None];
   'Emulation.getScreenInfos': [None, { screenInfos: ScreenInfo[] }];
-  'Input.dispatchKeyEvent': [{ type: 'rawKeyDown' | 'keyUp'; commands?: string[] }, None];
+  'Input.dispatchKeyEvent': [
+    {
+      type: 'rawKeyDown' | 'keyUp';
+      commands?: string[];
+      modifiers?: number;
+      key?: string;
+      windowsVirtualKeyCode?: number;
+      nativeVirtualKeyCode?: number;
+    },
+    None,
+  ];
   'Network.enable': [None, None];
   'Page.addScriptToEvaluateOnNewDocument': [{ source: string; worldName?: string }, { identifier: string }];
   'Page.bringToFront': [None, None];

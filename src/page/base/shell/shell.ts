@@ -11,6 +11,8 @@ export interface Shell {
   openPopup(url: string, features: string): void;
   showMessageBox(options: ShellMessageBox): Promise<number>;
   setMenu(menu: readonly ShellMenuItem[]): void;
+  /** The page may refuse. */
+  reload(): void;
 }
 
 /** Browser commands that would leave the page or open windows of the browser's own. The page may use these keys. */
@@ -64,6 +66,7 @@ export function startShell(settings: ShellSettings): Shell | undefined {
     openPopup: (url, features) => void open(url, '_blank', features),
     showMessageBox,
     setMenu: (template) => menu.set(template),
+    reload: () => location.reload(),
   };
 }
 
