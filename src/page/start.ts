@@ -81,5 +81,6 @@ function showSplash(): void {
 }
 
 async function createApplication(): Promise<Application> {
-  return { start: () => hostBridge.log('The page has started'), shutdown: () => undefined };
+  const { Halvoran } = await import('./controller/halvoran');
+  return new Halvoran();
 }

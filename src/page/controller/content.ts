@@ -18,14 +18,14 @@ export class Content {
     controller.viewAuth?.remove();
     controller.viewAuth = undefined;
     if (contentId in authContents) {
-      controller[authContents[contentId as keyof typeof authContents]](options as never);
+      await controller[authContents[contentId as keyof typeof authContents]](options as never);
       return;
     }
     if (!controller.service.isAuthenticated()) {
-      controller.showLogin();
+      await controller.showLogin();
       return;
     }
-    if (!controller.viewApp) await controller.showApp(options);
+    if (!controller.viewApp && !(await controller.showApp())) return;
     controller.viewApp?.renderContent(contentId, options);
   }
 }

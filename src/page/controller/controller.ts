@@ -1,15 +1,24 @@
+import { i18n } from '../../shared/i18n/current';
+import type { InitRequest } from '../../shared/protocol/routes';
+import { Alert } from '../base/alert/alert';
+import { reportFailure } from '../base/error_reporting/error_reporting';
+import { Events } from '../base/halvoran/events';
 import type { AnyEntity } from '../collection/entities';
 import type { CollectionNotification } from '../collection/notification';
-import type { Paper } from '../model/paper';
-import type { Project } from '../model/project';
+import { Paper } from '../model/paper';
+import { Project } from '../model/project';
 import type { ProjectBoard } from '../model/project_board';
 import type { Service } from '../sync/api/service';
 import type { EntityManager } from '../sync/entity_manager';
-import type { RequestHandle } from '../sync/service_types';
+import type { ApiResult, RequestHandle } from '../sync/service_types';
 import type { LocalStorage } from '../sync/storage/local_storage';
-import type { App } from '../view/app/app';
+import { App } from '../view/app/app';
+import { Account, type LogoutOptions } from './account';
+import { AuthScreens, type SignupOptions, type TwoFactorOptions } from './auth_screens';
 import { Content, type ContentOptions } from './content';
-import type { Session } from './session';
+import { introduceUser } from './introduce_user';
+import { Session, type SessionWindow } from './session';
+import { startSession } from './start';
 
 export type Board = Project | Paper | ProjectBoard;
 
@@ -20,15 +29,15 @@ export interface ControllerOptions {
   storage: LocalStorage;
 }
 
+export type StartOptions = InitRequest & SignupOptions;
+
 /** Leads from the start to the synchronised program, and to whatever is asked for in it. */
-export class Controller {
+export class Controller implements SessionWindow {
   readonly service: Service;
   readonly authUrl: string;
   readonly storage: LocalStorage;
   /** The signed-in run; none on the sign-in screens. */
   session: Session | undefined;
-  entityManager: EntityManager<Service> | undefined;
-  notifications: CollectionNotification | undefined;
   viewApp: App | undefined;
   viewAuth: { remove(): void } | undefined;
   currentBoard: Board | undefined;
@@ -37,35 +46,228 @@ export class Controller {
   retrieveEntityRequest: RequestHandle | null = null;
   /** Set by the whiteboard while a drawn shape waits to be saved. */
   projectBoardHasUnsavedShape = false;
+  #starting: Promise<boolean> | undefined;
   readonly #content = new Content(this);
+  readonly #account = new Account(this);
+  readonly #authScreens = new AuthScreens(this);
 
   constructor({ service, authUrl, storage }: ControllerOptions) {
     this.service = service;
     this.authUrl = authUrl;
     this.storage = storage;
+    Events.on('controller/load/view', (contentId, options) => void this.showAppContent(contentId, options), this);
+    Events.on('api/400', (response) => this.handleAPI400Error(response), this);
+    Events.on('api/401', (response) => this.#account.handleAPI401Error(response), this);
+    Events.on('api/messages/404', () => this.reRegisterClientAndReInit('MESSAGES_GONE'), this);
+    addEventListener('online', () => this.session?.network.setAppOnline());
+    addEventListener('offline', () => this.session?.network.setAppOffline());
+    addEventListener('storage', () => this.onStorageAuthenticatedChanged());
   }
+
+  get entityManager(): EntityManager<Service> | undefined {
+    return this.session?.entityManager;
+  }
+
+  get notifications(): CollectionNotification | undefined {
+    return this.entityManager?.getCollection('NOTIFICATION');
+  }
+
+  get isOnline(): boolean {
+    return this.session?.network.isOnline ?? false;
+  }
+
+  // Start
+
+  /** Starts the signed-in run. Answers whether it has ended with the shell on screen. */
+  showApp(options: StartOptions = {}): Promise<boolean> {
+    this.#starting ??= this.#start(options).finally(() => {
+      this.#starting = undefined;
+    });
+    return this.#starting;
+  }
+
+  createSession(): Session {
+    return new Session({ service: this.service, storage: this.storage, window: this });
+  }
+
+  // Content
 
   showAppContent(contentId: string, options: ContentOptions = {}): Promise<void> {
     return this.#content.show(contentId, options);
   }
 
-  /** Starts the signed-in run and ends with the shell on screen. */
-  async showApp(_options: ContentOptions = {}): Promise<void> {}
+  // Network and recovery
 
   /** Loads everything anew. */
   reInit(): void {
     this.session?.reInit();
   }
 
-  showLogin(): void {}
+  reRegisterClientAndReInit(reason: string): void {
+    this.session?.recovery.request({ reason, isRegistrationNeeded: true });
+  }
 
-  showSignup(_options: ContentOptions = {}): void {}
+  updateSyncIndicator(isSyncing = false): void {
+    this.viewApp?.updateSyncIndicator(isSyncing ? 'sync-syncing' : this.isOnline ? 'sync-ok' : 'sync-offline');
+  }
 
-  showTwoFactorAuth(_options: ContentOptions): void {}
+  contentOnScreen(): InitRequest {
+    const { currentBoard: board } = this;
+    if (board instanceof Project) return { projectIds: [board.id] };
+    if (board instanceof Paper) return { paperIds: [board.id] };
+    return board ? { projectBoardIds: [board.id] } : {};
+  }
 
-  showActivationRequired(_options: ContentOptions): void {}
+  reloadStarted(): void {
+    this.viewApp?.reInitStart();
+  }
+
+  reloadEnded(): void {
+    this.viewApp?.reInitEnd();
+  }
+
+  clientTooOld(): void {
+    this.handleMinVersionError();
+  }
+
+  // Account
+
+  showLogin(): Promise<void> {
+    return this.#authScreens.showLogin();
+  }
+
+  showSignup(options: SignupOptions = {}): Promise<void> {
+    return this.#authScreens.showSignup(options);
+  }
+
+  showTwoFactorAuth(options: TwoFactorOptions): Promise<void> {
+    return this.#authScreens.showTwoFactorAuth(options);
+  }
+
+  showActivationRequired(options: { source: 'LOGIN' | 'SIGNUP' }): void {
+    this.#authScreens.showActivationRequired(options);
+  }
 
   redirectSignup(): void {}
 
-  async logout(_options: { force?: boolean; logoutAtServer?: boolean } = {}): Promise<void> {}
+  logout(options: LogoutOptions = {}): Promise<void> {
+    return this.#account.logout(options);
+  }
+
+  /** Signs out without asking, because a sign-in screen is to be shown. What was not sent yet is kept. */
+  leave(): Promise<void> {
+    return this.#account.leave({ force: true });
+  }
+
+  handleAPI400Error(response: ApiResult): void {
+    this.#account.handleAPI400Error(response);
+  }
+
+  handleMinVersionError(): void {
+    this.#account.handleMinVersionError();
+  }
+
+  /** Another page of this origin has cleared the storage: the person has signed out there. */
+  onStorageAuthenticatedChanged(): void {
+    if (this.storage.get('authenticated') || !this.service.isAuthenticated()) return;
+    console.log('CTRL.onStorageAuthenticatedChanged');
+    void this.logout({ force: true, logoutAtServer: false });
+  }
+
+  /** Ends all synchronisation. The entity manager stays where its writes are still wanted. */
+  reset(cleanupEntityManager = true): void {
+    this.session?.end();
+    if (cleanupEntityManager) this.forgetSession();
+  }
+
+  forgetSession(): void {
+    this.session = undefined;
+    this.currentBoard = undefined;
+    this.activeEntity = undefined;
+  }
+
+  // Window
+
+  showSplash(isShown: boolean): void {
+    const splash = document.querySelector<HTMLElement>('#splash');
+    if (splash) splash.hidden = !isShown;
+  }
+
+  closeApp(): void {
+    this.viewApp?.closePeopleSidebar(false);
+    this.viewApp?.remove();
+    this.viewApp = undefined;
+    this.showSplash(true);
+  }
+
+  async #start(options: StartOptions): Promise<boolean> {
+    console.log('CTRL: showApp', Object.keys(options));
+    this.showSplash(true);
+    const { nextStep, accountTeamInvites, zuvoPartnerId, ...asked } = options;
+    const session = this.createSession();
+    this.session = session;
+    const result = await this.#load(session, asked);
+    switch (result) {
+      case 'ready':
+        break;
+      case 'unreachable':
+        return this.#offerRetry(session, options);
+      case 'signOut':
+        void this.logout();
+        return false;
+      case 'tooOld':
+        this.handleMinVersionError();
+        return false;
+      case 'unauthorised':
+        return false;
+    }
+    const { user } = session.entityManager;
+    if (user) introduceUser(user);
+    if (user?.get('signupStep')) {
+      void this.showSignup({ nextStep: nextStep ?? user.get('signupStep') ?? '', accountTeamInvites, zuvoPartnerId });
+      return false;
+    }
+    this.#showShell(session);
+    return true;
+  }
+
+  /** A store that can't be opened is no empty store: nothing is written over it. */
+  async #load(session: Session, asked: InitRequest): ReturnType<typeof startSession> {
+    try {
+      return await startSession(session, asked);
+    } catch (error) {
+      reportFailure('The local stores could not be opened', error);
+      return 'unreachable';
+    }
+  }
+
+  async #offerRetry(session: Session, options: StartOptions): Promise<boolean> {
+    session.end();
+    const isWanted = await new Promise<boolean>((resolve) => {
+      Alert.custom(
+        {
+          type: 'error',
+          title: i18n.getSingular('Something went wrong'),
+          text: i18n.getSingular('Unable to connect to Zuvo. Please check your internet connection and try again.'),
+          confirmButtonText: i18n.getSingular('Try again'),
+          showCancelButton: true,
+          cancelButtonText: i18n.getSingular('Logout'),
+        },
+        resolve,
+      );
+    });
+    if (isWanted) return this.#start(options);
+    void this.logout();
+    return false;
+  }
+
+  #showShell(session: Session): void {
+    const el = document.createElement('div');
+    el.id = 'app-content';
+    this.showSplash(false);
+    document.querySelector('#app')?.append(el);
+    const { isOnline } = session.network;
+    this.viewApp = new App({ el, entityManager: session.entityManager, isOnline }).render();
+    this.updateSyncIndicator();
+  }
 }

@@ -1,26 +1,99 @@
-import type { EntityManager } from '../sync/entity_manager';
-import type { InboundMessageManager } from '../sync/inbound_message_manager';
-import type { OutboundMessageManager } from '../sync/outbound_message_manager';
-import type { PubnubClient } from '../sync/pubnub_client';
+import type { InitRequest } from '../../shared/protocol/routes';
+import type { API } from '../sync/api/api';
 import type { Service } from '../sync/api/service';
+import { addAllCollections } from '../sync/entity_kinds';
+import { EntityManager } from '../sync/entity_manager';
+import { InboundMessageManager } from '../sync/inbound_message_manager';
+import { OutboundMessageManager } from '../sync/outbound_message_manager';
+import type { SyncApi } from '../sync/service_types';
+import type { LocalStorage } from '../sync/storage/local_storage';
+import { Inbound } from './inbound';
 import { Lifetime } from './lifetime';
+import { Network } from './network';
+import { Recovery } from './recovery';
+import { watchEntities } from './rules/rules';
+
+/** What a signed-in run tells and asks the window around it. */
+export interface SessionWindow {
+  updateSyncIndicator(isSyncing?: boolean): void;
+  /** What a reload must bring in full, because it is on screen. */
+  contentOnScreen(): InitRequest;
+  reloadStarted(): void;
+  reloadEnded(): void;
+  /** The service takes no clients of this version any more. */
+  clientTooOld(): void;
+}
+
+export interface SessionOptions {
+  service: Service;
+  storage: LocalStorage;
+  window: SessionWindow;
+}
+
+const quietMomentMs = 10_000;
 
 /** All that belongs to one signed-in run, and ends with it. Knows no page: a simulation runs it, too. */
 export class Session extends Lifetime {
-  pubnubClient: PubnubClient | undefined;
+  readonly service: Service;
+  readonly storage: LocalStorage;
+  readonly window: SessionWindow;
+  readonly outboundMessageManager: OutboundMessageManager;
+  readonly inboundMessageManager: InboundMessageManager;
+  readonly entityManager: EntityManager<Service>;
+  readonly network: Network;
+  readonly inbound: Inbound;
+  readonly recovery: Recovery;
+  #cancelReInit: (() => void) | undefined;
 
-  constructor(
-    readonly service: Service,
-    readonly entityManager: EntityManager<Service>,
-    readonly outboundMessageManager: OutboundMessageManager,
-    readonly inboundMessageManager: InboundMessageManager,
-  ) {
+  constructor({ service, storage, window }: SessionOptions) {
     super();
+    this.service = service;
+    this.storage = storage;
+    this.window = window;
+    const { api } = service;
+    this.outboundMessageManager = new OutboundMessageManager({ api: this.#watched(api) });
+    // The number is known once the client has registered; until then nothing arrives.
+    this.inboundMessageManager = new InboundMessageManager({ sequenceNumber: 0, api });
+    this.entityManager = new EntityManager({
+      service,
+      storage,
+      outboundMessageManager: this.outboundMessageManager,
+    });
+    addAllCollections(this.entityManager);
+    this.network = new Network(this);
+    this.inbound = new Inbound(this);
+    this.recovery = new Recovery(this);
+    this.entityManager.answeredUpTo = (sequenceNumber) => this.inbound.answeredUpTo(sequenceNumber);
+    this.own(() => {
+      this.outboundMessageManager.destroy();
+      this.inboundMessageManager.destroy();
+      this.entityManager.undoManager.destroy();
+    });
+    watchEntities(this);
   }
 
   /** Loads everything anew, once however often it is asked for. */
-  reInit(): void {}
+  reInit(): void {
+    this.recovery.request({ reason: 'RELOAD' });
+  }
 
   /** The same after a quiet moment. */
-  longDebouncedReInit(): void {}
+  longDebouncedReInit(): void {
+    this.#cancelReInit?.();
+    this.#cancelReInit = this.after(quietMomentMs, () => this.reInit());
+  }
+
+  /** The queue tries again by itself; that nothing answers is news for the whole program. */
+  #watched(api: API): SyncApi {
+    return {
+      status: (done) => api.status(done),
+      getMessages: (range, done) => api.getMessages(range, done),
+      getEntity: (entity, done) => api.getEntity(entity, done),
+      sync: (body, done) =>
+        api.sync(body, (result) => {
+          done(result);
+          this.network.noteAnswer(result);
+        }),
+    };
+  }
 }

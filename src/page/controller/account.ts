@@ -1,0 +1,120 @@
+import { i18n } from '../../shared/i18n/current';
+import { Alert } from '../base/alert/alert';
+import { conf } from '../base/conf';
+import { Common } from '../sync/api/common';
+import type { ApiResult } from '../sync/service_types';
+import type { Controller } from './controller';
+import { signOutLocally } from './sign_out';
+
+export interface LogoutOptions {
+  /** Neither asks nor drops what was not sent yet. */
+  force?: boolean;
+  logoutAtServer?: boolean;
+}
+
+const longestLogoutMs = 5000;
+const unregisteredCodes: readonly unknown[] = [
+  Common.Errors.CLIENT_NOT_REGISTERED,
+  Common.Errors.CLIENT_NOT_REGISTERED_OR_CLIENT_CONCURRENTLY_SYNCING,
+];
+
+/** Signs out, and answers what the service says about this client. */
+export class Account {
+  #leaving: Promise<void> | undefined;
+
+  constructor(private readonly controller: Controller) {}
+
+  async logout({ force = false, logoutAtServer = true }: LogoutOptions = {}): Promise<void> {
+    console.log('CTRL: logout', { force, logoutAtServer });
+    if (!force && !(await this.#mayLoseUnsent())) return;
+    await this.leave({ force, logoutAtServer });
+    if (conf.localAuth) void this.controller.showAppContent('login');
+    else location.replace(`/logout${force ? `?redirect=${encodeURIComponent(location.pathname)}` : ''}`);
+  }
+
+  /** Ends the signed-in run with all that it has left here; whoever asks meanwhile waits for the same end. */
+  leave({ force = false, logoutAtServer = true }: LogoutOptions = {}): Promise<void> {
+    this.#leaving ??= this.#leave(force, logoutAtServer).finally(() => {
+      this.#leaving = undefined;
+    });
+    return this.#leaving;
+  }
+
+  /** Tells why a token no longer counts, unless it is that of an outside service. */
+  handleAPI401Error(response: ApiResult | undefined): void {
+    if (this.#leaving || response?.body?.error?.service || !this.controller.service.isAuthenticated()) return;
+    void this.logout({ force: true, logoutAtServer: false });
+  }
+
+  handleAPI400Error({ status, body }: ApiResult): void {
+    const code = body?.error?.code;
+    console.log('CTRL: API Response [400]', { status, code });
+    const { recovery } = this.controller.session ?? {};
+    if (code === Common.Errors.MIN_VERSION) this.handleMinVersionError();
+    else if (unregisteredCodes.includes(code)) {
+      console.log('CTRL: API Response [400]. Going to reRegisterClient');
+      recovery?.request({ reason: 'CLIENT_NOT_REGISTERED_ERROR', isRegistrationNeeded: true });
+    } else recovery?.request({ reason: 'API_400' });
+  }
+
+  handleMinVersionError(): void {
+    console.log('CTRL: API Response [400]. Source version is smaller than minimum version');
+    const { viewApp } = this.controller;
+    if (viewApp) {
+      viewApp.showForceUpdatePopup();
+      return;
+    }
+    const isDesktop = conf.runEnv === 'desktop';
+    const text = isDesktop
+      ? 'The latest version of Zuvo is ready and waiting. Go to "Zuvo" in the menu at the top of the app and tap "Check for updates" to get the new update.'
+      : 'The latest version of Zuvo is ready and waiting, so we need to update your app. It won’t take long.';
+    Alert.custom(
+      {
+        type: 'warning',
+        title: i18n.getSingular('Time for a quick update!'),
+        text: i18n.getSingular(text),
+        showCancelButton: true,
+        cancelButtonText: i18n.getSingular('Logout'),
+        showConfirmButton: !isDesktop,
+        confirmButtonText: i18n.getSingular('Update Zuvo'),
+      },
+      (isConfirmed) => {
+        if (isConfirmed) location.reload();
+        else void this.logout({ force: true });
+      },
+    );
+  }
+
+  #mayLoseUnsent(): Promise<boolean> {
+    const { outboundMessageManager } = this.controller.session ?? {};
+    const { user } = outboundMessageManager ?? {};
+    if (!user || !outboundMessageManager?.countUnsentMessages(user.id)) return Promise.resolve(true);
+    const question = i18n.getSingular(
+      'You have unsynced changes, are you sure you want to logout? If you logout your unsynced changes will be lost.',
+    );
+    return new Promise((resolve) => Alert.confirm(question, resolve));
+  }
+
+  async #leave(force: boolean, logoutAtServer: boolean): Promise<void> {
+    const { controller } = this;
+    const session = controller.session ?? controller.createSession();
+    controller.closeApp();
+    session.end();
+    if (logoutAtServer) await this.#logoutAtServer();
+    controller.storage.clear();
+    if (conf.runEnv === 'desktop') hostBridge.updateBadge(0, false);
+    await signOutLocally({ service: controller.service, session, keepsUnsentMessages: force });
+    controller.forgetSession();
+  }
+
+  /** Whatever the answer: without one the sign-out goes on soon. */
+  #logoutAtServer(): Promise<void> {
+    return new Promise((resolve) => {
+      const request = this.controller.service.auth.logout(() => {
+        clearTimeout(timer);
+        resolve();
+      });
+      const timer = setTimeout(() => request.abort(), longestLogoutMs);
+    });
+  }
+}

@@ -1,0 +1,62 @@
+import type { MessageResult } from '../../shared/protocol/message';
+import type { AnswerOf, InitRequest } from '../../shared/protocol/routes';
+import { conf } from '../base/conf';
+import { DocStore } from '../sync/storage/doc_store';
+import { noteLoadedBoards, prepareUser } from './loaded_data';
+import type { Session } from './session';
+
+type Answer = AnswerOf<'init'>;
+
+/** Takes everything from the service in place of what is held. Answers false when it could not be had. */
+export async function loadAll(session: Session, request: InitRequest): Promise<boolean> {
+  const result = await session.ask<Answer>((done) => session.service.api.init(request, done));
+  session.network.noteAnswer(result);
+  const { status, body } = result;
+  if (status !== 200 || !body?.user || body.sequenceNumber === undefined) {
+    console.log('API Error: Unable to init. status=', status);
+    return false;
+  }
+  const { sequenceNumber } = body;
+  // What the answer contains of this client's own messages must not stand on top of it once more.
+  const results = await session.inbound.resultsUpTo(sequenceNumber);
+  if (!results) return false;
+  await session.during(take(session, { ...body, sequenceNumber }, results, request));
+  return true;
+}
+
+/** Everything in memory changes in one turn. What follows on disk is carried through even if the session ends. */
+async function take(
+  session: Session,
+  { user, sequenceNumber, undismissedNotificationCount = 0, ...lists }: Partial<Answer> & { sequenceNumber: number },
+  results: readonly MessageResult[],
+  request: InitRequest,
+): Promise<void> {
+  const { entityManager, outboundMessageManager, inboundMessageManager, inbound } = session;
+  if (!user) return;
+  DocStore.setDbUpdateInProgress();
+  try {
+    const emptied = entityManager.emptyEntityDatabases();
+    // From here on the mark of the writes covers an interruption, and a write that fails sets this one again.
+    void DocStore.set('fullLoadNeeded', false);
+    const users = [user, ...(lists.users ?? []).filter(({ _id }) => _id !== user._id)];
+    entityManager.updateEntities({ data: { ...lists, users } });
+    prepareUser(session, user._id);
+    entityManager.getCollection('NOTIFICATION').setUndismissedCount(undismissedNotificationCount);
+    noteLoadedBoards(entityManager, request);
+    entityManager.showQueuedMessages();
+    entityManager.finishMessages(results);
+    inboundMessageManager.reset(sequenceNumber);
+    inbound.lastTaken = sequenceNumber;
+    outboundMessageManager.sendUnansweredAgain();
+    await emptied;
+    // Not before the stores are empty: they could still hold somebody else's data.
+    await Promise.all([
+      DocStore.set('authUserId', user._id),
+      DocStore.set('undismissedNotificationCount', undismissedNotificationCount),
+      DocStore.set('lastSuccessfulInitVersion', conf.source.version),
+    ]);
+    await entityManager.saveRun(sequenceNumber);
+  } finally {
+    DocStore.unsetDbUpdateInProgress();
+  }
+}

@@ -1,0 +1,112 @@
+import { setApi } from '../base/analytics/analytics';
+import { Alert } from '../base/alert/alert';
+import { conf } from '../base/conf';
+import { ConsoleWrapper } from '../base/console_wrapper/console_wrapper';
+import { ErrorReporting } from '../base/error_reporting/error_reporting';
+import { i18n } from '../../shared/i18n/current';
+import { Router } from '../base/router/router';
+import { Service } from '../sync/api/service';
+import { DocStore } from '../sync/storage/doc_store';
+import { LocalStorage } from '../sync/storage/local_storage';
+import { Controller } from './controller';
+import { configureForDesktop, watchClipboardPermission } from './desktop_behaviour';
+
+/** The root of the page: who this client is, the way to the service, the controller and the router. */
+export class Halvoran {
+  readonly localStorage = new LocalStorage();
+  clientId = '';
+  service: Service | undefined;
+  controller: Controller | undefined;
+  router: Router | undefined;
+
+  async start(): Promise<void> {
+    ConsoleWrapper.initialize();
+    const { version, deployed } = conf.source;
+    ErrorReporting.setVersion(`${version} ${deployed}`);
+    ErrorReporting.setMetadata('version', `${version} ${deployed}`);
+    console.log('HV:', { localAuth: conf.localAuth, supportOffline: conf.supportOffline });
+    if (!conf.supportOffline) {
+      this.clientId = crypto.randomUUID();
+      console.log('HV: generated new clientId:', this.clientId);
+      return this.configure({});
+    }
+    let token: string | null | undefined;
+    try {
+      await DocStore.setup();
+      token = await DocStore.get('authToken');
+      this.clientId = await this.#findClientId();
+    } catch (error) {
+      console.error('HV: unable to open the store', error);
+      return this.#offerRetry();
+    }
+    return this.configure({ token });
+  }
+
+  async configure({ token }: { token?: string | null | undefined }): Promise<void> {
+    console.log('HV: configure');
+    const { localStorage: storage } = this;
+    const { services, source } = conf;
+    const service = new Service({
+      serviceConf: services,
+      clientId: this.clientId,
+      sourceName: source.name,
+      sourceVersion: source.version,
+      agent: navigator.userAgent,
+      storage,
+      showAlert: (alert) => Alert.custom({ ...alert, title: i18n.getSingular('Something went wrong') }),
+    });
+    this.service = service;
+    ConsoleWrapper.setApi(service.api);
+    setApi(service.api);
+    storage.set('authenticated', Boolean(token));
+    if (token) await new Promise<void>((resolve) => service.setAuthToken(token, resolve));
+    else if (conf.runEnv === 'desktop') await useStoredLocale();
+
+    console.log('HV: configure.setup');
+    const controller = new Controller({ service, authUrl: services.auth.url, storage });
+    this.controller = controller;
+    const router = new Router({ controller, storage });
+    this.router = router;
+    if (conf.runEnv === 'desktop')
+      configureForDesktop({ service, navigate: (path) => router.navigate(path, { trigger: true }) });
+    watchClipboardPermission();
+    console.log('HV: app version: ', source.version);
+    router.start();
+    console.log('HV: configure.setup.done');
+  }
+
+  /** The window is closing while local writes still run: nothing new begins, and they end in peace. */
+  shutdown(): void {
+    this.controller?.reset(false);
+  }
+
+  async #findClientId(): Promise<string> {
+    const stored = await DocStore.get('clientId');
+    if (stored) {
+      console.log('HV: retrieved clientId:', stored);
+      return stored;
+    }
+    const clientId = crypto.randomUUID();
+    console.log('HV: no clientId found, generated new clientId: ', clientId);
+    await DocStore.set('clientId', clientId);
+    return clientId;
+  }
+
+  #offerRetry(): void {
+    Alert.custom(
+      {
+        type: 'error',
+        title: i18n.getSingular('Something went wrong'),
+        text: i18n.getSingular('Your local data could not be opened.'),
+        confirmButtonText: i18n.getSingular('Try again'),
+      },
+      () => location.reload(),
+    );
+  }
+}
+
+/** Signed out, the page speaks the language that was chosen last; a change loads it anew. */
+async function useStoredLocale(): Promise<void> {
+  const locale = await DocStore.get('locale');
+  if (locale) i18n.setLocale(locale);
+}

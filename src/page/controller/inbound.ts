@@ -1,0 +1,228 @@
+import { isRecord } from '../../shared/json';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { MessageResult, ServerMessageRecord } from '../../shared/protocol/message';
+import type { AnswerOf } from '../../shared/protocol/routes';
+import { Events } from '../base/halvoran/events';
+import { settle } from '../base/halvoran/settle';
+import type { ArrivingMessage } from '../sync/inbound_message_manager';
+import { ServerMessage } from '../sync/server_message';
+import { nextTurn } from '../sync/slices';
+import { referencesOf } from './references';
+import type { Session } from './session';
+
+const messagesInOneBatch = 200;
+/** Long enough to get on, short enough that nobody notices. */
+const sliceMs = 12;
+const indicatorDelayMs = 1000;
+/** So many entities that a message refers to are fetched one by one; with more, everything is loaded anew. */
+const mostReferences = 15;
+const reloadWaitsMs = [1000, 2000, 4000];
+
+/** Takes the service's messages one after another into the entities of this client. */
+export class Inbound {
+  /** The number of the last message taken. Its results and entity changes are here, whatever client id they came under. */
+  #lastTaken = 0;
+  #isOpen = false;
+  #run: Promise<void> | undefined;
+  /** Taken out of the queue, the present one first. */
+  #batch: ServerMessageRecord[] = [];
+
+  constructor(private readonly session: Session) {
+    Events.on('inbound_message_manager/message', () => this.processInboundMessages(), this);
+    Events.on('pubnub_client/message', (message) => this.#onStreamMessage(message), this);
+    session.own(() => Events.off(undefined, undefined, this));
+  }
+
+  /** What is held contains everything up to this number. */
+  set lastTaken(sequenceNumber: number) {
+    this.#lastTaken = sequenceNumber;
+  }
+
+  open(): void {
+    this.#isOpen = true;
+    this.processInboundMessages();
+  }
+
+  /** Takes no message any more; ends once the present one has been dealt with. */
+  async close(): Promise<void> {
+    this.#isOpen = false;
+    await this.#run;
+    this.#batch = [];
+  }
+
+  processInboundMessages(): void {
+    const { inboundMessageManager } = this.session;
+    const queueLength = inboundMessageManager.getQueueLength();
+    if (!this.#isOpen) {
+      console.log('CTRL: cannot process inbound message, queue not started', { queueLength });
+      return;
+    }
+    if (this.#run || !queueLength) return;
+    this.#run = this.#takeAll().finally(() => {
+      this.#run = undefined;
+      if (this.#isOpen) this.processInboundMessages();
+    });
+  }
+
+  /** Fetches what came after the last message that has arrived. */
+  async getAndQueueMessages(): Promise<void> {
+    const { inboundMessageManager, network, service } = this.session;
+    const start = inboundMessageManager.getExpectedSequenceNumber();
+    const result = await this.session.ask<AnswerOf<'getMessages'>>((done) => service.api.getMessages({ start }, done));
+    console.log('CTRL: finished getting messages', { messagesLength: result.body?.messages?.length ?? null });
+    network.noteAnswer(result);
+    if (result.status !== 200) return;
+    if (!network.isOnline) network.setAppOnline();
+    await this.session.during(inboundMessageManager.queueMessages(result.body?.messages ?? [], '/v2/messages'));
+  }
+
+  /** Own messages whose results the service had told when it gave an answer with this number. */
+  async answeredUpTo(sequenceNumber: number): Promise<ReadonlySet<string>> {
+    const results = await this.resultsUpTo(sequenceNumber);
+    return new Set(results?.map(({ messageId }) => messageId));
+  }
+
+  /** The results told after the last message taken, up to this number; nothing when the service could not be asked. */
+  async resultsUpTo(end: number): Promise<MessageResult[] | undefined> {
+    const start = this.#lastTaken + 1;
+    if (start > end) return [];
+    const waiting = [...this.#batch, ...this.session.inboundMessageManager.messageQueue];
+    const isAllHere = waiting[0]?.sequenceNumber === start && (waiting.at(-1)?.sequenceNumber ?? 0) >= end;
+    const messages = isAllHere ? waiting : await this.#fetch(start, end);
+    return messages?.flatMap((message) =>
+      message.type === 'SYNC_RESULTS' && message.sequenceNumber <= end ? message.data.results : [],
+    );
+  }
+
+  async #fetch(start: number, end: number): Promise<readonly ServerMessageRecord[] | undefined> {
+    const { api } = this.session.service;
+    const { status, body } = await this.session.ask<AnswerOf<'getMessages'>>((done) =>
+      api.getMessages({ start, end }, done),
+    );
+    if (status === 200) return body?.messages ?? [];
+    // Thrown away long ago: the service repeats the results when the messages are sent again.
+    return status === 404 ? [] : undefined;
+  }
+
+  #onStreamMessage(given: unknown): void {
+    void this.session.inboundMessageManager.queueMessage(parseServerMessage(given), 'stream');
+  }
+
+  async #takeAll(): Promise<void> {
+    const { session } = this;
+    session.window.updateSyncIndicator(true);
+    try {
+      while (this.#fill()) {
+        const rest = this.#takeSlice();
+        await session.during(rest ?? nextTurn());
+      }
+      await session.during(session.entityManager.saveRun(this.#lastTaken));
+    } catch (error) {
+      console.error('CTRL: error happened when procesing inbound message. Going to reInit', { error });
+      session.recovery.request({ reason: 'INBOUND_MESSAGE_ERROR', isRegistrationNeeded: true });
+    }
+    session.after(indicatorDelayMs, () => {
+      if (!this.#run) session.window.updateSyncIndicator();
+    });
+  }
+
+  #fill(): boolean {
+    if (!this.#isOpen) return false;
+    if (!this.#batch.length) this.#batch = this.session.inboundMessageManager.takeMessages(messagesInOneBatch);
+    return this.#batch.length > 0;
+  }
+
+  /** Takes messages until time is up, or one needs something of the service first: then answers the rest of that one. */
+  #takeSlice(): Promise<void> | undefined {
+    const until = Date.now() + sliceMs;
+    return settle(() => {
+      for (let message = this.#batch[0]; message && this.#isOpen && Date.now() < until; message = this.#batch[0]) {
+        const rest = this.#take(message);
+        if (rest) return rest.then(() => this.#finish(message));
+        this.#finish(message);
+      }
+      return undefined;
+    });
+  }
+
+  #finish({ sequenceNumber }: ServerMessageRecord): void {
+    this.#lastTaken = sequenceNumber;
+    this.#batch.shift();
+  }
+
+  #take(message: ServerMessageRecord): Promise<void> | undefined {
+    if (message.type === 'SYNC_RESULTS') {
+      this.session.entityManager.finishMessages(message.data.results);
+      return undefined;
+    }
+    const references = referencesOf(message);
+    if (references.length > mostReferences) {
+      console.log('CTRL: Too many referencedEntities, reInit', references.length);
+      this.session.longDebouncedReInit();
+      return this.#apply(message);
+    }
+    const missing = references.filter(({ type, id }) => !this.#isHeld(type, id));
+    return missing.length ? this.#retrieve(missing).then(() => this.#apply(message)) : this.#apply(message);
+  }
+
+  #apply(message: Exclude<ServerMessageRecord, { type: 'SYNC_RESULTS' }>): Promise<void> | undefined {
+    const outcome = this.session.entityManager.applyServerMessage(message);
+    switch (outcome.kind) {
+      case 'applied':
+      case 'ignored':
+        return undefined;
+      case 'missing':
+      case 'reload':
+        return this.#reload(outcome.type, outcome.id);
+      case 'gap':
+        console.log('CTRL: Trying to update an entity to a version ahead of what we expect, ignore and reInit', {
+          entityId: outcome.id,
+          messageId: message._id,
+        });
+        this.session.reInit();
+        return undefined;
+    }
+  }
+
+  /** The service's answer contains all that this message and earlier ones did to the entity. */
+  async #reload(type: EntityKind, id: string): Promise<void> {
+    const { session } = this;
+    for (const waitMs of reloadWaitsMs) {
+      if (await session.during(session.entityManager.reloadEntity(type, id))) return;
+      await session.wait(waitMs);
+      if (!this.#isOpen) return;
+    }
+    throw new Error(`Unable to reload ${type} ${id}`);
+  }
+
+  #isHeld(type: EntityKind, id: string): boolean {
+    const held = this.session.entityManager.getCollection(type).get(id);
+    return held !== undefined && !('dirty' in held.attributes && held.attributes.dirty === true);
+  }
+
+  /** One that can't be had is passed over. */
+  async #retrieve(references: readonly { type: EntityKind; id: string }[]): Promise<void> {
+    const { session } = this;
+    console.log('CTRL: Getting referencedEntities', references);
+    for (const { type, id } of references) {
+      await session.during(
+        new Promise<void>((resolve) => {
+          const request = session.entityManager.retrieveEntity({
+            type,
+            id,
+            skipDefaultErrorHandling: true,
+            success: () => resolve(),
+            error: () => resolve(),
+          });
+          if (request) session.own(() => request.abort());
+        }),
+      );
+    }
+  }
+}
+
+/** Throws for what is no message of the service. Its data is judged where it is applied. */
+function parseServerMessage(given: unknown): ArrivingMessage {
+  if (!isRecord(given)) throw new Error('The stream sent no record');
+  return new ServerMessage(given) as ArrivingMessage;
+}

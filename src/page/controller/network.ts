@@ -1,0 +1,130 @@
+import type { AnswerOf } from '../../shared/protocol/routes';
+import { conf } from '../base/conf';
+import { Events } from '../base/halvoran/events';
+import { storeLocalServerTimeDifference } from '../base/server_time/server_time';
+import type { ApiResult } from '../sync/service_types';
+import { PubnubClient } from '../sync/pubnub_client';
+import type { Session } from './session';
+
+const firstStatusWaitMs = 1000;
+const longestStatusWaitMs = 30_000;
+
+/** Each change is an object of its own: what waits for the end of one sees that it is over, even if the same came again. */
+type State = { readonly kind: 'starting' | 'online' | 'offline' };
+
+/** Holds sending and receiving in step with the connection to the service. */
+export class Network {
+  #state: State = { kind: 'starting' };
+  #polling: { cancelWait?: () => void } | undefined;
+  #stream: PubnubClient | undefined;
+
+  constructor(private readonly session: Session) {
+    Events.on('setAppOnline', () => this.setAppOnline(), this);
+    Events.on('pubnub_client/lost', () => this.setAppOffline(), this);
+    session.own(() => {
+      Events.off(undefined, undefined, this);
+      this.stopPolling();
+      this.closeStream();
+    });
+  }
+
+  get isOnline(): boolean {
+    return this.#state.kind === 'online';
+  }
+
+  /** No answer at all means that there is no connection. */
+  noteAnswer({ status, aborted }: ApiResult): void {
+    if (status === 0 && !aborted) this.setAppOffline();
+  }
+
+  setAppOffline(): void {
+    if (this.session.hasEnded || this.#state.kind === 'offline') return;
+    console.log('CTRL: setAppOffline');
+    const offline: State = { kind: 'offline' };
+    this.#state = offline;
+    this.stopPolling();
+    this.session.outboundMessageManager.stop();
+    this.session.window.updateSyncIndicator();
+    Events.trigger('app:network', 'offline');
+    void this.#askUntilAvailable(offline);
+  }
+
+  /** The one way to become online: sends what waits, and fetches what was missed. */
+  setAppOnline(): void {
+    if (this.session.hasEnded) return;
+    console.log('CTRL: setAppOnline');
+    const online: State = { kind: 'online' };
+    this.#state = online;
+    this.session.window.updateSyncIndicator();
+    Events.trigger('app:network', 'online');
+    // Whoever hears of it sees the new state before anything happens.
+    this.session.after(0, () => {
+      if (this.#state !== online) return;
+      this.startPolling(true);
+      this.session.outboundMessageManager.start();
+    });
+  }
+
+  /** Fetches missed messages now and then, in case the stream has lost some. */
+  startPolling(isFirstAtOnce = false): void {
+    if (!conf.sync.usePolling || conf.device || this.#polling) return;
+    console.log('CTRL: setupInboundMessagePolling');
+    const polling = {};
+    this.#polling = polling;
+    void this.#poll(polling, isFirstAtOnce);
+  }
+
+  stopPolling(): void {
+    if (!this.#polling) return;
+    console.log('CTRL: stopInboundMessagePolling');
+    this.#polling.cancelWait?.();
+    this.#polling = undefined;
+  }
+
+  /** Opens the live channel of this client in place of a former one. */
+  openStream(channelId: string): void {
+    this.closeStream();
+    const { subscribeKey } = conf.pubnub;
+    if (!conf.sync.usePubnub || conf.device || !subscribeKey) return;
+    this.#stream = new PubnubClient({ channelId, subscribeKey }).connect();
+  }
+
+  closeStream(): void {
+    this.#stream?.disconnect();
+    this.#stream = undefined;
+  }
+
+  /** Measures how far this clock is from the service's; stamps are taken from that one. */
+  async syncWithServerTime(): Promise<void> {
+    const askedAt = Date.now();
+    const { status, body } = await this.session.ask<AnswerOf<'getServerTime'>>((done) =>
+      this.session.service.api.getServerTime(done),
+    );
+    const serverTime = Date.parse(body?.serverTime ?? '');
+    if (status !== 200 || Number.isNaN(serverTime)) return;
+    const answeredAt = Date.now();
+    const estimate = serverTime + Math.floor((answeredAt - askedAt) / 2);
+    console.log('CTRL: server time', new Date(estimate).toISOString());
+    storeLocalServerTimeDifference(answeredAt - estimate);
+  }
+
+  async #poll(polling: { cancelWait?: () => void }, isFirstAtOnce: boolean): Promise<void> {
+    for (let isFirst = true; this.#polling === polling; isFirst = false) {
+      if (!isFirst || !isFirstAtOnce) {
+        await new Promise<void>((resolve) => {
+          polling.cancelWait = this.session.after(conf.sync.pollingFrequency, resolve);
+        });
+      }
+      if (this.#polling === polling) await this.session.inbound.getAndQueueMessages();
+    }
+  }
+
+  async #askUntilAvailable(offline: State): Promise<void> {
+    for (let waitMs = firstStatusWaitMs; this.#state === offline; waitMs = Math.min(waitMs * 2, longestStatusWaitMs)) {
+      await this.session.wait(waitMs);
+      if (this.#state !== offline) return;
+      const { body } = await this.session.ask<AnswerOf<'status'>>((done) => this.session.service.api.status(done));
+      if (this.#state === offline && body?.status === 'AVAILABLE') this.setAppOnline();
+    }
+  }
+}

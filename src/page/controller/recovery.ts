@@ -1,0 +1,118 @@
+import { Events } from '../base/halvoran/events';
+import { DocStore } from '../sync/storage/doc_store';
+import { loadAll } from './full_load';
+import { generateClientId, register } from './registration';
+import type { Session } from './session';
+
+export interface RecoveryRequest {
+  /** Stands in the log. */
+  reason: string;
+  /** The service must get to know this client anew before. */
+  isRegistrationNeeded?: boolean;
+}
+
+export type RecoveryState = 'idle' | 'registering' | 'draining' | 'loading';
+
+const drainCheckMs = 5000;
+/** Unsent edits stand on top of what is loaded: a queue that never empties must not keep everybody else's work away. */
+const mostDrainChecks = 6;
+const longestRetryWaitMs = 30_000;
+
+/** Brings the client back into step by loading everything anew. One runs at a time; whoever asks meanwhile is served by it. */
+export class Recovery {
+  state: RecoveryState = 'idle';
+  #wanted: RecoveryRequest | undefined;
+  #endPause: (() => void) | undefined;
+
+  constructor(private readonly session: Session) {
+    Events.on('outbound_message_manager/sync:end', () => this.#endPause?.(), this);
+    Events.on('app:network', (network) => network === 'online' && this.#endPause?.(), this);
+    session.own(() => Events.off(undefined, undefined, this));
+  }
+
+  request({ reason, isRegistrationNeeded = false }: RecoveryRequest): void {
+    if (this.session.hasEnded) return;
+    console.log('CTRL: reInit', { reason, isRegistrationNeeded, state: this.state });
+    this.#wanted = {
+      reason,
+      isRegistrationNeeded: isRegistrationNeeded || this.#wanted?.isRegistrationNeeded === true,
+    };
+    // Whatever ends the program from now on: the next start loads everything.
+    void DocStore.set('fullLoadNeeded', true);
+    if (this.state === 'idle') void this.#run();
+  }
+
+  async #run(): Promise<void> {
+    const { session } = this;
+    this.state = 'draining';
+    session.window.reloadStarted();
+    await session.during(session.inbound.close());
+    for (let failures = 0; this.#wanted;) {
+      const isDone = await this.#attempt();
+      failures = isDone ? 0 : failures + 1;
+      if (!isDone) await this.#pause(Math.min(1000 * 2 ** failures, longestRetryWaitMs));
+    }
+    this.state = 'idle';
+    console.log('CTRL: reInit. Finished loading init data again.');
+    session.window.reloadEnded();
+    session.inbound.open();
+    // What arrived during the load was dropped with the queue.
+    if (session.network.isOnline) void session.inbound.getAndQueueMessages();
+    else session.network.setAppOnline();
+  }
+
+  /** Answers whether it has succeeded; what is wanted still stands if not. */
+  async #attempt(): Promise<boolean> {
+    const { session } = this;
+    if (this.#wanted?.isRegistrationNeeded) {
+      this.state = 'registering';
+      if (!(await this.#register())) return false;
+      this.#wanted = { ...this.#wanted, isRegistrationNeeded: false };
+    }
+    this.state = 'draining';
+    await this.#drain();
+    if (this.#wanted?.isRegistrationNeeded) return true;
+    this.state = 'loading';
+    const answered = this.#wanted;
+    this.#wanted = undefined;
+    if (await loadAll(session, { ...session.window.contentOnScreen(), update: true })) return true;
+    this.#wanted ??= answered;
+    return false;
+  }
+
+  /** A new id gives a new channel. The number of the last message taken stays: the load needs the results since then. */
+  async #register(): Promise<boolean> {
+    const { session } = this;
+    await session.during(generateClientId(session.service));
+    const answer = await register(session);
+    if (answer.kind === 'tooOld') session.window.clientTooOld();
+    if (answer.kind !== 'registered') return false;
+    await session.during(DocStore.set('channelId', answer.channelId));
+    session.inboundMessageManager.reset(answer.sequenceNumber);
+    session.network.openStream(answer.channelId);
+    return true;
+  }
+
+  async #drain(): Promise<void> {
+    const { outboundMessageManager, entityManager } = this.session;
+    for (let checks = 0; checks < mostDrainChecks; checks++) {
+      const queueLength = entityManager.user ? outboundMessageManager.countUnsentMessages(entityManager.user.id) : 0;
+      if (!queueLength) return;
+      console.log('CTRL: reInit. Pending outbound messages need syncing. queueLength', queueLength);
+      outboundMessageManager.start();
+      await this.#pause(drainCheckMs);
+    }
+  }
+
+  /** Ends early when the connection is back or the queue has sent something. */
+  #pause(waitMs: number): Promise<void> {
+    return new Promise((resolve) => {
+      const cancel = this.session.after(waitMs, () => this.#endPause?.());
+      this.#endPause = () => {
+        this.#endPause = undefined;
+        cancel();
+        resolve();
+      };
+    });
+  }
+}

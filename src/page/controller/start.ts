@@ -1,0 +1,92 @@
+import type { InitRequest } from '../../shared/protocol/routes';
+import { conf } from '../base/conf';
+import { DocStore } from '../sync/storage/doc_store';
+import { decideStart, type StartRoad, type StoredStart } from './decide_start';
+import { loadAll } from './full_load';
+import { checkAndSetUserTimezone, maybeGetPulse, prepareUser } from './loaded_data';
+import { register } from './registration';
+import type { Session } from './session';
+
+/** `ready` when the person's data is there; else why it is not. */
+export type StartResult = 'ready' | Exclude<StartRoad['kind'], 'local' | 'full' | 'offline'>;
+type OpenRoad = Extract<StartRoad, { channelId: string }>;
+
+/** The road of a signed-in start, from the registration to the data in the collections. */
+export async function startSession(session: Session, asked: InitRequest = {}): Promise<StartResult> {
+  const answer = await register(session);
+  const stored = await session.during(readStored());
+  const road = decideStart(stored, answer, conf.source.version);
+  console.log('CTRL: start', { road: road.kind, version: conf.source.version });
+  if (!('channelId' in road)) return road.kind;
+
+  await session.during(keepPair(road));
+  void session.network.syncWithServerTime();
+  // A full load brings all that came before the registration.
+  const isNew = road.kind === 'full' && answer.kind === 'registered';
+  session.inboundMessageManager.reset(isNew ? answer.sequenceNumber : road.sequenceNumber);
+  session.inbound.lastTaken = road.sequenceNumber;
+  session.network.openStream(road.channelId);
+  await session.during(
+    Promise.all([session.outboundMessageManager.setupDatabase(), session.entityManager.setupDatabases()]),
+  );
+
+  const isLoadOwed = await loadBy(session, road, stored, await session.during(withLoadedBoards(asked)));
+  if (isLoadOwed === undefined) return 'unreachable';
+  checkAndSetUserTimezone(session);
+  void maybeGetPulse(session);
+  if (road.kind === 'offline') session.network.setAppOffline();
+  else session.network.setAppOnline();
+  if (isLoadOwed) session.recovery.request({ reason: 'LOAD_OWED', isRegistrationNeeded: road.kind === 'offline' });
+  else session.inbound.open();
+  return 'ready';
+}
+
+/** Fills the collections. Answers whether everything must still be loaded anew, and nothing when there is no data to show. */
+async function loadBy(
+  session: Session,
+  road: OpenRoad,
+  { authUserId }: StoredStart,
+  request: InitRequest,
+): Promise<boolean | undefined> {
+  if (road.kind === 'full' && (await loadAll(session, request))) return false;
+  const { entityManager } = session;
+  // Without an owner, what the stores hold may be somebody else's.
+  if (authUserId) {
+    await session.during(entityManager.loadEntitiesFromDatabase());
+    if (prepareUser(session, authUserId)) {
+      const count = await session.during(DocStore.get('undismissedNotificationCount'));
+      entityManager.getCollection('NOTIFICATION').setUndismissedCount(count ?? 0);
+      entityManager.showQueuedMessages();
+      return road.kind === 'full' || (road.kind === 'offline' && road.isFullLoadNeeded);
+    }
+  }
+  return road.kind === 'local' && (await loadAll(session, request)) ? false : undefined;
+}
+
+async function readStored(): Promise<StoredStart> {
+  const [authUserId, channelId, sequenceNumber, lastSuccessfulInitVersion, dbUpdateInProgress, fullLoadNeeded] =
+    await Promise.all([
+      DocStore.get('authUserId'),
+      DocStore.get('channelId'),
+      DocStore.get('sequenceNumber'),
+      DocStore.get('lastSuccessfulInitVersion'),
+      DocStore.get('dbUpdateInProgress'),
+      DocStore.get('fullLoadNeeded'),
+    ]);
+  return { authUserId, channelId, sequenceNumber, lastSuccessfulInitVersion, dbUpdateInProgress, fullLoadNeeded };
+}
+
+/** The mark stands before the pair: else a start that is interrupted here would trust the stores with the new channel. */
+async function keepPair(road: OpenRoad): Promise<void> {
+  if (road.kind === 'local') return;
+  if (road.kind === 'full' || road.isFullLoadNeeded) await DocStore.set('fullLoadNeeded', true);
+  if (road.kind === 'offline') return;
+  await DocStore.set('channelId', road.channelId);
+  await DocStore.set('sequenceNumber', road.sequenceNumber);
+}
+
+/** The boards that were held in full before stay so. */
+async function withLoadedBoards(asked: InitRequest): Promise<InitRequest> {
+  const projectIds = [...new Set([...(asked.projectIds ?? []), ...((await DocStore.get('loadedProjectIds')) ?? [])])];
+  return projectIds.length ? { ...asked, projectIds } : asked;
+}
