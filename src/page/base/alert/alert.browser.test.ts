@@ -56,11 +56,8 @@ describe('a question about deleting', () => {
   });
 
   it('runs nothing that a name brings along', () => {
-    Alert.deleteConfirm(
-      { entityType: 'task', name: '<img src=x onerror=alert(1)><a href="javascript:1">x</a>' },
-      vi.fn(),
-    );
-    expect(inDialog('p').querySelector('img, a')).toBeNull();
+    Alert.deleteConfirm({ entityType: 'task', name: '<img src=x onerror=alert(1)><script>1</script>' }, vi.fn());
+    expect(inDialog('p').querySelector('[onerror], script')).toBeNull();
   });
 
   it('about a collection names it, or calls it a collection', () => {

@@ -1,8 +1,8 @@
-import DOMPurify from 'dompurify';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../shared/i18n/current';
 import { Dialog } from '../overlay/dialog';
+import { sanitizeHtml } from '../text/sanitize';
 
 export type AlertType = 'error' | 'warning' | 'info' | 'success';
 
@@ -35,8 +35,6 @@ const signs = {
   info: ['', 'icon-info'],
   success: ['success', 'icon-check'],
 } as const satisfies Record<AlertType, readonly [string, string]>;
-
-const formatting = ['b', 'bdi', 'br', 'em', 'i', 'li', 'p', 'strong', 'ul'];
 
 let lastId = 0;
 
@@ -95,7 +93,7 @@ export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
 
   #text(): unknown {
     const { text = '', html: isHtml = false } = this.options;
-    return isHtml ? unsafeHTML(DOMPurify.sanitize(text, { ALLOWED_TAGS: formatting, ALLOWED_ATTR: [] })) : text;
+    return isHtml ? unsafeHTML(sanitizeHtml(text)) : text;
   }
 
   #picture(): TemplateResult | typeof nothing {

@@ -2,7 +2,7 @@ import createPurifier, { type DOMPurify } from 'dompurify';
 
 /** What written text is made of; nothing that loads, runs, submits or covers the screen. */
 const tags =
-  'a b blockquote br code del div em font h1 h2 h3 h4 h5 h6 hr i img ins li mark ol p pre s small span strike strong sub sup ' +
+  'a b bdi blockquote br code del div em font h1 h2 h3 h4 h5 h6 hr i img ins li mark ol p pre s small span strike strong sub sup ' +
   'table tbody td tfoot th thead tr u ul';
 const attributes =
   'align alt bgcolor checked color colspan dir face height href rowspan size src start style title width';
