@@ -50,7 +50,10 @@ export function isTopLayer(layer: Layer): boolean {
 
 /** Puts a layer on top; answers how to take it away. */
 export function addLayer(layer: Layer): () => void {
-  if (!layers.length) document.addEventListener('keydown', onEscapeElsewhere, true);
+  if (!layers.length) {
+    document.addEventListener('keydown', onEscapeElsewhere, true);
+    document.addEventListener('keydown', onEscape);
+  }
   layers.push(layer);
   layer.el.addEventListener('keydown', onEscape);
   return () => {
@@ -58,11 +61,13 @@ export function addLayer(layer: Layer): () => void {
     if (index < 0) return;
     layers.splice(index, 1);
     layer.el.removeEventListener('keydown', onEscape);
-    if (!layers.length) document.removeEventListener('keydown', onEscapeElsewhere, true);
+    if (layers.length) return;
+    document.removeEventListener('keydown', onEscapeElsewhere, true);
+    document.removeEventListener('keydown', onEscape);
   };
 }
 
-/** With the focus in the layer its controls come first: an open editor ends without closing the dialog around it. */
+/** With the focus in the layer, its editors and pickers come first: one that takes the key doesn't close the dialog around it. */
 function onEscape(event: KeyboardEvent): void {
   if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) dismissTop(event);
 }
@@ -71,7 +76,7 @@ function onEscape(event: KeyboardEvent): void {
 function onEscapeElsewhere(event: KeyboardEvent): void {
   const top = layers.at(-1);
   if (event.key !== 'Escape' || event.isComposing || !top) return;
-  if (!event.composedPath().includes(top.el)) dismissTop(event);
+  if (!isInside(event, top.el)) dismissTop(event);
 }
 
 function dismissTop(event: KeyboardEvent): void {

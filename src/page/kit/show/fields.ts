@@ -54,7 +54,7 @@ export function show(place: HTMLElement): void {
       specimen(
         'What a form has to say',
         6,
-        html`<ul class="messages">
+        html`<ul class="messages error">
           <li><i class="icon-warning"></i>Please enter your email and password</li>
         </ul>`,
       ),

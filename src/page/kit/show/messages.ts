@@ -16,7 +16,7 @@ export function show(place: HTMLElement): void {
           <div class="banner warning" style="border-radius: 10px">
             <i class="icon-sync-offline"></i>You are offline. Changes wait here.
           </div>
-          <ul class="messages">
+          <ul class="messages error">
             <li><i class="icon-warning"></i>Please enter your email and password</li>
           </ul>`,
       ),
