@@ -28,14 +28,16 @@ export class AuthScreens {
   }
 
   /** Quitting this screen leads back to the first one. */
-  async showTwoFactorAuth(options: TwoFactorOptions): Promise<void> {
+  async showTwoFactorAuth({ factor, email, password }: Partial<TwoFactorOptions>): Promise<void> {
     const { controller } = this;
     if (controller.service.isAuthenticated()) {
       await controller.leave();
       Events.trigger('controller/load/view', '');
       return;
     }
-    const view = new TwoFactorAuth({ ...this.#options(), ...options });
+    // A page that is loaded anew at this address has forgotten whom it was asking.
+    if (!factor || !email || !password) return this.showLogin();
+    const view = new TwoFactorAuth({ ...this.#options(), factor, email, password });
     view.on('two-factor-auth', (answer) => void this.#goOn(answer, ''));
     this.#show(view);
   }

@@ -56,6 +56,7 @@ export class Controller implements SessionWindow {
     this.authUrl = authUrl;
     this.storage = storage;
     Events.on('controller/load/view', (contentId, options) => void this.showAppContent(contentId, options), this);
+    Events.on('auth/logout', () => void this.logout(), this);
     Events.on('api/400', (response) => this.handleAPI400Error(response), this);
     Events.on('api/401', (response) => this.#account.handleAPI401Error(response), this);
     Events.on('api/messages/404', () => this.reRegisterClientAndReInit('MESSAGES_GONE'), this);
@@ -140,7 +141,7 @@ export class Controller implements SessionWindow {
     return this.#authScreens.showSignup(options);
   }
 
-  showTwoFactorAuth(options: TwoFactorOptions): Promise<void> {
+  showTwoFactorAuth(options: Partial<TwoFactorOptions>): Promise<void> {
     return this.#authScreens.showTwoFactorAuth(options);
   }
 

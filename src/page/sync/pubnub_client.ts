@@ -8,6 +8,7 @@ export class PubnubClient {
   readonly #address: string;
   #stream: EventSource | undefined;
   #reopenTimer: ReturnType<typeof setTimeout> | undefined;
+  #failures = 0;
 
   constructor({ channelId, subscribeKey }: { channelId: string; subscribeKey: string }) {
     if (!channelId) throw new Error('channelId is required');
@@ -41,10 +42,11 @@ export class PubnubClient {
   #onStatus(stream: EventSource, category: string): void {
     if (stream !== this.#stream) return;
     console.log('PUBNUB: status', category);
+    this.#failures = category === 'error' ? this.#failures + 1 : 0;
     // A broken connection is taken up again by itself, with all that was missed; a refused one is not.
-    if (category !== 'error' || stream.readyState !== stream.CLOSED) return;
-    this.#reopenTimer = setTimeout(() => this.connect(), reopenAfterMs);
-    Events.trigger('pubnub_client/lost');
+    const isClosed = stream.readyState === stream.CLOSED;
+    if (category === 'error' && isClosed) this.#reopenTimer = setTimeout(() => this.connect(), reopenAfterMs);
+    if (this.#failures > 0 && (isClosed || this.#failures === 2)) Events.trigger('pubnub_client/lost');
   }
 
   #onMessage(stream: EventSource, data: unknown): void {

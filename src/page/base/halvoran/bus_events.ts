@@ -35,6 +35,7 @@ export interface BusEvents {
   'pubnub_client/message': [message: unknown];
   'pubnub_client/disconnect': [];
   'pubnub_client/lost': [];
+  'auth/logout': [];
   'api/400': [response: ApiResult];
   'api/401': [response?: ApiResult];
   'api/403': [response: ApiResult];

@@ -43,8 +43,9 @@ const attachmentHolderWords = {
 };
 
 const operations = clientOf({
-  register: ordinary,
-  init: ordinary,
+  // A refusal must not start the reload that it would end.
+  register: shownByCaller,
+  init: shownByCaller,
   sync: ordinary,
   status: ordinary,
   getServerTime: ordinary,

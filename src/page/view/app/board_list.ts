@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { InlineEdit } from '../../kit/inline_edit';
 import type { Project } from '../../model/project';
@@ -28,6 +29,9 @@ export class BoardList extends View {
         <h1>${i18n.getSingular('Task Boards')}</h1>
         <button type="button" class="btn btn-primary" @click=${() => this.#addBoard()}>
           ${i18n.getSingular('New board')}
+        </button>
+        <button type="button" class="btn btn-quiet" @click=${() => Events.trigger('auth/logout')}>
+          ${i18n.getSingular('Logout')}
         </button>
       </header>
       ${this.#list}`;

@@ -10,7 +10,7 @@ export class TwoFactorAuth extends AuthForm {
   ];
   readonly #credentials: Credentials;
 
-  constructor({ email, password, ...options }: AuthOptions & Credentials) {
+  constructor({ email, password, ...options }: AuthOptions & Credentials & { factor: 'SMS' | 'APP' }) {
     super(options);
     this.#credentials = { email, password };
   }
