@@ -29,7 +29,7 @@ async function start(): Promise<void> {
   const core = new Core(folder.storage, {
     now: () => new Date().toISOString(),
     newId: () => randomUUID(),
-    report: (text, error) => log(`${text}: ${error instanceof Error ? stackOf(error) : 'unknown error'}`),
+    report: (text, error) => log(error instanceof Error ? `${text}: ${stackOf(error)}` : text),
   });
   const service = createService({
     core,

@@ -14,6 +14,8 @@ export class MemoryStorage implements Storage {
   readonly #messages = new Map<string, Logged[]>();
   readonly #numbers = new Map<string, number>();
   readonly #records = new Map<string, string>();
+  /** Entities of the same place in a list stand as they were made, as on disk. */
+  readonly #places = new Map<string, number>();
   /** How to take back what the open transactions have written, oldest first. */
   readonly #undo: (() => void)[] = [];
   #depth = 0;
@@ -37,6 +39,7 @@ export class MemoryStorage implements Storage {
 
   writeEntity(entity: StoredEntity, { added, removed }: EntityChanges): void {
     this.#set(this.#entities, entity.id, entity);
+    if (!this.#places.has(entity.id)) this.#places.set(entity.id, this.#places.size);
     for (const link of removed) this.#set(this.#linked(link), entity.id, undefined);
     for (const link of added) this.#set(this.#linked(link), entity.id, link.sort);
   }
@@ -47,7 +50,8 @@ export class MemoryStorage implements Storage {
       const entity = this.#entities.get(id);
       if (entity && isWithin(sort, query)) found.push({ sort, entity });
     }
-    found.sort((a, b) => compare(a.sort, b.sort) || compare(a.entity.id, b.entity.id));
+    const place = ({ id }: StoredEntity): number => this.#places.get(id) ?? 0;
+    found.sort((a, b) => compare(a.sort, b.sort) || place(a.entity) - place(b.entity));
     if (isDescending) found.reverse();
     return found.slice(0, limit).map(({ entity }) => entity);
   }

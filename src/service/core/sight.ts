@@ -1,3 +1,4 @@
+import { peopleOfTask } from '../../shared/derive/task_people';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { type Board, type BoardKind, type Entity, type Held, held, isBoard } from './entity';
 import type { LinkedKind, LinkName } from './links';
@@ -50,11 +51,7 @@ export const isAssigned = ({ assigned }: Entity<'TASK'>, userId: string): boolea
 
 function readersOfTask(lookup: Lookup, task: Entity<'TASK'> | undefined): string[] {
   if (!task) return [];
-  if (!task.projectId) {
-    // Who gave the task to somebody still sees it, as one that was sent.
-    const people = [task.createdBy, ...task.assigned.flatMap(({ userId, byUserId }) => [userId, byUserId])];
-    return [...new Set(people.flatMap((id) => id ?? []))];
-  }
+  if (!task.projectId) return peopleOfTask(task);
   const board = lookup.find('PROJECT', task.projectId);
   if (!board) return [];
   return readersOfBoard(lookup, board).filter((id) => !seesAssignedOnly(board, id) || isAssigned(task, id));

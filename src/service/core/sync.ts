@@ -1,6 +1,6 @@
 import { isRecord } from '../../shared/json';
 import { isEntityKind } from '../../shared/protocol/kinds';
-import type { MessageResult } from '../../shared/protocol/message';
+import { type MessageResult, messageTypes } from '../../shared/protocol/message';
 import type { Core, Session } from './core';
 import { applyCustomMessage } from './client/custom';
 import { Corrections } from './client/corrections';
@@ -91,13 +91,20 @@ function applyOne(
     if (work.hasWritten && !hasSavepoints) throw new HalfWritten();
     correct(corrections, message, true);
     if (!(error instanceof Refusal)) {
-      core.environment.report(`message ${String(message['type']).slice(0, 40)} could not be applied`, error);
+      core.environment.report(`message ${messageType(message)} could not be applied`, error);
       return { status: 422, error: { code: 'INVALID_REQUEST' } };
     }
-    const { code, reasonCode } = error.error;
+    const { code, reasonCode, errorText } = error.error;
+    const kind = isRecord(message['data']) && isEntityKind(message['data']['type']) ? message['data']['type'] : '';
+    const what = [messageType(message), kind, error.status, code, reasonCode, errorText].filter(Boolean).join(' ');
+    core.environment.report(`refused ${what}`);
     return { status: error.status, error: { ...(code && { code }), ...(reasonCode && { reasonCode }) } };
   }
 }
+
+/** For the log, which holds nothing that somebody has written. */
+const messageType = ({ type }: Message): string =>
+  typeof type === 'string' && Object.hasOwn(messageTypes, type) ? type : 'of unknown type';
 
 function applyMessage(work: Work, message: Message, corrections: Corrections): void {
   const { type, userId, data } = message;

@@ -2,6 +2,7 @@ import { archiveStamps } from '../../../shared/derive/archive';
 import { lastUpdatedStamps, linkedProjectChange, taskPositionPatches } from '../../../shared/derive/board';
 import { updatePatch } from '../../../shared/derive/change';
 import { unfilePatches } from '../../../shared/derive/folder';
+import { tasksAfterMembersChange } from '../../../shared/derive/project_members';
 import { minuteMs } from '../../../shared/days';
 import type { BoardMember } from '../../../shared/protocol/fields/entries';
 import type { Patch } from '../../../shared/protocol/patch';
@@ -11,7 +12,7 @@ import { type BoardKind, type Entity, type Held, held, isBoard, type Step } from
 import { projectHappenings, writeFeed } from '../feed';
 import { notifyOfBoard } from '../notify';
 import { homeOf, isContent } from '../rights';
-import { isAssigned, memberIds } from '../sight';
+import { memberIds } from '../sight';
 import type { Work } from '../work';
 
 type Member = Readonly<BoardMember>;
@@ -29,7 +30,7 @@ export function afterBoard(work: Work, step: Step<BoardKind>): void {
   if (after.archived !== before.archived && after.archivedAt === before.archivedAt) {
     work.update(kind, after._id, archiveStamps(after.archived, work.actor), { isWhole: true });
   }
-  if (kind === 'PROJECT') afterProject(work, before, step.after);
+  if (step.kind === 'PROJECT' && step.before) afterProject(work, step.before, step.after);
   if (kind === 'PAPER') afterPaper(work, before, step.after);
 }
 
@@ -76,25 +77,11 @@ function afterBoardDeletion(work: Work, { kind, after }: Step<BoardKind>): void 
   work.apply(linked.map((task) => ({ type: 'TASK', id: task._id, patches })));
 }
 
-function afterProject(work: Work, before: Step<BoardKind>['after'], after: Entity<'PROJECT'>): void {
-  const formerGroups = new Map(before.members.map((member) => [member.userId, member.permissionGroup]));
-  const left = new Set(memberIds(before).filter((id) => !memberIds(after).includes(id)));
-  const limited = new Set(
-    after.members
-      .filter(({ userId, permissionGroup }) => permissionGroup === 'ASSIGNED_TASKS' && formerGroups.get(userId))
-      .filter(({ userId }) => formerGroups.get(userId) !== 'ASSIGNED_TASKS')
-      .map(({ userId }) => userId),
+function afterProject(work: Work, before: Entity<'PROJECT'>, after: Entity<'PROJECT'>): void {
+  work.apply(
+    tasksAfterMembersChange(before, after, () => work.linked('TASK.projectId', after._id)),
+    { isWhole: true },
   );
-  if (left.size + limited.size === 0) return;
-  for (const task of work.linked('TASK.projectId', after._id)) {
-    const builder = new PatchBuilder();
-    for (const { userId } of task.followers) {
-      const isGone = left.has(userId) || (limited.has(userId) && !isAssigned(task, userId));
-      if (isGone) builder.removeByObject('followers', { userId });
-    }
-    for (const { userId } of task.assigned) if (left.has(userId)) builder.removeByObject('assigned', { userId });
-    if (builder.patches.length) work.update('TASK', task._id, builder.patches, { isWhole: true });
-  }
 }
 
 function afterPaper(work: Work, before: Step<BoardKind>['after'], given: Entity<'PAPER'>): void {

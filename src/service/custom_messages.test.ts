@@ -1,0 +1,156 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { groupDefaults } from '../shared/protocol/fields/group';
+import { PatchBuilder } from '../shared/protocol/patch_builder';
+import { type Json, set, startTestService, type TestClient, type TestService } from './test_service';
+
+let service: TestService;
+let ann: TestClient;
+let bob: TestClient;
+
+beforeEach(async () => {
+  service = await startTestService();
+  ann = await service.signUp('ann');
+  bob = await service.signUp('bob');
+});
+afterEach(() => service.close());
+
+const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);
+const createPaper = (name: string): Promise<string> => ann.create('PAPER', { name, visibility: 'PRIVATE' });
+const done = { status: 200 };
+
+async function board(): Promise<{ projectId: string; groupId: string; taskId: string }> {
+  const projectId = await ann.createBoard('Garden');
+  const groupId = await ann.create('GROUP', { ...groupDefaults(), name: 'Beds', projectId, style: 'STYLE_4' });
+  const taskId = await ann.createTask({
+    name: 'Plant',
+    tags: ['spring'],
+    projectId,
+    groupId,
+    assigned: [{ userId: ann.userId, byUserId: ann.userId }],
+    subtasks: [
+      { _id: 'a', name: 'Dig', status: 'COMPLETED', listPosition: 0 },
+      { _id: 'b', name: 'Water', status: 'NOT_STARTED', listPosition: 1024 },
+    ],
+    comments: [{ _id: 'c', addedBy: ann.userId, text: 'Soon', attachments: [] }],
+  });
+  return { projectId, groupId, taskId };
+}
+
+const contents = async (projectId: string): Promise<Json> => ann.init({ projectIds: [projectId] });
+const tasksOf = async (projectId: string): Promise<Json[]> =>
+  list((await contents(projectId))['tasks']).filter((task) => task['projectId'] === projectId);
+
+describe('tasks', () => {
+  test('are duplicated without what has happened to them', async () => {
+    const { projectId, groupId, taskId } = await board();
+    expect(await ann.send('DUPLICATE_TASK', { taskId })).toMatchObject(done);
+    const copy = (await tasksOf(projectId)).find(({ _id }) => _id !== taskId);
+    expect(copy).toMatchObject({ name: 'Plant', tags: ['spring'], groupId, comments: [], createdBy: ann.userId });
+    expect(list(copy?.['subtasks']).map(({ _id, name }) => [name, _id === 'a' || _id === 'b'])).toEqual([
+      ['Dig', false],
+      ['Water', false],
+    ]);
+    const other = await ann.createBoard('Balcony');
+    expect(await ann.send('DUPLICATE_TASK', { taskId, projectId: other })).toMatchObject(done);
+    expect(await tasksOf(other)).toMatchObject([{ name: 'Plant', groupId: null }]);
+  });
+
+  test('become a category with their checklist as tasks', async () => {
+    const { projectId, groupId, taskId } = await board();
+    expect(await ann.send('CONVERT_TASK_TO_GROUP', { taskId })).toMatchObject(done);
+    const { groups } = await contents(projectId);
+    const made = list(groups).find(({ _id }) => _id !== groupId);
+    expect(made).toMatchObject({ name: 'Plant', parentId: groupId, style: 'STYLE_4' });
+    expect(
+      (await tasksOf(projectId)).map(({ name, status, groupId: id }) => [name, status, id === made?.['_id']]),
+    ).toEqual([
+      ['Dig', 'COMPLETED', true],
+      ['Water', 'NOT_STARTED', true],
+    ]);
+  });
+});
+
+test('a board is copied with everything pointing at the copies, and loaded before the sender hears of it', async () => {
+  const { projectId } = await board();
+  const destinationProjectId = await ann.createBoard('Copy');
+  const message = ann.message('IMPORT_PROJECT_INTO_PROJECT', { destinationProjectId, sourceProjectId: projectId });
+  await ann.sync(message);
+  expect((await ann.news()).map(({ type }) => type)).toEqual(['RELOAD_ENTITY', 'SYNC_RESULTS']);
+  const { groups, tasks } = (await ann.entity('projects', destinationProjectId)).body;
+  expect(tasks).toMatchObject([{ name: 'Plant', groupId: list(groups)[0]?.['_id'], assigned: [] }]);
+  // Somebody who sees the copy only can't take more out of the original.
+  const stolen = { destinationProjectId: await bob.createBoard('Mine'), sourceProjectId: projectId };
+  expect(await bob.send('IMPORT_PROJECT_INTO_PROJECT', stolen)).toMatchObject({ status: 403 });
+});
+
+test('a map is copied with its lines and categories, and without its comments', async () => {
+  const create = (attributes: Json): Promise<string> =>
+    ann.create('PAPER_ITEM', { text: '', importance: 1, ...attributes });
+  const [paperId, destinationPaperId] = [await createPaper('A'), await createPaper('B')];
+  const root = await create({ paperId, type: 'mainidea', text: 'Root' });
+  const node = await create({ paperId, type: 'node', parentId: root, text: 'Node', comments: [{ _id: 'c' }] });
+  await create({ paperId, type: 'relationship', sourceId: root, targetId: node });
+  await create({ paperId, type: 'category', categoryMembers: [node] });
+  expect(await ann.send('IMPORT_PAPER_INTO_PAPER', { destinationPaperId, sourcePaperId: paperId })).toMatchObject(done);
+  const items = list((await ann.entity('papers', destinationPaperId)).body['paperItems']);
+  const byType = Object.fromEntries(items.map((item) => [item['type'], item]));
+  const [newRoot, newNode] = [byType['mainidea']?.['_id'], byType['node']?.['_id']];
+  expect(byType).toMatchObject({
+    node: { parentId: newRoot, comments: [] },
+    relationship: { sourceId: newRoot, targetId: newNode },
+    category: { categoryMembers: [newNode] },
+  });
+});
+
+test('a map and its task board have the same members', async () => {
+  const paperId = await createPaper('Map');
+  const projectId = await ann.create('PROJECT', {
+    name: 'Map',
+    type: 'NORMAL',
+    visibility: 'PRIVATE',
+    parentBoardId: paperId,
+  });
+  const email = 'bob@example.org';
+  const members = [{ _id: randomUUID(), email, permissionGroup: 'DEFAULT' }];
+  expect(await ann.send('ADD_PAPER_MEMBERS', { paperId, members })).toMatchObject(done);
+  expect((await bob.entity('projects', projectId)).status).toBe(200);
+  const { patches } = new PatchBuilder().removeByObject('members', { userId: bob.userId });
+  expect(await ann.update('PAPER', paperId, ...patches)).toMatchObject(done);
+  expect((await bob.entity('projects', projectId)).status).toBe(403);
+  await ann.update('PAPER', paperId, set('name', 'New'), set('archived', true));
+  expect((await ann.entity('projects', projectId)).body['project']).toMatchObject({ name: 'New', archived: true });
+});
+
+test('an invitation gives no role that its sender could not give', async () => {
+  const projectId = await ann.createBoard('Garden');
+  const invite = (email: string, permissionGroup: string): object => ({ _id: randomUUID(), email, permissionGroup });
+  await ann.send('ADD_PROJECT_MEMBERS', { projectId, members: [invite('bob@example.org', 'DEFAULT') as never] });
+  await bob.send('ADD_PROJECT_MEMBERS', { projectId, members: [invite('cid@example.org', 'ADMIN') as never] });
+  const { project } = (await ann.entity('projects', projectId)).body;
+  expect(list((project as Json)['members']).map(({ permissionGroup }) => permissionGroup)).toEqual([
+    'ADMIN',
+    'DEFAULT',
+    'DEFAULT',
+  ]);
+});
+
+test('all notifications up to a time are dismissed at once', async () => {
+  const projectId = await ann.createBoard('Garden');
+  await ann.send('ADD_PROJECT_MEMBERS', { projectId, members: [{ _id: randomUUID(), email: 'bob@example.org' }] });
+  const { notifications } = await bob.init();
+  const timestamp = String(list(notifications)[0]?.['timestamp']);
+  expect(await bob.send('DISMISS_ALL_NOTIFICATIONS', { timestamp })).toMatchObject(done);
+  expect(await bob.init()).toMatchObject({ undismissedNotificationCount: 0, notifications: [{ dismissed: true }] });
+});
+
+test.for([
+  ['AI', { prompt: 'x', generationType: 'x', entityId: 'x', quantity: 1 }, 501],
+  ['MOVE_TASK', {}, 422],
+  ['ADD_CONTACTS', { emails: ['no address'] }, 422],
+  ['ADD_PROJECT_MEMBERS', { projectId: 5, members: 'all' }, 422],
+  ['CASCADE_STYLES', { paperItemId: randomUUID() }, 404],
+] as const)('%s with %j is answered with %i and never fails the request', async ([type, data, status]) => {
+  expect(await ann.send(type, data as never)).toMatchObject({ status });
+  expect(service.logged.join()).not.toContain(' at ');
+});
