@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { addDays, addMonths, startOfMonth, weekdayOf } from '../../shared/days';
@@ -11,7 +12,7 @@ export interface CalendarOptions {
   /** The first and the last day that can be picked. */
   min?: string | undefined;
   max?: string | undefined;
-  /** 1 for Monday to 7 for Sunday. */
+  /** 1 for Monday to 7 for Sunday; otherwise as is usual in the person's language. */
   weekStart?: number;
   /** Further classes of a day, such as "between". */
   dayClass?: (day: string) => string;
@@ -67,7 +68,7 @@ export class Calendar extends Emitter<{ pick: [day: string | undefined]; month: 
     const locale = i18n.locale.replace('_', '-');
     const name = (day: string, format: Intl.DateTimeFormatOptions): string =>
       new Intl.DateTimeFormat(locale, { ...format, timeZone: 'UTC' }).format(new Date(day));
-    const { weekStart = 1 } = this.#options;
+    const weekStart = this.#weekStart;
     const month = startOfMonth(this.#current);
     const first = addDays(month, -((weekdayOf(month) - weekStart + 7) % 7));
     const days = Array.from({ length: shownDays }, (_, index) => addDays(first, index));
@@ -119,6 +120,10 @@ export class Calendar extends Emitter<{ pick: [day: string | undefined]; month: 
     </button>`;
   }
 
+  get #weekStart(): number {
+    return this.#options.weekStart ?? (dayjs().startOf('week').day() || 7);
+  }
+
   #clamp(day: string): string {
     const { min, max } = this.#options;
     if (min !== undefined && day < min) return min;
@@ -134,7 +139,7 @@ export class Calendar extends Emitter<{ pick: [day: string | undefined]; month: 
   };
 
   readonly #onKey = (event: KeyboardEvent): void => {
-    const day = this.#clamp(keyTarget(event.key, this.#current, this.#options.weekStart ?? 1));
+    const day = this.#clamp(keyTarget(event.key, this.#current, this.#weekStart));
     if (day === this.#current) return;
     event.preventDefault();
     event.stopPropagation();

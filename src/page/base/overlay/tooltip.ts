@@ -64,7 +64,14 @@ export function listenForTooltips(): void {
   if (isListening) return;
   isListening = true;
   // In the capture phase: screens stop some of these events.
-  document.addEventListener('pointerover', (event) => event.pointerType !== 'touch' && follow(event.target), true);
+  document.addEventListener(
+    'pointerover',
+    ({ pointerType, buttons, target }) => {
+      // With a button held something is being dragged.
+      if (pointerType !== 'touch') follow(buttons ? null : target);
+    },
+    true,
+  );
   document.addEventListener('pointerdown', hideTooltip, true);
   document.addEventListener('keydown', hideTooltip, true);
   document.addEventListener('focusin', (event) => {

@@ -8,11 +8,11 @@ import { specimen, specimens } from './specimen';
 export function show(place: HTMLElement): () => void {
   const [from, to] = [addDays(today(), -3), addDays(today(), 4)];
   const range = new Calendar({ selected: to, dayClass: (day) => (day > from && day < to ? 'between' : '') });
-  const bounded = new Calendar({ min: addDays(today(), -2), max: addDays(today(), 9), weekStart: 7, canClear: true });
+  const bounded = new Calendar({ min: addDays(today(), -2), max: addDays(today(), 9), weekStart: 1, canClear: true });
   render(
     specimens(
       specimen('Calendar', 6, range.el, 'Days may have classes of their own, such as those between two dates.'),
-      specimen('With bounds, from Sunday', 6, bounded.el),
+      specimen('With bounds, from Monday', 6, bounded.el),
       specimen(
         'Slider',
         6,
