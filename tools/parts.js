@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { emojiPictures } from './emoji/pictures.js';
 
 export const root = join(import.meta.dirname, '..');
 
@@ -7,6 +8,7 @@ export const pageConfig = {
   root: join(root, 'src/page'),
   publicDir: join(root, 'public'),
   base: '/',
+  plugins: [emojiPictures()],
   build: {
     outDir: join(root, 'dist/page'),
     emptyOutDir: true,

@@ -12,6 +12,8 @@ export interface Conf extends DesktopConf {
   source: { name: string; version: string; deployed: string };
   platform: string;
   assetPath: string;
+  /** Where pictures of emoji lie: those packaged with the program, unless covers shared with other clients need another place. */
+  emojiPictures: string;
   sync: { usePubnub: boolean; usePolling: boolean; pollingFrequency: number; showSyncUI: boolean };
   isEdge: boolean;
   isSafari: boolean;
@@ -82,6 +84,7 @@ export const conf: Conf = {
   source: { name: 'web', version: '3.80.0', deployed: 'Tue, 21 Mar 2023 13:19:48 GMT' },
   platform: 'web',
   assetPath: '',
+  emojiPictures: '/assets/emoji',
   sync: { usePubnub: true, usePolling: true, pollingFrequency: 300_000, showSyncUI: false },
   isEdge: false,
   isSafari: false,

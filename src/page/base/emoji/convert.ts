@@ -1,0 +1,77 @@
+import { escapeHtml } from '../../../shared/html_text';
+import { colonsOf, emojiAddress, findEmoji, findEmojiByName, type FoundEmoji, withTone } from './catalogue';
+import { convertEmoticons } from './emoticons';
+
+/** Everything that may be an emoji, joined ones as a whole; not where the writer asks for the plain sign. */
+const candidates =
+  /(?:\p{RI}{2}|[#*\d]\uFE0F?\u20E3|\p{ExtPict}(?:\uFE0F|\p{EMod})?[\u{E0020}-\u{E007F}]*(?:\u200D\p{ExtPict}(?:\uFE0F|\p{EMod})?)*)(?!\uFE0E)/gu;
+
+/** Signs of common writing. */
+const neverEmoji = /^[\u00A9\u00AE\u2122]\uFE0F?$/;
+
+/** Between the emoji, the text is escaped. */
+function mapEmoji(text: string, show: (found: FoundEmoji, written: string) => string): string {
+  let html = '';
+  let from = 0;
+  for (const { 0: written, index } of text.matchAll(candidates)) {
+    const shown = showOne(written, show);
+    if (shown === undefined) continue;
+    html += escapeHtml(text.slice(from, index)) + shown;
+    from = index + written.length;
+  }
+  return html + escapeHtml(text.slice(from));
+}
+
+function showOne(written: string, show: (found: FoundEmoji, written: string) => string): string | undefined {
+  if (neverEmoji.test(written)) return undefined;
+  const found = findEmoji(written);
+  if (found) return show(found, written);
+  // Joined by a newer system than the pictures: its parts still tell what it means.
+  const parts = written.split('\u200D');
+  return parts.length > 1 ? parts.map((part) => showOne(part, show) ?? escapeHtml(part)).join('') : undefined;
+}
+
+function pictureOf({ emoji, tone, native }: FoundEmoji, showTitle: boolean, written: string): string {
+  const title = showTitle ? ` title="${colonsOf(emoji, tone)}"` : '';
+  return `<img class="emoji" draggable="false" alt="${written}" src="${escapeHtml(emojiAddress(native))}"${title}>`;
+}
+
+/** Plain text as HTML with pictures in the place of its emoji, and nothing else changed. */
+export const textWithPictures = (text: string, showTitle = false): string =>
+  mapEmoji(text, (found, written) => pictureOf(found, showTitle, written));
+
+/** Short names become the emoji that they name; what names none stays. */
+const readShortNames = (text: string): string =>
+  text.replace(/:([\w+-]+):(?::skin-tone-([2-6]):)?/g, (written, name: string, tone?: string) => {
+    const emoji = findEmojiByName(name);
+    return emoji ? withTone(emoji, tone ? Number(tone) - 1 : 0) : written;
+  });
+
+/** HTML with its emoji, short names and emoticons as pictures. */
+export const toImage = (html: string, showTitle = true): string =>
+  convertTexts(html, (text) => textWithPictures(readShortNames(convertEmoticons(text)), showTitle));
+
+/** HTML with its emoji and emoticons as short names, for places that show no pictures. */
+export const toShort = (html: string): string =>
+  convertTexts(html, (text) => mapEmoji(convertEmoticons(text), ({ emoji, tone }) => colonsOf(emoji, tone)));
+
+/** Only texts are converted: an emoji in an attribute stays what it is. */
+function convertTexts(html: string, convert: (text: string) => string): string {
+  // Nothing in a template loads or runs.
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  const walker = document.createTreeWalker(template.content, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) if (walker.currentNode instanceof Text) texts.push(walker.currentNode);
+  for (const text of texts) {
+    const converted = convert(text.data);
+    if (converted !== escapeHtml(text.data)) text.replaceWith(fragmentOf(converted));
+  }
+  return template.innerHTML;
+}
+
+function fragmentOf(html: string): DocumentFragment {
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  return template.content;
+}
