@@ -124,6 +124,11 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
     return entity;
   }
 
+  /** Whether what changes now follows from an edit of this client, not from what the service tells. */
+  get isWithinOwnEdit(): boolean {
+    return this.core.context.owner !== undefined;
+  }
+
   /** Offers an edit to the undo manager while the entity still holds its old values. */
   maybeUndoableEdit(
     editType: 'CREATE_ENTITY' | 'UPDATE_ENTITY',
@@ -221,7 +226,14 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
     context.withinResult(() => records.finish(ids));
     // The entities first: a message that has left the disk before its change stands there would be lost.
     outbound.removeMessages(ids, databases.written());
-    for (const [callback, result] of callbacks) callback?.(result);
+    for (const [callback, result] of callbacks) {
+      try {
+        callback?.(result);
+      } catch (error) {
+        // A screen that fails is no reason to load everything anew.
+        console.error('EM: a callback after an answer of the service failed', error);
+      }
+    }
   }
 
   /** Puts the stored messages without a result on top again, as they were before a restart. */

@@ -30,3 +30,9 @@ export function membersOnly({ assigned, followers }: People, memberIds: Iterable
   const isMember = ({ userId }: Assignment | Follower): boolean => members.has(userId);
   return [updatePatch('assigned', assigned.filter(isMember)), updatePatch('followers', followers.filter(isMember))];
 }
+
+/** Who sees a task that is on no board: its maker, and everybody who was given it or has given it to somebody. */
+export function peopleOfTask({ createdBy, assigned }: Readonly<Pick<TaskFields, 'createdBy' | 'assigned'>>): string[] {
+  const people = [createdBy, ...assigned.flatMap(({ userId, byUserId }) => [userId, byUserId])];
+  return [...new Set(people.flatMap((id) => id ?? []))];
+}

@@ -9,7 +9,9 @@ import type { AnyEntity, EntityStore } from '../../collection/entities';
  */
 export function changeLocally(entityManager: EntityStore, entity: AnyEntity, patches: readonly Patch[]): void {
   const record: Readonly<Record<string, unknown>> = { ...entity.attributes };
-  const isNew = Object.entries(patchedAttributes(record, patches)).some(([name, value]) => !isEqual(record[name], value));
+  const isNew = Object.entries(patchedAttributes(record, patches)).some(
+    ([name, value]) => !isEqual(record[name], value),
+  );
   if (isNew) entityManager.updateEntity({ entity, patches, sendToServer: false });
 }
 

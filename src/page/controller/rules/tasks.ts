@@ -1,13 +1,12 @@
-import { recalculatedTaskPermissions } from '../../../shared/derive/permissions';
-import { remindersAfterTaskChange } from '../../../shared/derive/date_reminder';
-import { membersOnly, peopleOfTask } from '../../../shared/derive/task_people';
 import { updatePatch } from '../../../shared/derive/change';
+import { recalculatedTaskPermissions } from '../../../shared/derive/permissions';
+import { membersOnly, peopleOfTask } from '../../../shared/derive/task_people';
 import type { EntityStore } from '../../collection/entities';
-import type { Dependency } from '../../model/dependency';
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
-import type { Session } from '../session';
-import { isLimitedToAssigned, removeUnassignedTasksAndGroupsWithNoAssignedTasks } from './assigned_tasks';
+import type { EntityManager } from '../../sync/entity_manager';
+import type { RuledRun } from './ruled_run';
+import { removeUnassignedTasksAndGroupsWithNoAssignedTasks } from './assigned_tasks';
 import { changeLocally } from './local_change';
 
 const boardOf = (task: Task, entityManager: EntityStore): Project | undefined =>
@@ -19,11 +18,11 @@ function keepMembersOnly(task: Task, entityManager: EntityStore): void {
   if (board) changeLocally(entityManager, task, membersOnly(task.attributes, board.getSortedMemberUserIds()));
 }
 
-export const onChangeTaskProjectId = (task: Task, { entityManager }: Session): void =>
+export const onChangeTaskProjectId = (task: Task, { entityManager }: RuledRun): void =>
   keepMembersOnly(task, entityManager);
 
 /** Somebody who was replaced counts as removed, and the other as added. */
-export function onChangeTaskAssigned(task: Task, { entityManager }: Session): void {
+export function onChangeTaskAssigned(task: Task, { entityManager }: RuledRun): void {
   const { user } = entityManager;
   if (!user) return;
   const [before, after] = [task.previous('assigned'), task.get('assigned')].map(
@@ -36,11 +35,10 @@ export function onChangeTaskAssigned(task: Task, { entityManager }: Session): vo
 
 function processUserTaskAssignmentRemoved(task: Task, entityManager: EntityManager): void {
   const { user } = entityManager;
-  if (!user) return;
   if (task.get('projectId')) {
     const board = boardOf(task, entityManager);
-    if (isLimitedToAssigned(board, user)) removeUnassignedTasksAndGroupsWithNoAssignedTasks(board, entityManager);
-  } else if (!peopleOfTask(task.attributes).includes(user.id)) entityManager.removeEntities('TASK', [task.id]);
+    if (board) removeUnassignedTasksAndGroupsWithNoAssignedTasks(board, entityManager);
+  } else if (user && !peopleOfTask(task.attributes).includes(user.id)) entityManager.removeEntities('TASK', [task.id]);
 }
 
 /** The rights on a task of a board are those on the board. */
