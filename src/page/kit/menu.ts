@@ -95,6 +95,8 @@ export function steerMenu(el: HTMLElement, close: () => void): () => void {
     const at = items.findIndex((item) => item === document.activeElement);
     const next = nextIndex(event.key, at, items.length) ?? findTyped(event, items, at, typed);
     if (event.key === 'Tab') close();
+    // Links don't take the space bar by themselves.
+    else if (event.key === ' ') items[at]?.click();
     else if (next === undefined) return;
     else focusItem(items, next);
     event.preventDefault();

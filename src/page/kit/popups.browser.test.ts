@@ -1,11 +1,17 @@
-import { html } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { afterEach, describe, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { Dialog, openDialog } from '../base/overlay/dialog';
 import { isInside } from '../base/overlay/layers';
 import '../css/index.css';
 import { openMenu } from './menu';
 import { closePopups, openPopover } from './popover';
 
+class Question extends Dialog {
+  protected override template(): TemplateResult {
+    return html`<div class="modal"><button @click=${() => this.close()}>Yes</button></div>`;
+  }
+}
 const aButton = (onClick: (button: HTMLElement) => void, parent: Element = document.body): HTMLElement => {
   const button = document.createElement('button');
   button.textContent = 'Open';
@@ -77,6 +83,23 @@ describe('a popover', () => {
     expect([heard, document.querySelectorAll('.popover, .dropdown-menu').length]).toEqual([[true], 1]);
     await userEvent.click(document.body, { position: { x: 1, y: 1 } });
     expect(document.querySelector('.popover')).toBeNull();
+  });
+
+  it('lies below a dialog that it opened, and stays when that one is used', async () => {
+    const question = new Question();
+    const button = aButton((anchor) =>
+      openPopover(html`<button @click=${() => void openDialog(question)}>Ask</button>`, { anchor }),
+    );
+    button.style.cssText = 'position: fixed; left: 50%; top: 48%';
+    button.click();
+    const popover = document.querySelector<HTMLElement>('.popover');
+    await expect.poll(() => popover?.dataset['side']).toBeDefined();
+    popover?.querySelector('button')?.click();
+    const { x, y } = popover?.getBoundingClientRect() ?? new DOMRect();
+    expect(question.el.contains(document.elementFromPoint(x + 20, y + 20))).toBe(true);
+    await page.getByRole('button', { name: 'Yes' }).click();
+    await expect.poll(() => question.isRemoved).toBe(true);
+    expect([popover?.isConnected, focused()]).toEqual([true, 'Ask']);
   });
 
   it('closes when its anchor leaves the page', async () => {
