@@ -8,15 +8,12 @@ import { startDayClock } from './base/date/day_clock';
 import { ErrorReporting, logFailuresTo, reportFailure } from './base/error_reporting/error_reporting';
 import { onHandlerError } from './base/halvoran/emitter';
 import { Events } from './base/halvoran/events';
-import { type GuardedApplication, guardUnload, UnloadGuard } from './base/page_life/unload_guard';
+import { guardUnload, UnloadGuard } from './base/page_life/unload_guard';
 import { watchVisibility } from './base/page_life/visibility';
+import type { Halvoran } from './controller/halvoran';
 import { ignoreStrayDrops } from './kit/drop_zone';
 
-interface Application extends GuardedApplication {
-  start(): unknown;
-}
-
-let application: Application | undefined;
+let application: Halvoran | undefined;
 
 const guard = new UnloadGuard({
   getApplication: () => application,
@@ -63,7 +60,8 @@ showSplash();
 
 try {
   // Loaded after the language is known: some modules translate their texts while they are loaded.
-  application = await createApplication();
+  const { Halvoran } = await import('./controller/halvoran');
+  application = new Halvoran();
   if (conf.env !== 'production') Object.assign(globalThis, { halvoran: application });
   await application.start();
 } catch (error) {
@@ -78,9 +76,4 @@ function showSplash(): void {
   const badge = document.querySelector<HTMLAnchorElement>('#brand-badge');
   const { url } = conf.services.home;
   if (badge && url) Object.assign(badge, { href: url, hidden: false });
-}
-
-async function createApplication(): Promise<Application> {
-  const { Halvoran } = await import('./controller/halvoran');
-  return new Halvoran();
 }

@@ -1,8 +1,8 @@
 /** What the guard asks of the running application. */
 export interface GuardedApplication {
-  readonly controller?: {
-    readonly entityManager?: { getDbUpdatesInProgress(completion: () => void): number } | undefined;
-  };
+  readonly controller?:
+    | { readonly entityManager?: { getDbUpdatesInProgress(completion: () => void): number } | undefined }
+    | undefined;
   /** Stops synchronisation, so that no new work starts. */
   shutdown(): void;
 }
