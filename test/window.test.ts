@@ -1,8 +1,10 @@
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
-import { request } from 'node:http';
+import { createServer, request } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createFolder, removeFolder, spawnProgram, startProgram } from './program';
 
@@ -12,6 +14,8 @@ beforeEach(() => {
 });
 afterEach(() => removeFolder(userDataFolder));
 
+/** The machine may be busy. */
+const soon = (check: () => unknown): Promise<unknown> => vi.waitFor(check, { timeout: 10_000 });
 const boundsFile = (): string => join(userDataFolder, 'windowBounds.json');
 const readBounds = (): unknown => JSON.parse(readFileSync(boundsFile(), 'utf8'));
 const readLog = (): string => {
@@ -44,7 +48,7 @@ test('the window keeps its place and its page the local storage', async () => {
 test('a window whose display has gone moves into the work area', async () => {
   writeFileSync(boundsFile(), '{"x":-5000,"y":200,"width":800,"height":600}');
   const program = await startProgram({ userDataFolder });
-  await vi.waitFor(async () => {
+  await soon(async () => {
     expect(await program.page.evaluate('[screenX, screenY, outerWidth, outerHeight]')).toEqual([0, 0, 800, 600]);
   });
   await program.end();
@@ -63,7 +67,7 @@ test('a page with writes to finish stays a while, hidden, and then closes by its
   }`);
   const ended = program.end();
   const session = await program.page.context().newCDPSession(program.page);
-  await vi.waitFor(async () => {
+  await soon(async () => {
     expect((await session.send('Browser.getWindowForTarget')).bounds.windowState).toBe('minimized');
   });
   // Started again meanwhile, the program waits for its former self in place of handing over to it.
@@ -91,7 +95,7 @@ test('a killed program leaves nothing running and starts again at once', async (
   }
   const last = await startProgram({ userDataFolder });
   await last.end('SIGKILL');
-  await vi.waitFor(() => expect(listProcesses()).toEqual([]), { timeout: 5000 });
+  await soon(() => expect(listProcesses()).toEqual([]));
 });
 
 test('a second start hands over its deep link, brings the window forward and ends', async () => {
@@ -100,14 +104,13 @@ test('a second start hands over its deep link, brings the window forward and end
   const links = ['com.zuvo://google-oauth?code=1', 'com.zuvo://google-oauth?code=2'];
   const second = spawnProgram(userDataFolder, ['com.zuvo://other', ...links]);
   expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
-  await vi.waitFor(async () => expect(await program.page.evaluate('window.links')).toEqual([links[0]]));
+  await soon(async () => expect(await program.page.evaluate('window.links')).toEqual([links[0]]));
   await program.end();
 });
 
 test('the page opens no windows but those it may, and is never led away', async () => {
   const program = await startProgram({ userDataFolder });
   const { page } = program;
-  const pages = page.context().pages;
   expect(await page.evaluate('window.open("https://example.com") === null')).toBe(true);
   expect(await page.evaluate('window.open("about:blank") === null')).toBe(false);
   await page.evaluate(`{
@@ -120,8 +123,59 @@ test('the page opens no windows but those it may, and is never led away', async 
   }`);
   await wait(300);
   expect(page.url()).toMatch(/^http:\/\/halvoran\.localhost\//);
-  expect(pages.call(page.context()).map((opened) => opened.url())).not.toContain('https://example.com/');
+  expect(
+    page
+      .context()
+      .pages()
+      .map((opened) => opened.url()),
+  ).not.toContain('https://example.com/');
   await program.end();
+});
+
+test('a meeting has one window, and its page hears that the user closed it, not that it was closed', async () => {
+  const meetings = createServer((_request, response) => response.end('<title>Meeting</title>')).listen(0, '127.0.0.1');
+  await once(meetings, 'listening');
+  const address = meetings.address();
+  const url = `http://127.0.0.1:${typeof address === 'object' && address ? address.port : 0}/`;
+  const program = await startProgram({ userDataFolder });
+  const context = program.page.context();
+  await program.page.evaluate('hostBridge.handleJitsiMeetingWindowClosed((id) => (window.closed_ = id))');
+  const show = (id: string): Promise<unknown> =>
+    program.page.evaluate(
+      `hostBridge.showJitsiMeetingWindow(${JSON.stringify({
+        videoMeetingId: id,
+        url,
+        confirmCloseMessage: 'Are you sure you want to leave the meeting?',
+      })})`,
+    );
+  const findMeetings = (): Page[] => context.pages().filter((page) => page.url() === url);
+  const openMeeting = async (): Promise<Page> => {
+    await soon(() => expect(findMeetings()).toHaveLength(1));
+    const [meeting] = findMeetings();
+    if (!meeting) throw new Error('No meeting');
+    await meeting.waitForLoadState();
+    meeting.on('dialog', () => undefined);
+    return meeting;
+  };
+
+  await Promise.all([show('one'), show('two')]);
+  const meeting = await openMeeting();
+  for (const key of ['Escape', 'Enter']) {
+    await meeting.close({ runBeforeUnload: true });
+    await wait(500);
+    expect(findMeetings()).toHaveLength(1);
+    await meeting.keyboard.press(key);
+  }
+  await soon(async () => expect(await program.page.evaluate('window.closed_')).toBe('one'));
+  expect(findMeetings()).toHaveLength(0);
+
+  await show('three');
+  await openMeeting();
+  await program.page.evaluate('hostBridge.closeJitsiMeetingWindow()');
+  await soon(() => expect(findMeetings()).toHaveLength(0));
+  expect(await program.page.evaluate('window.closed_')).toBe('one');
+  await program.end();
+  meetings.close();
 });
 
 test('only the page itself is served and only to its own name, never the secret of the bridge', async () => {

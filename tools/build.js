@@ -2,13 +2,31 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { parts, root } from './parts.js';
 
+const keptAssetsMs = 3 * 24 * 60 * 60 * 1000;
+
 export async function build() {
-  const stale = Object.keys(parts).filter((name) => readStamp(name) !== createStamp(name));
+  if (findStale().length === 0) return;
+  const release = await lock();
+  try {
+    await buildParts(findStale());
+  } finally {
+    release();
+  }
+}
+
+function findStale() {
+  return Object.keys(parts).filter((name) => readText(stampFile(name)) !== createStamp(name));
+}
+
+/** @param {string[]} stale */
+async function buildParts(stale) {
   if (stale.length === 0) return;
   const vite = await import('vite');
   const started = performance.now();
+  removeOldAssets();
   await Promise.all(
     stale.map(async (name) => {
       const part = parts[name];
@@ -17,11 +35,42 @@ export async function build() {
       const stamp = createStamp(name);
       rmSync(stampFile(name), { force: true });
       await vite.build({ configFile: false, logLevel: 'warn', ...part.config });
-      mkdirSync(join(root, 'dist'), { recursive: true });
       writeFileSync(stampFile(name), stamp);
     }),
   );
   console.log(`Built ${stale.join(', ')} in ${((performance.now() - started) / 1000).toFixed(1)} s`);
+}
+
+/** Two starts at once must not write the same files. */
+async function lock() {
+  const file = join(root, 'dist/building.pid');
+  mkdirSync(join(root, 'dist'), { recursive: true });
+  for (;;) {
+    try {
+      writeFileSync(file, String(process.pid), { flag: 'wx' });
+      return () => rmSync(file, { force: true });
+    } catch {
+      if (!isRunning(Number(readText(file)))) rmSync(file, { force: true });
+      await wait(50);
+    }
+  }
+}
+
+/** @param {number} pid */
+function isRunning(pid) {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+/** The open window of a former build may still ask for its files: they stay for some days. */
+function removeOldAssets() {
+  const folder = join(root, 'dist/page/assets');
+  for (const file of listFiles(folder)) {
+    if (Date.now() - statSync(file).mtimeMs > keptAssetsMs) rmSync(file);
+  }
 }
 
 /** @param {string} name */
@@ -29,9 +78,8 @@ function stampFile(name) {
   return join(root, 'dist', `${name}.stamp`);
 }
 
-/** @param {string} name */
-function readStamp(name) {
-  const file = stampFile(name);
+/** @param {string} file */
+function readText(file) {
   return existsSync(file) ? readFileSync(file, 'utf8') : undefined;
 }
 

@@ -11,7 +11,7 @@ export const pageConfig = {
   plugins: [emojiPictures()],
   build: {
     outDir: join(root, 'dist/page'),
-    emptyOutDir: true,
+    emptyOutDir: false,
     target: 'chrome133',
     modulePreload: { polyfill: false },
     // A strict content policy lets no `data:` style sheets and scripts pass.
