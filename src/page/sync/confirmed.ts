@@ -13,6 +13,8 @@ export interface OwnChange {
   /** The whole entity, when the message creates it. */
   readonly created?: Attributes;
   readonly patches: readonly Patch[];
+  /** Made only here, by a rule: the message says nothing of it. */
+  readonly isFollowUp?: boolean;
 }
 
 export interface KeptRecord {
@@ -65,6 +67,13 @@ function isThereAlready(record: Attributes, changed: Attributes, { op, path, val
     id === undefined ? isEqual(element, value) : isRecord(element) && element['_id'] === id;
   return Array.isArray(list) && list.some(isSame);
 }
+
+/**
+ * A rule has taken the entity away because the person no longer sees it. The service need not say so: once it has accepted the edit
+ * behind it, the entity stays away.
+ */
+export const isHiding = ({ isFollowUp, patches }: OwnChange): boolean =>
+  isFollowUp === true && patches.some(({ path, value }) => path === '/deleted' && value === true);
 
 /** How a version told by the service stands to the confirmed record. */
 export type Standing = 'next' | 'unnumbered' | 'older' | 'ahead';

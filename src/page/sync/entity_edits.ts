@@ -209,7 +209,7 @@ export class EntityEdits {
   #follow(owner: Owner, followUp: FollowUp, options: { isSilent?: boolean | undefined; model?: EntityModel }): void {
     const { records, outbound } = this.core;
     const { type, id, ...change } = followUp;
-    records.addOwn(type, id, { messageId: owner._id, ...change }, options);
+    records.addOwn(type, id, { messageId: owner._id, ...change, isFollowUp: true }, options);
     (owner.followUps ??= []).push(followUp);
     outbound.storeAgain(owner._id);
   }

@@ -1,5 +1,4 @@
-import { type EntityKind, Types } from '../../shared/protocol/kinds';
-import { forwardedChanges, isForwarded } from '../../shared/derive/forwarded_changes';
+import type { EntityKind } from '../../shared/protocol/kinds';
 import type {
   ClientMessageRecord,
   ClientMessageType,
@@ -8,7 +7,6 @@ import type {
 } from '../../shared/protocol/message';
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
-import { settle } from '../base/halvoran/settle';
 import type {
   AddEntityOptions,
   AnyEntity,
@@ -25,35 +23,19 @@ import { ProjectBoardItem } from '../model/project_board_item';
 import type { Task } from '../model/task';
 import type { User } from '../model/user';
 import { CascadeRemoval } from './cascade_removal';
-import type { OwnChange } from './confirmed';
 import { checkPatches, EntityEdits } from './entity_edits';
-import { HeldEntities, markLoaded } from './held_entities';
 import { Message } from './message';
-import type { OutboundMessageManager } from './outbound_message_manager';
-import { type AnsweredUpTo, type EntityAnswerResult, EntityRetrieval } from './retrieval';
+import { OwnMessages } from './own_messages';
+import { type EntityManagerOptions, ServedEntities } from './served_entities';
 import { type Outcome, ServerChanges } from './server_changes';
-import type { RequestHandle, SyncService } from './service_types';
+import type { SyncService } from './service_types';
 import { DocStore } from './storage/doc_store';
-import type { LocalStorage } from './storage/local_storage';
-import type { LocalStore } from './storage/local_store';
 import { UndoManager } from './undo_manager';
-
-export interface RetrieveEntityOptions<K extends EntityKind> {
-  type: K;
-  id: string;
-  success: (entity: ModelOf<K>) => void;
-  error?: (result: EntityAnswerResult) => void;
-  /** Asks the service although the entity is held. */
-  force?: boolean;
-  skipDefaultErrorHandling?: boolean;
-  persistToDbCallback?: () => void;
-}
 
 const undoableKinds: readonly EntityKind[] = ['PAPER_ITEM', 'PAPER', 'PROJECT_BOARD_ITEM'];
 
 /** Owns every entity in memory, and is the one place through which entities are created and changed. */
-export class EntityManager<S extends SyncService = SyncService> extends HeldEntities implements EntityStore {
-  static readonly Types = Types;
+export class EntityManager<S extends SyncService = SyncService> extends ServedEntities<S> implements EntityStore {
   static readonly BatchItemTypes = { ADD: 'ADD', UPDATE: 'UPDATE' } as const;
 
   user: User | undefined;
@@ -62,26 +44,16 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
   currentProjectBoardId: string | undefined;
   /** Notebooks of the note service, kept by the task screens. */
   evernote: unknown;
-  readonly #service: S;
-  readonly #storage: LocalStorage;
   readonly #edits: EntityEdits;
-  readonly #retrieval: EntityRetrieval;
+  readonly #ownMessages: OwnMessages;
   readonly #serverChanges: ServerChanges;
   readonly #cascades = new CascadeRemoval(this);
-  readonly #startedExportJobIds = new Set<string>();
 
-  constructor(options: {
-    service: S;
-    storage: LocalStorage;
-    outboundMessageManager: OutboundMessageManager;
-    storeOf?: (kind: EntityKind) => LocalStore;
-  }) {
-    super(options.outboundMessageManager, options.storeOf);
-    this.#service = options.service;
-    this.#storage = options.storage;
-    const clientId = (): string => this.#service.getClientId();
+  constructor(options: EntityManagerOptions<S>) {
+    super(options);
+    const clientId = (): string => this.service.getClientId();
     this.#edits = new EntityEdits(this.core, clientId);
-    this.#retrieval = new EntityRetrieval(this.core, this.loading, () => this.#service.api);
+    this.#ownMessages = new OwnMessages(this.core, this);
     this.#serverChanges = new ServerChanges(this.core, {
       clientId,
       hasKind: (kind) => this.hasCollection(kind),
@@ -141,8 +113,8 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
   /** What the message changes on the items of a map is shown at once, and belongs to the message. */
   queueCustomMessage<T extends ClientMessageType>({ messageType, data, processedCallback }: CustomMessage<T>): void {
     this.#edits.requireSender();
-    const message = Message.BuildBaseMessage(this.#service.getClientId(), messageType, data) as ClientMessageRecord;
-    this.#edits.queue(message, processedCallback, () => this.#showForwarded(message, false));
+    const message = Message.BuildBaseMessage(this.service.getClientId(), messageType, data) as ClientMessageRecord;
+    this.#edits.queue(message, processedCallback, () => this.#ownMessages.showForwarded(message, false));
   }
 
   /** Shows an entity that is neither stored nor sent until `keepDraft` makes an ordinary one of it. */
@@ -223,7 +195,8 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
     if (!known.length) return;
     const ids = known.map(({ messageId }) => messageId);
     const callbacks = known.map((result) => [outbound.getMessageProcessedCallback(result.messageId), result] as const);
-    context.withinResult(() => records.finish(ids));
+    const accepted = new Set(known.filter(({ status }) => status < 300).map(({ messageId }) => messageId));
+    for (const { kind, id } of context.withinResult(() => records.finish(ids, accepted))) databases.write(kind, [id]);
     // The entities first: a message that has left the disk before its change stands there would be lost.
     outbound.removeMessages(ids, databases.written());
     for (const [callback, result] of callbacks) {
@@ -238,24 +211,8 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
 
   /** Puts the stored messages without a result on top again, as they were before a restart. */
   showQueuedMessages(): void {
-    const { outbound, records } = this.core;
-    if (!outbound.user) return;
-    const messages = outbound.getUnansweredMessagesForUser(outbound.user.id);
-    settle(() => {
-      for (const message of messages) {
-        if (records.knowsMessage(message._id)) continue;
-        const { _id: messageId } = message;
-        if (message.type === 'CREATE_ENTITY') {
-          const { type, attributes } = message.data;
-          this.#showOwn(type, String(attributes['_id']), { messageId, created: attributes, patches: [] });
-        } else if (message.type === 'UPDATE_ENTITY') {
-          this.#showOwn(message.data.type, message.data.id, { messageId, patches: message.data.patches });
-        }
-        this.#showForwarded(message, true);
-        for (const { type, id, ...change } of message.followUps ?? [])
-          this.#showOwn(type, id, { messageId, ...change });
-      }
-    });
+    const { outbound } = this.core;
+    if (outbound.user) this.#ownMessages.showAll(outbound.getUnansweredMessagesForUser(outbound.user.id));
   }
 
   /**
@@ -273,47 +230,7 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
     }
   }
 
-  // Retrieval and removal
-
-  /** Answers nothing when the entity was held, and else a handle that ends the request. */
-  retrieveEntity<K extends EntityKind>(options: RetrieveEntityOptions<K>): RequestHandle | null {
-    const { type, id, success, error, force = false, ...others } = options;
-    if (!type) throw new Error('type is required');
-    if (!id) throw new Error('id is required');
-    if (!success) throw new Error('success is required');
-    const held = force ? undefined : this.find(type, id);
-    if (held && !isDirty(held)) {
-      success(held);
-      return null;
-    }
-    return this.#retrieval.fetch({
-      ...others,
-      type,
-      id,
-      error,
-      success: () => {
-        const entity = this.find(type, id);
-        if (!entity) {
-          // Deleted here, and the service does not know yet.
-          error?.({ status: 404 });
-          return;
-        }
-        success(entity);
-      },
-    });
-  }
-
-  /** Takes the service's present state in place of what is held. Answers false when the service could not be asked. */
-  async reloadEntity(type: EntityKind, id: string): Promise<boolean> {
-    const hasAnswered = await this.#retrieval.reload(type, id);
-    if (hasAnswered) markLoaded(this.find(type, id));
-    return hasAnswered;
-  }
-
-  /** Says which own messages an answer of the service contains; the controller reads their results. */
-  set answeredUpTo(answeredUpTo: AnsweredUpTo) {
-    this.#retrieval.answeredUpTo = answeredUpTo;
-  }
+  // Removal
 
   /** Takes entities away on this client. If that follows from an own edit, they come back should it be refused. */
   removeEntities(kind: EntityKind, ids: readonly string[], callback?: () => void): void {
@@ -344,40 +261,6 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
     this.#cascades.removeTaskRelatedEntities(tasks, done);
   }
 
-  // Export jobs and service clients
-
-  markExportJobAsStartedLocally(exportJobId: string): void {
-    this.#startedExportJobIds.add(exportJobId);
-  }
-
-  wasExportJobStartedLocally(exportJobId: string): boolean {
-    return this.#startedExportJobIds.has(exportJobId);
-  }
-
-  getAPI(): S['api'] {
-    return this.#service.api;
-  }
-
-  getGoogle(): S['google'] {
-    return this.#service.google;
-  }
-
-  getAuth(): S['auth'] {
-    return this.#service.auth;
-  }
-
-  getEvernote(): S['evernote'] {
-    return this.#service.evernote;
-  }
-
-  getStorage(): LocalStorage {
-    return this.#storage;
-  }
-
-  getOutboundMessageManager(): OutboundMessageManager {
-    return this.core.outbound;
-  }
-
   /** The elements inside a deleted one go with it, level by level. */
   handleDeleteProjectBoardItem(item: ProjectBoardItem): void {
     const patches = new PatchBuilder().update('deleted', true).getPatches();
@@ -393,28 +276,6 @@ export class EntityManager<S extends SyncService = SyncService> extends HeldEnti
     const { avatarUrl, avatarPalette } = user.attributes;
     return { _id: user.id, fullname: user.getDisplayName(), avatarUrl, avatarPalette };
   }
-
-  #showOwn(kind: EntityKind, id: string, { created, ...change }: OwnChange): void {
-    if (!this.hasCollection(kind)) return;
-    const whole = created && { ...this.attributesToModel({ entityType: kind, attributes: created }).attributes };
-    this.core.records.addOwn(
-      kind,
-      id,
-      { ...change, ...(whole && { created: whole }) },
-      { isSilent: true, origin: 'load' },
-    );
-  }
-
-  #showForwarded(message: ClientMessageRecord, isStored: boolean): void {
-    if (!isForwarded(message) || !this.hasCollection('PAPER_ITEM')) return;
-    const items = this.getCollection('PAPER_ITEM');
-    const source = { ...items.source, get: (id: string) => items.get(id)?.attributes };
-    // A layout draws the places that it has worked out by itself.
-    const isSilent = isStored || message.type === 'SYNC_POSITIONS' || message.type === 'UPDATE_LAYOUT';
-    for (const { type, id, patches } of forwardedChanges(message, source)) {
-      this.core.records.addOwn(type, id, { messageId: message._id, patches }, { isSilent });
-    }
-  }
 }
 
 function kindOf(entity: AnyEntity): EntityKind {
@@ -422,5 +283,3 @@ function kindOf(entity: AnyEntity): EntityKind {
   if (!kind) throw new Error(`The entity ${entity.id} has no type`);
   return kind;
 }
-
-const isDirty = ({ attributes }: AnyEntity): boolean => 'dirty' in attributes && attributes.dirty === true;

@@ -3,7 +3,7 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import type { Origin } from '../base/halvoran/collection';
 import { settle } from '../base/halvoran/settle';
-import { changedOnTop, type KeptRecord, type OwnChange, shownRecord } from './confirmed';
+import { changedOnTop, isHiding, type KeptRecord, type OwnChange, shownRecord } from './confirmed';
 
 /** What the records need of a model, whatever its kind. */
 export interface EntityModel {
@@ -32,6 +32,11 @@ interface Kept extends KeptRecord {
   model: EntityModel | undefined;
 }
 
+interface EntityKey {
+  kind: EntityKind;
+  id: string;
+}
+
 interface ShowOptions {
   isSilent?: boolean | undefined;
   origin?: Origin | undefined;
@@ -41,6 +46,9 @@ interface TakeOptions extends ShowOptions {
   /** Own messages that the record contains already: they no longer belong on top of it. */
   answered?: ReadonlySet<string> | undefined;
 }
+
+/** The attributes that name the board on which something stands. */
+const homes = ['projectId', 'paperId', 'projectBoardId'];
 
 const attributesOf = (model: EntityModel): Attributes => model.attributes as Attributes;
 const isDeleted = (record: Attributes | undefined): boolean => record?.['deleted'] === true;
@@ -109,6 +117,8 @@ export class EntityRecords {
     const changed = patchedAttributes(record, patches);
     if (options.version !== undefined) changed['version'] = options.version;
     const kept = this.#kept.get(keyOf(kind, id));
+    // Moved to where the person may see it: what took it away here counts no more.
+    if (kept && homes.some((home) => home in changed)) kept.own = kept.own.filter((change) => !isHiding(change));
     const model = this.#held(kind, id);
     if (!kept && model && !('deleted' in changed)) {
       model.set(changed, { isSilent: options.isSilent === true });
@@ -193,23 +203,32 @@ export class EntityRecords {
     this.#kinds.get(kind)?.collection.remove(models);
   }
 
-  /** The service has answered these messages: what they changed is in the confirmed records by now, or was refused. */
-  finish(messageIds: readonly string[]): void {
+  /**
+   * The service has answered these messages: what they changed is in the confirmed records by now, or was refused. Answers the
+   * entities that stay away because of an accepted one.
+   */
+  finish(messageIds: readonly string[], accepted: ReadonlySet<string> = new Set()): EntityKey[] {
+    const hidden: EntityKey[] = [];
     const done = new Set(messageIds);
     const touched = new Set(messageIds.flatMap((id) => [...(this.#byMessage.get(id) ?? [])]));
     for (const id of messageIds) this.#byMessage.delete(id);
-    if (!touched.size) return;
+    if (!touched.size) return hidden;
     settle(() => {
       for (const kept of touched) {
+        if (kept.confirmed && kept.own.some((change) => accepted.has(change.messageId) && isHiding(change))) {
+          kept.confirmed = { ...kept.confirmed, deleted: true };
+          hidden.push({ kind: kept.kind, id: kept.id });
+        }
         kept.own = kept.own.filter(({ messageId }) => !done.has(messageId));
         this.#show(kept, { origin: 'live' });
         this.#release(kept);
       }
     });
+    return hidden;
   }
 
   /** Takes what was put on top under this id into the confirmed records. Answers the entities concerned. */
-  fold(messageId: string): { kind: EntityKind; id: string }[] {
+  fold(messageId: string): EntityKey[] {
     const touched = [...(this.#byMessage.get(messageId) ?? [])];
     for (const kept of touched) {
       const own = kept.own.filter((change) => change.messageId === messageId);
