@@ -1,5 +1,5 @@
 // The packaged pictures of emoji, served and built as /assets/emoji/svg/NAME.svg.
-import { cpSync, createReadStream, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { copyFileSync, createReadStream, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 const folder = join(import.meta.dirname, '../../node_modules/@twemoji/svg');
@@ -51,7 +51,12 @@ export function emojiPictures() {
     writeBundle({ dir = '' }) {
       const target = join(dir, address);
       mkdirSync(target, { recursive: true });
-      for (const name of findUsedPictures()) cpSync(join(folder, `${name}.svg`), join(target, `${name}.svg`));
+      const present = new Set(readdirSync(target));
+      for (const name of findUsedPictures()) {
+        const file = `${name}.svg`;
+        // Thousands of small files: those of a former build stay.
+        if (!present.has(file)) copyFileSync(join(folder, file), join(target, file));
+      }
     },
   };
 }
