@@ -24,6 +24,8 @@ function findStale() {
 /** @param {string[]} stale */
 async function buildParts(stale) {
   if (stale.length === 0) return;
+  // Tests start the program too, and their "test" would bring the slower libraries for developers into the page.
+  process.env['NODE_ENV'] = 'production';
   const vite = await import('vite');
   const started = performance.now();
   removeOldAssets();
