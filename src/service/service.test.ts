@@ -255,6 +255,20 @@ describe('what follows from a change', () => {
     await ann.update('PROJECT', projectId, set('deleted', false));
     expect(ids((await ann.init())['tasks'])).toEqual([taskId]);
   });
+
+  test('a deleted map takes along the tasks of its branches, but a branch keeps those of a deleted board', async () => {
+    const paperId = await ann.create('PAPER', { name: 'Map', members: [] });
+    const linkedId = await ann.create('PROJECT', { name: 'Map', members: [], parentBoardId: paperId });
+    const boardId = await ann.createBoard('Garden');
+    const assigned = [{ userId: ann.userId, byUserId: ann.userId }];
+    const ofMap = await ann.createTask({ name: 'Dig', projectId: linkedId, assigned });
+    const ofBoard = await ann.createTask({ name: 'Sow', projectId: boardId, assigned });
+    const linkedEntities = [ofMap, ofBoard].map((entityId) => ({ entityId, entityType: 'TASK' }));
+    await ann.create('PAPER_ITEM', { paperId, type: 'node', linkedEntities });
+    await ann.update('PROJECT', boardId, set('deleted', true));
+    await ann.update('PAPER', paperId, set('deleted', true));
+    expect((await ann.init())['tasks']).toMatchObject([{ _id: ofBoard, projectId: null }]);
+  });
 });
 
 describe('chats', () => {

@@ -12,7 +12,10 @@ const archiveSort = ({ status, archivedAt, createdAt }: Entity<'TASK'>): string 
   status === 'ARCHIVED' ? (archivedAt ?? createdAt) : '';
 
 /** Everybody whose task without a board this is. */
-const peopleOfTask = ({ createdBy, assigned }: Entity<'TASK'>): Value[] => [createdBy, ...userIds(assigned)];
+const peopleOfTask = ({ createdBy, assigned }: Entity<'TASK'>): Value[] => [
+  createdBy,
+  ...assigned.flatMap(({ userId, byUserId }) => [userId, byUserId]),
+];
 
 const isRunning = ({ status }: { status: string }): boolean => status !== 'COMPLETED' && status !== 'CANCELLED';
 
@@ -95,6 +98,7 @@ const lists = {
   NOTIFICATION: {
     user: ({ userId, timestamp }) => [[userId, timestamp]],
     undismissed: ({ userId, timestamp, dismissed }) => (dismissed ? [] : [[userId, timestamp]]),
+    dismissed: ({ userId, timestamp, dismissed }) => (dismissed ? [[userId, timestamp]] : []),
   },
   TASK_FEED_ITEM: {
     /** Their ids grow with time. */

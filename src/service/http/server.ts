@@ -3,6 +3,7 @@ import { type RouteName, servicePrefixes } from '../../shared/protocol/routes';
 import type { Core, Session } from '../core/core';
 import { Refusal } from '../core/refusal';
 import type { Delivery } from '../core/work';
+import { readHandlers } from '../reads/handlers';
 import { Accounts } from './accounts';
 import { accountPages, forgottenPasswordPage } from './account_pages';
 import { send, sendAnswer, sendError } from './answers';
@@ -73,6 +74,7 @@ export function createService({ core, settings, log, writeClientLog, more = {} }
   const handlers: Handlers = {
     ...syncHandlers(accounts, streams, writeClientLog),
     ...authHandlers(accounts, streams),
+    ...readHandlers,
     ...more.handlers,
   };
   const servePage = accountPages(core, accounts);

@@ -71,8 +71,10 @@ function afterBoardDeletion(work: Work, { kind, after }: Step<BoardKind>): void 
     );
   }
   if (kind !== 'PROJECT') return;
-  // Branches may show tasks of any board: those tasks stay, without a board.
-  const linked = work.linked('TASK.projectId', id).filter((task) => work.linked('PAPER_ITEM.linked', task._id).length);
+  // Branches may show tasks of any board: those tasks stay, without a board. The branches of a deleted map show nothing.
+  const isShown = ({ _id }: Entity<'TASK'>): boolean =>
+    work.linked('PAPER_ITEM.linked', _id).some(({ paperId }) => work.find('PAPER', paperId));
+  const linked = work.linked('TASK.projectId', id).filter(isShown);
   const patches = [updatePatch('projectId', null), updatePatch('groupId', null)];
   work.apply(linked.map((task) => ({ type: 'TASK', id: task._id, patches })));
 }

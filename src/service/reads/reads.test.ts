@@ -1,0 +1,173 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { type Json, set, startTestService, type TestClient, type TestService } from '../test_service';
+
+let service: TestService;
+let ann: TestClient;
+let bob: TestClient;
+
+beforeEach(async () => {
+  service = await startTestService();
+  ann = await service.signUp('ann');
+  bob = await service.signUp('bob');
+});
+afterEach(() => service.close());
+
+const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);
+const names = (value: unknown): unknown[] => list(value).map(({ name }) => name);
+
+async function get(reader: TestClient, path: string): Promise<Json> {
+  const { status, body } = await reader.get(`/api/v2/${path}`);
+  if (status !== 200) throw new Error(`${path}: ${status}`);
+  return body;
+}
+
+async function share(projectId: string): Promise<void> {
+  const members = [{ _id: randomUUID(), email: 'bob@example.org', permissionGroup: 'DEFAULT' }];
+  await ann.send('ADD_PROJECT_MEMBERS', { projectId, members });
+}
+
+describe('lists of tasks', () => {
+  test('hold what their options ask for, as far as the reader sees it', async () => {
+    const [shared, own] = [await ann.createBoard('Shared'), await ann.createBoard('Own')];
+    await share(shared);
+    const assigned = [{ userId: bob.userId, byUserId: ann.userId }];
+    const dueAt = { date: '2026-05-04T00:00:00.000Z', hasTime: false };
+    await ann.createTask({ name: 'given', projectId: shared, assigned, dueAt });
+    await ann.createTask({ name: 'free', projectId: shared, zones: { [ann.userId]: { zone: 'NOW' } } });
+    await ann.createTask({ name: 'done', projectId: shared, status: 'COMPLETED' });
+    await ann.createTask({ name: 'secret', projectId: own });
+    await ann.createTask({ name: 'loose' });
+    const cases: [TestClient, string, string[]][] = [
+      [ann, 'tasks?includeTasksWithoutProjects=true', ['given', 'free', 'done', 'secret', 'loose']],
+      [ann, 'tasks?completedTasks=NONE', ['given', 'free', 'secret']],
+      [bob, 'tasks?includeTasksWithoutProjects=true', ['given', 'free', 'done']],
+      [bob, `tasks?projectId=${own}`, []],
+      [ann, `tasks?projectId=${own}`, ['secret']],
+      [ann, `tasks?assignedUserId=${bob.userId}`, ['given']],
+      [ann, 'tasks?assignedAnybody=true', ['given']],
+      [bob, 'tasks?assignedNobody=true&completedTasks=NONE', ['free']],
+      [bob, `tasks/zoned?userId=${ann.userId}`, ['free']],
+      [ann, `tasks/scheduled?userId=${bob.userId}&taskAttribute=dueAt`, ['given']],
+      [ann, `tasks/scheduled?userId=${bob.userId}&taskAttribute=startAt`, []],
+    ];
+    for (const [reader, path, wanted] of cases) {
+      expect([path, new Set(names((await get(reader, path))['tasks']))]).toEqual([path, new Set(wanted)]);
+    }
+    const people = await bob.post('/api/v2/tasks/people', { userIds: [ann.userId] });
+    expect(names(people.body['tasks'])).toEqual(['given']);
+    expect((await get(bob, `projects/${shared}/stats`))['stats']).toMatchObject({
+      COMPLETED: 1,
+      ASSIGNED: { [bob.userId]: 1 },
+    });
+  });
+
+  test('from the archive come in pages that tear no instant apart', async () => {
+    const projectId = await ann.createBoard('Old');
+    const archived = async (name: string, archivedAt: string): Promise<string> =>
+      ann.createTask({ name, projectId, status: 'ARCHIVED', archivedAt });
+    await archived('c', '2026-01-03T00:00:00.000Z');
+    await archived('a1', '2026-01-01T00:00:00.000Z');
+    await archived('b1', '2026-01-02T00:00:00.000Z');
+    await archived('b2', '2026-01-02T00:00:00.000Z');
+    const first = await get(ann, `tasks/archived?projectId=${projectId}&limit=2&lt=`);
+    expect([names(first['tasks']), first['more']]).toEqual([['c', 'b1', 'b2'], true]);
+    const last = await get(
+      ann,
+      `tasks/archived?projectId=${projectId}&limit=2&lt=${String(list(first['tasks']).at(-1)?.['archivedAt'])}`,
+    );
+    expect([names(last['tasks']), last['more']]).toEqual([['a1'], false]);
+  });
+
+  test('a search finds all words, best hits first, fifty to the page', async () => {
+    const projectId = await ann.createBoard('Garden');
+    await ann.createTask({ name: 'Buy seeds', notes: 'and red paint', projectId });
+    await ann.createTask({ name: 'Red paint for the fence', projectId });
+    await ann.createTask({ name: 'Paint', projectId });
+    const found = await get(ann, `tasks/search?query=red%20PAINT&start=1&includeTasksWithoutProjects=true`);
+    expect([names(found['tasks']), found['more']]).toEqual([['Red paint for the fence', 'Buy seeds'], false]);
+    expect(names((await get(bob, 'tasks/search?query=paint&start=1'))['tasks'])).toEqual([]);
+    for (let index = 0; index < 52; index++) {
+      await ann.sync(
+        ann.message('CREATE_ENTITY', {
+          type: 'TASK',
+          attributes: {
+            _id: randomUUID(),
+            name: `Weed ${index}`,
+            status: 'NOT_STARTED',
+            percentComplete: 0,
+            projectId,
+          },
+          version: 1,
+        }),
+      );
+    }
+    const pages = [
+      await get(ann, 'tasks/search?query=weed&start=1'),
+      await get(ann, 'tasks/search?query=weed&start=51'),
+    ];
+    expect(pages.map(({ tasks, more }) => [list(tasks).length, more])).toEqual([
+      [50, true],
+      [2, false],
+    ]);
+  });
+});
+
+test('chat history is read back from any point, and forward from a hit', async () => {
+  const member = { userId: ann.userId, addedBy: ann.userId, addedAt: '2026-01-01T00:00:00.000Z' };
+  const discussionId = await ann.create('DISCUSSION', { type: 'ONE_TO_ONE', name: '', members: [member] });
+  const at = (minute: number): string => `2026-01-01T00:0${minute}:00.000Z`;
+  const post = async (text: string, minute: number, replyDiscussionMessageId: string | null = null): Promise<string> =>
+    ann.create('DISCUSSION_MESSAGE', { discussionId, text, createdAt: at(minute), replyDiscussionMessageId });
+  const first = await post('one', 1);
+  for (const [index, text] of ['two', 'three', 'four', 'five'].entries()) await post(text, index + 2);
+  await post('answer', 7, first);
+  const read = async (query: string): Promise<unknown[]> => {
+    const { discussionMessages, more } = await get(ann, `discussions/${discussionId}/discussion-messages?${query}`);
+    return [list(discussionMessages).map(({ text }) => text), more];
+  };
+  expect(await read('lt=&limit=2&replyDiscussionMessageId=')).toEqual([['five', 'four'], true]);
+  expect(await read(`lt=${at(4)}&limit=9`)).toEqual([['three', 'two', 'one'], false]);
+  expect(await read(`gt=${at(1)}&limit=2`)).toEqual([['two', 'three'], true]);
+  expect(await read(`replyDiscussionMessageId=${first}`)).toEqual([['answer'], false]);
+  expect(await read('search=FOUR')).toEqual([['four'], false]);
+  expect((await bob.get(`/api/v2/discussions/${discussionId}/discussion-messages`)).status).toBe(403);
+});
+
+test('the history of a board is paged by id and filtered by kind and person', async () => {
+  const projectId = await ann.createBoard('Garden');
+  await share(projectId);
+  const taskId = await ann.createTask({ name: 'Dig', projectId });
+  await bob.update('TASK', taskId, set('importance', 'HIGH'), set('notes', 'deep'));
+  const read = async (query: string): Promise<unknown[]> =>
+    list((await get(ann, `task-feed-items?${query}`))['taskFeedItems']).map(({ type }) => type);
+  expect(await read(`projectId=${projectId}`)).toEqual([
+    'UPDATE_NOTES',
+    'UPDATE_IMPORTANCE',
+    'CREATE',
+    'UPDATE_MEMBER_ADD',
+    'PROJECT_CREATE',
+  ]);
+  expect(await read(`taskId=${taskId}&userId=${ann.userId}`)).toEqual(['CREATE']);
+  expect(await read(`projectId=${projectId}&filter[]=task-notes&filter[]=task-created`)).toEqual([
+    'UPDATE_NOTES',
+    'CREATE',
+  ]);
+  const [latest] = list((await get(ann, `task-feed-items?taskId=${taskId}`))['taskFeedItems']);
+  expect(await read(`taskId=${taskId}&lt=${String(latest?.['_id'])}`)).toEqual(['UPDATE_IMPORTANCE', 'CREATE']);
+});
+
+test('the task board of a map is made once, for those who may change the map', async () => {
+  const paperId = await ann.create('PAPER', { name: 'Plan', visibility: 'PUBLIC' });
+  expect((await bob.post(`/api/v2/papers/${paperId}/linked-project`, {})).status).toBe(403);
+  const [first, second] = [
+    await ann.post(`/api/v2/papers/${paperId}/linked-project`, {}),
+    await ann.post(`/api/v2/papers/${paperId}/linked-project`, {}),
+  ];
+  expect(first.body['project']).toMatchObject({
+    name: 'Plan',
+    parentBoardId: paperId,
+    members: [{ userId: ann.userId }],
+  });
+  expect((second.body['project'] as Json)['_id']).toBe((first.body['project'] as Json)['_id']);
+});
