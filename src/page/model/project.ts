@@ -42,6 +42,9 @@ export class Project extends Board<ProjectFields, Record<never, never>> {
   static readonly PermissionGroups = ProjectPermissionGroups;
   static readonly GetTypeLabel = getTypeLabel;
 
+  /** Made on this client in this run: its figures need not be asked for. */
+  createdByClient = false;
+
   protected readonly permissionPrefix = 'project';
 
   static convertDefaultViewEnumToLocalId(view: DefaultView): DefaultViewId {

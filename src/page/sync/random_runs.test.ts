@@ -257,15 +257,8 @@ afterEach(() => {
 declare const process: { env: Record<string, string | undefined> };
 
 it('ends with the same entities everywhere, whatever is lost, late, refused, doubled or killed', async () => {
-  for (
-    let seed = Number(process.env['SEED'] ?? 1), last = seed + Number(process.env['RUNS'] ?? 60);
-    seed < last;
-    seed++
-  ) {
-    try {
-      await play(seed, 80);
-    } catch (error) {
-      throw new Error(`Run ${seed} failed`, { cause: error });
-    }
+  const first = Number(process.env['SEED'] ?? 1);
+  for (let seed = first; seed < first + Number(process.env['RUNS'] ?? 60); seed++) {
+    await expect(play(seed, 80), `run ${seed}`).resolves.toBeUndefined();
   }
 }, 600_000);
