@@ -10,9 +10,14 @@ const keptAssetsMs = 3 * 24 * 60 * 60 * 1000;
 export async function build() {
   if (findStale().length === 0) return;
   const release = await lock();
+  const { NODE_ENV } = process.env;
   try {
+    // Tests start the program too, and their "test" would bring the slower libraries for developers into the page.
+    process.env['NODE_ENV'] = 'production';
     await buildParts(findStale());
   } finally {
+    if (NODE_ENV === undefined) delete process.env['NODE_ENV'];
+    else process.env['NODE_ENV'] = NODE_ENV;
     release();
   }
 }
@@ -24,8 +29,6 @@ function findStale() {
 /** @param {string[]} stale */
 async function buildParts(stale) {
   if (stale.length === 0) return;
-  // Tests start the program too, and their "test" would bring the slower libraries for developers into the page.
-  process.env['NODE_ENV'] = 'production';
   const vite = await import('vite');
   const started = performance.now();
   removeOldAssets();
