@@ -1,3 +1,4 @@
+import { projectDefaults } from '../shared/protocol/fields/project';
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { isRecord } from '../shared/json';
@@ -257,14 +258,14 @@ describe('what follows from a change', () => {
   });
 
   test('a deleted map takes along the tasks of its branches, but a branch keeps those of a deleted board', async () => {
-    const paperId = await ann.create('PAPER', { name: 'Map', members: [] });
-    const linkedId = await ann.create('PROJECT', { name: 'Map', members: [], parentBoardId: paperId });
+    const paperId = await ann.create('PAPER', { name: 'Map', visibility: 'PRIVATE' });
+    const linkedId = await ann.create('PROJECT', { ...projectDefaults(), parentBoardId: paperId });
     const boardId = await ann.createBoard('Garden');
     const assigned = [{ userId: ann.userId, byUserId: ann.userId }];
     const ofMap = await ann.createTask({ name: 'Dig', projectId: linkedId, assigned });
     const ofBoard = await ann.createTask({ name: 'Sow', projectId: boardId, assigned });
     const linkedEntities = [ofMap, ofBoard].map((entityId) => ({ entityId, entityType: 'TASK' }));
-    await ann.create('PAPER_ITEM', { paperId, type: 'node', linkedEntities });
+    await ann.create('PAPER_ITEM', { paperId, type: 'node', importance: 1, linkedEntities });
     await ann.update('PROJECT', boardId, set('deleted', true));
     await ann.update('PAPER', paperId, set('deleted', true));
     expect((await ann.init())['tasks']).toMatchObject([{ _id: ofBoard, projectId: null }]);
