@@ -3,6 +3,7 @@ export interface DesktopConf {
   /** Developer aids are on in every environment but `production`. */
   env: string;
   services: DesktopServices;
+  signInProviders: Record<SignInProviderId, SignInProviderConf> & { google: { tokenUrl: string } };
   /** An empty key turns the live channel off. */
   pubnub: { subscribeKey: string };
   googleAnalytics: boolean;
@@ -20,6 +21,14 @@ export interface DesktopConf {
 
 export interface ServiceAddress {
   url: string;
+}
+
+export type SignInProviderId = 'google' | 'facebook' | 'apple';
+
+/** How this product is known to a provider of accounts. Without a client id nobody can sign in with it. */
+export interface SignInProviderConf {
+  clientId: string;
+  authorisationUrl: string;
 }
 
 export interface DesktopServices {
@@ -61,6 +70,15 @@ export function createDesktopConf(settings: StartSettings = {}): DesktopConf {
       account: { url: `${service}/account` },
       realtime: { url: `${realtime}/realtime` },
       home: { url: '' },
+    },
+    signInProviders: {
+      google: {
+        clientId: '',
+        authorisationUrl: 'https://accounts.google.com/o/oauth2/auth',
+        tokenUrl: 'https://www.googleapis.com/oauth2/v4/token',
+      },
+      facebook: { clientId: '', authorisationUrl: 'https://www.facebook.com/dialog/oauth' },
+      apple: { clientId: '', authorisationUrl: 'https://appleid.apple.com/auth/authorize' },
     },
     pubnub: { subscribeKey: 'sub-6a0e8c1e-52c3-4b1f-9d3a-0f5b7e2c9d41' },
     googleAnalytics: true,
