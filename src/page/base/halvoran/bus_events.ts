@@ -1,4 +1,5 @@
 import type { AnyEntity } from '../../collection/entities';
+import type { VideoMeeting } from '../../model/video_meeting';
 import type { ApiResult } from '../../sync/service_types';
 import type { NavigateOptions } from '../router/address_history';
 
@@ -12,9 +13,17 @@ export interface BusEvents {
   'entity/details/view': [entity: AnyEntity, options?: Readonly<Record<string, unknown>>];
   'entity/details/close': [];
   'people/sidebar/chat/open': [discussionId: string, flag?: boolean];
-  'task:select': [selected?: Selected];
-  'paperItem:select': [selected?: Selected];
-  'projectBoardItem:select': [selected?: Selected];
+  'videoMeeting/open': [request: { videoMeeting: VideoMeeting }];
+  /** The guide on screen goes on with `proceed` once it has closed; whoever stays in it doesn't. */
+  'onboarding:quit': [proceed: () => void];
+  'task:select': [selected: Selected & { taskId: string | null; lookAtTask?: boolean }];
+  /** On some maps several branches can be selected. */
+  'paperItem:select': [
+    selected: Selected & { paperItemId: string | readonly string[] | null; lookAtPaperItem?: boolean },
+  ];
+  'projectBoardItem:select': [
+    selected: Selected & { projectBoardItemId: string | null; lookAtProjectBoardItem?: boolean },
+  ];
   'app/content/updated': [content: { typeId: string; viewName?: string } & Readonly<Record<string, unknown>>];
   'app:network': [state: 'online' | 'offline'];
   'app:visibility': [isVisible: boolean];
@@ -26,6 +35,7 @@ export interface BusEvents {
   'menu/notifications/open': [];
   /** The operating system opened an address of the program's own scheme. */
   'handle-deep-link': [url: string];
+  'google-oauth:finished': [error: string | undefined, accessToken?: string];
   'outbound_message_manager/sync:start': [];
   'outbound_message_manager/sync:end': [];
   'outbound_message_manager/update_sync_debugger': [];
@@ -33,6 +43,7 @@ export interface BusEvents {
   'inbound_message_manager/update_sync_debugger': [];
   setAppOnline: [];
   'pubnub_client/message': [message: unknown];
+  'pubnub_client/connect': [];
   'pubnub_client/disconnect': [];
   'pubnub_client/lost': [];
   'auth/logout': [];
@@ -53,9 +64,8 @@ export interface BusEvents {
   'clipboard:permissions:changed': [change: unknown];
 }
 
+/** Without an id the selection ends. */
 export interface Selected {
-  id?: string;
-  shouldLookAt?: boolean;
-  editorTabId?: string;
+  editorTabId?: string | undefined;
   contentId?: string;
 }
