@@ -104,4 +104,6 @@ describe('the answer', () => {
 it('tells the same failure once, and another one on top', () => {
   for (const text of ['No answer', 'No answer', 'No space']) Alert.error(text);
   expect([countDialogs(), inDialog('p').textContent]).toEqual([2, 'No space']);
+  Alert.close();
+  expect(inDialog('p').textContent).toBe('No answer');
 });

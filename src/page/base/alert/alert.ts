@@ -27,7 +27,8 @@ function show(options: AlertOptions, answer?: Answer): void {
   if (!answer && openAlerts.some((alert) => alert.says(options))) return;
   const dialog = new AlertDialog(options, answer);
   openAlerts.push(dialog);
-  void openDialog(dialog).then(() => openAlerts.splice(openAlerts.indexOf(dialog), 1));
+  dialog.on('view:closing', () => openAlerts.splice(openAlerts.indexOf(dialog), 1));
+  void openDialog(dialog);
 }
 
 /** Modal messages and questions of the whole page. Texts given by callers are translated already. */
