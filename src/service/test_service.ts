@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { taskDefaults } from '../shared/protocol/fields/task';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import type { EntityKind } from '../shared/protocol/kinds';
@@ -35,13 +38,14 @@ export async function startTestService(
   signupSteps: string[] = [],
 ): Promise<TestService> {
   const logged: string[] = [];
+  const uploads = mkdtempSync(join(tmpdir(), 'uploads-'));
   const clock = { aheadMs: 0 };
   const core = new Core(storage, {
     now: () => new Date(Date.now() + clock.aheadMs).toISOString(),
     newId: () => randomUUID(),
     report: (text, error) => logged.push(`${text} ${error instanceof Error ? (error.stack ?? '') : ''}`),
   });
-  const settings = { origin, signupSteps, uploads: '' };
+  const settings = { origin, signupSteps, uploads };
   const service = createService({ core, settings, log: (line) => logged.push(line), writeClientLog: () => undefined });
   await new Promise<void>((resolve) => service.server.listen(0, '127.0.0.1', resolve));
   const { port } = service.server.address() as AddressInfo;
@@ -62,7 +66,10 @@ export async function startTestService(
       client.userId = String(((await client.init())['user'] as Json)['_id']);
       return client;
     },
-    close: () => service.close(),
+    close: () => {
+      service.close();
+      rmSync(uploads, { recursive: true, force: true });
+    },
   };
 }
 

@@ -3,6 +3,8 @@ import { type RouteName, servicePrefixes } from '../../shared/protocol/routes';
 import type { Core, Session } from '../core/core';
 import { Refusal } from '../core/refusal';
 import type { Delivery } from '../core/work';
+import { FileStore } from '../files/file_store';
+import { fileHandlers, serveFiles } from '../files/handlers';
 import { readHandlers } from '../reads/handlers';
 import { Accounts } from './accounts';
 import { accountPages, forgottenPasswordPage } from './account_pages';
@@ -50,11 +52,6 @@ export interface ServiceOptions {
   log: (line: string) => void;
   /** What clients have logged. */
   writeClientLog: (text: string) => void;
-  /** Handlers of further calls, and of paths that are no calls, such as files. */
-  more?: {
-    handlers?: Handlers;
-    serve?: (request: IncomingMessage, response: ServerResponse, url: URL) => boolean | Promise<boolean>;
-  };
 }
 
 export interface Service {
@@ -68,22 +65,26 @@ const header = (request: IncomingMessage, name: string): string | undefined => {
   return typeof value === 'string' && value !== '' ? value : undefined;
 };
 
-export function createService({ core, settings, log, writeClientLog, more = {} }: ServiceOptions): Service {
+export function createService({ core, settings, log, writeClientLog }: ServiceOptions): Service {
   const accounts = new Accounts(core);
   const streams = new Streams();
+  const files = new FileStore(core, settings.uploads);
+  const serveFile = serveFiles(files);
   const handlers: Handlers = {
     ...syncHandlers(accounts, streams, writeClientLog),
     ...authHandlers(accounts, streams),
     ...readHandlers,
-    ...more.handlers,
+    ...fileHandlers(files),
   };
   const servePage = accountPages(core, accounts);
   const push = (deliveries: readonly Delivery[]): void => streams.push(deliveries);
 
   function allowPage(request: IncomingMessage, response: ServerResponse): void {
-    if (request.headers.origin !== settings.origin) return;
-    response.setHeader('Access-Control-Allow-Origin', settings.origin);
+    // A picture that was kept without the permission would not open in a drawing later.
     response.setHeader('Vary', 'Origin');
+    if (request.headers.origin === settings.origin) {
+      response.setHeader('Access-Control-Allow-Origin', settings.origin);
+    }
   }
 
   function sessionOf(request: IncomingMessage, name: RouteName): Session {
@@ -104,7 +105,7 @@ export function createService({ core, settings, log, writeClientLog, more = {} }
     const url = new URL(request.url ?? '/', 'http://service');
     const match = findRoute(request.method ?? '', url.pathname);
     if (!match) {
-      if (await more.serve?.(request, response, url)) return;
+      if (await serveFile(request, response, url)) return;
       if (url.pathname.startsWith(`${servicePrefixes.account}/`)) sendAnswer(response, await servePage(request, url));
       else if (url.pathname === `${servicePrefixes.auth}/forgotten-password`) {
         sendAnswer(response, forgottenPasswordPage());

@@ -1,0 +1,79 @@
+import { isRecord } from '../../shared/json';
+import { type Entity, type Held, held } from '../core/entity';
+import { kindOfWord } from '../core/core';
+import { notFound } from '../core/refusal';
+import { requireSight } from '../core/rights';
+import { sightOf } from '../core/sight';
+import type { Work } from '../core/work';
+
+export interface Attached {
+  _id: string;
+  url?: string;
+  thumbnailUrl?: string | null;
+  filename?: string;
+  [size: string]: unknown;
+}
+
+export function attachmentsOf(one: Held): Attached[] {
+  const list: unknown = 'attachments' in one.entity ? one.entity.attachments : [];
+  return (Array.isArray(list) ? (list as unknown[]) : []).filter(
+    (entry): entry is Attached => isRecord(entry) && typeof entry['_id'] === 'string',
+  );
+}
+
+/** An entity with files, which the reader has to see. */
+export function requireOwner(work: Work, word: string, id: string): Held {
+  const kind = word === 'export-jobs' ? 'EXPORT_JOB' : kindOfWord(word);
+  const one = work.get(id);
+  if (!one || one.kind !== kind) throw notFound();
+  requireSight(work, one, work.actor.userId);
+  return one;
+}
+
+/** Where the file behind an attachment lies. An exported file has the id of its place in the export. */
+export function addressOfAttachment(one: Held, attachmentId: string): string {
+  const url =
+    one.kind === 'EXPORT_JOB'
+      ? exportedFile(one.entity, attachmentId)
+      : attachmentsOf(one).find(({ _id }) => _id === attachmentId)?.url;
+  if (typeof url !== 'string') throw notFound();
+  return url;
+}
+
+function exportedFile({ items }: Entity<'EXPORT_JOB'>, id: string): unknown {
+  const result: unknown = items.find(({ exportJobItemId }) => exportJobItemId === id)?.result;
+  return isRecord(result) ? result['url'] : undefined;
+}
+
+type Sizes = Record<string, string | { thumbnailUrl: string; [size: string]: string }>;
+
+/** The small pictures of the entities that the reader sees, with further sizes when they are asked for. */
+export function thumbnailsOf(
+  work: Work,
+  kind: 'TASK' | 'PAPER_ITEM' | 'DISCUSSION',
+  ids: readonly string[],
+  extraSizes: readonly string[],
+  signed: (address: string) => string,
+): Record<string, Sizes> {
+  const answer: Record<string, Sizes> = {};
+  for (const id of ids) {
+    const entity = work.find(kind, id);
+    const one = entity && held(kind, entity);
+    if (!one || sightOf(work, one, work.actor.userId) !== 'yes') continue;
+    const sizes: Sizes = {};
+    for (const attachment of attachmentsOf(one)) {
+      const { _id, thumbnailUrl } = attachment;
+      if (!thumbnailUrl) continue;
+      const others = extraSizes.flatMap((name) => {
+        const url = attachment[name];
+        return typeof url === 'string' && name.endsWith('Url') ? [[name, signed(url)] as const] : [];
+      });
+      sizes[_id] =
+        extraSizes.length === 0
+          ? signed(thumbnailUrl)
+          : { ...Object.fromEntries(others), thumbnailUrl: signed(thumbnailUrl) };
+    }
+    answer[id] = sizes;
+  }
+  return answer;
+}

@@ -1,0 +1,188 @@
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import {
+  copyFileSync,
+  createReadStream,
+  createWriteStream,
+  mkdirSync,
+  type ReadStream,
+  renameSync,
+  rmSync,
+} from 'node:fs';
+import type { IncomingMessage } from 'node:http';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import busboy from 'busboy';
+import { minuteMs } from '../../shared/days';
+import { localServiceOrigin } from '../../shared/desktop_conf';
+import { servicePrefixes } from '../../shared/protocol/routes';
+import type { Core } from '../core/core';
+import { invalid, notFound, Refusal } from '../core/refusal';
+
+export const uploadByteLimit = 100 * 1024 * 1024;
+const locationMs = 15 * minuteMs;
+const signatureMs = 10 * minuteMs;
+
+export const uploadsPath = `${servicePrefixes.api}/uploads/`;
+export const filesPath = `${servicePrefixes.api}/files/`;
+
+export interface StoredFile {
+  /** Who stored it. */
+  userId: string;
+  name: string;
+  size: number;
+  contentType: string;
+  /** Anyone with the address may read it. */
+  isPublic: boolean;
+}
+
+interface Location extends StoredFile {
+  fileId: string;
+  until: number;
+}
+
+/** Uploaded files in a folder, under names of the service's own; what is known of them lies in the store. */
+export class FileStore {
+  readonly #core: Core;
+  readonly #folder: string;
+
+  constructor(core: Core, folder: string) {
+    this.#core = core;
+    this.#folder = folder;
+  }
+
+  /** A place for one file of one size, good for one post within a quarter of an hour. */
+  newLocation(file: StoredFile): { uploadId: string; url: string } {
+    if (file.size > uploadByteLimit) throw new Refusal(400, 'FILESIZE_TOO_LARGE', { uploadByteLimit });
+    const { storage, environment } = this.#core;
+    const now = Date.now();
+    const fileId = environment.newId();
+    const uploadId = randomBytes(24).toString('hex');
+    const location: Location = { ...file, fileId, until: now + locationMs };
+    storage.transaction(() => {
+      for (const { key, text } of storage.findRecords('upload', '')) {
+        if ((JSON.parse(text) as Location).until < now) storage.writeRecord('upload', key, undefined);
+      }
+      storage.writeRecord('upload', uploadId, JSON.stringify(location));
+    });
+    return { uploadId, url: this.addressOf(fileId, file.name) };
+  }
+
+  async receive(uploadId: string, request: IncomingMessage): Promise<void> {
+    const { storage } = this.#core;
+    const text = storage.readRecord('upload', uploadId);
+    const location = text === undefined ? undefined : (JSON.parse(text) as Location);
+    if (!location || location.until < Date.now()) throw notFound();
+    // Spent with the first post, whatever becomes of it.
+    storage.writeRecord('upload', uploadId, undefined);
+    const { fileId, userId, name, size: wanted, contentType, isPublic } = location;
+    const file: StoredFile = { userId, name, size: wanted, contentType, isPublic };
+    const partial = `${this.#pathOf(fileId)}.part`;
+    try {
+      const size = await writeFilePart(request, partial, file.size);
+      if (size !== file.size) throw invalid('filesize');
+      renameSync(partial, this.#pathOf(fileId));
+    } catch (error) {
+      rmSync(partial, { force: true });
+      throw error;
+    }
+    storage.writeRecord('file', fileId, JSON.stringify(file));
+  }
+
+  find(fileId: string): StoredFile | undefined {
+    const text = this.#core.storage.readRecord('file', fileId);
+    return text === undefined ? undefined : (JSON.parse(text) as StoredFile);
+  }
+
+  read(fileId: string): ReadStream {
+    return createReadStream(this.#pathOf(fileId));
+  }
+
+  /** A copy of the file with an address of its own. */
+  copy(fileId: string, userId: string, isPublic: boolean): string {
+    const file = this.find(fileId);
+    if (!file) throw notFound();
+    const copyId = this.#core.environment.newId();
+    copyFileSync(this.#pathOf(fileId), this.#pathOf(copyId));
+    this.#core.storage.writeRecord('file', copyId, JSON.stringify({ ...file, userId, isPublic }));
+    return this.addressOf(copyId, file.name);
+  }
+
+  /** The address that entities keep: it names no port, which may be another one at each start. */
+  addressOf(fileId: string, name: string): string {
+    return `${localServiceOrigin}${filesPath}${fileId}/${encodeURIComponent(name)}`;
+  }
+
+  /** The file behind an address of this service; none for addresses elsewhere. */
+  fileIdOf(address: unknown): string | undefined {
+    if (typeof address !== 'string' || !address.startsWith(`${localServiceOrigin}${filesPath}`)) return undefined;
+    const [id = ''] = address.slice(`${localServiceOrigin}${filesPath}`.length).split('/');
+    return this.find(id) ? id : undefined;
+  }
+
+  /** An address that opens the file for some minutes to whoever holds it. Other addresses stay as they are. */
+  signed(address: string): string {
+    const fileId = this.fileIdOf(address);
+    if (fileId === undefined) return address;
+    const until = Date.now() + signatureMs;
+    return `${address.split('?')[0]}?until=${until}&signature=${this.#signature(fileId, until)}`;
+  }
+
+  isOpen(fileId: string, file: StoredFile, query: URLSearchParams): boolean {
+    if (file.isPublic) return true;
+    const until = Number(query.get('until'));
+    const given = Buffer.from(query.get('signature') ?? '');
+    const right = Buffer.from(this.#signature(fileId, until));
+    return until > Date.now() && given.length === right.length && timingSafeEqual(given, right);
+  }
+
+  #signature(fileId: string, until: number): string {
+    return createHmac('sha256', this.#key()).update(`${fileId} ${until}`).digest('hex');
+  }
+
+  #key(): string {
+    const { storage } = this.#core;
+    const held = storage.readRecord('setting', 'file-key');
+    if (held !== undefined) return held;
+    const key = randomBytes(32).toString('hex');
+    storage.writeRecord('setting', 'file-key', key);
+    return key;
+  }
+
+  /** Ids are the service's own; what has another form leads nowhere. */
+  #pathOf(fileId: string): string {
+    if (!/^[\da-f-]{36}$/.test(fileId)) throw notFound();
+    const folder = join(this.#folder, fileId.slice(0, 2));
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    return join(folder, fileId);
+  }
+}
+
+function formParser(request: IncomingMessage, size: number): busboy.Busboy {
+  const limits = { files: 1, fields: 20, fieldSize: 10_000, fileSize: size + 1 };
+  try {
+    return busboy({ headers: request.headers, limits });
+  } catch {
+    throw invalid('form');
+  }
+}
+
+/** Writes the part named "file" to the disk and answers its size. */
+async function writeFilePart(request: IncomingMessage, path: string, size: number): Promise<number> {
+  const parser = formParser(request, size);
+  let writing: Promise<number> | undefined;
+  parser.on('file', (name, stream) => {
+    if (name !== 'file') {
+      stream.resume();
+      return;
+    }
+    const file = createWriteStream(path, { mode: 0o600, flush: true });
+    writing = pipeline(stream, file).then(() => file.bytesWritten);
+    // Told below; without this a failure before that would end the process.
+    writing.catch(() => undefined);
+  });
+  await pipeline(request, parser).catch(() => {
+    throw invalid('form');
+  });
+  if (!writing) throw invalid('file');
+  return writing;
+}

@@ -1,0 +1,104 @@
+import { randomUUID } from 'node:crypto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Json, startTestService, type TestClient, type TestService } from '../test_service';
+import { uploadByteLimit } from './file_store';
+
+let service: TestService;
+let ann: TestClient;
+let bob: TestClient;
+
+beforeEach(async () => {
+  service = await startTestService();
+  ann = await service.signUp('ann');
+  bob = await service.signUp('bob');
+});
+afterEach(() => service.close());
+
+interface Location {
+  url: string;
+  form: { url: string };
+}
+
+const locate = async (content: string, options: Json = {}): Promise<Location> => {
+  const request = {
+    filename: 'a "b".txt',
+    filesize: Buffer.byteLength(content),
+    contentType: 'text/plain',
+    ...options,
+  };
+  return (await ann.post('/api/v2/upload-locations', request)).body as unknown as Location;
+};
+
+async function post(form: Location['form'], content: string): Promise<number> {
+  const body = new FormData();
+  body.append('file', new Blob([content]), 'other.html');
+  return (await fetch(form.url, { method: 'POST', body })).status;
+}
+
+async function upload(content: string, options: Json = {}): Promise<string> {
+  const { url, form } = await locate(content, options);
+  expect(await post(form, content)).toBe(204);
+  return url;
+}
+
+/** Stored addresses name no port; the window leads them to the service. */
+const read = (address: string): Promise<Response> => {
+  const { pathname, search } = new URL(address);
+  return fetch(service.url + pathname + search);
+};
+
+test('a file is read by those who see what it is attached to, for some minutes', async () => {
+  const url = await upload('hello');
+  expect((await read(url)).status).toBe(404);
+  const attachment = { _id: randomUUID(), filename: 'a.txt', url, thumbnailUrl: url, mediumUrl: url };
+  const taskId = await ann.createTask({ name: 'Read', attachments: [attachment] });
+  const path = `/api/v2/tasks/${taskId}/attachments/${attachment._id}/url`;
+  expect((await bob.get(path)).status).toBe(403);
+  const { body } = await ann.get(path);
+  const answer = await read(String(body['url']));
+  expect([answer.status, await answer.text(), answer.headers.get('content-disposition')]).toEqual([
+    200,
+    'hello',
+    `attachment; filename*=UTF-8''a%20%22b%22.txt`,
+  ]);
+  expect((await read(String(body['url']).replace(/until=\d/, 'until=9'))).status).toBe(404);
+
+  const thumbnails = `/api/v2/tasks/thumbnail-urls?taskIds[]=${taskId}`;
+  const small = ((await ann.get(thumbnails)).body[taskId] as Json)[attachment._id];
+  expect((await read(String(small))).status).toBe(200);
+  expect((await ann.get(`${thumbnails}&extraSizes[]=mediumUrl`)).body).toMatchObject({
+    [taskId]: { [attachment._id]: { thumbnailUrl: expect.any(String), mediumUrl: expect.any(String) } },
+  });
+  expect((await bob.get(thumbnails)).body).toEqual({});
+
+  const copy = { attachmentId: attachment._id, entityId: taskId, entityType: 'TASK', isCoverImage: true };
+  const { newUrl } = (await ann.post('/api/v2/attachments/duplicate', copy)).body;
+  expect([newUrl === url, await (await read(String(newUrl))).text()]).toEqual([false, 'hello']);
+  expect((await bob.post('/api/v2/attachments/duplicate', copy)).status).toBe(403);
+});
+
+test('public pictures open by their address alone, and only harmless ones in the page', async () => {
+  const picture = await read(await upload('png', { public: true, contentType: 'image/png' }));
+  expect(picture.headers.get('content-disposition')).toMatch(/^inline/);
+  const drawing = await read(await upload('<svg/>', { public: true, contentType: 'image/svg+xml' }));
+  expect([drawing.headers.get('content-type'), drawing.headers.get('x-content-type-options')]).toEqual([
+    'application/octet-stream',
+    'nosniff',
+  ]);
+  expect(drawing.headers.get('content-disposition')).toMatch(/^attachment/);
+});
+
+test('a place for a file takes one post of the size that was asked for', async () => {
+  const { form } = await locate('12345');
+  expect([await post(form, '12345'), await post(form, '12345')]).toEqual([204, 404]);
+  for (const content of ['1234', '123456']) expect(await post((await locate('12345')).form, content)).toBe(422);
+  const large = await ann.post('/api/v2/upload-locations', {
+    filename: 'x',
+    filesize: uploadByteLimit + 1,
+    contentType: '',
+  });
+  expect(large).toEqual({ status: 400, body: { error: { code: 'FILESIZE_TOO_LARGE', uploadByteLimit } } });
+  const { form: other } = await locate('12345');
+  expect((await fetch(other.url, { method: 'POST', body: 'no form' })).status).toBe(422);
+  expect((await fetch(`${service.url}/api/files/..%2f..%2fservice.db/x`)).status).toBe(404);
+});

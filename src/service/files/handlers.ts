@@ -1,0 +1,104 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { isEntityKind } from '../../shared/protocol/kinds';
+import { invalid, notFound } from '../core/refusal';
+import { requireSight } from '../core/rights';
+import { handled, send } from '../http/answers';
+import type { CallContext, Handlers } from '../http/call';
+import { addressOfAttachment, attachmentsOf, requireOwner, thumbnailsOf } from './attachments';
+import { type FileStore, filesPath, type StoredFile, uploadsPath } from './file_store';
+
+/** Pictures that a browser draws without running anything in them. */
+const inlineTypes = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/webp']);
+
+const thumbnails =
+  (kind: Parameters<typeof thumbnailsOf>[1], list: string, files: FileStore) =>
+  ({ core, session, values }: CallContext): ReturnType<typeof thumbnailsOf> => {
+    const sizes = typeof values.all['extraSizes'] === 'string' ? [] : values.texts('extraSizes');
+    return thumbnailsOf(core.work(session), kind, values.ids(list), sizes, (address) => files.signed(address));
+  };
+
+export function fileHandlers(files: FileStore): Handlers {
+  return {
+    getUploadLocation: ({ session, values, request }) => {
+      const size = values.number('filesize');
+      if (!Number.isInteger(size) || size < 0) throw invalid('filesize');
+      const { uploadId, url } = files.newLocation({
+        userId: session.userId,
+        name: values.text('filename').slice(0, 255),
+        size,
+        contentType: values.optionalText('contentType')?.slice(0, 255) || 'application/octet-stream',
+        isPublic: values.flag('public'),
+      });
+      // The post comes by the way on which this request came.
+      return { url, form: { url: `http://${request.headers.host ?? ''}${uploadsPath}${uploadId}` } };
+    },
+    getDownloadLocation: ({ core, session, params }) => {
+      const { word, id, attachmentId } = params;
+      return { url: files.signed(addressOfAttachment(requireOwner(core.work(session), word, id), attachmentId)) };
+    },
+    getTaskThumbnailUrls: thumbnails('TASK', 'taskIds', files),
+    getPaperItemThumbnailUrls: thumbnails('PAPER_ITEM', 'paperItemIds', files),
+    getDiscussionThumbnailUrls: thumbnails('DISCUSSION', 'discussionIds', files),
+    duplicateAttachment: ({ core, session, values }) => {
+      const one = core.work(session).get(values.id('entityId'));
+      const kind = values.text('entityType');
+      if (!isEntityKind(kind) || one?.kind !== kind) throw notFound();
+      requireSight(core.work(session), one, session.userId);
+      const attachmentId = values.text('attachmentId');
+      const isCoverImage = values.flag('isCoverImage');
+      const attachment = attachmentsOf(one).find(({ _id }) => _id === attachmentId);
+      const cover = 'coverImage' in one.entity ? one.entity.coverImage : undefined;
+      const fileId = files.fileIdOf(attachment?.url ?? (isCoverImage ? cover?.largeUrl : undefined));
+      if (fileId === undefined) throw notFound();
+      return { newUrl: files.copy(fileId, session.userId, isCoverImage) };
+    },
+    getImage: ({ core, session, values, response }) => {
+      const one = core.work(session).get(values.id('entityId'));
+      if (!one || one.kind !== values.text('entityType')) throw notFound();
+      requireSight(core.work(session), one, session.userId);
+      const fileId = files.fileIdOf(addressOfAttachment(one, values.text('id')));
+      const file = fileId && files.find(fileId);
+      if (!file) throw notFound();
+      sendFile(files, fileId, file, response);
+      return handled;
+    },
+  };
+}
+
+function sendFile(files: FileStore, fileId: string, file: StoredFile, response: ServerResponse): void {
+  const isInline = inlineTypes.has(file.contentType);
+  const name = encodeURIComponent(file.name).replaceAll("'", '%27');
+  const reading = files.read(fileId);
+  reading.once('error', () => send(response, 404));
+  reading.once('open', () => {
+    response.writeHead(200, '', {
+      'Content-Type': isInline ? file.contentType : 'application/octet-stream',
+      'Content-Length': file.size,
+      'Content-Disposition': `${isInline ? 'inline' : 'attachment'}; filename*=UTF-8''${name}`,
+      'Content-Security-Policy': "default-src 'none'; sandbox",
+      'X-Content-Type-Options': 'nosniff',
+      'Cross-Origin-Resource-Policy': 'cross-origin',
+      'Cache-Control': file.isPublic ? 'public, max-age=31536000, immutable' : 'private, max-age=600',
+    });
+    reading.pipe(response);
+  });
+  response.once('close', () => reading.destroy());
+}
+
+/** The posts of new files and the files themselves, whose addresses are no calls. Answers false for other paths. */
+export function serveFiles(files: FileStore) {
+  return async (request: IncomingMessage, response: ServerResponse, url: URL): Promise<boolean> => {
+    const { pathname, searchParams } = url;
+    if (request.method === 'POST' && pathname.startsWith(uploadsPath)) {
+      await files.receive(pathname.slice(uploadsPath.length), request);
+      send(response, 204);
+      return true;
+    }
+    if (request.method !== 'GET' || !pathname.startsWith(filesPath)) return false;
+    const [fileId = ''] = pathname.slice(filesPath.length).split('/');
+    const file = files.find(fileId);
+    if (!file || !files.isOpen(fileId, file, searchParams)) throw notFound();
+    sendFile(files, fileId, file, response);
+    return true;
+  };
+}
