@@ -20,6 +20,8 @@ export class Network {
 
   constructor(private readonly session: Session) {
     Events.on('setAppOnline', () => this.setAppOnline(), this);
+    // What came while no stream was open would else be missed until the next poll.
+    Events.on('pubnub_client/connect', () => void session.inbound.getAndQueueMessages(), this);
     Events.on('pubnub_client/lost', () => this.setAppOffline(), this);
     session.own(() => {
       Events.off(undefined, undefined, this);

@@ -43,6 +43,7 @@ export class PubnubClient {
     if (stream !== this.#stream) return;
     console.log('PUBNUB: status', category);
     this.#failures = category === 'error' ? this.#failures + 1 : 0;
+    if (category === 'open') Events.trigger('pubnub_client/connect');
     // A broken connection is taken up again by itself, with all that was missed; a refused one is not.
     const isClosed = stream.readyState === stream.CLOSED;
     if (category === 'error' && isClosed) this.#reopenTimer = setTimeout(() => this.connect(), reopenAfterMs);
