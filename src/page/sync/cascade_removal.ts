@@ -2,10 +2,10 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { settle } from '../base/halvoran/settle';
 import type { EntityStore } from '../collection/entities';
-import type { Discussion } from '../model/discussion';
-import type { Paper } from '../model/paper';
-import type { Project } from '../model/project';
-import type { ProjectBoard } from '../model/project_board';
+import { Discussion } from '../model/discussion';
+import { Paper } from '../model/paper';
+import { Project } from '../model/project';
+import { ProjectBoard } from '../model/project_board';
 import type { Task } from '../model/task';
 
 export interface CascadeStore extends EntityStore {
@@ -19,6 +19,16 @@ const idsOf = (models: Iterable<{ readonly id: string }>): string[] => Array.fro
 /** Clears away on this client what depends on an entity that has left its collection. Nothing of it is sent. */
 export class CascadeRemoval {
   constructor(private readonly store: CascadeStore) {}
+
+  /** Whatever the entity is. Its own removal has told of most of this; the rest arrived while an own edit hid it. */
+  clearAwayAfter(entity: object): void {
+    if (entity instanceof Project) {
+      this.removeProjectRelatedEntities(entity);
+      this.updateLinkedEntityTasks(entity);
+    } else if (entity instanceof Paper) this.removePaperRelatedEntities(entity);
+    else if (entity instanceof ProjectBoard) this.removeProjectBoardRelatedEntities(entity);
+    else if (entity instanceof Discussion) this.removeDiscussionRelatedEntities(entity);
+  }
 
   removeProjectBoardRelatedEntities(projectBoard: ProjectBoard): void {
     settle(() => {

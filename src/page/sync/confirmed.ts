@@ -68,10 +68,7 @@ function isThereAlready(record: Attributes, changed: Attributes, { op, path, val
   return Array.isArray(list) && list.some(isSame);
 }
 
-/**
- * A rule has taken the entity away because the person no longer sees it. The service need not say so: once it has accepted the edit
- * behind it, the entity stays away.
- */
+/** A rule has taken the entity away because of the edit. */
 export const isHiding = ({ isFollowUp, patches }: OwnChange): boolean =>
   isFollowUp === true && patches.some(({ path, value }) => path === '/deleted' && value === true);
 

@@ -60,6 +60,9 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
       userId: () => this.user?.id,
       undo: () => this.undoManager,
     });
+    this.core.records.onGone = (entity) => {
+      this.core.context.withinServerMessage(() => this.#cascades.clearAwayAfter(entity));
+    };
     this.core.outbound.onRefused = (results) => this.finishMessages(results);
   }
 
@@ -195,8 +198,10 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     if (!known.length) return;
     const ids = known.map(({ messageId }) => messageId);
     const callbacks = known.map((result) => [outbound.getMessageProcessedCallback(result.messageId), result] as const);
-    const accepted = new Set(known.filter(({ status }) => status < 300).map(({ messageId }) => messageId));
-    for (const { kind, id } of context.withinResult(() => records.finish(ids, accepted))) databases.write(kind, [id]);
+    // What goes with a deletion the service tells by itself; of what a person no longer sees it says nothing.
+    const hiding = known.filter(({ status, messageId }) => status < 300 && !isDeletion(outbound.getMessage(messageId)));
+    const hidden = context.withinResult(() => records.finish(ids, new Set(hiding.map(({ messageId }) => messageId))));
+    for (const { kind, id } of hidden) databases.write(kind, [id]);
     // The entities first: a message that has left the disk before its change stands there would be lost.
     outbound.removeMessages(ids, databases.written());
     for (const [callback, result] of callbacks) {
@@ -277,6 +282,10 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     return { _id: user.id, fullname: user.getDisplayName(), avatarUrl, avatarPalette };
   }
 }
+
+const isDeletion = (message: ClientMessageRecord | null): boolean =>
+  message?.type === 'UPDATE_ENTITY' &&
+  message.data.patches.some(({ path, value }) => path === '/deleted' && value === true);
 
 function kindOf(entity: AnyEntity): EntityKind {
   const kind = entity.getEntityType();

@@ -58,6 +58,8 @@ const isDeleted = (record: Attributes | undefined): boolean => record?.['deleted
  * model's attributes are the confirmed ones.
  */
 export class EntityRecords {
+  /** Hears of each entity that is gone for good: what came in meanwhile and depends on it must go as well. */
+  onGone: (entity: EntityModel) => void = () => undefined;
   readonly #kinds = new Map<EntityKind, KindAccess>();
   readonly #kept = new Map<string, Kept>();
   readonly #byMessage = new Map<string, Set<Kept>>();
@@ -204,10 +206,10 @@ export class EntityRecords {
   }
 
   /**
-   * The service has answered these messages: what they changed is in the confirmed records by now, or was refused. Answers the
-   * entities that stay away because of an accepted one.
+   * The service has answered these messages: what they changed is in the confirmed records by now, or was refused. What the hiding
+   * ones among them took out of the person's sight stays away; these entities are answered.
    */
-  finish(messageIds: readonly string[], accepted: ReadonlySet<string> = new Set()): EntityKey[] {
+  finish(messageIds: readonly string[], hiding: ReadonlySet<string> = new Set()): EntityKey[] {
     const hidden: EntityKey[] = [];
     const done = new Set(messageIds);
     const touched = new Set(messageIds.flatMap((id) => [...(this.#byMessage.get(id) ?? [])]));
@@ -215,7 +217,7 @@ export class EntityRecords {
     if (!touched.size) return hidden;
     settle(() => {
       for (const kept of touched) {
-        if (kept.confirmed && kept.own.some((change) => accepted.has(change.messageId) && isHiding(change))) {
+        if (kept.confirmed && kept.own.some((change) => hiding.has(change.messageId) && isHiding(change))) {
           kept.confirmed = { ...kept.confirmed, deleted: true };
           hidden.push({ kind: kept.kind, id: kept.id });
         }
@@ -274,7 +276,9 @@ export class EntityRecords {
 
   /** Without own changes the model's attributes are the confirmed record; only deleted entities are remembered. */
   #release(kept: Kept): void {
-    if (!kept.own.length && !isDeleted(kept.confirmed)) this.#kept.delete(keyOf(kept.kind, kept.id));
+    if (kept.own.length) return;
+    if (!isDeleted(kept.confirmed)) this.#kept.delete(keyOf(kept.kind, kept.id));
+    else if (kept.model) this.onGone(kept.model);
   }
 
   #forget(kept: Kept, messageIds: ReadonlySet<string>): void {

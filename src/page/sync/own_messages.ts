@@ -44,7 +44,9 @@ export class OwnMessages {
       this.#showOwn(message.data.type, message.data.id, { messageId, patches: message.data.patches });
     }
     this.showForwarded(message, true);
-    for (const { type, id, ...change } of message.followUps ?? []) this.#showOwn(type, id, { messageId, ...change });
+    for (const { type, id, ...change } of message.followUps ?? []) {
+      this.#showOwn(type, id, { ...change, messageId, isFollowUp: true });
+    }
   }
 
   #showOwn(kind: EntityKind, id: string, { created, ...change }: OwnChange): void {
