@@ -1,7 +1,7 @@
 // Installs what a fresh clone lacks. Runs before there are any packages, so it imports none.
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { findChromium, readChromiumVersion } from './chromium.js';
 
 const root = join(import.meta.dirname, '..');
@@ -46,7 +46,15 @@ function installPackages() {
 
 function findUsableChromium() {
   const path = findChromium();
-  return path !== undefined && readChromiumVersion(path) >= leastChromium ? path : undefined;
+  if (path === undefined) return undefined;
+  // Asking a browser for its version takes longer than all the rest here: one is asked once.
+  const note = join(root, 'node_modules/.cache/chromium');
+  const mark = `${path} ${statSync(path, { throwIfNoEntry: false })?.mtimeMs} ${leastChromium}`;
+  if (existsSync(note) && readFileSync(note, 'utf8') === mark) return path;
+  if (readChromiumVersion(path) < leastChromium) return undefined;
+  mkdirSync(dirname(note), { recursive: true });
+  writeFileSync(note, mark);
+  return path;
 }
 
 function installChromium() {

@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process';
+import { createServer } from 'node:net';
 import { createInterface } from 'node:readline';
-import { isRecord } from '../shared/json';
 import type { Log } from './daily_log';
 
 export interface LocalServiceOptions {
@@ -20,15 +20,25 @@ const restartMs = 1000;
 export class LocalService {
   readonly #options: LocalServiceOptions;
   #child: ChildProcess | undefined;
-  #port = 0;
+  readonly #port: number;
   #isStopping = false;
 
-  constructor(options: LocalServiceOptions) {
+  private constructor(options: LocalServiceOptions, port: number) {
     this.#options = options;
+    this.#port = port;
   }
 
-  /** Resolves with `address:port` once the service answers. */
-  async start(): Promise<string> {
+  /** With its address known before it runs, so that the window needn't wait for it. */
+  static async create(options: LocalServiceOptions): Promise<LocalService> {
+    return new LocalService(options, await findFreePort());
+  }
+
+  get address(): string {
+    return `127.0.0.1:${this.#port}`;
+  }
+
+  /** Resolves once the service answers. */
+  async start(): Promise<void> {
     const { program, dataFolder, origin, log } = this.#options;
     const args = [program, '--data', dataFolder, '--port', String(this.#port), '--origin', origin, '--with-parent'];
     // Its input stays open as long as this process lives. A group of its own: Ctrl+C must not end it before the page.
@@ -39,13 +49,12 @@ export class LocalService {
     this.#child = child;
     child.stdin.on('error', () => undefined);
     createInterface({ input: child.stderr }).on('line', (line) => log.error(`Local service: ${line}`));
-    this.#port = await readPort(child);
+    await waitForReadyLine(child);
     child.once('exit', (code, signal) => {
       if (this.#isStopping) return;
       log.error(`The local service ended with ${signal ?? code}`);
       setTimeout(() => this.#restart(), restartMs);
     });
-    return `127.0.0.1:${this.#port}`;
   }
 
   async stop(): Promise<void> {
@@ -68,8 +77,18 @@ export class LocalService {
   }
 }
 
-/** The first line on its output says where it listens. */
-function readPort(child: ChildProcess): Promise<number> {
+function findFreePort(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const server = createServer().once('error', reject);
+    server.listen(0, '127.0.0.1', () => {
+      const address = server.address();
+      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
+    });
+  });
+}
+
+/** It prints one line when it listens. */
+function waitForReadyLine(child: ChildProcess): Promise<void> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
       child.kill('SIGKILL');
@@ -80,21 +99,10 @@ function readPort(child: ChildProcess): Promise<number> {
       clearTimeout(timer);
       reject(new Error(`The local service ended with ${signal ?? code} before it was ready`));
     });
-    if (!child.stdout) return;
-    createInterface({ input: child.stdout }).on('line', (line) => {
-      const port = parseReadyLine(line);
-      if (port === undefined) return;
+    child.stdout?.once('data', () => {
       clearTimeout(timer);
-      resolve(port);
+      resolve();
     });
+    child.stdout?.resume();
   });
-}
-
-function parseReadyLine(line: string): number | undefined {
-  try {
-    const ready: unknown = JSON.parse(line);
-    return isRecord(ready) && typeof ready['port'] === 'number' ? ready['port'] : undefined;
-  } catch {
-    return undefined;
-  }
 }

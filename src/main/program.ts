@@ -34,7 +34,7 @@ export class Program {
   readonly #platform: Platform;
   readonly #log: DailyLog;
   readonly #channels: PageChannels;
-  readonly #service: LocalService | undefined;
+  #service: LocalService | undefined;
   readonly #desktopConf: DesktopConf;
   readonly #stores: DocStore;
   readonly #locale: Locale;
@@ -104,25 +104,11 @@ export class Program {
         ? () => this.#updates.checkForUpdates({ i18n: this.#locale, checkType: 'manual' })
         : undefined,
     });
-    if (commandLine.serviceUrl === undefined) {
-      this.#service = new LocalService({
-        program: join(appFolder, 'dist/service/main.js'),
-        dataFolder: join(commandLine.userDataFolder, 'Service'),
-        origin: platform.pageOrigin,
-        log,
-      });
-    }
   }
 
   async run(): Promise<void> {
     this.#endWithSignals();
-    const { userDataFolder, isUsualFolder } = this.#commandLine;
     this.#log.info(`Started ${this.#platform.getName()} ${this.#platform.getVersion()}`);
-    const address = locateService(this.#commandLine.serviceUrl).localAddress ?? (await this.#service?.start());
-    if (address) {
-      const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
-      this.#platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, address])));
-    }
     await migrateDatabase({
       platformId: this.#platform.id,
       appDataFolder: this.#platform.getPath('appData'),
@@ -132,18 +118,38 @@ export class Program {
     this.#updates.checkForUpdates({ i18n: this.#locale });
     this.#menu.init(this.#locale);
     this.#registerHandlers();
+
+    if (this.#commandLine.serviceUrl === undefined) {
+      this.#service = await LocalService.create({
+        program: join(appFolder, 'dist/service/main.js'),
+        dataFolder: join(this.#commandLine.userDataFolder, 'Service'),
+        origin: this.#platform.pageOrigin,
+        log: this.#log,
+      });
+    }
+    // The window opens while the service starts; its page waits for both.
+    const isServiceReady = this.#service?.start() ?? Promise.resolve();
+    const address = this.#service?.address ?? locateService(this.#commandLine.serviceUrl).localAddress;
+    if (address) {
+      const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
+      this.#platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, address])), isServiceReady);
+    }
+    await Promise.all([this.#openWindow(), isServiceReady]);
+    // A named folder is for trials and tests: the system's address handler would open the usual one.
+    if (this.#commandLine.isUsualFolder) await this.#platform.setAsDefaultProtocolClient(scheme);
+  }
+
+  async #openWindow(): Promise<void> {
     const window = await createMainWindow({
       platform: this.#platform,
       log: this.#log,
-      boundsFile: join(userDataFolder, 'windowBounds.json'),
+      boundsFile: join(this.#commandLine.userDataFolder, 'windowBounds.json'),
       preload: () => this.#createBridgeScript(),
       allowedPopups: ['about:blank', diagramExportUrl].filter((url) => url !== ''),
     });
     this.#window = window;
     window.on('close', () => this.#platform.markClosing());
     window.on('closed', () => void this.end());
-    // A named folder is for trials and tests: the system's address handler would open the usual one.
-    if (isUsualFolder) await this.#platform.setAsDefaultProtocolClient(scheme);
   }
 
   receiveSecondInstance(args: readonly string[]): void {
@@ -194,7 +200,7 @@ export class Program {
     });
     channels.onCommand('show-jitsi-meeting-window', (request) => meeting.open(request));
     channels.onCommand('close-jitsi-meeting-window', () => meeting.close());
-    const providers = createSignInProviders(this.#desktopConf.services.home.url);
+    const providers = createSignInProviders(this.#desktopConf);
     channels.onRequest('do-social-authentication', async (request) => {
       const parent = this.#window;
       return parent && signInWithWindow(platform, parent, providers, request);

@@ -19,8 +19,8 @@ export interface Platform {
   /** False: another instance of this user runs, has been told this command line, and comes forward. */
   requestSingleInstanceLock(args: readonly string[], onSecondInstance: (args: string[]) => void): Promise<boolean>;
 
-  /** Before the first window: host names that lead to an `address:port` of this machine. */
-  mapHosts(hosts: Record<string, string>): void;
+  /** Before the first window: host names that lead to an `address:port` of this machine. The page loads when they answer. */
+  mapHosts(hosts: Record<string, string>, areReady: Promise<unknown>): void;
   /** Serves the page's files on the loopback address. Channels take the "upgrade" requests of their WebSocket here. */
   readonly pageServer: Server;
   /** The fixed origin under which the window shows the page, whatever the port: `http://NAME.localhost`. */

@@ -52,6 +52,7 @@ export class ChromiumPlatform implements Platform {
   readonly #windows = new Map<string, ChromiumWindow>();
   #expected: ExpectedWindow[] = [];
   #hosts: Record<string, string> = {};
+  #areHostsReady: Promise<unknown> = Promise.resolve();
   #menu: readonly MenuItemTemplate[] = [];
   #browser: Browser | undefined;
   #lock: InstanceLock | undefined;
@@ -119,8 +120,9 @@ export class ChromiumPlatform implements Platform {
     return this.#lock !== undefined;
   }
 
-  mapHosts(hosts: Record<string, string>): void {
+  mapHosts(hosts: Record<string, string>, areReady: Promise<unknown>): void {
     this.#hosts = hosts;
+    this.#areHostsReady = areReady;
   }
 
   async createWindow(options: WindowOptions): Promise<PlatformWindow> {
@@ -234,7 +236,8 @@ export class ChromiumPlatform implements Platform {
     });
     await window.prepare();
     if (isMain) {
-      this.#releasePage();
+      // Whoever waits for the hosts reports their failure.
+      void this.#areHostsReady.then(this.#releasePage, () => undefined);
       await window.setMenu(this.#menu);
     }
     resolve(window);
