@@ -7,6 +7,7 @@ import {
   type ReadStream,
   renameSync,
   rmSync,
+  writeFileSync,
 } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
@@ -86,6 +87,15 @@ export class FileStore {
       throw error;
     }
     storage.writeRecord('file', fileId, JSON.stringify(file));
+  }
+
+  /** Keeps a file that the service has made, and answers its address. */
+  store(userId: string, name: string, contentType: string, text: string): string {
+    const fileId = this.#core.environment.newId();
+    writeFileSync(this.#pathOf(fileId), text, { mode: 0o600, flush: true });
+    const file: StoredFile = { userId, name, size: Buffer.byteLength(text), contentType, isPublic: false };
+    this.#core.storage.writeRecord('file', fileId, JSON.stringify(file));
+    return this.addressOf(fileId, name);
   }
 
   find(fileId: string): StoredFile | undefined {

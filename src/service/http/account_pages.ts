@@ -151,3 +151,9 @@ export const forgottenPasswordPage = (): Page =>
       '<p>This service runs on your own computer and sends no mail, so a password can’t be reset from here.</p>',
     ),
   );
+
+/** Links into the web application lead back into this program, which has everything but the built-in meetings. */
+export const webappPage = (path: string): Page =>
+  path.includes('/zuvo-video-meeting/')
+    ? new Page(pageHtml('Video meeting', '<p>Built-in video meetings are not available on this service.</p>'))
+    : new Page(pageHtml('Zuvo', '<p>Please open this link in Zuvo on your computer.</p>'));

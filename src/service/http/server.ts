@@ -3,11 +3,13 @@ import { type RouteName, servicePrefixes } from '../../shared/protocol/routes';
 import type { Core, Session } from '../core/core';
 import { Refusal } from '../core/refusal';
 import type { Delivery } from '../core/work';
+import { exportHandlers } from '../exports/handlers';
 import { FileStore } from '../files/file_store';
 import { fileHandlers, serveFiles } from '../files/handlers';
 import { readHandlers } from '../reads/handlers';
+import { sharingHandlers } from '../sharing/handlers';
 import { Accounts } from './accounts';
-import { accountPages, forgottenPasswordPage } from './account_pages';
+import { accountPages, forgottenPasswordPage, webappPage } from './account_pages';
 import { send, sendAnswer, sendError } from './answers';
 import { authHandlers } from './auth_handlers';
 import { parseJson, readBody } from './body';
@@ -75,6 +77,8 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
     ...authHandlers(accounts, streams),
     ...readHandlers,
     ...fileHandlers(files),
+    ...exportHandlers(files),
+    ...sharingHandlers(accounts),
   };
   const servePage = accountPages(core, accounts);
   const push = (deliveries: readonly Delivery[]): void => streams.push(deliveries);
@@ -109,6 +113,8 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
       if (url.pathname.startsWith(`${servicePrefixes.account}/`)) sendAnswer(response, await servePage(request, url));
       else if (url.pathname === `${servicePrefixes.auth}/forgotten-password`) {
         sendAnswer(response, forgottenPasswordPage());
+      } else if (url.pathname.startsWith(`${servicePrefixes.webapp}/`)) {
+        sendAnswer(response, webappPage(url.pathname));
       } else sendError(response, 404, { code: 'NOT_FOUND' });
       return;
     }

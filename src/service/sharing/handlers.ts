@@ -1,0 +1,85 @@
+import { updatePatch } from '../../shared/derive/change';
+import { addContacts } from '../core/client/custom/members';
+import { type BoardKind, type Held, isBoard } from '../core/entity';
+import { kindOfWord } from '../core/core';
+import { invalid, notFound, Refusal } from '../core/refusal';
+import { requireRight, requireSight } from '../core/rights';
+import { sightOf } from '../core/sight';
+import type { Work } from '../core/work';
+import type { Accounts } from '../http/accounts';
+import type { Handlers } from '../http/call';
+import { hashPassword, isPassword } from '../http/secrets';
+
+const maxContacts = 20;
+
+function findBoard(work: Work, word: string, id: string): Held<BoardKind> {
+  const one = work.get(id);
+  if (!one || one.kind !== kindOfWord(word) || !isBoard(one) || one.entity.deleted) throw notFound();
+  return one;
+}
+
+/** People, and boards that are open to everybody. */
+export const sharingHandlers = (accounts: Accounts): Handlers => ({
+  addUserContacts: ({ core, session, values, push }) => {
+    const emails = values.texts('contactEmails');
+    if (emails.length > maxContacts) throw invalid('contactEmails');
+    const assignToTaskId = values.optionalId('assignToTaskId');
+    push(core.change(session, (work) => addContacts(work, { emails, ...(assignToTaskId && { assignToTaskId }) })));
+    return undefined;
+  },
+  updateUserName: ({ core, session, values, push }) => {
+    const fullname = values.text('fullname').trim();
+    if (fullname === '' || fullname.length > 127) throw invalid('fullname');
+    const { userId } = session;
+    push(core.change(session, (work) => work.update('USER', userId, [updatePatch('fullname', fullname)])));
+    return undefined;
+  },
+  updateMarketingEmailsV2: ({ core, session, values, push }) => {
+    const { userId } = session;
+    const { email } = core.work(session).require('USER', userId);
+    const account = accounts.find(email);
+    if (account) accounts.save(email, { ...account, marketingEmails: values.flag('marketingEmails') });
+    const patches = [updatePatch('needToUpdateMarketingEmailsV2', false)];
+    push(core.change(session, (work) => work.update('USER', userId, patches)));
+    return undefined;
+  },
+  updatePublicBoardPassword: async ({ core, session, params, values, push }) => {
+    const board = findBoard(core.work(session), params.word, params.id);
+    requireSight(core.work(session), board, session.userId);
+    requireRight(board, 'update/visibility', session.userId);
+    const password = values.text('password');
+    const hash = password === '' ? undefined : await hashPassword(password.slice(0, 1024));
+    const { storage } = core;
+    push(
+      storage.transaction(() => {
+        storage.writeRecord('board-password', params.id, hash);
+        // Whoever knew the old password has to give the new one.
+        for (const { key } of storage.findRecords('board-access', `${params.id}/`)) {
+          storage.writeRecord('board-access', key, undefined);
+        }
+        const patches = [updatePatch('publicPasswordSet', hash !== undefined)];
+        return core.change(session, (work) => work.update(board.kind, params.id, patches));
+      }),
+    );
+    return undefined;
+  },
+  authenticatePublicBoard: async ({ core, session, params, values }) => {
+    const board = findBoard(core.work(session), params.word, params.id);
+    if (sightOf(core.work(session), board, session.userId) === 'no') throw notFound();
+    const { storage } = core;
+    const attempts = `${params.id}/${session.userId}`;
+    accounts.requireAttempt(attempts);
+    const password = values.text('password').slice(0, 1024);
+    if (!(await isPassword(password, storage.readRecord('board-password', params.id)))) {
+      accounts.noteFailure(attempts);
+      throw new Refusal(422, 'AUTHENTICATION_FAILED');
+    }
+    storage.writeRecord('board-access', attempts, '1');
+    return undefined;
+  },
+  checkForPublicVisibility: ({ core, params }) => {
+    const one = core.work({ userId: '' }).get(params.id);
+    const isKind = one?.kind === kindOfWord(params.word);
+    return !!one && isKind && isBoard(one) && sightOf(core.work({ userId: '' }), one, '') !== 'no';
+  },
+});

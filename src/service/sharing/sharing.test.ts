@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Json, set, startTestService, type TestClient, type TestService } from '../test_service';
+
+let service: TestService;
+let ann: TestClient;
+let bob: TestClient;
+
+beforeEach(async () => {
+  service = await startTestService();
+  ann = await service.signUp('ann');
+  bob = await service.signUp('bob');
+});
+afterEach(() => service.close());
+
+test('a public board opens to strangers, after its password when it has one', async () => {
+  const paperId = await ann.create('PAPER', { name: 'Open', visibility: 'PRIVATE' });
+  const open = async (): Promise<unknown[]> => {
+    const { status, body } = await bob.entity('papers', paperId);
+    return [status, (body['error'] as Json | undefined)?.['code']];
+  };
+  const isPublic = async (): Promise<string> =>
+    (await fetch(`${service.url}/api/public/papers/${paperId}/public-visibility`)).text();
+  expect([await open(), await isPublic()]).toEqual([[403, 'PERMISSION_DENIED'], 'false']);
+  await ann.update('PAPER', paperId, set('visibility', 'PUBLIC'));
+  expect([await open(), await isPublic()]).toEqual([[200, undefined], 'true']);
+
+  const way = `/api/v2/papers/${paperId}/public-`;
+  expect((await bob.post(`${way}password`, { password: 'mine now' })).status).toBe(403);
+  expect((await ann.post(`${way}password`, { password: 'sesame' })).status).toBe(204);
+  expect(await open()).toEqual([403, 'PUBLIC_PASSWORD_REQUIRED']);
+  expect((await bob.post(`${way}auth`, { password: 'barley' })).body).toMatchObject({
+    error: { code: 'AUTHENTICATION_FAILED' },
+  });
+  expect((await bob.post(`${way}auth`, { password: 'sesame' })).status).toBe(204);
+  expect(await open()).toEqual([200, undefined]);
+  expect(await bob.update('PAPER', paperId, set('name', 'Mine'))).toMatchObject({ status: 403 });
+  await ann.post(`${way}password`, { password: 'barley' });
+  expect(await open()).toEqual([403, 'PUBLIC_PASSWORD_REQUIRED']);
+});
+
+test('a new name reaches the people who know the person', async () => {
+  await ann.post('/api/v2/user-contacts', { contactEmails: ['Bob@example.org'] });
+  await bob.news();
+  expect((await ann.post('/api/v2/update-user-fullname', { fullname: ' Ann Smith ' })).status).toBe(204);
+  expect(await bob.news()).toMatchObject([
+    {
+      type: 'UPDATE_ENTITY',
+      data: { type: 'USER', id: ann.userId, patches: [{ path: '/fullname', value: 'Ann Smith' }] },
+    },
+  ]);
+});
