@@ -1,31 +1,250 @@
-import type { Controller } from './controller';
+import { i18n } from '../../shared/i18n/current';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { InitRequest } from '../../shared/protocol/routes';
+import { Alert } from '../base/alert/alert';
+import { Events } from '../base/halvoran/events';
+import type { ModelOf } from '../collection/entities';
+import type { App } from '../view/app/app';
+import { addressOf, type ContentOptions } from './content_address';
+import type { Board, Controller } from './controller';
+import { defer } from './defer';
+import {
+  boardContents,
+  entityContents,
+  type EntityContentId,
+  isBoardContent,
+  isEntityContent,
+  isInbox,
+  textIn,
+} from './entity_content';
 
-export type ContentOptions = Readonly<Record<string, unknown>>;
+const planner = 'overview-action-zone';
+const authContents: readonly string[] = ['login', 'signup', 'two-factor-auth', 'activation-required'];
+/** All that somebody may see who has opened a public board without an account. */
+const publicContents: readonly string[] = ['project', 'paper', 'project-board'];
 
-const authContents = {
-  login: 'showLogin',
-  signup: 'showSignup',
-  'two-factor-auth': 'showTwoFactorAuth',
-  'activation-required': 'showActivationRequired',
-} as const;
+/** A board of any kind. */
+interface Named {
+  getName(): string;
+  on(event: 'change:name', run: () => void, owner: unknown): unknown;
+  off(event: 'change:name', run: undefined, owner: unknown): unknown;
+}
 
-/** Brings what was asked for onto the screen. */
+/** Brings what is asked for onto the screen. Of several requests that wait for something, the newest is shown. */
 export class Content {
+  #newest = 0;
+
   constructor(private readonly controller: Controller) {}
 
+  /** What a screen asks for. Work that would be lost with the present content is asked about first. */
+  async load(contentId: string, options: ContentOptions = {}): Promise<void> {
+    const { viewApp, projectBoardHasUnsavedShape } = this.controller;
+    const isOnWhiteboard = viewApp?.currentContentTypeId.startsWith('project-board');
+    if (isOnWhiteboard && projectBoardHasUnsavedShape && !(await mayLoseDrawing())) return;
+    if (isEntityContent(contentId) && viewApp && !viewApp.canCloseEntityDetails()) return;
+    await this.show(contentId, options);
+  }
+
   async show(contentId: string, options: ContentOptions = {}): Promise<void> {
+    const ids = Object.entries(options).filter(([name]) => name.endsWith('Id'));
+    console.log('CTRL: showAppContent', contentId, Object.fromEntries(ids));
     const { controller } = this;
     controller.viewAuth?.remove();
     controller.viewAuth = undefined;
-    if (contentId in authContents) {
-      await controller[authContents[contentId as keyof typeof authContents]](options as never);
-      return;
-    }
-    if (!controller.service.isAuthenticated()) {
-      await controller.showLogin();
-      return;
-    }
-    if (!controller.viewApp && !(await controller.showApp())) return;
-    controller.viewApp?.renderContent(contentId, options);
+    if (!(await mayCloseEditors())) return;
+    if (!isEntityContent(contentId)) await guideClosed();
+    await this.#dispatch(contentId, options, ++this.#newest);
   }
+
+  /** Writes the address of the content, and tells the screens which entity is selected. */
+  updateUri(contentId: string, options: ContentOptions = {}): void {
+    const address = addressOf(contentId, options);
+    const isEntity = isEntityContent(contentId);
+    if (isEntity) Events.trigger('router/navigate/save');
+    if (address !== undefined) Events.trigger('router/navigate', address);
+    const id = isEntity ? (textIn(options, entityContents[contentId].idName) ?? null) : null;
+    const editorTabId = textIn(options, 'editorTabId');
+    const selected = { ...(editorTabId && { editorTabId }) };
+    if (contentId === 'task') {
+      defer(() => Events.trigger('task:select', { taskId: id, lookAtTask: true, ...selected }));
+    } else if (contentId === 'paperItem') {
+      defer(() => Events.trigger('paperItem:select', { paperItemId: id, lookAtPaperItem: true, ...selected }));
+    } else if (contentId === 'project-board-item') {
+      defer(() => Events.trigger('projectBoardItem:select', { projectBoardItemId: id, lookAtProjectBoardItem: true }));
+    }
+    if (contentId !== 'task') defer(() => Events.trigger('task:select', { taskId: null, contentId }));
+    if (contentId !== 'paperItem') defer(() => Events.trigger('paperItem:select', { paperItemId: null, contentId }));
+    if (contentId !== 'project-board-item') {
+      defer(() => Events.trigger('projectBoardItem:select', { projectBoardItemId: null, contentId }));
+    }
+  }
+
+  /** The window is named after the board on screen. */
+  setCurrentBoard(board?: Board): void {
+    const former: Named | undefined = this.controller.currentBoard;
+    former?.off('change:name', undefined, this);
+    this.controller.currentBoard = board;
+    const named: Named | undefined = board;
+    const updateTitle = (): void => {
+      document.title = named?.getName() ? `${named.getName()} - Zuvo` : 'Zuvo';
+    };
+    named?.on('change:name', updateTitle, this);
+    updateTitle();
+  }
+
+  async #dispatch(contentId: string, options: ContentOptions, request: number): Promise<void> {
+    const { controller } = this;
+    if (await this.#showAuthScreen(contentId, options)) return;
+    if (!controller.viewApp && !(await controller.showApp(toLoad(options)))) return;
+    const { viewApp } = controller;
+    if (!viewApp || request !== this.#newest) return;
+    if (isEntityContent(contentId)) await this.#showEntity(viewApp, contentId, options, request);
+    else if (contentId === 'chat') this.#showChat(viewApp, options);
+    // Without an id: somebody has just been signed out, or there is no last place.
+    else this.#showPlace(viewApp, contentId || 'all', options);
+  }
+
+  /** Answers whether a sign-in screen was shown, asked for or not. */
+  async #showAuthScreen(contentId: string, options: ContentOptions): Promise<boolean> {
+    const { controller } = this;
+    const isSignedIn = controller.service.isAuthenticated();
+    if (isSignedIn && !authContents.includes(contentId)) return false;
+    this.setCurrentBoard();
+    switch (contentId) {
+      case 'signup':
+      case 'two-factor-auth':
+        Events.trigger('router/navigate', contentId);
+        await (contentId === 'signup' ? controller.showSignup(options) : controller.showTwoFactorAuth(options));
+        return true;
+      case 'activation-required':
+        controller.showActivationRequired({ source: options['source'] === 'SIGNUP' ? 'SIGNUP' : 'LOGIN' });
+        return true;
+      default:
+        await controller.showLogin();
+        return true;
+    }
+  }
+
+  #showPlace(viewApp: App, contentId: string, options: ContentOptions): void {
+    if (!this.#mayShow(contentId)) return;
+    this.updateUri(contentId, options);
+    this.#render(viewApp, contentId, options);
+  }
+
+  #showChat(viewApp: App, options: ContentOptions): void {
+    if (!this.#mayShow(planner)) return;
+    this.#render(viewApp, planner, options);
+    this.updateUri(planner, options);
+    const discussionId =
+      textIn(options, 'discussionId') ?? this.controller.entityManager?.user?.getPersonalDiscussionId();
+    if (discussionId) defer(() => Events.trigger('people/sidebar/chat/open', discussionId));
+  }
+
+  /** Shows the board that the entity stands on, then the entity's details. */
+  async #showEntity(viewApp: App, contentId: EntityContentId, given: ContentOptions, request: number): Promise<void> {
+    const { kind, idName, notice, boardContentId } = entityContents[contentId];
+    const entity = await this.#retrieve(kind, textIn(given, idName), request);
+    if (request !== this.#newest) return;
+    if (!entity) return viewApp[notice]();
+
+    const place = boardContents[boardContentId];
+    const boardId = textIn(entity.attributes, place.idName);
+    const board = boardId && (await this.#retrieve(place.kind, boardId, request));
+    if (request !== this.#newest) return;
+    if (boardId && !board) return viewApp[place.notice]();
+
+    const isOnBoard = board && !isInbox(board);
+    const home = isOnBoard ? boardContentId : planner;
+    const options = { ...given, ...(isOnBoard && { [place.idName]: board.id }), dontCloseEntitySidebar: true };
+    if (!this.#mayShow(home)) return;
+    if (!board && kind !== 'TASK') return this.#render(viewApp, home, options);
+    this.updateUri(home, options);
+    this.#render(viewApp, home, options);
+    this.controller.activeEntity = entity;
+    // Without the tab: the details open it, and a map that was told would ask for them again.
+    this.updateUri(contentId, { [idName]: entity.id });
+    if (kind === 'TASK') viewApp.entityDetailsOpen(entity, options);
+    else if (kind === 'PAPER_ITEM' && !viewApp.activeSidebarEntity && given['editorTabId']) {
+      viewApp.renderSidebar(entity, options);
+    }
+  }
+
+  /** The entity as it is held here, else as the service gives it. A newer request ends the wait. */
+  #retrieve<K extends EntityKind>(kind: K, id: string | undefined, request: number): Promise<ModelOf<K> | undefined> {
+    const { controller } = this;
+    controller.retrieveEntityRequest?.abort();
+    controller.retrieveEntityRequest = null;
+    return new Promise((resolve) => {
+      const finish = (entity?: ModelOf<K>): void => {
+        if (request === this.#newest) controller.retrieveEntityRequest = null;
+        resolve(entity);
+      };
+      if (!id || !controller.entityManager) return finish();
+      const handle = controller.entityManager.retrieveEntity({
+        type: kind,
+        id,
+        success: finish,
+        error: () => finish(),
+        skipDefaultErrorHandling: true,
+      });
+      if (handle) controller.retrieveEntityRequest = handle;
+    });
+  }
+
+  #mayShow(contentId: string): boolean {
+    if (!this.controller.entityManager?.user?.isAnonUser() || publicContents.includes(contentId)) return true;
+    console.log('CTRL: cannot access view as public user', contentId);
+    this.controller.redirectSignup();
+    return false;
+  }
+
+  #render(viewApp: App, contentId: string, options: ContentOptions): void {
+    const { controller } = this;
+    const place = isBoardContent(contentId) ? boardContents[contentId] : undefined;
+    const boards = place && controller.entityManager?.getCollection(place.kind);
+    this.setCurrentBoard(boards?.get(textIn(options, place?.idName ?? '')));
+    viewApp.renderContent(contentId, options);
+  }
+}
+
+const mayLoseDrawing = (): Promise<boolean> =>
+  new Promise((resolve) =>
+    Alert.confirm(
+      i18n.getSingular("You haven't saved your drawing and it will be lost. Are you sure you want to do this?"),
+      resolve,
+    ),
+  );
+
+/** The shell asks before the work in an open editor is lost. */
+function mayCloseEditors(): Promise<boolean> {
+  const hasSketch = document.querySelector('.whiteboard') !== null;
+  const hasFlowchart = document.querySelector('.flowchart-component.has-unsaved-changes') !== null;
+  if (!hasSketch && !hasFlowchart) return Promise.resolve(true);
+  return new Promise((resolve) =>
+    Events.trigger('alert/actionWillCloseView', hasSketch ? 'sketch' : 'flowchart', resolve),
+  );
+}
+
+/** Whoever stays in the guide stays where they are. */
+const guideClosed = (): Promise<void> =>
+  new Promise((resolve) => {
+    if (document.body.classList.contains('onboarding-shown')) Events.trigger('onboarding:quit', resolve);
+    else resolve();
+  });
+
+const loadedWith = {
+  projectId: 'projectIds',
+  taskId: 'taskIds',
+  paperId: 'paperIds',
+  projectBoardId: 'projectBoardIds',
+  paperItemId: 'paperItemIds',
+} as const;
+
+/** What a start must bring in full for the content. */
+function toLoad(options: ContentOptions): InitRequest {
+  const asked = Object.entries(loadedWith).flatMap(([option, list]) => {
+    const id = textIn(options, option);
+    return id ? [[list, [id]] as const] : [];
+  });
+  return Object.fromEntries(asked);
 }

@@ -15,8 +15,12 @@ import type { LocalStorage } from '../sync/storage/local_storage';
 import { App } from '../view/app/app';
 import { Account, type LogoutOptions } from './account';
 import { AuthScreens, type SignupOptions, type TwoFactorOptions } from './auth_screens';
-import { Content, type ContentOptions } from './content';
+import { Content } from './content';
+import type { ContentOptions } from './content_address';
+import { closeEntityDetails, showEntityDetails } from './content_details';
 import { introduceUser } from './introduce_user';
+import { Meetings } from './meetings';
+import { Notices } from './notices';
 import { Session, type SessionWindow } from './session';
 import { startSession } from './start';
 
@@ -48,6 +52,8 @@ export class Controller implements SessionWindow {
   projectBoardHasUnsavedShape = false;
   #starting: Promise<boolean> | undefined;
   readonly #content = new Content(this);
+  readonly #meetings = new Meetings(this);
+  readonly #notices = new Notices();
   readonly #account = new Account(this);
   readonly #authScreens = new AuthScreens(this);
 
@@ -55,7 +61,10 @@ export class Controller implements SessionWindow {
     this.service = service;
     this.authUrl = authUrl;
     this.storage = storage;
-    Events.on('controller/load/view', (contentId, options) => void this.showAppContent(contentId, options), this);
+    Events.on('controller/load/view', (contentId, options) => void this.#content.load(contentId, options), this);
+    Events.on('entity/details/view', (entity, options) => showEntityDetails(this, entity, options), this);
+    Events.on('entity/details/close', () => closeEntityDetails(this), this);
+    Events.on('videoMeeting/open', ({ videoMeeting }) => this.#meetings.open(videoMeeting), this);
     Events.on('auth/logout', () => void this.logout(), this);
     Events.on('api/400', (response) => this.handleAPI400Error(response), this);
     Events.on('api/401', (response) => this.#account.handleAPI401Error(response), this);
@@ -95,6 +104,11 @@ export class Controller implements SessionWindow {
 
   showAppContent(contentId: string, options: ContentOptions = {}): Promise<void> {
     return this.#content.show(contentId, options);
+  }
+
+  /** Writes the address of content that is on screen already. */
+  updateUri(contentId: string, options?: ContentOptions): void {
+    this.#content.updateUri(contentId, options);
   }
 
   // Network and recovery
@@ -224,6 +238,8 @@ export class Controller implements SessionWindow {
     }
     const { user } = session.entityManager;
     if (user) introduceUser(user);
+    this.#notices.watch(session);
+    this.#meetings.watch(session);
     if (user?.get('signupStep')) {
       void this.showSignup({ nextStep: nextStep ?? user.get('signupStep') ?? '', accountTeamInvites, zuvoPartnerId });
       return false;
