@@ -1,0 +1,34 @@
+import { createEvent } from '../base/analytics/analytics';
+import { Events } from '../base/halvoran/events';
+import type { AnyEntity } from '../collection/entities';
+import type { ContentOptions } from './content_address';
+import type { Controller } from './controller';
+import { defer } from './defer';
+import { contentIdOf, entityContents } from './entity_content';
+
+/** Opens the details of a task, branch or whiteboard element, for whatever screen asks. */
+export function showEntityDetails(controller: Controller, entity: AnyEntity, options: ContentOptions = {}): void {
+  const contentId = contentIdOf(entity);
+  if (!contentId || !controller.viewApp?.canCloseEntityDetails()) return;
+  const previous = controller.activeEntity;
+  controller.activeEntity = entity;
+  if (contentId === 'task' && previous?.getEntityType() === 'PAPER_ITEM') createEvent({ type: 'CLOSE_BRANCH' });
+  void controller.showAppContent(contentId, { ...options, [entityContents[contentId].idName]: entity.id });
+}
+
+/** The address of what lies under the details comes back, and nothing stays selected. */
+export function closeEntityDetails(controller: Controller): void {
+  Events.trigger('router/navigate/restore', true);
+  const closed = controller.activeEntity;
+  const kind = closed?.getEntityType();
+  if (kind === 'TASK') createEvent({ type: 'CLOSE_TASK' });
+  if (kind === 'PAPER_ITEM') createEvent({ type: 'CLOSE_BRANCH' });
+  defer(() => {
+    // Others may have been opened in their place.
+    if (controller.activeEntity !== closed) return;
+    if (kind === 'TASK') Events.trigger('task:select', { taskId: null });
+    if (kind === 'PAPER_ITEM') Events.trigger('paperItem:select', { paperItemId: null });
+    if (kind === 'PROJECT_BOARD_ITEM') Events.trigger('projectBoardItem:select', { projectBoardItemId: null });
+    controller.activeEntity = undefined;
+  });
+}
