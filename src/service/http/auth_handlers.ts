@@ -1,11 +1,19 @@
 import { updatePatch } from '../../shared/derive/change';
 import type { SignInAnswer, TeamInvite } from '../../shared/protocol/routes';
 import { notAvailable, Refusal } from '../core/refusal';
+import { joinTeam, teamInvites } from '../core/team';
 import { type Accounts, isSignupStep } from './accounts';
 import type { CallContext, Handlers } from './call';
 import type { Streams } from './streams';
 
+/** Shown while the screen is only being tried and nobody has invited the new person. */
 const sampleInvite: TeamInvite = { token: 'sample', owner: { name: 'Sample team' } };
+
+function invitesFor({ core, settings }: CallContext, userId: string): TeamInvite[] {
+  if (!settings.signupSteps.includes('JOIN_TEAM')) return [];
+  const invites = teamInvites(core.work({ userId }));
+  return invites.length > 0 ? invites : [sampleInvite];
+}
 
 /** The sign-up step after this one; none when sign-up is over. */
 function stepAfter({ settings }: CallContext, step?: string): string | undefined {
@@ -24,12 +32,12 @@ function moveOn(call: CallContext): { nextStep?: string } {
 }
 
 export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
-  const signedIn = ({ core }: CallContext, userId: string): SignInAnswer => {
-    const { signupStep } = core.work({ userId }).require('USER', userId);
+  const signedIn = (call: CallContext, userId: string): SignInAnswer => {
+    const { signupStep } = call.core.work({ userId }).require('USER', userId);
     return {
       authToken: accounts.newToken(userId),
       ...(signupStep && { nextStep: signupStep }),
-      ...(signupStep === 'JOIN_TEAM' && { accountTeamInvites: [sampleInvite] }),
+      ...(signupStep === 'JOIN_TEAM' && { accountTeamInvites: invitesFor(call, userId) }),
     };
   };
   const secondStep =
@@ -101,11 +109,11 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
     oneTimeAuth: ({ session }) => ({ authToken: accounts.newOneTimeToken(session.userId) }),
     submitDataCollection: moveOn,
     acceptPartnerTerms: moveOn,
-    signupGetTeamInvites: ({ settings }) => ({
-      invites: settings.signupSteps.includes('JOIN_TEAM') ? [sampleInvite] : [],
-    }),
+    signupGetTeamInvites: (call) => ({ invites: invitesFor(call, call.session.userId) }),
     signupJoinTeam: (call) => {
-      if (call.values.text('token') !== sampleInvite.token) throw new Refusal(422, 'INVITE_NOT_FOUND');
+      const { core, session, values, push } = call;
+      const token = values.text('token');
+      if (token !== sampleInvite.token) push(core.change(session, (work) => joinTeam(work, token)));
       moveOn(call);
       return undefined;
     },

@@ -96,6 +96,26 @@ describe('signing in', () => {
     expect(codes).toEqual([...Array<string>(5).fill('AUTHENTICATION_FAILED'), 'TOO_MANY_ATTEMPTS']);
   });
 
+  test('goes through the steps that the service was started with, into the team of whoever invited the person', async () => {
+    service.close();
+    service = await startTestService(undefined, ['DATA_COLLECTION', 'JOIN_TEAM']);
+    const ann = await service.signUp('ann');
+    await ann.send('ADD_CONTACTS', { emails: ['bob@example.org'] });
+    const bob = new TestClient(service.url);
+    const { body } = await bob.post('/auth/signup', { ...credentials, fullname: 'Bob', email: 'bob@example.org' });
+    expect(body).toMatchObject({ nextStep: 'DATA_COLLECTION' });
+    bob.token = String(body['authToken']);
+    await bob.register();
+    expect((await bob.post('/auth/signup/data-collection', { usage: 'WORK' })).body).toEqual({ nextStep: 'JOIN_TEAM' });
+    const { invites } = (await bob.get('/auth/signup/team-invites')).body;
+    expect(invites).toEqual([{ token: ann.userId, owner: { name: 'ann' } }]);
+    expect((await bob.post('/auth/signup/join-team', { token: ann.userId })).status).toBe(204);
+    expect(await bob.init()).toMatchObject({
+      user: { signupStep: null, teamOwner: ann.userId },
+      discussions: [{ type: 'PULSE', members: [{ userId: ann.userId }, {}] }],
+    });
+  });
+
   test('signing out ends the token and the stream', async () => {
     const ann = await service.signUp('ann');
     const stream = await fetch(`${service.url}/realtime/channels/${ann.channelId}?key=x`);
