@@ -1,0 +1,47 @@
+import { i18n } from '../../../shared/i18n/current';
+import { type FailureReader, readFailure } from '../../base/auth/error_messages';
+import { removeAllErrorsAndMessages, showFormMessage } from '../../base/form/util';
+import type { EventsOf } from '../../base/halvoran/emitter';
+import { Events } from '../../base/halvoran/events';
+import { View } from '../../base/halvoran/view';
+import type { ApiResult } from '../../sync/service_types';
+
+/** Before sign-in every form tells in its own lines what went wrong: the template has an empty `.form-messages` for them. */
+export abstract class FormView<X extends EventsOf<X>> extends View<X> {
+  showError(message: string): void {
+    const area = this.#area;
+    if (!area) return;
+    area.style.minHeight = '';
+    showFormMessage(area, message);
+  }
+
+  /** While a request runs, the place of the old messages stays, so that nothing moves. */
+  protected clearMessages({ keepsPlace = false } = {}): void {
+    const area = this.#area;
+    if (area) area.style.minHeight = keepsPlace && area.firstChild ? `${area.offsetHeight}px` : '';
+    removeAllErrorsAndMessages(this.el);
+  }
+
+  /** For every answer that is no success. */
+  protected showRefusal(result: ApiResult, reader: FailureReader): void {
+    if (result.status !== 0) {
+      this.displayError(result, reader);
+      return;
+    }
+    this.showError(i18n.getSingular('Unable to connect to Zuvo. Please check that you are connected to the internet.'));
+  }
+
+  protected displayError(result: ApiResult, reader: FailureReader): void {
+    const failure = readFailure(result, reader);
+    if (failure.kind === 'activationRequired') {
+      const source = reader.kind === 'signIn' ? 'LOGIN' : 'SIGNUP';
+      Events.trigger('controller/load/view', 'activation-required', { source });
+      return;
+    }
+    for (const message of failure.messages) this.showError(message);
+  }
+
+  get #area(): HTMLElement | null {
+    return this.el.querySelector('.form-messages');
+  }
+}
