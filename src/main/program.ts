@@ -54,7 +54,10 @@ export class Program {
       userDataFolder,
       executable: process.env['CHROMIUM'] ?? 'chromium',
       pageOrigin,
-      serviceOrigins: remoteUrl ? [new URL(remoteUrl).origin] : [localServiceOrigin, localRealtimeOrigin],
+      serviceOrigins: [
+        ...(remoteUrl ? [new URL(remoteUrl).origin] : [localServiceOrigin, localRealtimeOrigin]),
+        ...findSignInOrigins(createDesktopConf()),
+      ],
       isHeadless: commandLine.isHeadless || isWithoutDisplay(),
       devtoolsPort: commandLine.devtoolsPort,
     });
@@ -230,6 +233,11 @@ export class Program {
       });
     }
   }
+}
+
+/** The page itself exchanges the code that Google's sign-in answers. */
+function findSignInOrigins({ signInProviders: { google } }: DesktopConf): string[] {
+  return google.clientId ? [new URL(google.tokenUrl).origin] : [];
 }
 
 function isWithoutDisplay(): boolean {

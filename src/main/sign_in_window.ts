@@ -1,10 +1,9 @@
 import type { SignInRequest } from '../shared/bridge/values';
+import type { DesktopConf, SignInProviderConf } from '../shared/desktop_conf';
 import type { Platform, PlatformWindow } from './platform/platform';
 
-/** How this product is known to a provider: settings of the build. Without a client id the sign-in answers no value. */
-export interface SignInProvider {
-  readonly authorisationUrl: string;
-  readonly clientId: string;
+/** Without a client id the sign-in answers no value. */
+export interface SignInProvider extends Readonly<SignInProviderConf> {
   /** The provider leads back to this address, with the value in the named parameter. */
   readonly returnUrl: (request: SignInRequest) => string;
   readonly valueName: string;
@@ -13,18 +12,19 @@ export interface SignInProvider {
 
 export type SignInProviders = Readonly<Record<SignInRequest['type'], SignInProvider>>;
 
-export function createSignInProviders(homeUrl: string): SignInProviders {
+export function createSignInProviders({
+  services,
+  signInProviders,
+}: Pick<DesktopConf, 'services' | 'signInProviders'>): SignInProviders {
   return {
     facebook: {
-      authorisationUrl: 'https://www.facebook.com/dialog/oauth',
-      clientId: '',
-      returnUrl: () => homeUrl,
+      ...signInProviders.facebook,
+      returnUrl: () => services.home.url,
       valueName: 'access_token',
       parameters: { response_type: 'token', scope: 'public_profile email' },
     },
     apple: {
-      authorisationUrl: 'https://appleid.apple.com/auth/authorize',
-      clientId: '',
+      ...signInProviders.apple,
       returnUrl: ({ authUrl }) => `${authUrl}/applelogindesktopcallback`,
       valueName: 'code',
       parameters: { response_type: 'code', response_mode: 'form_post', scope: 'name email' },
