@@ -1,0 +1,201 @@
+import type { Page } from 'playwright';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { HostBridge } from '../src/shared/bridge/host_bridge';
+import { createFolder, removeFolder, type RunningProgram, startProgram } from './program';
+import { type RunningService, ServiceLine, startService } from './service_line';
+
+// Of the page, where the functions given to `evaluate` run.
+declare global {
+  var hostBridge: HostBridge;
+}
+
+const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
+const bob = { fullname: 'Bob', email: 'bob@example.org', password: 'battery staple' };
+const kinds = ['USER', 'PROJECT', 'GROUP', 'TASK', 'PAPER', 'DISCUSSION', 'NOTIFICATION'];
+
+let service: RunningService;
+const folders: string[] = [];
+const running = new Set<Seat>();
+
+/** One installation of the program: its data folder, its line to the service, and its window while it runs. */
+class Seat {
+  readonly line: ServiceLine;
+  readonly #folder = createFolder();
+  #program: RunningProgram | undefined;
+
+  constructor() {
+    this.line = new ServiceLine(service.port);
+    folders.push(this.#folder);
+  }
+
+  get page(): Page {
+    if (!this.#program) throw new Error('The program is not running');
+    return this.#program.page;
+  }
+
+  async start(): Promise<void> {
+    this.#program = await startProgram({ userDataFolder: this.#folder, args: ['--service', this.line.url] });
+    running.add(this);
+  }
+
+  async end(signal?: NodeJS.Signals): Promise<void> {
+    running.delete(this);
+    await this.#program?.end(signal);
+  }
+
+  /** Fills the sign-in screen, or the sign-up screen for somebody new. */
+  async signIn(person: typeof ann, isNew = false): Promise<void> {
+    if (isNew) await this.page.getByText('Create an account').click();
+    if (isNew) await this.page.fill('[name=fullname]', person.fullname);
+    await this.page.fill('[name=email]', person.email);
+    await this.page.fill('[name=password]', person.password);
+    await this.page.click('form .btn-primary');
+  }
+
+  boards(): Promise<string[]> {
+    return this.page.locator('.board-list li').allTextContents();
+  }
+
+  async rename(from: string, to: string): Promise<void> {
+    await this.page.getByRole('button', { name: from, exact: true }).click();
+    await this.page.keyboard.type(to);
+    await this.page.keyboard.press('Enter');
+  }
+
+  isOffline(): Promise<boolean> {
+    return this.page.locator('[data-state=sync-offline]').isVisible();
+  }
+
+  stored(database: string): Promise<Record<string, unknown>[]> {
+    return this.page.evaluate(
+      (name) =>
+        new Promise<Record<string, unknown>[]>((resolve, reject) => {
+          hostBridge.storeLoad(name, (failure) => failure && reject(failure));
+          hostBridge.storeFind(name, {}, (failure, documents = []) => (failure ? reject(failure) : resolve(documents)));
+        }),
+      database,
+    );
+  }
+
+  /** Counts the changes that the service has made of a stored board; 0 when there is none of that name. */
+  async versionOf(board: string): Promise<number> {
+    return Number((await this.stored('PROJECT')).find(({ name }) => name === board)?.['version'] ?? 0);
+  }
+
+  async unsent(): Promise<number> {
+    return (await this.stored('OUTBOUND_MESSAGES')).filter(({ sent }) => sent !== true).length;
+  }
+}
+
+beforeEach(async () => {
+  service = await startService();
+});
+afterEach(async () => {
+  for (const seat of running) {
+    await seat.end();
+    await seat.line.cut();
+  }
+  await service.end();
+  for (const folder of folders.splice(0)) removeFolder(folder);
+});
+
+/** Long enough for a busy machine. */
+const soon = { timeout: 15_000, interval: 20 };
+
+async function takeSeat(): Promise<Seat> {
+  const seat = new Seat();
+  await seat.line.open();
+  await seat.start();
+  return seat;
+}
+
+test('two windows of one person stay alike, whatever happens to the connection and the program', async () => {
+  const x = await takeSeat();
+  await x.signIn(ann, true);
+  await x.page.getByText('New board').click();
+  await x.page.keyboard.type('Alpha');
+  await x.page.keyboard.press('Enter');
+  const y = await takeSeat();
+  await y.signIn(ann);
+  await expect.poll(() => y.boards(), soon).toEqual(['Alpha']);
+  await expect.poll(() => x.boards(), soon).toEqual(['Alpha']);
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+
+  // Cut off, X goes on by itself.
+  await x.line.cut();
+  await x.rename('Alpha', 'Beta');
+  await expect.poll(() => x.boards(), { timeout: 100, interval: 10 }).toEqual(['Beta']);
+  await expect.poll(() => x.isOffline(), { timeout: 40_000 }).toBe(true);
+  expect(await x.unsent()).toBe(1);
+  await expect.poll(() => y.boards(), soon).toEqual(['Alpha']);
+
+  // A start without the service shows the same, at once.
+  await x.end();
+  await x.start();
+  await expect.poll(() => x.boards(), soon).toEqual(['Beta']);
+  expect(await x.page.evaluate(() => performance.now())).toBeLessThan(2000);
+  await expect.poll(() => x.isOffline(), { timeout: 40_000 }).toBe(true);
+  expect(await x.unsent()).toBe(1);
+
+  // Connected again, the change goes out once.
+  x.line.requests.length = 0;
+  await x.line.open();
+  await expect.poll(() => x.isOffline(), { timeout: 40_000 }).toBe(false);
+  await expect.poll(() => y.boards(), soon).toEqual(['Beta']);
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+  expect(x.line.requests.filter((request) => request.endsWith('/sync'))).toHaveLength(1);
+
+  await y.rename('Beta', 'Gamma');
+  await expect.poll(() => x.boards(), { timeout: 1000, interval: 10 }).toEqual(['Gamma']);
+
+  // A usual start asks only for what is new.
+  await x.end();
+  x.line.requests.length = 0;
+  await x.start();
+  await expect.poll(() => x.boards(), soon).toEqual(['Gamma']);
+  await expect.poll(() => x.line.requests.join(), soon).toContain('/messages');
+  expect(x.line.requests.join()).not.toContain('/init');
+
+  // Killed before its local writes had ended, it takes everything from the service, and loses nothing.
+  await expect.poll(() => y.versionOf('Gamma'), soon).toBeGreaterThan(0);
+  const version = await y.versionOf('Gamma');
+  await x.line.cut();
+  await x.page.evaluate(() => {
+    const bridge = hostBridge;
+    const endsWrites = (update: object): boolean => 'value' in update && update.value === false;
+    globalThis.hostBridge = {
+      ...bridge,
+      storeUpdate: (name, query, update, ...rest) => {
+        if (name !== 'STORE' || !endsWrites(update)) bridge.storeUpdate(name, query, update, ...rest);
+      },
+    };
+  });
+  await x.rename('Gamma', 'Delta');
+  await expect.poll(() => x.unsent(), soon).toBe(1);
+  await x.end('SIGKILL');
+  await x.line.open();
+  x.line.requests.length = 0;
+  await x.start();
+  await expect.poll(() => x.boards(), soon).toEqual(['Delta']);
+  expect(x.line.requests.join()).toContain('/init');
+  await expect.poll(() => y.boards(), soon).toEqual(['Delta']);
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+  await expect.poll(() => x.boards(), soon).toEqual(['Delta']);
+  await expect.poll(() => y.versionOf('Delta'), soon).toBe(version + 1);
+});
+
+test('nothing of a person is left after the sign-out, for whoever comes next', async () => {
+  const x = await takeSeat();
+  await x.signIn(ann, true);
+  await x.page.getByText('New board').click();
+  await x.page.keyboard.type('Secret');
+  await x.page.keyboard.press('Enter');
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+  await x.page.getByText('Logout').click();
+  await x.page.fill('[name=email]', '');
+  for (const database of [...kinds, 'OUTBOUND_MESSAGES']) expect(await x.stored(database)).toEqual([]);
+
+  await x.signIn(bob, true);
+  await x.page.getByText('New board').waitFor();
+  await expect.poll(() => x.boards(), soon).toEqual([]);
+});
