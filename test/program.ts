@@ -51,6 +51,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
     const browser = await attach(child, port);
     const page = browser.contexts()[0]?.pages()[0];
     if (!page) throw new Error('The program has no window');
+    await page.waitForURL('http://halvoran.localhost/**');
     return new RunningProgram(child, browser, page, userDataFolder, options.userDataFolder === undefined);
   } catch (error) {
     await endProcess(child, 'SIGTERM');

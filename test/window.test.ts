@@ -167,7 +167,7 @@ test('a meeting has one window, and its page hears that the user closed it, not 
     await meeting.keyboard.press(key);
   }
   await soon(async () => expect(await program.page.evaluate('window.closed_')).toBe('one'));
-  expect(findMeetings()).toHaveLength(0);
+  await soon(() => expect(findMeetings()).toHaveLength(0));
 
   await show('three');
   await openMeeting();
