@@ -111,18 +111,22 @@ export const emojiAddress = (native: string): string => `${conf.emojiPictures}/s
 export const colonsOf = ({ names: [name = ''] }: Emoji, tone = 0): string =>
   `:${name}:${tone ? `:skin-tone-${tone + 1}:` : ''}`;
 
-/** Best first: a name that begins with the text, a word that begins with it, then a word that holds it. */
+/** Best first: the name itself, a name that begins with the text, a word that begins with it, a word that holds it. */
 export function searchEmoji(query: string): readonly Emoji[] {
   const terms = query
     .toLowerCase()
     .split(/[\s_:]+/)
     .filter(Boolean);
   const [first = ''] = terms;
-  const found: [rank: number, emoji: Emoji][] = [];
-  for (const emoji of [...catalogue().byGroup.values()].flat()) {
-    if (!terms.every((term) => emoji.searched.includes(term))) continue;
-    const isNamed = emoji.names.some((name) => name.startsWith(first));
-    found.push([isNamed ? 0 : emoji.searched.includes(` ${first}`) ? 1 : 2, emoji]);
-  }
-  return found.toSorted(([a], [b]) => a - b).map(([, emoji]) => emoji);
+  const rankOf = ({ names, searched }: Emoji): number => {
+    if (names.includes(first)) return 0;
+    if (names.some((name) => name.startsWith(first))) return 1;
+    return searched.includes(` ${first}`) ? 2 : 3;
+  };
+  return [...catalogue().byGroup.values()]
+    .flat()
+    .filter(({ searched }) => terms.every((term) => searched.includes(term)))
+    .map((emoji) => ({ emoji, rank: rankOf(emoji) }))
+    .toSorted((a, b) => a.rank - b.rank)
+    .map(({ emoji }) => emoji);
 }

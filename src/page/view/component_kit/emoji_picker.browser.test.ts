@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { i18n } from '../../../shared/i18n/current';
+import '../../css/index.css';
+import { EmojiPicker, type EmojiPickerProps } from './emoji_picker';
+
+let place: HTMLElement;
+let told: unknown[];
+let picker: EmojiPicker;
+let props: EmojiPickerProps;
+
+beforeEach(() => {
+  told = [];
+  place = document.body.appendChild(document.createElement('div'));
+  picker = new EmojiPicker();
+  props = { i18n, onEmojiSelect: (emoji) => told.push(emoji), onPickerToggle: (state) => told.push(state) };
+});
+afterEach(() => {
+  picker.destroy();
+  document.body.replaceChildren();
+});
+
+const popover = (): Element | null => document.querySelector('.popover');
+
+test('a reaction is found by a word and chosen by keys', async () => {
+  picker.mount(place, { ...props, buttonType: 'reaction' });
+  await userEvent.click(place.querySelector('.emoji-picker button') ?? place);
+  await userEvent.keyboard('tada{Enter}');
+  expect(told).toEqual(['SHOWN', 'HIDDEN', { native: '🎉', colons: ':tada:' }]);
+  expect(popover()).toBeNull();
+  expect(place.contains(document.activeElement)).toBe(true);
+});
+
+test('arrows walk through the groups, over short rows and back to the search', async () => {
+  picker.mount(place, props);
+  expect(place.querySelector('button')).toBeNull();
+  picker.showEmojiPicker();
+  const labels: (string | null)[] = [];
+  for (const key of ['ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowLeft', 'ArrowLeft', 'ArrowUp', 'ArrowUp']) {
+    await userEvent.keyboard(`{${key}}`);
+    labels.push(document.activeElement?.getAttribute('data-emoji') ?? null);
+  }
+  const rows = [...document.querySelectorAll('.emoji-cells button')].map((cell) => cell.getAttribute('data-emoji'));
+  expect(labels).toEqual([rows[0], rows[1], rows[10], rows[9], rows[8], null, null]);
+  await userEvent.keyboard('{Escape}');
+  expect(told).toEqual(['SHOWN', 'HIDDEN']);
+});
+
+test('one that is always open stays open', async () => {
+  picker.mount(place, { ...props, alwaysShownMode: true });
+  await userEvent.click(place.querySelector('[data-emoji="grinning"]') ?? place);
+  expect(told).toEqual([{ native: '😀', colons: ':grinning:' }]);
+  expect(place.querySelector('.emoji-grid')).not.toBeNull();
+});
+
+test('an open picker ends with its component', () => {
+  picker.mount(place, props);
+  picker.showEmojiPicker();
+  picker.destroy();
+  expect([popover(), place.childElementCount]).toEqual([null, 0]);
+});
