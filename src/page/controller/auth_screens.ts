@@ -1,7 +1,7 @@
 import type { SignInAnswer } from '../../shared/protocol/routes';
 import { Events } from '../base/halvoran/events';
 import { ActivationRequired } from '../view/auth/activation_required';
-import type { AuthOptions } from '../view/auth/auth_form';
+import type { AuthOptions } from '../view/auth/auth_screen';
 import { Login } from '../view/auth/login';
 import { Signup } from '../view/auth/signup';
 import { TwoFactorAuth } from '../view/auth/two_factor_auth';

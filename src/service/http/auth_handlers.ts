@@ -37,7 +37,8 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
     return {
       authToken: accounts.newToken(userId),
       ...(signupStep && { nextStep: signupStep }),
-      ...(signupStep === 'JOIN_TEAM' && { accountTeamInvites: invitesFor(call, userId) }),
+      // Also before the step that shows them: it may follow without another sign-in.
+      ...(signupStep && { accountTeamInvites: invitesFor(call, userId) }),
     };
   };
   const secondStep =
@@ -109,6 +110,13 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
     oneTimeAuth: ({ session }) => ({ authToken: accounts.newOneTimeToken(session.userId) }),
     submitDataCollection: moveOn,
     acceptPartnerTerms: moveOn,
+    // No letter leaves this machine: an address counts as confirmed.
+    completeSignupStep: (call) => {
+      const { core, session, values } = call;
+      const { signupStep } = core.work(session).require('USER', session.userId);
+      if (signupStep === values.text('step')) return moveOn(call);
+      return signupStep ? { nextStep: signupStep } : {};
+    },
     signupGetTeamInvites: (call) => ({ invites: invitesFor(call, call.session.userId) }),
     signupJoinTeam: (call) => {
       const { core, session, values, push } = call;

@@ -317,6 +317,8 @@ export const routes = {
   oneTimeAuth: post<Nothing, { authToken: string }>()('auth', '/one-time-auth'),
   submitDataCollection: post<Record<string, unknown>, StepAnswer>()('auth', '/signup/data-collection'),
   acceptPartnerTerms: post<Nothing, StepAnswer>()('auth', '/signup/partner-terms'),
+  /** Ends a step that asks for nothing more. Without a next step it isn't over yet, or the last one. */
+  completeSignupStep: post<{ step: string }, StepAnswer>()('auth', '/signup/complete-step'),
   signupGetTeamInvites: get<{ userId: string }, { invites: TeamInvite[] }>()('auth', '/signup/team-invites'),
   signupJoinTeam: post<{ token: string }, Nothing>()('auth', '/signup/join-team'),
   twoFactorAuth: post<Credentials & { token: string }, SignInAnswer>()('auth', '/two-factor'),

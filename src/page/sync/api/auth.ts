@@ -13,6 +13,7 @@ const operations = clientOf({
   oneTimeAuth: ordinary,
   submitDataCollection: shownByCaller,
   acceptPartnerTerms: shownByCaller,
+  completeSignupStep: shownByCaller,
   signupGetTeamInvites: shownByCaller,
   signupJoinTeam: shownByCaller,
   twoFactorAuth: shownByCaller,

@@ -1,21 +1,230 @@
+import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { AuthForm, emailField, passwordField } from './auth_form';
+import { type SignupStep, SignupSteps } from '../../../shared/protocol/fields/user';
+import type { SignInAnswer, TeamInvite } from '../../../shared/protocol/routes';
+import { Events } from '../../base/halvoran/events';
+import { User } from '../../model/user';
+import type { Service } from '../../sync/api/service';
+import { actionLink, type AuthOptions, AuthScreen, languagePlace, logo } from './auth_screen';
+import { marketingPanels } from './marketing_template';
+import { AccountCreation } from './step/account_creation';
+import { DataCollection } from './step/data_collection';
+import { EmailConfirmation } from './step/email_confirmation';
+import { JoinTeam } from './step/join_team';
+import type { Step, StepData } from './step/step';
 
-/** Makes an account and signs in with it. */
-export class Signup extends AuthForm {
-  protected readonly title = i18n.getSingular('Sign up');
-  protected readonly fields = [
-    { name: 'fullname', label: i18n.getSingular('Full name'), type: 'text', autocomplete: 'name' } as const,
-    emailField(),
-    passwordField('new-password'),
-  ];
-  protected override readonly otherWay = { label: i18n.getSingular('I have an account'), contentId: 'login' };
+export interface SignupOptions extends AuthOptions {
+  nextStep?: string | undefined;
+  accountTeamInvites?: TeamInvite[] | undefined;
+  zuvoPartnerId?: string | undefined;
+}
 
-  protected send({ fullname = '', email = '', password = '' }: Readonly<Record<string, string>>): void {
-    this.service.auth.signup({ fullname, email, password }, (result) => {
-      if (this.isRemoved) return;
-      const answer = this.takeAnswer(result);
-      if (answer) this.trigger('signup', answer);
+export const usageTypes = { PERSONAL: 'PERSONAL', WORK: 'WORK', EDUCATION: 'EDUCATION' } as const;
+export const educationTypes = { EDUCATOR: 'EDUCATOR', STUDENT: 'STUDENT' } as const;
+
+const isStepType = (type: string | undefined): type is SignupStep =>
+  type !== undefined && Object.hasOwn(SignupSteps, type);
+
+/** Leads through the steps of a sign-up, one at a time. The service names the next one. */
+export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
+  readonly #service: Service;
+  /** Set when the sign-up goes on after the sign-in: then the service tells by itself which step is next. */
+  readonly #user: User | undefined;
+  readonly #zuvoPartnerId: string | undefined;
+  readonly #firstStep: string | undefined;
+  #accountTeamInvites: TeamInvite[] | undefined;
+  #step: { type: SignupStep; view: Step } | undefined;
+  /** The step whose form is being sent. */
+  #submitted: Step | undefined;
+  #panel = '';
+  #content: TemplateResult | undefined;
+  #isReversed = false;
+  #isOver = false;
+
+  constructor(options: SignupOptions) {
+    super(options);
+    const user = options.entityManager?.user;
+    this.#service = options.service;
+    this.#user = user;
+    this.#zuvoPartnerId = options.zuvoPartnerId ?? user?.get('zuvoPartnerId') ?? undefined;
+    this.#firstStep = user?.get('signupStep') ?? options.nextStep;
+    this.#accountTeamInvites = options.accountTeamInvites;
+    if (user) this.listenTo(user, 'change:signupStep', () => void this.onChangeSignupStep());
+  }
+
+  override render(): this {
+    const isFirst = !this.el.firstChild;
+    super.render();
+    if (isFirst) void this.#start();
+    return this;
+  }
+
+  /** A step that is on screen already stays as it is, with all that was typed. */
+  renderStep(type?: string): void {
+    const next = isStepType(type) ? type : SignupSteps.ACCOUNT_CREATION;
+    if (this.#step?.type === next) return;
+    this.removeView('signup-step');
+    const view = this.addView('signup-step', this.#createStep(next));
+    this.#step = { type: next, view };
+    this.#showPanelOf(next);
+    this.render();
+    const form = view.el.querySelector('form');
+    if (form) this.listenToDom(form, 'submit', (event) => this.onSubmitStepForm(event));
+    // Only an element in the page takes the focus.
+    form?.querySelector<HTMLElement>('input, select, textarea, button')?.focus();
+  }
+
+  /** Sets the picture beside the steps. */
+  readonly onChangeMarketingInformation = (panel: string, reverse = false): void => {
+    const name = panel.toLowerCase();
+    this.#panel = `${name}_image`.replaceAll('_', '-');
+    this.#isReversed = reverse;
+    this.#content = marketingPanels[name]?.() ?? this.#content;
+    this.requestRender();
+  };
+
+  onSubmitStepForm(event: Event): void {
+    event.preventDefault();
+    const step = this.#step;
+    if (!step || this.#submitted === step.view) return;
+    this.#submitted = step.view;
+    step.view.submit((error, data = {}) => {
+      if (this.#submitted === step.view) this.#submitted = undefined;
+      // The service may have led on meanwhile: the answer belongs to the step that was sent.
+      if (error === undefined && !this.isRemoved && this.#step === step) this.#goOn(step.type, data);
+    });
+  }
+
+  async onChangeSignupStep(): Promise<void> {
+    const type = this.#user?.get('signupStep');
+    if (!type) {
+      this.#finish({});
+      return;
+    }
+    await this.#maybeGetAccountTeamInvites();
+    if (!this.isRemoved && type === this.#user?.get('signupStep')) this.renderStep(type);
+  }
+
+  protected override template(): TemplateResult {
+    const type = this.#step?.type;
+    const isFirst = !type || type === SignupSteps.ACCOUNT_CREATION || type === SignupSteps.PARTNER_TERMS_AGREEMENT;
+    return html`<div class="signin signup ${this.#isReversed ? 'row-reverse' : ''}">
+      <figure>
+        <div class="marketing-background ${this.#panel}"></div>
+        <div class="marketing-content">${this.#content}</div>
+      </figure>
+      <main class=${isFirst ? '' : 'later-step'}>
+        ${isFirst ? logo() : ''}
+        <div class="step">${this.slot('signup-step')}</div>
+        ${
+          this.#service.isAuthenticated()
+            ? html`<p class="other-way">
+                ${actionLink(i18n.getSingular('Logout'), () => Events.trigger('auth/logout'))}
+              </p>`
+            : ''
+        }
+        ${languagePlace()}
+      </main>
+    </div>`;
+  }
+
+  async #start(): Promise<void> {
+    const badge = document.querySelector('#brand-badge');
+    document.body.classList.add('auth-signup');
+    badge?.classList.add('fixed-brand');
+    this.own(() => {
+      document.body.classList.remove('auth-signup');
+      badge?.classList.remove('fixed-brand');
+    });
+    await this.#maybeGetAccountTeamInvites();
+    if (!this.isRemoved && !this.#step) this.renderStep(this.#firstStep);
+  }
+
+  /** They come with the sign-in; a sign-up that is taken up again has to ask. */
+  async #maybeGetAccountTeamInvites(): Promise<void> {
+    const user = this.#user;
+    if (this.#accountTeamInvites || user?.get('signupStep') !== SignupSteps.JOIN_TEAM) return;
+    await new Promise<void>((resolve) => {
+      this.#service.auth.signupGetTeamInvites({ userId: user.id }, ({ status, body }) => {
+        if (status === 200) this.#accountTeamInvites = body?.invites;
+        else {
+          const unknown = i18n.getSingular('An unknown error occurred. Please notify an Zuvo administrator.');
+          console.error(body?.error?.errorText ?? unknown);
+        }
+        resolve();
+      });
+    });
+  }
+
+  #createStep(type: SignupStep): Step {
+    const service = this.#service;
+    switch (type) {
+      case 'ACCOUNT_CREATION':
+      case 'PARTNER_TERMS_AGREEMENT': {
+        const view = new AccountCreation({ service, zuvoPartnerId: this.#zuvoPartnerId });
+        if (type === 'ACCOUNT_CREATION') view.on('socialAuthSignup', (answer) => this.#finish(answer));
+        return view;
+      }
+      case 'DATA_COLLECTION': {
+        const { onChangeMarketingInformation } = this;
+        return new DataCollection({ onChangeMarketingInformation, usageTypes, educationTypes, service });
+      }
+      case 'EMAIL_CONFIRMATION':
+        return new EmailConfirmation({ service });
+      case 'JOIN_TEAM':
+        return new JoinTeam({ service, accountTeamInvites: this.#accountTeamInvites });
+    }
+  }
+
+  #showPanelOf(type: SignupStep): void {
+    switch (type) {
+      case 'ACCOUNT_CREATION':
+      case 'PARTNER_TERMS_AGREEMENT':
+        return this.onChangeMarketingInformation('ACCOUNT_CREATION', true);
+      case 'DATA_COLLECTION': {
+        const isEarlyAdopter = this.#user?.isEarlyAdopterType(User.EarlyAdopterTypes.TVL_JUN_2019);
+        return this.onChangeMarketingInformation(isEarlyAdopter ? 'TVL_DATA_COLLECTION' : 'DATA_COLLECTION');
+      }
+      case 'EMAIL_CONFIRMATION':
+        return this.onChangeMarketingInformation('email_confirmation');
+      case 'JOIN_TEAM':
+        return this.onChangeMarketingInformation('work');
+    }
+  }
+
+  #goOn(type: SignupStep, data: StepData): void {
+    switch (type) {
+      case 'ACCOUNT_CREATION':
+        this.#finish(data);
+        break;
+      case 'PARTNER_TERMS_AGREEMENT':
+        this.#finish({ ...data, authToken: undefined });
+        break;
+      case 'JOIN_TEAM':
+        this.#finish({});
+        break;
+      case 'DATA_COLLECTION':
+      case 'EMAIL_CONFIRMATION':
+        if (data.nextStep) this.renderStep(data.nextStep);
+        // With a signed-in user the service tells what follows. Without one only a start of the program finds out.
+        else if (!this.#user) this.#finish({});
+    }
+  }
+
+  /** Hands over to the controller, once. Without a token of its own the present one stays. */
+  #finish({
+    authToken,
+    nextStep,
+    accountTeamInvites,
+    zuvoPartnerId,
+  }: { [K in keyof StepData]: StepData[K] | undefined }): void {
+    if (this.#isOver) return;
+    this.#isOver = true;
+    this.trigger('signup', {
+      authToken: authToken ?? this.#service.authToken ?? '',
+      ...(nextStep && { nextStep }),
+      ...(accountTeamInvites && { accountTeamInvites }),
+      ...(zuvoPartnerId && { zuvoPartnerId }),
     });
   }
 }

@@ -21,7 +21,7 @@ const largeTree: Tree = {
   picture: new URL('../../assets/art/tree-fair.svg', import.meta.url).href,
   width: 900,
   height: 876,
-  ground: 'M-2000 812H0c180-44 320-46 470-30s300 16 430-14h2000v300h-4900z',
+  ground: 'M-1200 800C-800 760-180 856 0 812c180-44 320-46 470-30s300 16 430-14C1100 722 1700 740 2100 790v300h-3300z',
   seed: { x: 452, y: 814 },
   branches: [
     {
@@ -55,7 +55,7 @@ const smallTreeShape: Tree = {
   picture: new URL('../../assets/art/tree-idea.svg', import.meta.url).href,
   width: 404,
   height: 820,
-  ground: 'M-2000 748H0c90-30 196-30 260-20s100 8 144-6h2000v300h-4404z',
+  ground: 'M-900 740C-600 700-150 798 0 748c90-30 196-30 260-20s100 8 144-6C604 658 1000 700 1304 745v300h-2204z',
   seed: { x: 198, y: 728 },
   branches: [
     {

@@ -1,0 +1,51 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../../../shared/i18n/current';
+import { conf } from '../../../../base/conf';
+import { singularMarkup } from '../../../../base/i18n/markup';
+
+/** The company that runs the service: a setting of the build. */
+const operatorName = 'TALVENMARK';
+
+/** Opens in the system's browser. */
+function siteLink(text: string, path: string): TemplateResult {
+  const { home, webapp } = conf.services;
+  return html`<a href=${(home.url || webapp.url) + path} target="_blank" rel="noopener">${text}</a>`;
+}
+
+const termsLink = (): TemplateResult => siteLink(i18n.getSingular('Terms & Conditions'), '/terms-and-conditions/');
+
+export const termsText = (): TemplateResult =>
+  singularMarkup(
+    'I agree to the {{appName}} {{termsAndConditionsLink}}, {{licenseAgreementLink}} and {{privacyPolicyLink}}.',
+    {
+      appName: 'Zuvo',
+      termsAndConditionsLink: termsLink(),
+      licenseAgreementLink: siteLink(i18n.getSingular('License Agreement'), '/software-license-agreement/'),
+      privacyPolicyLink: siteLink(i18n.getSingular('Privacy Policy'), '/privacy-policy/'),
+    },
+  );
+
+export const marketingEmailsText = (): TemplateResult =>
+  singularMarkup(
+    'Tick to receive offers, vouchers, free bonuses, how-to guides, and marketing communications. We will also immediately send you a welcome 5% discount code off all annual plans. You can change your {{emailPreferencesLink}} at any time.',
+    {
+      emailPreferencesLink: siteLink(
+        i18n.getSingular('email preferences'),
+        '/jump/account/app-and-email-notifications/',
+      ),
+    },
+  );
+
+export function partnerText(partnerId = ''): TemplateResult {
+  const { zuvoPartnerAssets: partners } = conf;
+  // The service may know partners that this program doesn't.
+  const partner = Object.hasOwn(partners, partnerId) ? partners[partnerId]?.label : undefined;
+  return singularMarkup(
+    "I agree to {{Talvenmark}} and {{partner}} being joint controllers of my data, according to the roles and responsibilities set out in Zuvo's {{termsAndConditionsLink}}.",
+    {
+      Talvenmark: html`<strong>${operatorName}</strong>`,
+      partner: html`<strong>${partner ?? i18n.getSingular('the partner through whom I have my account')}</strong>`,
+      termsAndConditionsLink: termsLink(),
+    },
+  );
+}

@@ -1,0 +1,53 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../../shared/i18n/current';
+import type { Service } from '../../../sync/api/service';
+import { FormView } from '../form_view';
+import type { Step, StepDone } from './step';
+
+/** Waits until the e-mail address is confirmed. */
+export class EmailConfirmation extends FormView<Record<never, never>> implements Step {
+  readonly #service: Service;
+  #state: 'waiting' | 'sending' | 'sent' = 'waiting';
+
+  constructor({ service }: { service: Service }) {
+    super();
+    this.#service = service;
+    this.el.className = 'signup-step';
+    this.render();
+  }
+
+  protected override template(): TemplateResult {
+    return html`<form novalidate>
+      <img class="letter" src=${new URL('../../../assets/art/letter.svg', import.meta.url).href} alt="" />
+      <h1>${i18n.getSingular('Look into your mailbox')}</h1>
+      <p>${i18n.getSingular('We have sent you an email with a link. Click it, and this page goes on by itself.')}</p>
+      <div class="form-messages"></div>
+      <button class="btn large wide" aria-disabled=${this.#state === 'sending'}>
+        ${this.#state === 'sending' ? i18n.getSingular('Loading ...') : i18n.getSingular('Send it again')}
+      </button>
+      <p class="small" role="status">${this.#state === 'sent' ? i18n.getSingular('It is on its way') : ''}</p>
+    </form>`;
+  }
+
+  /** Sends the email again, unless the address is confirmed already: then the answer names the next step. */
+  submit(done: StepDone): void {
+    this.clearMessages({ keepsPlace: true });
+    this.#setState('sending');
+    this.#service.auth.completeSignupStep({ step: 'EMAIL_CONFIRMATION' }, (result) => {
+      if (this.isRemoved) return;
+      if (result.status === 200) {
+        this.#setState('sent');
+        done(undefined, result.body ?? {});
+        return;
+      }
+      this.#setState('waiting');
+      this.showRefusal(result, { kind: 'registration', readsErrorCodes: true });
+      done('refused');
+    });
+  }
+
+  #setState(state: 'waiting' | 'sending' | 'sent'): void {
+    this.#state = state;
+    this.requestRender();
+  }
+}
