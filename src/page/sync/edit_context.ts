@@ -14,6 +14,8 @@ type Taken = 'all' | 'deletions' | 'none';
  * after it, in the same turn of the page. What follows from an own edit goes with its result.
  */
 export class EditContext {
+  /** The number of the newest answer that entities were taken from. Until the messages have come that far, these are ahead. */
+  aheadUntil = 0;
   #inside: { readonly owner: Owner | undefined; readonly taken: Taken } | undefined;
   #latest: Owner | undefined;
 
@@ -38,9 +40,12 @@ export class EditContext {
     }
   }
 
-  /** What follows from a message of the service holds until the service's own message repeats it. */
-  withinServerMessage<T>(run: () => T): T {
-    return this.#within({ owner: undefined, taken: 'all' }, run);
+  /**
+   * What follows from a message of the service holds until the service's own message repeats it. An entity taken from a newer answer
+   * would not hear that one any more: while there may be such entities, the message is taken like a load.
+   */
+  withinServerMessage<T>(sequenceNumber: number, run: () => T): T {
+    return this.#within({ owner: undefined, taken: sequenceNumber > this.aheadUntil ? 'all' : 'deletions' }, run);
   }
 
   /**

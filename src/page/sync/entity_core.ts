@@ -10,4 +10,6 @@ export interface EntityCore {
   readonly context: EditContext;
   readonly databases: RecordDatabases<EntityKind>;
   readonly outbound: OutboundMessageManager;
+  /** To be called with the number of every answer that entities are taken from, and with 0 once none is ahead. */
+  readonly noteAnswer: (sequenceNumber: number) => void;
 }

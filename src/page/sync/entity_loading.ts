@@ -28,7 +28,8 @@ export class EntityLoading {
 
   /** Adds what is not held yet. What is held changes only by messages of the service. */
   load({ data, persistToDbCallback, answered }: LoadOptions): void {
-    const { records, context, databases } = this.core;
+    const { records, context, databases, noteAnswer } = this.core;
+    if (typeof data['sequenceNumber'] === 'number') noteAnswer(data['sequenceNumber']);
     context.withinLoad(() =>
       settle(() => {
         for (const [kind, list] of this.#listsOf(data)) {
@@ -45,7 +46,8 @@ export class EntityLoading {
    */
   replace({ data, persistToDbCallback, answered }: LoadOptions): void {
     console.log('EM: updateEntities');
-    const { records, context, databases } = this.core;
+    const { records, context, databases, noteAnswer } = this.core;
+    noteAnswer(0);
     const lists = new Map(this.#listsOf(data));
     context.withinLoad(() =>
       settle(() => {

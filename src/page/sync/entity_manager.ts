@@ -61,7 +61,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
       undo: () => this.undoManager,
     });
     this.core.records.onGone = (entity) => {
-      this.core.context.withinServerMessage(() => this.#cascades.clearAwayAfter(entity));
+      this.core.context.withinLoad(() => this.#cascades.clearAwayAfter(entity));
     };
     this.core.outbound.onRefused = (results) => this.finishMessages(results);
   }

@@ -223,8 +223,9 @@ export class EntityRecords {
         }
         kept.own = kept.own.filter(({ messageId }) => !done.has(messageId));
         this.#show(kept, { origin: 'live' });
-        this.#release(kept);
       }
+      // What an own deletion hid is shown again by now: it goes for good with what it belongs to.
+      for (const kept of touched) this.#release(kept);
     });
     return hidden;
   }

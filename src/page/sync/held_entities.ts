@@ -12,6 +12,7 @@ import { EntityRecords } from './entity_records';
 import { LoadedMarks } from './loaded_marks';
 import type { OutboundMessageManager } from './outbound_message_manager';
 import { RecordDatabases } from './record_databases';
+import { runAfter } from './run_after';
 import { DocStore } from './storage/doc_store';
 import type { LocalStore } from './storage/local_store';
 
@@ -33,7 +34,8 @@ export class HeldEntities {
       onFailure: () => DocStore.set('fullLoadNeeded', true),
       ...(storeOf && { storeOf }),
     });
-    this.core = { records, databases, outbound, context: new EditContext() };
+    const context = new EditContext();
+    this.core = { records, databases, outbound, context, noteAnswer: (number) => noteAnswer(context, number) };
     this.loading = new EntityLoading(this.core, () => this.getCollectionKeys());
   }
 
@@ -113,6 +115,7 @@ export class HeldEntities {
 
   /** Fills the collections from the databases and marks again what is held in full. */
   async loadEntitiesFromDatabase(): Promise<void> {
+    this.core.context.aheadUntil = (await DocStore.get('newestAnswer')) ?? 0;
     await this.loading.loadFromDatabases();
     const loadedKeys = {
       PROJECT: 'loadedProjectIds',
@@ -199,4 +202,12 @@ export class HeldEntities {
 /** Boards know whether their contents are held; other entities have no such mark. */
 export function markLoaded(entity: object | undefined): void {
   if (entity && 'loaded' in entity) entity.loaded = true;
+}
+
+/** Counts as a local write: a start that trusts the stored entities must know how new they are. */
+function noteAnswer(context: EditContext, sequenceNumber: number): void {
+  if (sequenceNumber !== 0 && sequenceNumber <= context.aheadUntil) return;
+  context.aheadUntil = sequenceNumber;
+  DocStore.setDbUpdateInProgress();
+  void runAfter(DocStore.set('newestAnswer', sequenceNumber), () => DocStore.unsetDbUpdateInProgress());
 }

@@ -75,9 +75,7 @@ export class EntityRetrieval {
     });
     const { records, databases, context } = this.core;
     if (result.status === 403 || result.status === 404) {
-      context.withinServerMessage(() =>
-        records.changeConfirmed(type, id, [{ op: 'UPDATE', path: '/deleted', value: true }]),
-      );
+      context.withinLoad(() => records.changeConfirmed(type, id, [{ op: 'UPDATE', path: '/deleted', value: true }]));
       databases.write(type, [id]);
       return true;
     }
@@ -122,11 +120,11 @@ export class EntityRetrieval {
   }
 
   async #take(type: EntityKind, id: string, body: Partial<AnswerOf<'getEntity'>>, isReload: boolean): Promise<void> {
-    const { sequenceNumber, ...data } = body;
+    const { sequenceNumber } = body;
     const { records, context, databases, outbound } = this.core;
     const isAnswerOpen = sequenceNumber !== undefined && outbound.messageQueue.length > 0;
     const answered = isAnswerOpen ? await this.answeredUpTo(sequenceNumber) : undefined;
-    const record = recordIn(data, type, id);
+    const record = recordIn(body, type, id);
     const held = records.confirmedOf(type, id);
     context.withinLoad(() =>
       settle(() => {
@@ -136,8 +134,8 @@ export class EntityRetrieval {
           records.replaceConfirmed(type, id, record, { answered });
           databases.write(type, [id]);
         }
-        if (isReload) this.#dropMissingContents(type, id, data);
-        this.loading.load({ data, answered });
+        if (isReload) this.#dropMissingContents(type, id, body);
+        this.loading.load({ data: body, answered });
       }),
     );
   }

@@ -42,7 +42,7 @@ export class ServerChanges {
   /** Throws for a malformed message, and then has changed nothing. Results are for `finishMessages`. */
   apply(message: Exclude<ServerMessageRecord, { type: 'SYNC_RESULTS' }>): Outcome {
     if (!isForwarded(message) && !this.options.hasKind(message.data.type)) return ignored;
-    return this.core.context.withinServerMessage(() => settle(() => this.#apply(message)));
+    return this.core.context.withinServerMessage(message.sequenceNumber, () => settle(() => this.#apply(message)));
   }
 
   #apply(message: Exclude<ServerMessageRecord, { type: 'SYNC_RESULTS' }>): Outcome {

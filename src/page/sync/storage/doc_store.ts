@@ -16,6 +16,8 @@ export interface StoredValues {
   dbUpdateInProgress: boolean;
   /** What the local stores hold can't be trusted until everything has been loaded from the service once. */
   fullLoadNeeded: boolean;
+  /** The number of the newest answer that stored entities come from; they may be ahead of `sequenceNumber`. */
+  newestAnswer: number;
   loadedProjectIds: string[] | null;
   loadedProjectBoardIds: string[] | null;
   loadedPaperIds: string[] | null;
