@@ -1,6 +1,5 @@
 import { html, render } from 'lit-html';
-import { pointAnchor } from '../overlay/float';
-import { keepBeside } from '../overlay/float';
+import { keepBeside, pointAnchor } from '../overlay/float';
 import { attachTo } from '../overlay/layers';
 import { colonsOf, emojiAddress, searchEmoji, withTone } from './catalogue';
 
@@ -91,10 +90,6 @@ export class Completion {
     this.#stopPlacing = undefined;
     this.#list.remove();
     this.#editor.dispatchEvent(new CustomEvent('textComplete:hide'));
-  }
-
-  destroy(): void {
-    this.hide();
   }
 
   #draw(): void {

@@ -163,7 +163,7 @@ export class EmojiInputArea extends Emitter<EmojiInputEvents> {
 
   destroy(): void {
     this.#closePicker?.();
-    this.#completion?.destroy();
+    this.#completion?.hide();
     this.#ending.abort();
     this.el.remove();
     this.#field.hidden = false;
