@@ -1,0 +1,186 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { updatePatch } from '../../shared/derive/change';
+import { conf } from '../base/conf';
+import { Events } from '../base/halvoran/events';
+import { signUp, startRunningService } from '../sync/api/running_service';
+import type { Service } from '../sync/api/service';
+import type { ApiResult, Done } from '../sync/service_types';
+import { DocStore } from '../sync/storage/doc_store';
+import type { Session } from './session';
+import { startSession } from './start';
+import { createSession, OtherClient } from './test_session';
+
+let service: Service;
+let close: () => void;
+const sessions: Session[] = [];
+
+beforeEach(async () => {
+  // Also for what still runs when a test has ended.
+  console.log = () => undefined;
+  vi.spyOn(console, 'error').mockReturnValue();
+  conf.sync.usePubnub = false;
+  ({ service, close } = await startRunningService());
+  await signUp(service);
+});
+afterEach(() => {
+  for (const session of sessions.splice(0)) session.end();
+  close();
+  conf.sync.usePubnub = true;
+  vi.restoreAllMocks();
+});
+
+async function start(): Promise<{ session: Session; reloads: () => number }> {
+  const made = createSession(service);
+  sessions.push(made.session);
+  expect(await startSession(made.session)).toBe('ready');
+  return made;
+}
+
+/** Ends as the program does when it is closed: all local writes are carried through. */
+async function end(session: Session): Promise<void> {
+  await session.entityManager.whenWritten();
+  session.end();
+  await new Promise<void>((resolve) => DocStore.getDbUpdatesInProgress(resolve) === 0 && resolve());
+}
+
+const names = ({ entityManager }: Session): string[] =>
+  entityManager
+    .getCollection('PROJECT')
+    .models.filter(({ attributes }) => attributes.type === 'NORMAL')
+    .map((board) => board.get('name'));
+const addBoard = (session: Session, name: string): string =>
+  session.entityManager.addEntity({ entityType: 'PROJECT', attributes: { name } }).id;
+/** Takes in all that the service has to say, until nothing is open. */
+const settled = ({ inbound, outboundMessageManager }: Session): Promise<void> =>
+  vi.waitFor(
+    async () => {
+      await inbound.getAndQueueMessages();
+      expect(outboundMessageManager.messageQueue).toEqual([]);
+    },
+    { timeout: 10_000, interval: 20 },
+  );
+/** The next calls of that name get this answer, as long as the answered function is not called. */
+function answerWith(name: 'init' | 'register' | 'sync' | 'getMessages', result: ApiResult): () => void {
+  const answer = (...given: unknown[]): { abort: () => void } => {
+    const done = given.at(-1) as Done;
+    queueMicrotask(() => done(result));
+    return { abort: () => undefined };
+  };
+  const spy = vi.spyOn(service.api, name).mockImplementation(answer as never);
+  return () => spy.mockRestore();
+}
+
+it('takes over 150 unsent edits when everything is loaded anew', async () => {
+  const { session: first } = await start();
+  const board = addBoard(first, 'Garden');
+  await settled(first);
+  first.network.setAppOffline();
+  for (let n = 0; n < 150; n++) {
+    first.entityManager.addEntity({ entityType: 'TASK', attributes: { name: `Bed ${n}`, projectId: board } });
+  }
+  await end(first);
+  await DocStore.set('fullLoadNeeded', true);
+
+  const { session } = await start();
+  expect(session.entityManager.getCollection('TASK')).toHaveLength(150);
+  await settled(session);
+  expect(session.entityManager.getCollection('TASK')).toHaveLength(150);
+  expect(await DocStore.get('fullLoadNeeded')).toBe(false);
+});
+
+it('shows what it has when the full load fails, and catches up with it as soon as it can', async () => {
+  const { session: first } = await start();
+  const board = addBoard(first, 'Garden');
+  await settled(first);
+  await end(first);
+  const other = new OtherClient(service);
+  await other.register();
+  await other.update('PROJECT', board, [updatePatch('name', 'Orchard')]);
+  await DocStore.set('fullLoadNeeded', true);
+  const restore = answerWith('init', { status: 500 });
+
+  const { session } = await start();
+  expect(names(session)).toEqual(['Garden']);
+  expect(await DocStore.get('fullLoadNeeded')).toBe(true);
+  restore();
+  await vi.waitFor(() => expect(names(session)).toEqual(['Orchard']), 10_000);
+});
+
+it('has nothing to show when the first load of a person fails', async () => {
+  const restore = answerWith('init', { status: 0 });
+  const { session } = createSession(service);
+  expect(await startSession(session)).toBe('unreachable');
+  session.end();
+  restore();
+  expect(names((await start()).session)).toEqual([]);
+});
+
+it('makes one reload of many failures at once', async () => {
+  const { session, reloads } = await start();
+  addBoard(session, 'Garden');
+  await settled(session);
+  const init = vi.spyOn(service.api, 'init');
+  for (let n = 0; n < 5; n++) session.reInit();
+  session.recovery.request({ reason: 'GAP' });
+  await vi.waitFor(() => expect(reloads()).toBe(1));
+  expect(init).toHaveBeenCalledOnce();
+  expect(names(session)).toEqual(['Garden']);
+});
+
+it('goes on with a new identity when the service has forgotten this client', async () => {
+  const { session, reloads } = await start();
+  const formerId = service.getClientId();
+  const restore = answerWith('sync', { status: 400, body: { error: { code: 'CLIENT_NOT_REGISTERED' } } });
+  addBoard(session, 'Garden');
+  await vi.waitFor(() => expect(service.api.sync).toHaveBeenCalled());
+  restore();
+  session.recovery.request({ reason: 'CLIENT_NOT_REGISTERED_ERROR', isRegistrationNeeded: true });
+  await vi.waitFor(() => expect(reloads()).toBe(1), 10_000);
+  expect(service.getClientId()).not.toBe(formerId);
+  await settled(session);
+  expect(names(session)).toEqual(['Garden']);
+});
+
+it('goes offline when nothing answers, and online again once the service is there', async () => {
+  const { session } = await start();
+  const heard: string[] = [];
+  Events.on('app:network', (state) => heard.push(state), session);
+  const restore = answerWith('sync', { status: 0 });
+  addBoard(session, 'Garden');
+  await vi.waitFor(() => expect(heard).toEqual(['offline']));
+  restore();
+  await vi.waitFor(() => expect(heard).toEqual(['offline', 'online']), 5000);
+  await settled(session);
+  Events.off(undefined, undefined, session);
+});
+
+it('loads everything anew when a change of somebody else was lost on the way', async () => {
+  const { session, reloads } = await start();
+  const board = addBoard(session, 'Garden');
+  await settled(session);
+  const other = new OtherClient(service);
+  await other.register();
+  await other.update('PROJECT', board, [updatePatch('description', 'Behind the house')]);
+  // As if these had been taken.
+  const taken = session.inboundMessageManager.sequenceNumber + 2;
+  session.inboundMessageManager.reset(taken);
+  await other.update('PROJECT', board, [updatePatch('name', 'Orchard')]);
+  await session.inbound.getAndQueueMessages();
+  await vi.waitFor(() => expect(reloads()).toBe(1), 5000);
+  const { name, description } = session.entityManager.getCollection('PROJECT').get(board)?.attributes ?? {};
+  expect([name, description]).toEqual(['Orchard', 'Behind the house']);
+});
+
+it.each(['register', 'init'] as const)('does nothing more once it has ended during %s', async (name) => {
+  const { session } = createSession(service);
+  const asked = vi.spyOn(service.api, 'call');
+  const hasStarted = vi.fn<() => void>();
+  void startSession(session).then(hasStarted);
+  await vi.waitFor(() => expect(asked.mock.lastCall?.[0]).toBe(name), { interval: 1 });
+  session.end();
+  const count = asked.mock.calls.length;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(asked).toHaveBeenCalledTimes(count);
+  expect(hasStarted).not.toHaveBeenCalled();
+  expect(await DocStore.get('authUserId')).toBeUndefined();
+});

@@ -1,0 +1,58 @@
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { ClientMessageRecord } from '../../shared/protocol/message';
+import type { Patch } from '../../shared/protocol/patch';
+import { createDesktopConf } from '../../shared/desktop_conf';
+import { answerOf } from '../sync/api/running_service';
+import { Service } from '../sync/api/service';
+import { Message } from '../sync/message';
+import { LocalStorage } from '../sync/storage/local_storage';
+import { Session, type SessionWindow } from './session';
+
+/** A signed-in run over the stores of the page's bridge, in a window that only counts its reloads. */
+export function createSession(service: Service): { session: Session; reloads: () => number } {
+  let ended = 0;
+  const window: SessionWindow = {
+    updateSyncIndicator: () => undefined,
+    contentOnScreen: () => ({}),
+    reloadStarted: () => undefined,
+    reloadEnded: () => {
+      ended++;
+    },
+    clientTooOld: () => undefined,
+  };
+  return { session: new Session({ service, storage: new LocalStorage(), window }), reloads: () => ended };
+}
+
+/** Another client of the same person, which keeps nothing. */
+export class OtherClient {
+  readonly #service: Service;
+
+  constructor({ api, authToken }: Service) {
+    const serviceUrl = api.getUrl().replace(/\/api$/, '');
+    this.#service = new Service({
+      serviceConf: createDesktopConf({ serviceUrl }).services,
+      sourceName: 'linux-desktop',
+      sourceVersion: '1.0.0',
+      agent: 'tests',
+      clientId: crypto.randomUUID(),
+      showAlert: () => undefined,
+    });
+    // Only in memory: the store belongs to the client under test.
+    Object.defineProperty(this.#service, 'authToken', { value: authToken });
+  }
+
+  async register(): Promise<void> {
+    const { api } = this.#service;
+    await answerOf(api.register.bind(api));
+  }
+
+  async update(type: EntityKind, id: string, patches: Patch[]): Promise<void> {
+    await this.#send(Message.BuildUpdateEntityMessage(this.#service.getClientId(), type, id, patches));
+  }
+
+  async #send(message: ClientMessageRecord): Promise<void> {
+    const { api } = this.#service;
+    const { status } = await answerOf(api.sync.bind(api, { messages: [message], numberQueuedMessage: 1 }));
+    if (status !== 204) throw new Error(`sync: ${status}`);
+  }
+}
