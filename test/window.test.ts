@@ -153,7 +153,8 @@ test('a meeting has one window, and its page hears that the user closed it, not 
     await soon(() => expect(findMeetings()).toHaveLength(1));
     const [meeting] = findMeetings();
     if (!meeting) throw new Error('No meeting');
-    await meeting.waitForLoadState();
+    // Nobody closes a window in the moment in which it loads.
+    await meeting.waitForFunction('navigator.userActivation.hasBeenActive');
     meeting.on('dialog', () => undefined);
     return meeting;
   };

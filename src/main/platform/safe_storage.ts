@@ -17,7 +17,8 @@ export function createSafeStorage(stores: Record<string, KeyStore | undefined>):
   const keys = new Map<string, Buffer>();
 
   async function findKey(name: string): Promise<Buffer | undefined> {
-    const known = keys.get(name) ?? (await stores[name]?.read());
+    const store = Object.hasOwn(stores, name) ? stores[name] : undefined;
+    const known = keys.get(name) ?? (await store?.read());
     if (known) keys.set(name, known);
     return known;
   }
@@ -47,12 +48,19 @@ export function createSafeStorage(stores: Record<string, KeyStore | undefined>):
       const [name = '', text = ''] = encrypted.split(':');
       const key = await findKey(name);
       if (!key) throw new Error('The key of the protected text is missing');
-      const data = Buffer.from(text, 'base64');
-      const decipher = createDecipheriv('aes-256-gcm', key, data.subarray(0, 12), { authTagLength: 16 });
-      decipher.setAuthTag(data.subarray(12, 28));
-      return Buffer.concat([decipher.update(data.subarray(28)), decipher.final()]).toString('utf8');
+      return decrypt(key, Buffer.from(text, 'base64'));
     },
   };
+}
+
+function decrypt(key: Buffer, data: Buffer): string {
+  try {
+    const decipher = createDecipheriv('aes-256-gcm', key, data.subarray(0, 12), { authTagLength: 16 });
+    decipher.setAuthTag(data.subarray(12, 28));
+    return Buffer.concat([decipher.update(data.subarray(28)), decipher.final()]).toString('utf8');
+  } catch (cause) {
+    throw new Error('The protected text was altered, or protected elsewhere', { cause });
+  }
 }
 
 export function keyFileStore(path: string): KeyStore {

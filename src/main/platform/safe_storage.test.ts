@@ -1,0 +1,54 @@
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { createSafeStorage, keyFileStore, type KeyStore } from './safe_storage';
+
+const folder = mkdtempSync(join(tmpdir(), 'zuvo-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+function aSystemStore(): KeyStore & { key?: Buffer } {
+  return {
+    read() {
+      return Promise.resolve(this.key);
+    },
+    write(key) {
+      this.key = key;
+      return Promise.resolve(true);
+    },
+  };
+}
+
+test('a protected text is read again after a restart, and by nobody else', async () => {
+  const path = join(folder, 'one.key');
+  const text = 'a token with ä and 木';
+  const encrypted = await createSafeStorage({ file: keyFileStore(path) }).encryptString(text);
+  expect(encrypted).not.toContain('token');
+  expect(await createSafeStorage({ file: keyFileStore(path) }).decryptString(encrypted)).toBe(text);
+  const other = createSafeStorage({ file: keyFileStore(join(folder, 'other.key')) });
+  await expect(other.decryptString(encrypted)).rejects.toThrow('protected text');
+});
+
+test.skipIf(process.platform === 'win32')('only the user can read the key file', async () => {
+  const path = join(folder, 'private.key');
+  await keyFileStore(path).read();
+  expect(statSync(path).mode & 0o777).toBe(0o600);
+});
+
+test.each(['', 'file:', 'file:AAAA', 'file:AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA', 'constructor:AAAA'])(
+  'the altered text %j is refused',
+  async (text) => {
+    const storage = createSafeStorage({ file: keyFileStore(join(folder, 'one.key')) });
+    await expect(storage.decryptString(text)).rejects.toThrow('protected text');
+  },
+);
+
+test('the system’s store goes first, and texts of the key file stay readable', async () => {
+  const file = keyFileStore(join(folder, 'two.key'));
+  const system = aSystemStore();
+  const early = await createSafeStorage({ system: undefined, file }).encryptString('early');
+  const storage = createSafeStorage({ system, file });
+  const late = await storage.encryptString('late');
+  expect(system.key).toHaveLength(32);
+  expect(await Promise.all([early, late].map((text) => storage.decryptString(text)))).toEqual(['early', 'late']);
+});

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { describeAccelerator, type KeyPress, matchesAccelerator } from './accelerator';
+
+const press = (key: string, ...held: string[]): KeyPress => ({
+  key,
+  ctrlKey: held.includes('ctrl'),
+  metaKey: held.includes('meta'),
+  altKey: held.includes('alt'),
+  shiftKey: held.includes('shift'),
+});
+
+test.each([
+  ['CmdOrCtrl+Shift+Z', press('Z', 'ctrl', 'shift'), false, true],
+  ['CmdOrCtrl+Shift+Z', press('z', 'meta', 'shift'), true, true],
+  ['CmdOrCtrl+Shift+Z', press('z', 'ctrl', 'shift'), true, false],
+  ['CmdOrCtrl+Z', press('Z', 'ctrl', 'shift'), false, false],
+  ['F11', press('F11'), false, true],
+  ['CmdOrCtrl+Plus', press('+', 'ctrl'), false, true],
+])('%s and %j on a Mac: %s', (accelerator, keys, isMac, isMatch) => {
+  expect(matchesAccelerator(accelerator, keys, isMac)).toBe(isMatch);
+});
+
+test('keys are shown as each system writes them', () => {
+  expect(describeAccelerator('CmdOrCtrl+Shift+Z', false)).toBe('Ctrl+Shift+Z');
+  expect(describeAccelerator('CmdOrCtrl+Shift+Z', true)).toBe('⌘⇧Z');
+});
