@@ -98,6 +98,28 @@ const steps: Record<string, (by: TestClient, world: World, pick: <T>(list: T[]) 
       update(by, 'PROJECT', world.projectId, [set('archived', pick([true, false, false]))]),
   };
 
+/** People come and go while tasks move between two boards. */
+const moveSteps: typeof steps = {
+  createTask: async (by, world, pick) =>
+    steps['createTask']?.(by, { ...world, projectId: pick(world.boards) ?? '' }, pick),
+  createGroup: async (by, world, pick) =>
+    steps['createGroup']?.(by, { ...world, projectId: pick(world.boards) ?? '' }, pick),
+  assign: async (by, world, pick) => steps['assign']?.(by, world, pick),
+  rename: async (by, world, pick) => update(by, 'TASK', pick(world.tasks), [set('name', pick(['a', 'b', 'c']))]),
+  move: async (by, world, pick) =>
+    update(by, 'TASK', pick(world.tasks), [set('projectId', pick(world.boards)), set('groupId', null)]),
+  takeOut: async (by, world, pick) =>
+    update(by, 'TASK', pick(world.tasks), [set('projectId', null), set('groupId', null)]),
+  remove: async (by, world, pick) => {
+    const { patches } = new PatchBuilder().removeByObject('members', { userId: world.people[1] });
+    return update(by, 'PROJECT', pick(world.boards), patches);
+  },
+  invite: async (by, world, pick) =>
+    by.sync(by.message('ADD_PROJECT_MEMBERS', { projectId: pick(world.boards) ?? '', members: [invite] })),
+  deleteBoard: async (by, world, pick) =>
+    update(by, 'PROJECT', pick(world.boards), [set('deleted', pick([true, false, false]))]),
+};
+
 const mapSteps: typeof steps = {
   branch: async (by, world, pick) => createItem(by, world, { type: 'node', parentId: pick(world.groups) ?? null }),
   relationship: async (by, world, pick) =>
@@ -144,6 +166,7 @@ async function createItem(by: TestClient, world: World, given: Json): Promise<un
 
 interface World {
   projectId: string;
+  boards: string[];
   people: string[];
   tasks: string[];
   groups: string[];
@@ -158,16 +181,16 @@ async function update(by: TestClient, type: EntityKind, id: string | undefined, 
 async function play(
   seed: number,
   moves: typeof steps,
-  projectId: string,
+  boards: string[],
   ann: TestClient,
   bob: TestClient,
 ): Promise<void> {
   const next = random(seed);
   const pick = <T>(list: T[]): T | undefined => list[Math.floor(next() * list.length)];
-  const request = { projectIds: [projectId], paperIds: [projectId] };
+  const request = { projectIds: boards, paperIds: boards };
   const clients = [ann, bob, await ann.another()];
   const replicas = await Promise.all(clients.map((client) => Replica.of(client, request)));
-  const world: World = { projectId, people: [ann.userId, bob.userId], tasks: [], groups: [] };
+  const world: World = { projectId: boards[0] ?? '', boards, people: [ann.userId, bob.userId], tasks: [], groups: [] };
   const names = Object.keys(moves);
   const done: string[] = [];
   for (let count = 0; count < 60; count++) {
@@ -198,7 +221,7 @@ test.for([1, 2, 3, 4, 5])(
     const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
     const projectId = await ann.createBoard('Shared');
     expect(await ann.send('ADD_PROJECT_MEMBERS', { projectId, members: [invite] })).toMatchObject({ status: 200 });
-    await play(seed, steps, projectId, ann, bob);
+    await play(seed, steps, [projectId], ann, bob);
   },
 );
 
@@ -208,6 +231,18 @@ test.for([1, 2, 3, 4, 5])(
     const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
     const paperId = await ann.create('PAPER', { name: 'Shared', type: 'NORMAL', visibility: 'PRIVATE' });
     expect(await ann.send('ADD_PAPER_MEMBERS', { paperId, members: [invite] })).toMatchObject({ status: 200 });
-    await play(seed, mapSteps, paperId, ann, bob);
+    await play(seed, mapSteps, [paperId], ann, bob);
+  },
+);
+
+test.for([1, 2, 3, 4, 5, 6, 7, 8])(
+  'whoever comes and goes, clients hold all that their person sees (seed %i)',
+  async (seed) => {
+    const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
+    const boards = [await ann.createBoard('One'), await ann.createBoard('Two')];
+    expect(await ann.send('ADD_PROJECT_MEMBERS', { projectId: boards[0] ?? '', members: [invite] })).toMatchObject({
+      status: 200,
+    });
+    await play(seed, moveSteps, boards, ann, bob);
   },
 );

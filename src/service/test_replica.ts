@@ -57,7 +57,7 @@ export class Replica {
     } else if (message.type === 'RELOAD_ENTITY') {
       this.entities.delete(message.data.id);
       await this.#reload(message.data.type, message.data.id);
-    } else if (message.type === 'DELETE_ENTITY') this.entities.delete(message.data.id);
+    } else if (message.type === 'DELETE_ENTITY') this.#drop(message.data.id);
   }
 
   #update(id: string, patches: readonly Patch[], version: number | undefined): void {
@@ -70,8 +70,23 @@ export class Replica {
     }
     const changed = patchedAttributes(held.attributes, patches);
     const attributes: Json = { ...held.attributes, ...changed, ...(version !== undefined && { version }) };
-    if (attributes['deleted']) this.entities.delete(id);
+    if (attributes['deleted'] || this.#hasLeft(held.kind, attributes)) this.#drop(id);
     else this.entities.set(id, { kind: held.kind, attributes });
+  }
+
+  /** Clients delete a board by themselves when their person is no longer on it. */
+  #hasLeft(kind: EntityKind, { members }: Json): boolean {
+    if (kind !== 'PROJECT' && kind !== 'PAPER') return false;
+    return (
+      Array.isArray(members) && !members.some((member) => isRecord(member) && member['userId'] === this.client.userId)
+    );
+  }
+
+  #drop(id: string): void {
+    this.entities.delete(id);
+    for (const [otherId, { attributes }] of this.entities) {
+      if (attributes['projectId'] === id || attributes['paperId'] === id) this.entities.delete(otherId);
+    }
   }
 
   #applyForwarded(
@@ -97,6 +112,7 @@ export class Replica {
       kind === 'VIDEO_MEETING' || !(kind in pathWords) ? undefined : pathWords[kind as keyof typeof pathWords];
     const { status, body } = word ? await this.client.entity(word, id) : { status: 404, body: {} };
     if (status === 200) this.load(body);
+    else this.#drop(id);
   }
 
   /** What is held, with the ids of what a fresh start would hold otherwise. */
@@ -106,10 +122,14 @@ export class Replica {
     const faults: string[] = [];
     for (const [id, { kind, attributes }] of fresh.entities) {
       const held = this.entities.get(id);
+      // History comes in pages when somebody looks at it.
+      if (!held && kind === 'TASK_FEED_ITEM') continue;
       if (!held) faults.push(`${kind} ${id} is missing`);
       else {
         for (const name of new Set([...Object.keys(attributes), ...Object.keys(held.attributes)])) {
           const [has, should] = [held.attributes[name], attributes[name]].map((value) => JSON.stringify(value));
+          // Rights of its own lie idle on a task that has come to a board.
+          if (name === 'permissions' && should === undefined) continue;
           if (has !== should) faults.push(`${kind} ${id} ${name}: ${has} instead of ${should}`);
         }
       }

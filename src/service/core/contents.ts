@@ -1,7 +1,7 @@
 import { type BoardKind, type Entity, type Held, held, parseEntity } from './entity';
 import type { LinkName } from './links';
 import type { Payload } from './payload';
-import { isAssigned, readersOf } from './sight';
+import { isAssigned, readersOf, sightOf } from './sight';
 import type { StoredEntity } from './storage';
 import type { Work } from './work';
 
@@ -49,9 +49,18 @@ function addTaskCompanions(
 export function addTasks(work: Work, payload: Payload, tasks: readonly StoredEntity[]): void {
   payload.addAll(tasks);
   const open = [...idsIn(tasks, 'groupId')];
+  const boards = new Map<string, boolean>();
+  const isOnSeenBoard = ({ projectId }: Entity<'GROUP'>): boolean => {
+    const board = work.find('PROJECT', projectId);
+    if (!board) return false;
+    const isSeen = boards.get(board._id) ?? sightOf(work, held('PROJECT', board), work.actor.userId) === 'yes';
+    boards.set(board._id, isSeen);
+    return isSeen;
+  };
   for (const id of open) {
     const group = payload.has('GROUP', id) ? undefined : work.find('GROUP', id);
-    if (!group) continue;
+    // Nothing keeps a task from naming a category of another board.
+    if (!group || !isOnSeenBoard(group)) continue;
     payload.addHeld(held('GROUP', group));
     if (group.parentId) open.push(group.parentId);
   }

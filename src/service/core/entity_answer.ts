@@ -1,4 +1,5 @@
 import { addBoard, addNewestMessage, addTasks, addUsers } from './contents';
+import { addNotificationFeed } from './initial';
 import { type Held, isBoard } from './entity';
 import { Payload } from './payload';
 import { notFound } from './refusal';
@@ -23,10 +24,8 @@ export function entityAnswer(work: Work, one: Held, sequenceNumber: number): str
   } else if (one.kind === 'USER_GROUP') addUsers(work, payload, readersOf(work, one));
   else if (one.kind === 'DISCUSSION_MESSAGE') addUsers(work, payload, [one.entity.createdBy]);
   else if (one.kind === 'NOTIFICATION') {
-    for (const { taskFeedItemId } of one.entity.data.taskFeedItems ?? []) {
-      const item = work.get(taskFeedItemId);
-      if (item) payload.addHeld(item);
-    }
+    payload.addHeld(one);
+    addNotificationFeed(work, payload);
   }
   return payload.toText({ sequenceNumber }, one);
 }
@@ -37,15 +36,8 @@ function addSurroundings(work: Work, payload: Payload, one: Held): void {
     addTasks(work, payload, [{ kind, id: entity._id, text: JSON.stringify(entity) }]);
     addUsers(work, payload, [entity.createdBy, ...entity.assigned.map(({ userId }) => userId)]);
   }
-  const board = findBoard(
-    work,
-    kind === 'PAPER_ITEM'
-      ? entity.paperId
-      : kind === 'PROJECT_BOARD_ITEM'
-        ? entity.projectBoardId
-        : kind === 'TASK' || kind === 'GROUP'
-          ? entity.projectId
-          : undefined,
-  );
+  // A board's record beside one of its tasks would pass for the whole board at a client that had lost it.
+  const boardId = kind === 'PAPER_ITEM' ? entity.paperId : kind === 'PROJECT_BOARD_ITEM' ? entity.projectBoardId : null;
+  const board = findBoard(work, boardId);
   if (board) payload.addHeld(board);
 }

@@ -115,7 +115,8 @@ export function addNotificationFeed(work: Work, payload: Payload): void {
   for (const id of payload.ids('NOTIFICATION')) {
     for (const { taskFeedItemId } of work.find('NOTIFICATION', id)?.data.taskFeedItems ?? []) {
       const item = work.find('TASK_FEED_ITEM', taskFeedItemId);
-      if (item) payload.addHeld(held('TASK_FEED_ITEM', item));
+      const one = item && held('TASK_FEED_ITEM', item);
+      if (one && sightOf(work, one, work.actor.userId) === 'yes') payload.addHeld(one);
     }
   }
 }

@@ -152,8 +152,29 @@ export const forgottenPasswordPage = (): Page =>
     ),
   );
 
-/** Links into the web application lead back into this program, which has everything but the built-in meetings. */
-export const webappPage = (path: string): Page =>
-  path.includes('/zuvo-video-meeting/')
-    ? new Page(pageHtml('Video meeting', '<p>Built-in video meetings are not available on this service.</p>'))
-    : new Page(pageHtml('Zuvo', '<p>Please open this link in Zuvo on your computer.</p>'));
+/** What a product's web site has to say, and a service of one's own has not. */
+const sitePages: readonly (readonly [path: string, title: string, text: string])[] = [
+  [
+    '/terms-and-conditions/',
+    'Terms & Conditions',
+    'This service runs on your own computer. There is nobody else to agree with.',
+  ],
+  [
+    '/software-license-agreement/',
+    'License Agreement',
+    'This service runs on your own computer. There is nobody else to agree with.',
+  ],
+  ['/privacy-policy/', 'Privacy Policy', 'This service runs on your own computer, and all that you write stays on it.'],
+  ['/jump/account/', 'Email preferences', 'This service runs on your own computer and sends no mail.'],
+  ['/zuvo-video-meeting/', 'Video meeting', 'Built-in video meetings are not available on this service.'],
+];
+
+/** Links into the web application lead back into this program. */
+export function webappPage(path: string): Page {
+  const [, title, text] = sitePages.find(([part]) => path.includes(part)) ?? [
+    '',
+    'Zuvo',
+    'Please open this link in Zuvo on your computer.',
+  ];
+  return new Page(pageHtml(title, `<p>${text}</p>`));
+}
