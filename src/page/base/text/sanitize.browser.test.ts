@@ -6,7 +6,7 @@ const link = (address: string, text: string): string =>
 
 test.each([
   ['formatting', '<p>One <b>two</b><br><span style="color: red">three</span></p>'],
-  ['a picture of the program', '<img src="/assets/emoji/svg/1f389.svg" alt="x">'],
+  ['a picture of the program', '<img class="emoji" src="/assets/emoji/svg/1f389.svg" alt="x">'],
 ])('keeps %s', (_what, html) => {
   expect(sanitizeHtml(html)).toBe(html);
 });

@@ -5,7 +5,7 @@ const tags =
   'a b bdi blockquote br code del div em font h1 h2 h3 h4 h5 h6 hr i img ins li mark ol p pre s small span strike strong sub sup ' +
   'table tbody td tfoot th thead tr u ul';
 const attributes =
-  'align alt bgcolor checked color colspan dir face height href rowspan size src start style title width';
+  'align alt bgcolor checked class color colspan dir face height href rowspan size src start style title width';
 
 /** Only how text looks: a place or a picture address in a style could cover the program or tell that it was read. */
 const styles = new Set([
@@ -44,6 +44,8 @@ function makePurifier(): DOMPurify {
   const made = createPurifier(window);
   made.addHook('afterSanitizeAttributes', (element) => {
     keepStyles(element);
+    // Other classes make controls of this program, which act on a click.
+    if (element.className !== 'emoji') element.removeAttribute('class');
     if (element.tagName !== 'A') return;
     if (!element.hasAttribute('href')) {
       element.replaceWith(...element.childNodes);
