@@ -40,9 +40,11 @@ export class Account {
     return this.#leaving;
   }
 
-  /** Tells why a token no longer counts, unless it is that of an outside service. */
+  /** Tells that the token no longer counts, unless it was that of an outside service, or a password that was wrong. */
   handleAPI401Error(response: ApiResult | undefined): void {
-    if (this.#leaving || response?.body?.error?.service || !this.controller.service.isAuthenticated()) return;
+    const { service, code } = response?.body?.error ?? {};
+    if (service || code === 'AUTHENTICATION_FAILED') return;
+    if (this.#leaving || !this.controller.service.isAuthenticated()) return;
     void this.logout({ force: true, logoutAtServer: false });
   }
 

@@ -13,6 +13,7 @@ import type { EntityManager } from '../sync/entity_manager';
 import type { ApiResult, RequestHandle } from '../sync/service_types';
 import type { LocalStorage } from '../sync/storage/local_storage';
 import { App } from '../view/app/app';
+import { SyncDebugger } from '../view/sync_debugger/sync_debugger';
 import { Account, type LogoutOptions } from './account';
 import { AuthScreens, type SignupOptions, type TwoFactorOptions } from './auth_screens';
 import { Content } from './content';
@@ -51,6 +52,7 @@ export class Controller implements SessionWindow {
   /** Set by the whiteboard while a drawn shape waits to be saved. */
   projectBoardHasUnsavedShape = false;
   #starting: Promise<boolean> | undefined;
+  #syncDebugger: SyncDebugger | undefined;
   readonly #content = new Content(this);
   readonly #meetings = new Meetings(this);
   readonly #notices = new Notices();
@@ -206,6 +208,20 @@ export class Controller implements SessionWindow {
   showSplash(isShown: boolean): void {
     const splash = document.querySelector<HTMLElement>('#splash');
     if (splash) splash.hidden = !isShown;
+  }
+
+  /** For developers: shows the message queues at work, or takes that away again. */
+  toggleSyncDebugger(): void {
+    if (this.#syncDebugger) {
+      this.#syncDebugger.remove();
+      this.#syncDebugger = undefined;
+      return;
+    }
+    this.#syncDebugger = new SyncDebugger();
+    this.#syncDebugger.setOutboundMessageManager(this.session?.outboundMessageManager);
+    this.#syncDebugger.setInboundMessageManager(this.session?.inboundMessageManager);
+    document.body.append(this.#syncDebugger.render().el);
+    this.#syncDebugger.postRender();
   }
 
   closeApp(): void {

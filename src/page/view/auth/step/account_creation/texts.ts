@@ -2,15 +2,10 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../../shared/i18n/current';
 import { conf } from '../../../../base/conf';
 import { singularMarkup } from '../../../../base/i18n/markup';
+import { siteLink } from '../../site_links';
 
 /** The company that runs the service: a setting of the build. */
 const operatorName = 'TALVENMARK';
-
-/** Opens in the system's browser. */
-function siteLink(text: string, path: string): TemplateResult {
-  const { home, webapp } = conf.services;
-  return html`<a href=${(home.url || webapp.url) + path} target="_blank" rel="noopener">${text}</a>`;
-}
 
 const termsLink = (): TemplateResult => siteLink(i18n.getSingular('Terms & Conditions'), '/terms-and-conditions/');
 
