@@ -10,9 +10,9 @@ export interface RunningService {
 }
 
 /** The local service alone, for programs that share it. */
-export async function startService(): Promise<RunningService> {
+export async function startService(args: readonly string[] = []): Promise<RunningService> {
   const folder = createFolder();
-  const child = spawn(process.execPath, ['tools/service.js', '--data', folder, '--port', '0'], {
+  const child = spawn(process.execPath, ['tools/service.js', '--data', folder, '--port', '0', ...args], {
     cwd: join(import.meta.dirname, '..'),
     stdio: ['ignore', 'pipe', 'inherit'],
   });

@@ -49,6 +49,7 @@ class Seat {
     if (isNew) await this.page.fill('[name=fullname]', person.fullname);
     await this.page.fill('[name=email]', person.email);
     await this.page.fill('[name=password]', person.password);
+    if (isNew) await this.page.check('[name=terms]');
     await this.page.click('form .btn-primary');
   }
 
