@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { conf } from '../conf';
 import '../../css/index.css';
 import { destroyInputElement, setupInputElement } from './emoji';
 import type { EmojiInputArea } from './input_area';
@@ -7,6 +8,9 @@ import type { EmojiInputArea } from './input_area';
 let field: HTMLTextAreaElement;
 let area: EmojiInputArea;
 let told: string[];
+
+// Nobody looks at the pictures here.
+conf.emojiPictures = 'data:,';
 
 beforeEach(() => {
   field = document.body.appendChild(document.createElement('textarea'));

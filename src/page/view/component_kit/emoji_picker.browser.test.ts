@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { i18n } from '../../../shared/i18n/current';
+import { conf } from '../../base/conf';
 import '../../css/index.css';
 import { EmojiPicker, type EmojiPickerProps } from './emoji_picker';
 
@@ -8,6 +9,9 @@ let place: HTMLElement;
 let told: unknown[];
 let picker: EmojiPicker;
 let props: EmojiPickerProps;
+
+// Nobody looks at the pictures here.
+conf.emojiPictures = 'data:,';
 
 beforeEach(() => {
   told = [];
