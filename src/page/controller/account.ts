@@ -1,7 +1,6 @@
 import { i18n } from '../../shared/i18n/current';
 import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
-import { Common } from '../sync/api/common';
 import type { ApiResult } from '../sync/service_types';
 import type { Controller } from './controller';
 import { signOutLocally } from './sign_out';
@@ -13,12 +12,8 @@ export interface LogoutOptions {
 }
 
 const longestLogoutMs = 5000;
-const unregisteredCodes: readonly unknown[] = [
-  Common.Errors.CLIENT_NOT_REGISTERED,
-  Common.Errors.CLIENT_NOT_REGISTERED_OR_CLIENT_CONCURRENTLY_SYNCING,
-];
 
-/** Signs out, and answers what the service says about this client. */
+/** Signs out, asked or not. */
 export class Account {
   #leaving: Promise<void> | undefined;
 
@@ -46,17 +41,6 @@ export class Account {
     if (service || code === 'AUTHENTICATION_FAILED') return;
     if (this.#leaving || !this.controller.service.isAuthenticated()) return;
     void this.logout({ force: true, logoutAtServer: false });
-  }
-
-  handleAPI400Error({ status, body }: ApiResult): void {
-    const code = body?.error?.code;
-    console.log('CTRL: API Response [400]', { status, code });
-    const { recovery } = this.controller.session ?? {};
-    if (code === Common.Errors.MIN_VERSION) this.handleMinVersionError();
-    else if (unregisteredCodes.includes(code)) {
-      console.log('CTRL: API Response [400]. Going to reRegisterClient');
-      recovery?.request({ reason: 'CLIENT_NOT_REGISTERED_ERROR', isRegistrationNeeded: true });
-    } else recovery?.request({ reason: 'API_400' });
   }
 
   handleMinVersionError(): void {

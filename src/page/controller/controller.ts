@@ -23,6 +23,7 @@ import { introduceUser } from './introduce_user';
 import { Meetings } from './meetings';
 import { Notices } from './notices';
 import { Session, type SessionWindow } from './session';
+import { writesEnded } from './sign_out';
 import { startSession } from './start';
 
 export type Board = Project | Paper | ProjectBoard;
@@ -68,9 +69,7 @@ export class Controller implements SessionWindow {
     Events.on('entity/details/close', () => closeEntityDetails(this), this);
     Events.on('videoMeeting/open', ({ videoMeeting }) => this.#meetings.open(videoMeeting), this);
     Events.on('auth/logout', () => void this.logout(), this);
-    Events.on('api/400', (response) => this.handleAPI400Error(response), this);
     Events.on('api/401', (response) => this.#account.handleAPI401Error(response), this);
-    Events.on('api/messages/404', () => this.reRegisterClientAndReInit('MESSAGES_GONE'), this);
     addEventListener('online', () => this.session?.network.setAppOnline());
     addEventListener('offline', () => this.session?.network.setAppOffline());
     addEventListener('storage', () => this.onStorageAuthenticatedChanged());
@@ -92,10 +91,12 @@ export class Controller implements SessionWindow {
 
   /** Starts the signed-in run. Answers whether it has ended with the shell on screen. */
   showApp(options: StartOptions = {}): Promise<boolean> {
-    this.#starting ??= this.#start(options).finally(() => {
-      this.#starting = undefined;
+    if (this.#starting) return this.#starting;
+    const starting = this.#start(options).finally(() => {
+      if (this.#starting === starting) this.#starting = undefined;
     });
-    return this.#starting;
+    this.#starting = starting;
+    return starting;
   }
 
   createSession(): Session {
@@ -140,6 +141,7 @@ export class Controller implements SessionWindow {
   }
 
   reloadEnded(): void {
+    this.storage.remove('overviewTasksLoaded');
     this.viewApp?.reInitEnd();
   }
 
@@ -177,7 +179,7 @@ export class Controller implements SessionWindow {
   }
 
   handleAPI400Error(response: ApiResult): void {
-    this.#account.handleAPI400Error(response);
+    this.session?.recovery.handleAPI400Error(response);
   }
 
   handleMinVersionError(): void {
@@ -199,6 +201,8 @@ export class Controller implements SessionWindow {
 
   forgetSession(): void {
     this.session = undefined;
+    // A start that was cut off never ends.
+    this.#starting = undefined;
     this.currentBoard = undefined;
     this.activeEntity = undefined;
   }
@@ -235,6 +239,9 @@ export class Controller implements SessionWindow {
     console.log('CTRL: showApp', Object.keys(options));
     this.showSplash(true);
     const { nextStep, accountTeamInvites, zuvoPartnerId, ...asked } = options;
+    // A sign-up that has just been finished leaves its run behind.
+    this.session?.end();
+    await writesEnded();
     const session = this.createSession();
     this.session = session;
     const result = await this.#load(session, asked);
@@ -254,6 +261,7 @@ export class Controller implements SessionWindow {
     }
     const { user } = session.entityManager;
     if (user) introduceUser(user);
+    this.storage.remove('overviewTasksLoaded');
     this.#notices.watch(session);
     this.#meetings.watch(session);
     if (user?.get('signupStep')) {

@@ -9,6 +9,13 @@ type Answer = AnswerOf<'init'>;
 
 /** Takes everything from the service in place of what is held. Answers false when it could not be had. */
 export async function loadAll(session: Session, request: InitRequest): Promise<boolean> {
+  session.isLoadingAll = true;
+  const hasLoaded = await askAndTake(session, request);
+  session.isLoadingAll = false;
+  return hasLoaded;
+}
+
+async function askAndTake(session: Session, request: InitRequest): Promise<boolean> {
   const result = await session.ask<Answer>((done) => session.service.api.init(request, done));
   session.network.noteAnswer(result);
   const { status, body } = result;
@@ -52,7 +59,6 @@ async function take(
     // Not before the stores are empty: they could still hold somebody else's data.
     await Promise.all([
       DocStore.set('authUserId', user._id),
-      DocStore.set('undismissedNotificationCount', undismissedNotificationCount),
       DocStore.set('lastSuccessfulInitVersion', conf.source.version),
     ]);
     await entityManager.saveRun(sequenceNumber);

@@ -7,13 +7,13 @@ import { settle } from '../base/halvoran/settle';
 import type { ArrivingMessage } from '../sync/inbound_message_manager';
 import { ServerMessage } from '../sync/server_message';
 import { nextTurn } from '../sync/slices';
+import { indicatorDelayMs } from './network';
 import { referencesOf } from './references';
 import type { Session } from './session';
 
 const messagesInOneBatch = 200;
 /** Long enough to get on, short enough that nobody notices. */
 const sliceMs = 12;
-const indicatorDelayMs = 1000;
 /** So many entities that a message refers to are fetched one by one; with more, everything is loaded anew. */
 const mostReferences = 15;
 const reloadWaitsMs = [1000, 2000, 4000];
@@ -68,11 +68,13 @@ export class Inbound {
   async getAndQueueMessages(): Promise<void> {
     const { inboundMessageManager, network, service } = this.session;
     const start = inboundMessageManager.getExpectedSequenceNumber();
+    const askedIn = network.state;
     const result = await this.session.ask<AnswerOf<'getMessages'>>((done) => service.api.getMessages({ start }, done));
     console.log('CTRL: finished getting messages', { messagesLength: result.body?.messages?.length ?? null });
     network.noteAnswer(result);
     if (result.status !== 200) return;
-    if (!network.isOnline) network.setAppOnline();
+    // An answer from before the connection broke says nothing about it now.
+    if (!network.isOnline && network.state === askedIn) network.setAppOnline();
     await this.session.during(inboundMessageManager.queueMessages(result.body?.messages ?? [], '/v2/messages'));
   }
 

@@ -6,15 +6,23 @@ import type { ApiResult } from '../sync/service_types';
 import { PubnubClient } from '../sync/pubnub_client';
 import type { Session } from './session';
 
+/** What takes a moment only must still be seen. */
+export const indicatorDelayMs = 1000;
 const firstStatusWaitMs = 1000;
 const longestStatusWaitMs = 30_000;
 
 /** Each change is an object of its own: what waits for the end of one sees that it is over, even if the same came again. */
-type State = { readonly kind: 'starting' | 'online' | 'offline' };
+interface State {
+  readonly kind: 'starting' | 'online' | 'offline';
+  readonly since: number;
+}
+const stateOf = (kind: State['kind']): State => ({ kind, since: Date.now() });
 
 /** Holds sending and receiving in step with the connection to the service. */
 export class Network {
-  #state: State = { kind: 'starting' };
+  #state = stateOf('starting');
+  #statusWaitMs = firstStatusWaitMs;
+  #isOpen = false;
   #polling: { cancelWait?: () => void } | undefined;
   #stream: PubnubClient | undefined;
 
@@ -22,6 +30,12 @@ export class Network {
     Events.on('setAppOnline', () => this.setAppOnline(), this);
     // What came while no stream was open would else be missed until the next poll.
     Events.on('pubnub_client/connect', () => void session.inbound.getAndQueueMessages(), this);
+    Events.on('outbound_message_manager/sync:start', () => session.window.updateSyncIndicator(true), this);
+    Events.on(
+      'outbound_message_manager/sync:end',
+      () => session.after(indicatorDelayMs, () => session.window.updateSyncIndicator()),
+      this,
+    );
     Events.on('pubnub_client/lost', () => this.setAppOffline(), this);
     session.own(() => {
       Events.off(undefined, undefined, this);
@@ -34,15 +48,29 @@ export class Network {
     return this.#state.kind === 'online';
   }
 
+  /** For calls whose answer tells of the connection: changes with every gain and loss of it. */
+  get state(): object {
+    return this.#state;
+  }
+
   /** No answer at all means that there is no connection. */
   noteAnswer({ status, aborted }: ApiResult): void {
     if (status === 0 && !aborted) this.setAppOffline();
   }
 
+  /** From here on the connection counts: before, there is nothing to send or to take. */
+  open(isOnline: boolean): void {
+    this.#isOpen = true;
+    if (isOnline) this.setAppOnline();
+    else this.setAppOffline();
+  }
+
   setAppOffline(): void {
-    if (this.session.hasEnded || this.#state.kind === 'offline') return;
+    if (!this.#isOpen || this.session.hasEnded || this.#state.kind === 'offline') return;
     console.log('CTRL: setAppOffline');
-    const offline: State = { kind: 'offline' };
+    // A connection that breaks again at once is asked for less and less.
+    if (Date.now() - this.#state.since > longestStatusWaitMs) this.#statusWaitMs = firstStatusWaitMs;
+    const offline = stateOf('offline');
     this.#state = offline;
     this.stopPolling();
     this.session.outboundMessageManager.stop();
@@ -53,9 +81,9 @@ export class Network {
 
   /** The one way to become online: sends what waits, and fetches what was missed. */
   setAppOnline(): void {
-    if (this.session.hasEnded) return;
+    if (!this.#isOpen || this.session.hasEnded) return;
     console.log('CTRL: setAppOnline');
-    const online: State = { kind: 'online' };
+    const online = stateOf('online');
     this.#state = online;
     this.session.window.updateSyncIndicator();
     Events.trigger('app:network', 'online');
@@ -122,8 +150,9 @@ export class Network {
   }
 
   async #askUntilAvailable(offline: State): Promise<void> {
-    for (let waitMs = firstStatusWaitMs; this.#state === offline; waitMs = Math.min(waitMs * 2, longestStatusWaitMs)) {
-      await this.session.wait(waitMs);
+    while (this.#state === offline) {
+      await this.session.wait(this.#statusWaitMs);
+      this.#statusWaitMs = Math.min(this.#statusWaitMs * 2, longestStatusWaitMs);
       if (this.#state !== offline) return;
       const { body } = await this.session.ask<AnswerOf<'status'>>((done) => this.session.service.api.status(done));
       if (this.#state === offline && body?.status === 'AVAILABLE') this.setAppOnline();

@@ -1,4 +1,6 @@
 import { Events } from '../base/halvoran/events';
+import { Common } from '../sync/api/common';
+import type { ApiResult } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';
 import { loadAll } from './full_load';
 import { generateClientId, register } from './registration';
@@ -17,14 +19,21 @@ const drainCheckMs = 5000;
 /** Unsent edits stand on top of what is loaded: a queue that never empties must not keep everybody else's work away. */
 const mostDrainChecks = 6;
 const longestRetryWaitMs = 30_000;
+const unregisteredCodes: readonly unknown[] = [
+  Common.Errors.CLIENT_NOT_REGISTERED,
+  Common.Errors.CLIENT_NOT_REGISTERED_OR_CLIENT_CONCURRENTLY_SYNCING,
+];
 
 /** Brings the client back into step by loading everything anew. One runs at a time; whoever asks meanwhile is served by it. */
 export class Recovery {
   state: RecoveryState = 'idle';
   #wanted: RecoveryRequest | undefined;
   #endPause: (() => void) | undefined;
+  #isOpen = false;
 
   constructor(private readonly session: Session) {
+    Events.on('api/400', (response) => this.handleAPI400Error(response), this);
+    Events.on('api/messages/404', () => this.#onMessagesGone(), this);
     Events.on('outbound_message_manager/sync:end', () => this.#endPause?.(), this);
     Events.on('app:network', (network) => network === 'online' && this.#endPause?.(), this);
     session.own(() => Events.off(undefined, undefined, this));
@@ -39,7 +48,29 @@ export class Recovery {
     };
     // Whatever ends the program from now on: the next start loads everything.
     void DocStore.set('fullLoadNeeded', true);
-    if (this.state === 'idle') void this.#run();
+    if (this.#isOpen && this.state === 'idle') void this.#run();
+  }
+
+  /** The start has loaded what it could. Answers whether something was asked for meanwhile, and begins with it. */
+  open(): boolean {
+    this.#isOpen = true;
+    if (!this.#wanted) return false;
+    void this.#run();
+    return true;
+  }
+
+  handleAPI400Error({ status, body }: ApiResult): void {
+    const code = body?.error?.code;
+    console.log('CTRL: API Response [400]', { status, code });
+    if (code === Common.Errors.MIN_VERSION) this.session.window.clientTooOld();
+    else if (unregisteredCodes.includes(code)) {
+      this.request({ reason: 'CLIENT_NOT_REGISTERED_ERROR', isRegistrationNeeded: true });
+    } else this.request({ reason: 'API_400' });
+  }
+
+  /** What was missed can't be had any more. A load looks for old results only; without them, messages are sent again. */
+  #onMessagesGone(): void {
+    if (!this.session.isLoadingAll) this.request({ reason: 'MESSAGES_GONE', isRegistrationNeeded: true });
   }
 
   async #run(): Promise<void> {

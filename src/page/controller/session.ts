@@ -6,6 +6,7 @@ import { EntityManager } from '../sync/entity_manager';
 import { InboundMessageManager } from '../sync/inbound_message_manager';
 import { OutboundMessageManager } from '../sync/outbound_message_manager';
 import type { SyncApi } from '../sync/service_types';
+import { DocStore } from '../sync/storage/doc_store';
 import type { LocalStorage } from '../sync/storage/local_storage';
 import { Inbound } from './inbound';
 import { Lifetime } from './lifetime';
@@ -43,6 +44,8 @@ export class Session extends Lifetime {
   readonly network: Network;
   readonly inbound: Inbound;
   readonly recovery: Recovery;
+  /** While everything comes anew from the service. */
+  isLoadingAll = false;
   #cancelReInit: (() => void) | undefined;
 
   constructor({ service, storage, window }: SessionOptions) {
@@ -68,6 +71,10 @@ export class Session extends Lifetime {
       this.outboundMessageManager.destroy();
       this.inboundMessageManager.destroy();
       this.entityManager.undoManager.destroy();
+    });
+    this.entityManager.getCollection('NOTIFICATION').on('change:undismissedNotificationCount', (count) => {
+      // The next start from the local stores begins with it.
+      if (!this.hasEnded) void DocStore.set('undismissedNotificationCount', count);
     });
     watchEntities(this);
   }

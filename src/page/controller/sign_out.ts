@@ -37,7 +37,7 @@ export async function signOutLocally({ service, session, keepsUnsentMessages }: 
 }
 
 /** Once no local write is in progress any more: a late one would bring back what is to be removed. */
-function writesEnded(): Promise<void> {
+export function writesEnded(): Promise<void> {
   return new Promise((resolve) => {
     if (DocStore.getDbUpdatesInProgress(resolve) === 0) resolve();
   });

@@ -1,11 +1,13 @@
 import type { InitRequest } from '../../shared/protocol/routes';
 import { conf } from '../base/conf';
 import { DocStore } from '../sync/storage/doc_store';
-import { decideStart, type StartRoad, type StoredStart } from './decide_start';
+import { decideStart, type Registration, type StartRoad, type StoredStart } from './decide_start';
 import { loadAll } from './full_load';
 import { checkAndSetUserTimezone, maybeGetPulse, prepareUser } from './loaded_data';
 import { register } from './registration';
 import type { Session } from './session';
+
+const longestRegistrationMs = 1200;
 
 /** `ready` when the person's data is there; else why it is not. */
 export type StartResult = 'ready' | Exclude<StartRoad['kind'], 'local' | 'full' | 'offline'>;
@@ -13,8 +15,8 @@ type OpenRoad = Extract<StartRoad, { channelId: string }>;
 
 /** The road of a signed-in start, from the registration to the data in the collections. */
 export async function startSession(session: Session, asked: InitRequest = {}): Promise<StartResult> {
-  const answer = await register(session);
   const stored = await session.during(readStored());
+  const answer = await registerSoon(session, stored);
   const road = decideStart(stored, answer, conf.source.version);
   console.log('CTRL: start', { road: road.kind, version: conf.source.version });
   if (!('channelId' in road)) return road.kind;
@@ -34,11 +36,18 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   if (isLoadOwed === undefined) return 'unreachable';
   checkAndSetUserTimezone(session);
   void maybeGetPulse(session);
-  if (road.kind === 'offline') session.network.setAppOffline();
-  else session.network.setAppOnline();
   if (isLoadOwed) session.recovery.request({ reason: 'LOAD_OWED', isRegistrationNeeded: road.kind === 'offline' });
-  else session.inbound.open();
+  session.network.open(road.kind !== 'offline');
+  if (!session.recovery.open()) session.inbound.open();
   return 'ready';
+}
+
+/** Nobody waits long for a service that is slow to answer when everything is here already. */
+function registerSoon(session: Session, stored: StoredStart): Promise<Registration> {
+  const registered = register(session);
+  const road = decideStart(stored, { kind: 'failed' }, conf.source.version);
+  if (road.kind !== 'offline' || road.isFullLoadNeeded) return registered;
+  return Promise.race([registered, session.wait(longestRegistrationMs).then(() => ({ kind: 'failed' }) as const)]);
 }
 
 /** Fills the collections. Answers whether everything must still be loaded anew, and nothing when there is no data to show. */
