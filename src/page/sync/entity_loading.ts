@@ -14,6 +14,8 @@ export interface LoadOptions {
   persistToDbCallback?: (() => void) | undefined;
   /** Own messages that the answer contains already: they no longer belong on top of what is taken from it. */
   answered?: ReadonlySet<string> | undefined;
+  /** What is held in an older version is replaced. */
+  isNewest?: boolean | undefined;
 }
 
 /** As many as can become models in a few milliseconds. */
@@ -27,13 +29,13 @@ export class EntityLoading {
   ) {}
 
   /** Adds what is not held yet. What is held changes only by messages of the service. */
-  load({ data, persistToDbCallback, answered }: LoadOptions): void {
+  load({ data, persistToDbCallback, answered, isNewest }: LoadOptions): void {
     const { records, context, databases, noteAnswer } = this.core;
     if (typeof data['sequenceNumber'] === 'number') noteAnswer(data['sequenceNumber']);
     context.withinLoad(() =>
       settle(() => {
         for (const [kind, list] of this.#listsOf(data)) {
-          databases.write(kind, records.addConfirmed(kind, list, { answered, origin: 'load' }));
+          databases.write(kind, records.addConfirmed(kind, list, { answered, isNewest, origin: 'load' }));
         }
       }),
     );

@@ -45,6 +45,8 @@ interface ShowOptions {
 interface TakeOptions extends ShowOptions {
   /** Own messages that the record contains already: they no longer belong on top of it. */
   answered?: ReadonlySet<string> | undefined;
+  /** Records with a higher version take the place of those that are held: the client may have missed changes. */
+  isNewest?: boolean | undefined;
 }
 
 /** The attributes that name the board on which something stands. */
@@ -155,12 +157,14 @@ export class EntityRecords {
       const id = String(record['_id']);
       const kept = this.#kept.get(keyOf(kind, id));
       const held = this.#held(kind, id);
-      if (kept ? kept.confirmed && !isDeleted(kept.confirmed) : held) {
+      const confirmed = kept ? kept.confirmed : held && attributesOf(held);
+      const isOld = options.isNewest === true && Number(record['version']) > Number(confirmed?.['version']);
+      if (confirmed && !isDeleted(confirmed) && !isOld) {
         held?.setPersisted(true);
         continue;
       }
       try {
-        if (kept) this.replaceConfirmed(kind, id, record, options);
+        if (confirmed || kept) this.replaceConfirmed(kind, id, record, options);
         else if (isDeleted(record)) continue;
         else models.push(access.make(record));
         taken.push(id);

@@ -77,6 +77,8 @@ export class EntityRetrieval {
     if (result.status === 403 || result.status === 404) {
       context.withinLoad(() => records.changeConfirmed(type, id, [{ op: 'UPDATE', path: '/deleted', value: true }]));
       databases.write(type, [id]);
+      // Contents may be here without their board.
+      for (const { kind, field } of contentsOf[type] ?? []) this.#removeWhere(kind, (record) => record[field] === id);
       return true;
     }
     if (result.status !== 200 || !result.body) return false;
@@ -135,7 +137,7 @@ export class EntityRetrieval {
           databases.write(type, [id]);
         }
         if (isReload) this.#dropMissingContents(type, id, body);
-        this.loading.load({ data: body, answered });
+        this.loading.load({ data: body, answered, isNewest: isReload });
       }),
     );
   }
@@ -146,14 +148,20 @@ export class EntityRetrieval {
       const list: unknown = Object.entries(data).find(([key]) => key === payloadKeys[kind].many)?.[1];
       if (!Array.isArray(list)) continue;
       const present = new Set(list.filter(isRecord).map(({ _id }) => _id));
-      const gone = this.core.records
-        .shownRecords(kind)
-        .filter((record) => record[field] === id && !isArchived(record) && !present.has(record['_id']))
-        .map(({ _id }) => String(_id))
-        .filter((goneId) => this.core.records.confirmedOf(kind, goneId) !== undefined);
-      this.core.records.remove(kind, gone);
-      this.core.databases.write(kind, gone);
+      this.#removeWhere(kind, (record) => record[field] === id && !isArchived(record) && !present.has(record['_id']));
     }
+  }
+
+  /** What only this client has made so far stays: the service has yet to judge it. */
+  #removeWhere(kind: EntityKind, isGone: (record: Attributes) => boolean): void {
+    const { records, databases } = this.core;
+    const ids = records
+      .shownRecords(kind)
+      .filter(isGone)
+      .map(({ _id }) => String(_id))
+      .filter((id) => records.confirmedOf(kind, id) !== undefined);
+    records.remove(kind, ids);
+    databases.write(kind, ids);
   }
 }
 
