@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { Page } from 'playwright';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { HostBridge } from '../src/shared/bridge/host_bridge';
@@ -43,14 +44,10 @@ class Seat {
     await this.#program?.end(signal);
   }
 
-  /** Fills the sign-in screen, or the sign-up screen for somebody new. */
-  async signIn(person: typeof ann, isNew = false): Promise<void> {
-    if (isNew) await this.page.getByText('Create an account').click();
-    if (isNew) await this.page.fill('[name=fullname]', person.fullname);
-    await this.page.fill('[name=email]', person.email);
-    await this.page.fill('[name=password]', person.password);
-    if (isNew) await this.page.check('[name=terms]');
-    await this.page.click('form .btn-primary');
+  async signIn({ email, password }: typeof ann): Promise<void> {
+    await this.page.fill('[name=email]', email);
+    await this.page.fill('[name=password]', password);
+    await this.page.keyboard.press('Enter');
   }
 
   boards(): Promise<string[]> {
@@ -103,6 +100,13 @@ afterEach(async () => {
 /** Long enough for a busy machine. */
 const soon = { timeout: 15_000, interval: 20 };
 
+async function createAccount(person: typeof ann): Promise<void> {
+  const address = `http://127.0.0.1:${service.port}/auth/signup`;
+  const headers = { 'content-type': 'application/json', 'X-Client-Id': randomUUID() };
+  const { status } = await fetch(address, { method: 'POST', headers, body: JSON.stringify(person) });
+  expect(status).toBe(200);
+}
+
 async function takeSeat(): Promise<Seat> {
   const seat = new Seat();
   await seat.line.open();
@@ -111,8 +115,9 @@ async function takeSeat(): Promise<Seat> {
 }
 
 test('two windows of one person stay alike, whatever happens to the connection and the program', async () => {
+  await createAccount(ann);
   const x = await takeSeat();
-  await x.signIn(ann, true);
+  await x.signIn(ann);
   await x.page.getByText('New board').click();
   await x.page.keyboard.type('Alpha');
   await x.page.keyboard.press('Enter');
@@ -186,8 +191,9 @@ test('two windows of one person stay alike, whatever happens to the connection a
 });
 
 test('nothing of a person is left after the sign-out, for whoever comes next', async () => {
+  await createAccount(ann);
   const x = await takeSeat();
-  await x.signIn(ann, true);
+  await x.signIn(ann);
   await x.page.getByText('New board').click();
   await x.page.keyboard.type('Secret');
   await x.page.keyboard.press('Enter');
@@ -196,7 +202,13 @@ test('nothing of a person is left after the sign-out, for whoever comes next', a
   await x.page.fill('[name=email]', '');
   for (const database of [...kinds, 'OUTBOUND_MESSAGES']) expect(await x.stored(database)).toEqual([]);
 
-  await x.signIn(bob, true);
+  await createAccount(bob);
+  await x.page.route('**/v2/init', (route) => route.abort());
+  await x.signIn(bob);
+  await x.page.getByText('Try again', { exact: true }).waitFor();
+  expect(await x.page.textContent('body')).not.toContain('Secret');
+  await x.page.unroute('**/v2/init');
+  await x.page.getByText('Try again', { exact: true }).click();
   await x.page.getByText('New board').waitFor();
   await expect.poll(() => x.boards(), soon).toEqual([]);
 });

@@ -83,6 +83,8 @@ export class Network {
   setAppOnline(): void {
     if (!this.#isOpen || this.session.hasEnded) return;
     console.log('CTRL: setAppOnline');
+    // By itself the live channel would try again only after a while.
+    if (this.#state.kind === 'offline') this.#stream?.connect();
     const online = stateOf('online');
     this.#state = online;
     this.session.window.updateSyncIndicator();
