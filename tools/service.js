@@ -9,7 +9,7 @@ const given = process.argv.slice(2);
 const defaults = { '--data': '.cache/service', '--port': '8080', '--origin': 'http://halvoran.localhost' };
 const missing = Object.entries(defaults).filter(([name]) => !given.some((arg) => arg.split('=')[0] === name));
 // It ends when its input closes, so that it never outlives this process.
-const child = spawn(process.execPath, ['dist/service/main.js', ...missing.flat(), ...given], {
+const child = spawn(process.execPath, ['dist/service/main.js', '--with-parent', ...missing.flat(), ...given], {
   stdio: ['pipe', 'inherit', 'inherit'],
 });
 child.on('exit', (code) => (process.exitCode = code ?? 1));
