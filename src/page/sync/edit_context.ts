@@ -41,11 +41,13 @@ export class EditContext {
   }
 
   /**
-   * What follows from a message of the service holds until the service's own message repeats it. An entity taken from a newer answer
-   * would not hear that one any more: while there may be such entities, the message is taken like a load.
+   * What follows from a message of the service holds until the service's own message repeats it. That comes only when both see the
+   * same: with own changes on top, rules find what the service does not know yet; an entity taken from a newer answer would not
+   * hear the repetition any more. Then the message is taken like a load.
    */
-  withinServerMessage<T>(sequenceNumber: number, run: () => T): T {
-    return this.#within({ owner: undefined, taken: sequenceNumber > this.aheadUntil ? 'all' : 'deletions' }, run);
+  withinServerMessage<T>(sequenceNumber: number, hasOwnChanges: boolean, run: () => T): T {
+    const isInStep = !hasOwnChanges && sequenceNumber > this.aheadUntil;
+    return this.#within({ owner: undefined, taken: isInStep ? 'all' : 'deletions' }, run);
   }
 
   /**

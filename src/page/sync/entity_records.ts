@@ -89,6 +89,10 @@ export class EntityRecords {
     return (this.#kinds.get(kind)?.collection.models ?? []).map(attributesOf);
   }
 
+  get hasOwnChanges(): boolean {
+    return this.#byMessage.size > 0;
+  }
+
   knowsMessage(messageId: string): boolean {
     return this.#byMessage.has(messageId);
   }

@@ -42,7 +42,10 @@ export class ServerChanges {
   /** Throws for a malformed message, and then has changed nothing. Results are for `finishMessages`. */
   apply(message: Exclude<ServerMessageRecord, { type: 'SYNC_RESULTS' }>): Outcome {
     if (!isForwarded(message) && !this.options.hasKind(message.data.type)) return ignored;
-    return this.core.context.withinServerMessage(message.sequenceNumber, () => settle(() => this.#apply(message)));
+    const { context, records } = this.core;
+    return context.withinServerMessage(message.sequenceNumber, records.hasOwnChanges, () =>
+      settle(() => this.#apply(message)),
+    );
   }
 
   #apply(message: Exclude<ServerMessageRecord, { type: 'SYNC_RESULTS' }>): Outcome {
