@@ -44,8 +44,15 @@ export class AuthScreens {
 
   async showSignup(options: SignupOptions = {}): Promise<void> {
     const { controller } = this;
-    const isComplete = !controller.entityManager?.user?.get('signupStep') && !options.nextStep;
-    if (controller.service.isAuthenticated() && isComplete) await controller.leave();
+    const { user } = controller.entityManager ?? {};
+    if (controller.service.isAuthenticated() && !options.nextStep) {
+      // Opened at this address: the start finds out whether the sign-up is still under way.
+      if (!user) {
+        Events.trigger('router/navigate', '', { trigger: true });
+        return;
+      }
+      if (!user.get('signupStep')) await controller.leave();
+    }
     const view = new Signup({ ...this.#options(), ...options });
     view.on('signup', (answer) => void this.#goOn(answer, 'welcome'));
     this.#show(view);
