@@ -139,7 +139,6 @@ test('a meeting has one window, and its page hears that the user closed it, not 
   const url = `http://127.0.0.1:${typeof address === 'object' && address ? address.port : 0}/`;
   const program = await startProgram({ userDataFolder });
   const context = program.page.context();
-  await program.page.evaluate('hostBridge.handleJitsiMeetingWindowClosed((id) => (window.closed_ = id))');
   const show = (id: string): Promise<unknown> =>
     program.page.evaluate(
       `hostBridge.showJitsiMeetingWindow(${JSON.stringify({
@@ -161,12 +160,21 @@ test('a meeting has one window, and its page hears that the user closed it, not 
 
   await Promise.all([show('one'), show('two')]);
   const meeting = await openMeeting();
-  for (const key of ['Escape', 'Enter']) {
-    await meeting.close({ runBeforeUnload: true });
-    await wait(500);
-    expect(findMeetings()).toHaveLength(1);
-    await meeting.keyboard.press(key);
-  }
+  const isAsking = (): Promise<unknown> =>
+    meeting.evaluate('document.documentElement.lastElementChild.localName === "div"');
+  const closeByUser = (): Promise<unknown> =>
+    soon(async () => {
+      await meeting.close({ runBeforeUnload: true });
+      expect(await isAsking()).toBe(true);
+    });
+  await closeByUser();
+  await meeting.keyboard.press('Escape');
+  await soon(async () => expect(await isAsking()).toBe(false));
+  await closeByUser();
+  // In place of the page's own listener: a channel has one.
+  await program.page.evaluate('hostBridge.handleJitsiMeetingWindowClosed((id) => (window.closed_ = id))');
+  // The window goes before the key is let go.
+  await meeting.keyboard.down('Enter');
   await soon(async () => expect(await program.page.evaluate('window.closed_')).toBe('one'));
   await soon(() => expect(findMeetings()).toHaveLength(0));
 
