@@ -1,121 +1,33 @@
-import { randomUUID } from 'node:crypto';
-import type { Page } from 'playwright';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { HostBridge } from '../src/shared/bridge/host_bridge';
-import { createFolder, removeFolder, type RunningProgram, startProgram } from './program';
-import { type RunningService, ServiceLine, startService } from './service_line';
-
-// Of the page, where the functions given to `evaluate` run.
-declare global {
-  var hostBridge: HostBridge;
-}
+import { createAccount, Seat } from './seat';
+import { type RunningService, startService } from './service_line';
 
 const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
 const bob = { fullname: 'Bob', email: 'bob@example.org', password: 'battery staple' };
 const kinds = ['USER', 'PROJECT', 'GROUP', 'TASK', 'PAPER', 'DISCUSSION', 'NOTIFICATION'];
 
 let service: RunningService;
-const folders: string[] = [];
-const running = new Set<Seat>();
-
-/** One installation of the program: its data folder, its line to the service, and its window while it runs. */
-class Seat {
-  readonly line: ServiceLine;
-  readonly #folder = createFolder();
-  #program: RunningProgram | undefined;
-
-  constructor() {
-    this.line = new ServiceLine(service.port);
-    folders.push(this.#folder);
-  }
-
-  get page(): Page {
-    if (!this.#program) throw new Error('The program is not running');
-    return this.#program.page;
-  }
-
-  async start(): Promise<void> {
-    this.#program = await startProgram({ userDataFolder: this.#folder, args: ['--service', this.line.url] });
-    running.add(this);
-  }
-
-  async end(signal?: NodeJS.Signals): Promise<void> {
-    running.delete(this);
-    await this.#program?.end(signal);
-  }
-
-  async signIn({ email, password }: typeof ann): Promise<void> {
-    await this.page.fill('[name=email]', email);
-    await this.page.fill('[name=password]', password);
-    await this.page.keyboard.press('Enter');
-  }
-
-  boards(): Promise<string[]> {
-    return this.page.locator('.board-list li').allTextContents();
-  }
-
-  async rename(from: string, to: string): Promise<void> {
-    await this.page.getByRole('button', { name: from, exact: true }).click();
-    await this.page.keyboard.type(to);
-    await this.page.keyboard.press('Enter');
-  }
-
-  isOffline(): Promise<boolean> {
-    return this.page.locator('[data-state=sync-offline]').isVisible();
-  }
-
-  stored(database: string): Promise<Record<string, unknown>[]> {
-    return this.page.evaluate(
-      (name) =>
-        new Promise<Record<string, unknown>[]>((resolve, reject) => {
-          hostBridge.storeLoad(name, (failure) => failure && reject(failure));
-          hostBridge.storeFind(name, {}, (failure, documents = []) => (failure ? reject(failure) : resolve(documents)));
-        }),
-      database,
-    );
-  }
-
-  /** Counts the changes that the service has made of a stored board; 0 when there is none of that name. */
-  async versionOf(board: string): Promise<number> {
-    return Number((await this.stored('PROJECT')).find(({ name }) => name === board)?.['version'] ?? 0);
-  }
-
-  async unsent(): Promise<number> {
-    return (await this.stored('OUTBOUND_MESSAGES')).filter(({ sent }) => sent !== true).length;
-  }
-}
+const seats: Seat[] = [];
 
 beforeEach(async () => {
   service = await startService();
 });
 afterEach(async () => {
-  for (const seat of running) {
-    await seat.end();
-    await seat.line.cut();
-  }
+  for (const seat of seats.splice(0)) await seat.leave();
   await service.end();
-  for (const folder of folders.splice(0)) removeFolder(folder);
 });
 
 /** Long enough for a busy machine. */
 const soon = { timeout: 15_000, interval: 20 };
 
-async function createAccount(person: typeof ann): Promise<void> {
-  const address = `http://127.0.0.1:${service.port}/auth/signup`;
-  const headers = { 'content-type': 'application/json', 'X-Client-Id': randomUUID() };
-  const { status } = await fetch(address, { method: 'POST', headers, body: JSON.stringify(person) });
-  expect(status).toBe(200);
-}
-
 async function takeSeat(): Promise<Seat> {
-  const seat = new Seat();
-  await seat.line.open();
-  await seat.start();
+  const seat = await Seat.take(service);
+  seats.push(seat);
   return seat;
 }
 
 test('two windows of one person stay alike, whatever happens to the connection and the program', async () => {
-  await createAccount(ann);
+  await createAccount(service, ann);
   const x = await takeSeat();
   await x.signIn(ann);
   await x.page.getByText('New board').click();
@@ -191,7 +103,7 @@ test('two windows of one person stay alike, whatever happens to the connection a
 });
 
 test('nothing of a person is left after the sign-out, for whoever comes next', async () => {
-  await createAccount(ann);
+  await createAccount(service, ann);
   const x = await takeSeat();
   await x.signIn(ann);
   await x.page.getByText('New board').click();
@@ -202,7 +114,7 @@ test('nothing of a person is left after the sign-out, for whoever comes next', a
   await x.page.fill('[name=email]', '');
   for (const database of [...kinds, 'OUTBOUND_MESSAGES']) expect(await x.stored(database)).toEqual([]);
 
-  await createAccount(bob);
+  await createAccount(service, bob);
   await x.page.route('**/v2/init', (route) => route.abort());
   await x.signIn(bob);
   await x.page.getByText('Try again', { exact: true }).waitFor();

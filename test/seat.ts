@@ -1,0 +1,106 @@
+import { randomUUID } from 'node:crypto';
+import type { Page } from 'playwright';
+import type { HostBridge } from '../src/shared/bridge/host_bridge';
+import { createFolder, removeFolder, type RunningProgram, startProgram } from './program';
+import { type RunningService, ServiceLine } from './service_line';
+
+// Of the page, where the functions given to `evaluate` run.
+declare global {
+  var hostBridge: HostBridge;
+}
+
+export interface Person {
+  fullname: string;
+  email: string;
+  password: string;
+}
+
+/** Answers the token of the new account. */
+export async function createAccount({ port }: RunningService, person: Person): Promise<string> {
+  const headers = { 'content-type': 'application/json', 'X-Client-Id': randomUUID() };
+  const request = { method: 'POST', headers, body: JSON.stringify(person) };
+  const response = await fetch(`http://127.0.0.1:${port}/auth/signup`, request);
+  if (response.status !== 200) throw new Error(`signup: ${response.status}`);
+  const { authToken } = (await response.json()) as { authToken: string };
+  return authToken;
+}
+
+/** One installation of the program: its data folder, its line to the service, and its window while it runs. */
+export class Seat {
+  readonly line: ServiceLine;
+  readonly #folder = createFolder();
+  #program: RunningProgram | undefined;
+
+  constructor(service: RunningService) {
+    this.line = new ServiceLine(service.port);
+  }
+
+  static async take(service: RunningService): Promise<Seat> {
+    const seat = new Seat(service);
+    await seat.line.open();
+    await seat.start();
+    return seat;
+  }
+
+  get page(): Page {
+    if (!this.#program) throw new Error('The program is not running');
+    return this.#program.page;
+  }
+
+  async start(): Promise<void> {
+    this.#program = await startProgram({ userDataFolder: this.#folder, args: ['--service', this.line.url] });
+  }
+
+  async end(signal?: NodeJS.Signals): Promise<void> {
+    const program = this.#program;
+    this.#program = undefined;
+    await program?.end(signal);
+  }
+
+  /** Ends everything and forgets the data. */
+  async leave(): Promise<void> {
+    await this.end();
+    await this.line.cut();
+    removeFolder(this.#folder);
+  }
+
+  async signIn({ email, password }: Person): Promise<void> {
+    await this.page.fill('[name=email]', email);
+    await this.page.fill('[name=password]', password);
+    await this.page.keyboard.press('Enter');
+  }
+
+  boards(): Promise<string[]> {
+    return this.page.locator('.board-list li').allTextContents();
+  }
+
+  async rename(from: string, to: string): Promise<void> {
+    await this.page.getByRole('button', { name: from, exact: true }).click();
+    await this.page.keyboard.type(to);
+    await this.page.keyboard.press('Enter');
+  }
+
+  isOffline(): Promise<boolean> {
+    return this.page.locator('[data-state=sync-offline]').isVisible();
+  }
+
+  stored(database: string): Promise<Record<string, unknown>[]> {
+    return this.page.evaluate(
+      (name) =>
+        new Promise<Record<string, unknown>[]>((resolve, reject) => {
+          hostBridge.storeLoad(name, (failure) => failure && reject(failure));
+          hostBridge.storeFind(name, {}, (failure, documents = []) => (failure ? reject(failure) : resolve(documents)));
+        }),
+      database,
+    );
+  }
+
+  /** Counts the changes that the service has made of a stored board; 0 when there is none of that name. */
+  async versionOf(board: string): Promise<number> {
+    return Number((await this.stored('PROJECT')).find(({ name }) => name === board)?.['version'] ?? 0);
+  }
+
+  async unsent(): Promise<number> {
+    return (await this.stored('OUTBOUND_MESSAGES')).filter(({ sent }) => sent !== true).length;
+  }
+}

@@ -1,0 +1,70 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { taskDefaults } from '../src/shared/protocol/fields/task';
+import { report } from '../tools/bench/figure';
+import { createAccount, Seat } from './seat';
+import { type RunningService, startService } from './service_line';
+
+const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
+const entityCount = 50_000;
+const messagesInOneRequest = 100;
+
+let service: RunningService;
+let seat: Seat;
+
+/** Tasks of the person's own, which every start has to show. */
+async function fill(authToken: string): Promise<void> {
+  const headers = { 'content-type': 'application/json', 'X-Client-Id': randomUUID(), 'X-Auth-Token': authToken };
+  const post = async (path: string, body: unknown): Promise<void> => {
+    const request = { method: 'POST', headers, body: JSON.stringify(body) };
+    const { status } = await fetch(`http://127.0.0.1:${service.port}/api/v2/${path}`, request);
+    if (status >= 300) throw new Error(`${path}: ${status}`);
+  };
+  await post('register', {});
+  for (let count = 0; count < entityCount; count += messagesInOneRequest) {
+    const messages = Array.from({ length: messagesInOneRequest }, (_, index) => ({
+      _id: randomUUID(),
+      type: 'CREATE_ENTITY',
+      timestamp: new Date().toISOString(),
+      data: {
+        type: 'TASK',
+        version: 1,
+        attributes: {
+          ...taskDefaults(),
+          _id: randomUUID(),
+          name: `Task ${count + index}`,
+          createdAt: new Date().toISOString(),
+        },
+      },
+    }));
+    await post('sync', { messages, numberQueuedMessage: messages.length });
+  }
+}
+
+beforeAll(async () => {
+  service = await startService();
+  await fill(await createAccount(service, ann));
+  seat = await Seat.take(service);
+  await seat.signIn(ann);
+  await seat.page.getByText('New board').waitFor({ timeout: 120_000 });
+}, 600_000);
+afterAll(async () => {
+  await seat.leave();
+  await service.end();
+});
+
+/** From the first script of the page to the list of boards. */
+async function measureStart(): Promise<number> {
+  await seat.end();
+  await seat.start();
+  await seat.page.getByText('New board').waitFor();
+  return seat.page.evaluate(() => performance.now());
+}
+
+test('a start with 50,000 entities', async () => {
+  const countStored = async (): Promise<number> => (await seat.stored('TASK')).length;
+  await expect.poll(countStored, { timeout: 120_000, interval: 1000 }).toBe(entityCount);
+  report({ name: 'start with 50,000 entities', value: await measureStart(), unit: 'ms', limit: 2000 });
+  await seat.line.cut();
+  report({ name: 'start with 50,000 entities, offline', value: await measureStart(), unit: 'ms', limit: 2000 });
+});
