@@ -1,4 +1,5 @@
 import type { AnyEntity } from '../../collection/entities';
+import type { Group } from '../../model/group';
 import type { VideoMeeting } from '../../model/video_meeting';
 import type { ApiResult } from '../../sync/service_types';
 import type { NavigateOptions } from '../router/address_history';
@@ -12,6 +13,30 @@ export interface BusEvents {
   'router/navigate/back': [];
   'entity/details/view': [entity: AnyEntity, options?: Readonly<Record<string, unknown>>];
   'entity/details/close': [];
+  /** Asks the shell to close the details panel. */
+  'close/entity/details': [];
+  'entity/details/opened': [];
+  'entity/details/closed': [];
+  'newSidebar/show': [entity: AnyEntity, options?: { editorTabId?: string; runAnimation?: boolean }];
+  'newSidebar/hide': [isAnimated?: boolean];
+  'menu/sidebar/open': [];
+  'menu/sidebar/close': [];
+  'menu/sidebar/opening': [width: number];
+  'menu/sidebar/opened': [];
+  'menu/sidebar/closing': [width: number];
+  'menu/sidebar/closed': [];
+  'people/sidebar/shown': [isMenuOpen: boolean];
+  'people/sidebar/hidden': [isMenuOpen: boolean];
+  'people/sidebar/chat/add': [];
+  'people/sidebar/chat/replayOnboarding': [];
+  /** These ask the shell for a dialog and carry its options. */
+  'task/create/view': [options: Readonly<Record<string, unknown>>];
+  'group/create/view': [options: Readonly<Record<string, unknown>>];
+  'group/details/view': [group: Group];
+  'project/create/view': [options: Readonly<Record<string, unknown>>];
+  'paper/create/view': [options: Readonly<Record<string, unknown>>];
+  'projectBoard/create/view': [options: Readonly<Record<string, unknown>>];
+  'group/created': [group: Group];
   'people/sidebar/chat/open': [discussionId: string, flag?: boolean];
   'videoMeeting/open': [request: { videoMeeting: VideoMeeting }];
   /** The guide on screen goes on with `proceed` once it has closed; whoever stays in it doesn't. */
@@ -24,7 +49,7 @@ export interface BusEvents {
   'projectBoardItem:select': [
     selected: Selected & { projectBoardItemId: string | null; lookAtProjectBoardItem?: boolean },
   ];
-  'app/content/updated': [content: { typeId: string; viewName?: string } & Readonly<Record<string, unknown>>];
+  'app/content/updated': [content: { typeId: string; viewName?: string; opts: Readonly<Record<string, unknown>> }];
   'app:network': [state: 'online' | 'offline'];
   'app:visibility': [isVisible: boolean];
   /** A new calendar day has begun, or the computer woke up in one. */

@@ -1,88 +1,350 @@
-import { html, nothing, type TemplateResult } from 'lit-html';
-import { i18n } from '../../../shared/i18n/current';
+import { conf } from '../../base/conf';
+import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
-import type { Service } from '../../sync/api/service';
-import type { EntityManager } from '../../sync/entity_manager';
-import { BoardList } from './board_list';
+import type { VideoMeeting } from '../../model/video_meeting';
+import type { LocalStorage } from '../../sync/storage/local_storage';
+import { OfflineBanner } from '../banner/offline';
+import { Header } from '../header/header';
+import { followAchievements } from './achievement';
+import { Activity } from './activity';
+import { Banners } from './banners';
+import { closeDetailsOnClickAway } from './click_away';
+import { Companion } from './companion';
+import { entitySidebarWidth } from './content_shift';
+import type { ContentRecord, ContentView, FilterBar, HeaderView, ShellEntityManager, SyncState } from './contracts';
+import { ContentRouter, findContentType } from './content_router';
+import { EntityPanel, type PanelCloseOptions } from './entity_panel';
+import { watchFileDrags } from './file_drags';
+import { buildFrame, type Regions } from './frame';
+import { updateInactiveOwnerBanner } from './inactive_owner';
+import { Launchers } from './launchers';
+import { type Board, Lookups } from './lookups';
+import { readOptions } from './options';
+import { renderProgressPanels } from './progress_panels';
+import { Prompts } from './prompts';
+import { followSelection } from './selection';
+import { SidePanels } from './side_panels';
+import { forgetClosedMeetings } from './closed_meetings';
+import { UnavailableNotices } from './unavailable';
+import { askBeforeLoss } from './unsaved_drawing';
 
-export type SyncState = 'sync-ok' | 'sync-syncing' | 'sync-offline';
+export type { SyncState } from './contracts';
 type Options = Readonly<Record<string, unknown>>;
 
 export interface AppOptions {
   el: HTMLElement;
-  entityManager: EntityManager<Service>;
+  entityManager: ShellEntityManager;
   isOnline: boolean;
 }
 
-/** The signed-in window. Until screens stand here, it shows a list of the task boards, whatever is asked for. */
+/** The signed-in window: its regions, what fills them, and the dialogs that others ask for. */
 export class App extends View {
-  currentContentTypeId = '';
-  /** The id of the entity whose sidebar is mounted. */
-  activeSidebarEntity: string | undefined;
-  readonly #entityManager: EntityManager<Service>;
-  #state: SyncState;
+  readonly entityManager: ShellEntityManager;
+  readonly localStorage: LocalStorage;
+  readonly regions: Regions;
+  readonly header: HeaderView;
+  /** The bar is added here by the feature that builds it. */
+  readonly filters: FilterBar | undefined;
+  readonly lookups: Lookups;
+  readonly launchers = new Launchers(this);
+  readonly prompts = new Prompts(this);
+  readonly notices = new UnavailableNotices(this);
+  readonly companion = new Companion(this);
+  readonly panel: EntityPanel;
+  readonly sidePanels: SidePanels;
+  isOnline: boolean;
+  currentAppContent: ContentRecord | undefined;
+  readonly #router = new ContentRouter(this);
+  readonly #banners = new Banners(this);
+  readonly #activity = new Activity(this);
 
   constructor({ el, entityManager, isOnline }: AppOptions) {
     super(el);
-    this.#entityManager = entityManager;
-    this.#state = isOnline ? 'sync-ok' : 'sync-offline';
+    this.entityManager = entityManager;
+    this.localStorage = entityManager.getStorage();
+    this.isOnline = isOnline;
+    this.regions = buildFrame(el);
+    this.lookups = new Lookups(entityManager);
+    this.own(() => this.lookups.abort());
+    this.header = this.addView('header', new Header({ appView: this }));
+    this.sidePanels = new SidePanels(this);
+    this.panel = new EntityPanel(this);
+  }
+
+  override render(): this {
+    const { regions, entityManager } = this;
+    const isRenderer = entityManager.user?.isRenderer() ?? false;
+    regions.mainContentWrapper.classList.toggle('is-renderer', isRenderer);
+    regions.header.append(this.renderView('header'));
+    regions.banner.append(this.renderView('banner'));
+    if (this.filters) regions.filters.append(this.renderView('filters'));
+    this.sidePanels.render();
+    this.#listen();
+    this.own(followSelection());
+    closeDetailsOnClickAway(this);
+    watchFileDrags(this);
+    followAchievements(this);
+    forgetClosedMeetings(entityManager);
+    this.#watchWidth();
+    if (isRenderer) return this;
+    this.#banners.load();
+    renderProgressPanels(this);
+    this.after(0, () => this.prompts.start());
+    return this;
+  }
+
+  override remove(): void {
+    Events.off(undefined, undefined, this);
+    super.remove();
+  }
+
+  // Content
+
+  get currentContentTypeId(): string {
+    return this.#router.typeId;
+  }
+
+  get currentContentView(): string | undefined {
+    return this.#router.viewName;
+  }
+
+  get currentContentOpts(): Options {
+    return this.#router.opts;
+  }
+
+  get content(): ContentView | undefined {
+    return this.#router.content;
+  }
+
+  /** What the screen is that gives way to the details. */
+  get shown(): { typeId: string; viewName: string | undefined } {
+    return this.#router;
+  }
+
+  /** The board on screen. */
+  get currentBoard(): Board | undefined {
+    const { open } = this.#router;
+    return typeof open === 'object' ? this.entityManager.getCollection(open.kind).get(open.id) : undefined;
+  }
+
+  get openProject(): string | undefined {
+    return this.#openBoard('PROJECT');
+  }
+
+  get openPaper(): string | undefined {
+    return this.#openBoard('PAPER');
+  }
+
+  get openProjectBoard(): string | undefined {
+    return this.#openBoard('PROJECT_BOARD');
+  }
+
+  get openPlanner(): boolean {
+    return this.#router.open === 'PLANNER';
+  }
+
+  renderContent(typeId: string, options?: Options): void {
+    this.#router.renderContent(typeId, options);
+  }
+
+  /** Where somebody goes whose board is no longer there. */
+  showDefaultContent(): void {
+    Events.trigger('controller/load/view', 'overview-action-zone');
+  }
+
+  reInitStart(): void {
+    this.content?.refreshViewStart?.();
+  }
+
+  reInitEnd(): void {
+    console.log('APP: reInitEnd');
+    this.content?.refreshViewEnd?.();
+    this.header.updateForLastLoggedInUserPulse?.();
   }
 
   updateSyncIndicator(state: SyncState): void {
-    if (state === this.#state) return;
-    this.#state = state;
-    this.requestRender();
+    this.header.updateSyncIndicator(state);
+    this.sidePanels.people?.updateSyncIndicator?.(state);
   }
 
-  renderContent(contentId: string, _options: Options = {}): void {
-    this.currentContentTypeId = contentId;
-    if (!this.hasView('content')) this.addView('content', new BoardList(this.#entityManager)).render();
-    this.render();
+  /** Shows a guide, or a guide that was seen before, on the screen that it belongs to. */
+  maybeShowOnboarding(show?: string, replay?: string): void {
+    if (!show && !replay) return;
+    this.after(0, () => {
+      if (show) this.#guideOf(show)?.maybeRenderOnboarding?.();
+      if (replay) this.#guideOf(replay)?.maybeRenderOnboarding?.(true);
+    });
+  }
+
+  /** When there is no pulse, its screen has nothing to show. */
+  maybeShowNoPulseAccess(): void {
+    const hasPulse = this.entityManager.getCollection('DISCUSSION').filterByType('PULSE').models.length > 0;
+    if (!hasPulse) Events.trigger('controller/load/view', 'all');
+  }
+
+  // Details and sidebar
+
+  get activeSidebarEntity(): string | undefined {
+    return this.companion.activeSidebarEntity;
   }
 
   canCloseEntityDetails(): boolean {
-    return true;
+    return this.panel.canClose();
   }
 
-  entityDetailsOpen(_entity: AnyEntity, _options: Options = {}): void {}
-
-  entityDetailsClose(_options: Options = {}): void {}
-
-  renderSidebar(_entity: AnyEntity, _options: Options = {}): void {}
-
-  renderTaskUnavailable(): void {}
-
-  renderProjectUnavailable(): void {}
-
-  renderPaperItemUnavailable(): void {}
-
-  renderPaperUnavailable(): void {}
-
-  renderProjectBoardItemUnavailable(): void {}
-
-  renderProjectBoardUnavailable(): void {}
-
-  showJitsiMeetingWindow(_options: Options): void {}
-
-  reInitStart(): void {}
-
-  reInitEnd(): void {}
-
-  showForceUpdatePopup(): void {}
-
-  closePeopleSidebar(_isAnimated = true): void {}
-
-  protected override template(): TemplateResult {
-    return html`${this.#indicator()}${this.slot('content')}`;
+  entityDetailsOpen(entity: AnyEntity, given: Options = {}): void {
+    const duration = given['sidebarAnimationDuration'];
+    const sidebarAnimationDuration = typeof duration === 'number' ? duration : undefined;
+    this.panel.open(entity, { ...readOptions(given), sidebarAnimationDuration });
   }
 
-  #indicator(): TemplateResult | typeof nothing {
-    if (this.#state === 'sync-ok') return nothing;
-    const text =
-      this.#state === 'sync-offline'
-        ? i18n.getSingular('You are offline. Your changes will not sync with the Zuvo servers while you are offline.')
-        : i18n.getSingular('Changes are currently syncing.');
-    return html`<p class="banner" role="status" data-state=${this.#state}>${text}</p>`;
+  entityDetailsClose(options?: PanelCloseOptions): void {
+    this.panel.close(options);
+  }
+
+  renderSidebar(entity: AnyEntity, options: Options = {}): void {
+    const { editorTabId } = readOptions(options);
+    this.companion.render(entity, { editorTabId, runAnimation: options['runAnimation'] !== false });
+  }
+
+  removeSidebar(isAnimated?: boolean): void {
+    this.companion.remove(isAnimated);
+  }
+
+  // Dialogs
+
+  /** Holds and draws a view that stands over the window until it closes, whatever becomes of its opener. */
+  hold<V extends View>(name: string, view: V, closed?: (result: Options) => void): V {
+    this.addView(name, view);
+    view.on('view:closed', (result) => {
+      // One that was replaced has nothing more to say.
+      if (this.getView(name) !== view) return;
+      this.removeView(name);
+      closed?.(result ?? {});
+    });
+    view.render();
+    return view;
+  }
+
+  renderSettingsEdit(options?: Options): void {
+    this.launchers.renderSettingsEdit(options);
+  }
+
+  showJitsiMeetingWindow(options: { videoMeeting: VideoMeeting }): void {
+    this.launchers.showJitsiMeetingWindow(options);
+  }
+
+  showForceUpdatePopup(): void {
+    this.prompts.showForceUpdatePopup();
+  }
+
+  renderErrorBasic(title: string, body: string): void {
+    this.notices.renderErrorBasic(title, body);
+  }
+
+  renderTaskUnavailable(): void {
+    this.notices.show('task');
+  }
+
+  renderProjectUnavailable(): void {
+    this.notices.show('project');
+  }
+
+  renderFolderUnavailable(): void {
+    this.notices.show('folder');
+  }
+
+  renderPaperItemUnavailable(): void {
+    this.notices.show('paperItem');
+  }
+
+  renderPaperUnavailable(): void {
+    this.notices.show('paper');
+  }
+
+  renderProjectBoardItemUnavailable(): void {
+    this.notices.show('projectBoardItem');
+  }
+
+  renderProjectBoardUnavailable(): void {
+    this.notices.show('projectBoard');
+  }
+
+  renderUnsupportedBrowser(browser: string): void {
+    this.notices.showUnsupportedBrowser(browser);
+  }
+
+  // Side panels
+
+  closePeopleSidebar(isAnimated?: boolean): void {
+    this.sidePanels.closePeopleSidebar(isAnimated);
+  }
+
+  /** Tells screens how much of their width is free of the details panel. */
+  updateContentWidth(): void {
+    const taken = this.panel.isOpen ? entitySidebarWidth : 0;
+    this.el.style.setProperty('--content-width', `${this.regions.contentContainer.clientWidth - taken}px`);
+  }
+
+  #openBoard(kind: 'PROJECT' | 'PAPER' | 'PROJECT_BOARD'): string | undefined {
+    const { open } = this.#router;
+    return typeof open === 'object' && open.kind === kind ? open.id : undefined;
+  }
+
+  #guideOf(key: string): { maybeRenderOnboarding?(isReplay?: boolean): void } | undefined {
+    const isOnScreen = ['WEBAPP_ONBOARDING_CANVAS', 'WEBAPP_ONBOARDING_WORKFLOW', 'WEBAPP_ONBOARDING_AZ'].includes(key);
+    if (isOnScreen) return this.content;
+    return key === 'WEBAPP_ONBOARDING_PROJECT_INVITE' ? this.header.getSubHeaderView() : undefined;
+  }
+
+  #listen(): void {
+    const { launchers, sidePanels } = this;
+    this.listenTo(Events, 'close/entity/details', () => this.entityDetailsClose());
+    this.listenTo(Events, 'app:network', (state) => this.#followNetwork(state === 'online'));
+    this.listenTo(Events, 'people/sidebar/chat/open', () => sidePanels.showPeopleSidebar(true, false));
+    this.listenTo(Events, 'people/sidebar/chat/add', () => sidePanels.showPeopleSidebar(true, false));
+    this.listenTo(Events, 'people/sidebar/chat/replayOnboarding', () => sidePanels.onReplayChatOnboarding());
+    this.listenTo(Events, 'menu/sidebar/open', () => sidePanels.openSidebarMenu());
+    this.listenTo(Events, 'menu/sidebar/close', () => sidePanels.closeSidebarMenu());
+    this.listenTo(Events, 'alert/actionWillCloseView', (kind, answer) => askBeforeLoss(this, kind, answer));
+    this.listenTo(Events, 'app/content/updated', (record) => this.#onAppContentUpdated(record));
+    this.listenTo(Events, 'newSidebar/show', (entity, options) => this.renderSidebar(entity, options));
+    this.listenTo(Events, 'newSidebar/hide', (isAnimated) => this.removeSidebar(isAnimated));
+    this.listenTo(Events, 'task/create/view', (options) => launchers.renderTaskCreate(options));
+    this.listenTo(Events, 'group/create/view', (options) => launchers.renderGroupCreate(options));
+    this.listenTo(Events, 'group/details/view', (group) => launchers.renderGroupEdit(group));
+    this.listenTo(Events, 'project/create/view', (options) => launchers.renderProjectCreate(options));
+    this.listenTo(Events, 'paper/create/view', (options) => launchers.renderPaperCreate(options));
+    this.listenTo(Events, 'projectBoard/create/view', (options) => launchers.renderProjectBoardCreate(options));
+    this.listenTo(this.entityManager.getCollection('PROJECT_BOARD'), 'remove', (board) => {
+      if (this.content?.model === board) this.showDefaultContent();
+    });
+  }
+
+  #followNetwork(isOnline: boolean): void {
+    const isBack = isOnline && !this.isOnline;
+    this.isOnline = isOnline;
+    if (isBack) this.#activity.resetLastActiveAtThrottle();
+    if (conf.supportOffline) return;
+    this.removeView('offline-banner');
+    if (!isOnline) document.body.prepend(this.addView('offline-banner', new OfflineBanner()).render().el);
+  }
+
+  #onAppContentUpdated(record: ContentRecord): void {
+    this.currentAppContent = record;
+    updateInactiveOwnerBanner(this, record.typeId, this.currentBoard);
+    this.sidePanels.menu.setCurrentContent?.(findContentType(record.typeId).isHome ? 'all' : record.typeId);
+  }
+
+  #watchWidth(): void {
+    const observer = new ResizeObserver(() => this.updateContentWidth());
+    observer.observe(this.regions.contentContainer);
+    this.own(() => observer.disconnect());
+    let drop: (() => void) | undefined;
+    this.listenToDom(window, 'resize', () => {
+      drop?.();
+      drop = this.after(300, () => this.content?.refreshWaypoints?.());
+    });
   }
 }

@@ -1,40 +1,45 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import type { EntityStore } from '../../collection/entities';
 import { InlineEdit } from '../../kit/inline_edit';
-import type { Project } from '../../model/project';
 import { getOwnerPermissions } from '../../model/permissions/permissions';
-import type { Service } from '../../sync/api/service';
-import type { EntityManager } from '../../sync/entity_manager';
+import type { Project } from '../../model/project';
+import type { ContentView, ScreenEvents } from './contracts';
+
+interface Row {
+  el: HTMLElement;
+  name: InlineEdit;
+}
 
 /** The task boards by name, each name edited where it stands. */
-export class BoardList extends View {
-  readonly #entityManager: EntityManager<Service>;
+export class BoardList extends View<ScreenEvents> implements ContentView {
+  readonly #entityManager: EntityStore;
   readonly #list = document.createElement('ul');
-  readonly #names = new Map<string, InlineEdit>();
+  readonly #rows = new Map<string, Row>();
 
-  constructor(entityManager: EntityManager<Service>) {
-    super(document.createElement('main'));
+  constructor(entityManager: EntityStore) {
+    super();
     this.#entityManager = entityManager;
     this.el.className = 'board-list';
-    this.listenTo(entityManager.getCollection('PROJECT'), 'settled', () => this.#drawNames());
-    this.own(() => this.#names.forEach((name) => name.destroy()));
-    this.#drawNames();
+    this.listenTo(entityManager.getCollection('PROJECT'), 'settled', () => this.render());
+    this.own(() => this.#rows.forEach(({ name }) => name.destroy()));
+  }
+
+  override render(): this {
+    this.#drawRows();
+    return super.render();
   }
 
   protected override template(): TemplateResult {
     return html`<header>
-        <h1>${i18n.getSingular('Task Boards')}</h1>
+        <h1>${greet(this.#entityManager.user?.getFirstName())}</h1>
         <button type="button" class="btn btn-primary" @click=${() => this.#addBoard()}>
-          ${i18n.getSingular('New board')}
-        </button>
-        <button type="button" class="btn btn-quiet" @click=${() => Events.trigger('auth/logout')}>
-          ${i18n.getSingular('Logout')}
+          <i class="icon-plus"></i>${i18n.getSingular('New board')}
         </button>
       </header>
-      ${this.#list}`;
+      ${this.#list}${this.#rows.size ? nothing : drawEmpty()}`;
   }
 
   #addBoard(): void {
@@ -44,35 +49,56 @@ export class BoardList extends View {
       entityType: 'PROJECT',
       attributes: { name: i18n.getSingular('New board'), permissions, ...(user && { createdBy: user.id }) },
     });
-    this.#names.get(id)?.open();
+    this.#rows.get(id)?.name.open();
   }
 
-  #drawNames(): void {
+  #drawRows(): void {
     const boards = this.#entityManager
       .getCollection('PROJECT')
       .models.filter(({ attributes }) => attributes.type === 'NORMAL' && !attributes.archived);
-    for (const [id, name] of this.#names) {
-      if (boards.some((board) => board.id === id)) continue;
+    const ids = new Set(boards.map(({ id }) => id));
+    for (const [id, { el, name }] of this.#rows) {
+      if (ids.has(id)) continue;
       name.destroy();
-      name.el.remove();
-      this.#names.delete(id);
+      el.remove();
+      this.#rows.delete(id);
     }
     for (const board of boards) {
-      const name = this.#names.get(board.id);
-      if (name) name.setValue(board.get('name'));
-      else this.#addName(board);
+      const row = this.#rows.get(board.id);
+      if (row) row.name.setValue(board.get('name'));
+      else this.#addRow(board);
     }
   }
 
-  #addName(board: Project): void {
+  #addRow(board: Project): void {
     const el = document.createElement('li');
+    const kind = Object.assign(document.createElement('span'), { className: 'kind hue-10' });
+    kind.append(Object.assign(document.createElement('i'), { className: 'icon-task-board' }));
+    const place = Object.assign(document.createElement('span'), { className: 'name' });
+    el.append(kind, place);
     this.#list.append(el);
     const label = i18n.getSingular('Name');
-    const name = new InlineEdit(el, { value: board.get('name'), label, opensOnClick: true });
+    const name = new InlineEdit(place, { value: board.get('name'), label, opensOnClick: true });
     name.on('save', (text) => {
       const patches = new PatchBuilder().update('name', text).getPatches();
       this.#entityManager.updateEntity({ entity: board, patches });
     });
-    this.#names.set(board.id, name);
+    this.#rows.set(board.id, { el, name });
   }
 }
+
+function greet(name: string | undefined): string {
+  if (!name) return i18n.getSingular('Your boards');
+  const hour = new Date().getHours();
+  if (hour < 5 || hour >= 18) return i18n.getSingular('Good evening, {{name}}', { name });
+  return hour < 12
+    ? i18n.getSingular('Good morning, {{name}}', { name })
+    : i18n.getSingular('Good afternoon, {{name}}', { name });
+}
+
+const drawEmpty = (): TemplateResult =>
+  html`<div class="empty">
+    <img src=${new URL('../../assets/art/tile-workflow.svg', import.meta.url).href} alt="" />
+    <h2>${i18n.getSingular('Room for your first plan')}</h2>
+    <p>${i18n.getSingular('A task board holds what you want to get done, alone or with others.')}</p>
+  </div>`;

@@ -1,0 +1,26 @@
+import type { App } from './app';
+import { dialogs } from './dialogs';
+
+const name = 'completed-tasks-achievement';
+
+/** Congratulates when the person has completed many tasks, unless something else has to be said. */
+export function followAchievements(app: App): void {
+  const { user } = app.entityManager;
+  if (!user) return;
+  app.listenTo(user, 'change:completedTasksAchievementCurrentCount', () => {
+    maybeShowAchievement(app);
+    if (!app.hasView(name)) app.prompts.maybeShowSecondRatePopup();
+  });
+}
+
+export function maybeShowAchievement(app: App, isForced = false): void {
+  const { entityManager, prompts } = app;
+  const { user } = entityManager;
+  if (!user || !dialogs.completedTasksAchievement || document.body.classList.contains('onboarding-shown')) return;
+  const count = isForced ? user.getCompletedTaskAchievementLatest() : user.getCompletedTaskAchievementCount();
+  if (!count || !(isForced || user.get('completedTasksAchievementShow'))) return;
+  if (app.hasView(name) || prompts.isReleaseNoticeDue() || prompts.isFirstRatePopupDue()) return;
+  const changeUserId = user.get('completedTasksAchievementCurrentChangeUserId');
+  const changeTaskId = user.get('completedTasksAchievementCurrentChangeTaskId');
+  app.hold(name, dialogs.completedTasksAchievement({ count, changeUserId, changeTaskId, entityManager }));
+}

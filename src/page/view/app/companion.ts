@@ -1,0 +1,86 @@
+import type { AnyEntity } from '../../collection/entities';
+import { Sidebar } from '../component_kit/sidebar';
+import type { App } from './app';
+import { motionMs, slide } from './slide';
+
+interface MountOptions {
+  editorTabId?: string | undefined;
+  runAnimation?: boolean;
+}
+
+const slideMs = 500;
+
+/** The sidebar that maps and whiteboards show for a branch or an element. */
+export class Companion {
+  activeSidebarEntity: string | undefined;
+  activeEditorTabId: string | undefined;
+  #boardId: string | undefined;
+  #dropRemoval: (() => void) | undefined;
+
+  constructor(private readonly app: App) {}
+
+  render(entity: AnyEntity, { editorTabId, runAnimation = true }: MountOptions = {}): void {
+    const isLeaving = this.#dropRemoval !== undefined;
+    this.#cancelRemoval();
+    const { activeSidebarEntity } = this;
+    if (activeSidebarEntity === entity.id && !isLeaving && editorTabId === this.activeEditorTabId) return;
+    this.#unmount();
+    const { app } = this;
+    app.renderComponent({
+      container: app.regions.sidebarMount,
+      component: Sidebar,
+      props: {
+        model: entity,
+
+        entityManager: app.entityManager,
+        editorTabId,
+        runAnimation: runAnimation && !activeSidebarEntity,
+        renderGoogleDrivePicker: (select: (files: unknown) => void) => app.launchers.renderGoogleDrivePicker(select),
+        renderSketchView: (save: (image: unknown) => void) => app.launchers.renderSketchView(save),
+      },
+    });
+    this.activeSidebarEntity = entity.id;
+    this.#boardId = boardIdOf(entity);
+    this.activeEditorTabId = editorTabId;
+  }
+
+  /** Another map or whiteboard comes. */
+  leaveOtherThan(board: { readonly id: string }): void {
+    if (this.#boardId !== board.id) this.remove(false);
+  }
+
+  remove(isAnimated = true): void {
+    if (!this.activeSidebarEntity) return;
+    if (!isAnimated) {
+      this.#cancelRemoval();
+      this.#unmount();
+      return;
+    }
+    if (this.#dropRemoval) return;
+    const { sidebarMount, content } = this.app.regions;
+    if (sidebarMount.contains(document.activeElement)) content.focus({ preventScroll: true });
+    const milliseconds = motionMs(slideMs);
+    slide(sidebarMount.querySelector<HTMLElement>('.sidebar-container'), 'right', -400, milliseconds);
+    this.#dropRemoval = this.app.after(milliseconds, () => {
+      this.#dropRemoval = undefined;
+      this.#unmount();
+    });
+  }
+
+  #cancelRemoval(): void {
+    this.#dropRemoval?.();
+    this.#dropRemoval = undefined;
+  }
+
+  #unmount(): void {
+    this.app.unmountComponent({ container: this.app.regions.sidebarMount });
+    this.app.regions.sidebarMount.replaceChildren();
+    this.activeSidebarEntity = undefined;
+    this.activeEditorTabId = undefined;
+  }
+}
+
+const boardIdOf = ({ attributes }: AnyEntity): string | undefined => {
+  if ('paperId' in attributes && attributes.paperId) return attributes.paperId;
+  return 'projectBoardId' in attributes ? (attributes.projectBoardId ?? undefined) : undefined;
+};

@@ -1,0 +1,302 @@
+import { createEvent } from '../../base/analytics/analytics';
+import { conf } from '../../base/conf';
+import { reportFailure } from '../../base/error_reporting/error_reporting';
+import { Events } from '../../base/halvoran/events';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { Project } from '../../model/project';
+import type { App } from './app';
+import type { ContentView, OpenPlace } from './contracts';
+import type { Board } from './lookups';
+import { NoticeScreen } from './notice_screen';
+import { type ContentOptions, readOptions } from './options';
+import { ScreenModes } from './screen_modes';
+import {
+  type BoardKind,
+  type ContentType,
+  contentTypes,
+  type FilterControls,
+  type Place,
+  type Screen,
+  unknownContent,
+} from './screens';
+import type { UnavailableKind } from './unavailable';
+
+/** One request to show something. */
+export interface Asked {
+  typeId: string;
+  type: ContentType;
+  options: ContentOptions;
+  /** The options as they came, for those who are told of the new content. */
+  given: Readonly<Record<string, unknown>>;
+}
+
+const unavailable: Readonly<Record<BoardKind, UnavailableKind>> = {
+  PROJECT: 'project',
+  PAPER: 'paper',
+  PROJECT_BOARD: 'projectBoard',
+};
+/** Maps and whiteboards keep the sidebar of the selected item. */
+const hasCompanion = ({ board }: Screen): boolean => board === 'PAPER' || board === 'PROJECT_BOARD';
+/** Their details open over the board: the panel stays. */
+const entityTypes = ['task', 'paperItem', 'project-board-item'];
+const importTypes = ['tavorell-import', 'tavorell-file-import', 'tavorell-cloud-import', 'tavorell-export'];
+
+export const findContentType = (typeId: string): ContentType =>
+  (Object.hasOwn(contentTypes, typeId) ? contentTypes[typeId] : undefined) ?? unknownContent;
+
+/** Decides what the content region shows. The newest request wins. */
+export class ContentRouter {
+  /** What the region shows; these change only after the event that asked for it. */
+  typeId = '';
+  viewName: string | undefined;
+  opts: Readonly<Record<string, unknown>> = {};
+  open: OpenPlace;
+  content: ContentView | undefined;
+  #screen: Screen | undefined;
+  #newest: Asked | undefined;
+  readonly #modes: ScreenModes;
+
+  constructor(private readonly app: App) {
+    this.#modes = new ScreenModes(app, this);
+  }
+
+  isNewest(asked: Asked): boolean {
+    return asked === this.#newest && !this.app.isRemoved;
+  }
+
+  renderContent(typeId: string, given: Readonly<Record<string, unknown>> = {}): void {
+    const asked: Asked = { typeId, type: findContentType(typeId), options: readOptions(given), given };
+    // Somebody who starts at home sees the ways from there; a board needs the width.
+    if (!this.#newest && asked.type.isHome) this.app.sidePanels.openSidebarMenu(true);
+    this.#newest = asked;
+    this.#prepare(asked);
+    const { board } = asked.type.screen;
+    if (board) {
+      this.#findBoard(board, asked.options, (model) => {
+        if (this.isNewest(asked)) this.#showBoard(asked, board, model);
+      });
+      return;
+    }
+    if (typeId === 'overview-action-zone') this.open = 'PLANNER';
+    if (importTypes.includes(typeId)) this.#showImport(asked);
+    else this.#place(asked);
+    this.finish(asked);
+  }
+
+  /** Nothing of what was on screen may lie over the new content. */
+  #prepare({ typeId, type, options }: Asked): void {
+    const { app } = this;
+    app.launchers.cleanupOverlay();
+    if (!hasCompanion(type.screen)) app.removeSidebar();
+    this.open = undefined;
+    if (!options.dontCloseEntitySidebar && !entityTypes.includes(typeId)) app.panel.leave();
+    app.removeView('first-project-onboarding');
+    app.notices.maybeClose();
+    app.header.showHeaderSections();
+    app.regions.header.hidden = conf.device !== undefined;
+    if (Boolean(this.#screen?.hasUndo) !== Boolean(type.screen.hasUndo)) Events.trigger('undo_manager/disable');
+  }
+
+  #findBoard(kind: BoardKind, options: ContentOptions, found: (board: Board | undefined) => void): void {
+    const { lookups } = this.app;
+    switch (kind) {
+      case 'PROJECT':
+        if (!options.projectId) return found(undefined);
+        return lookups.getEntity({ type: kind, id: options.projectId }, (_error, board) => found(board));
+      case 'PAPER':
+        return lookups.getPaper(options, (_error, board) => found(board));
+      case 'PROJECT_BOARD':
+        return lookups.getProjectBoardAndItem(options, (_error, both) => found(both?.projectBoard));
+    }
+  }
+
+  #showBoard(asked: Asked, kind: BoardKind, board: Board | undefined): void {
+    const { app } = this;
+    if (board instanceof Project && board.isTypeInbox()) return app.showDefaultContent();
+    if (conf.device) return this.#showSplash(kind, board);
+    if (kind === 'PROJECT' && isWelcomeDue(app)) return void Events.trigger('controller/load/view', 'welcome');
+
+    const isThere = board && this.#isOnScreen(asked, board);
+    if (isThere) this.#goOn(asked);
+    else app.filters?.reset();
+    if (!board) {
+      app.notices.show(unavailable[kind]);
+      app.sidePanels.maybeShowPeopleSidebar();
+      this.#setFilterControls(asked.type.filters);
+      return this.finish(asked);
+    }
+    this.open = { kind, id: board.id };
+    if (!isThere) {
+      app.companion.leaveOtherThan(board);
+      this.#recordVisit(kind, board);
+      this.#place(asked, board);
+    }
+    app.sidePanels.maybeShowPeopleSidebar();
+    app.maybeShowOnboarding(asked.options.showOnboarding, asked.options.replayOnboarding);
+    this.finish(asked);
+  }
+
+  /** The board stands already; only what was selected on it may be another. */
+  #isOnScreen({ type, options }: Asked, board: Board): boolean {
+    const { content } = this;
+    if (this.#screen !== type.screen || content?.model !== board || options.forceShow || options.forceRender)
+      return false;
+    return !options.projectView || options.projectView === content.currentView || content instanceof NoticeScreen;
+  }
+
+  #goOn({ options }: Asked): void {
+    const { projectBoardItemId, editorTabId } = options;
+    if (!projectBoardItemId) return;
+    const { app } = this;
+    const item = app.entityManager.getCollection('PROJECT_BOARD_ITEM').get(projectBoardItemId);
+    if (item && app.activeSidebarEntity !== item.id) app.renderSidebar(item, { editorTabId });
+    Events.trigger('projectBoardItem:select', { projectBoardItemId });
+  }
+
+  #recordVisit(entityType: BoardKind, entity: Board): void {
+    const { entityManager } = this.app;
+    const { user } = entityManager;
+    if (!user) return;
+    if (entityType === 'PROJECT_BOARD') createEvent({ type: 'MAIN_CONTENT', data: { mainContentType: entityType } });
+    const patchBuilder = new PatchBuilder();
+    user.maybeAddPublicDocument({ patchBuilder, entityType, entity });
+    user.maybeUpdateDocumentLastOpenedAt({ patchBuilder, entityType, entity });
+    const patches = patchBuilder.getPatches();
+    if (patches.length) entityManager.updateEntity({ entity: user, patches });
+    this.app.prompts.maybeShowPublicUserNamePopup(entity);
+  }
+
+  #place(asked: Asked, model?: Board): void {
+    const { app } = this;
+    const { type, typeId, options } = asked;
+    const { screen } = type;
+    const place: Place = { entityManager: app.entityManager, filterView: app.filters, typeId, options, model };
+    const isKept = screen.isKept && this.#screen === screen && this.content?.loadView !== undefined;
+    this.#screen = screen;
+    if (screen.hasUndo) Events.trigger('undo_manager/disable');
+    if (isKept) this.#setHeaderContent(place, type);
+    else this.#build(place, type);
+    app.regions.mainContent.classList.toggle('has-canvas', screen.isCanvas === true);
+    this.#setFilterControls(type.filters);
+    this.#modes.start(asked, model);
+    if (screen.hasUndo) Events.trigger('undo_manager/enable');
+  }
+
+  #build(place: Place, type: ContentType): void {
+    const { header } = this.app;
+    const { model } = place;
+    const { screen } = type;
+    this.#removeContent();
+    const notice = { title: model?.getName() || type.title(), icon: screen.icon, model };
+    try {
+      const content = screen.make?.(place) ?? new NoticeScreen(notice);
+      this.#show(content);
+      const subHeader = screen.makeSubHeader?.(place, content);
+      if (subHeader) header.setSubHeaderView(subHeader);
+      else header.removeSubHeaderView();
+      this.#setHeaderContent(place, type);
+    } catch (error) {
+      reportFailure(`The screen "${place.typeId}" could not be built`, error);
+      this.#show(new NoticeScreen({ ...notice, hasFailed: true }));
+      header.removeSubHeaderView();
+      header.setHeaderContentTitle(notice.title);
+    }
+  }
+
+  #setHeaderContent(place: Place, { screen, title, isHome }: ContentType): void {
+    const { header } = this.app;
+    const headerContent = screen.makeHeaderContent?.(place);
+    if (headerContent) header.setHeaderContentView(headerContent);
+    else header.setHeaderContentTitle(place.model?.getName() || title(), !isHome);
+  }
+
+  #show(content: ContentView): void {
+    const { app } = this;
+    this.content = app.replaceView('content', content);
+    // Drawn in its place: screens measure themselves.
+    app.regions.content.append(content.el);
+    content.render();
+  }
+
+  #removeContent(): void {
+    const { app } = this;
+    app.panel.unshift();
+    this.content = undefined;
+    this.viewName = undefined;
+    app.removeView('content');
+    // What fills the whole screen goes with it, or the header would be lost.
+    app.el.classList.remove('presenter-fullscreen');
+    if (document.fullscreenElement) void document.exitFullscreen();
+  }
+
+  /** The dialogs stand over what is there, and over the boards right after a start. */
+  #showImport(asked: Asked): void {
+    const { launchers } = this.app;
+    if (!this.content) this.#place({ ...asked, type: findContentType('all') });
+    if (asked.typeId === 'tavorell-cloud-import') launchers.renderTavorellCloudImport();
+    else if (asked.typeId === 'tavorell-file-import') launchers.renderTavorellFileImport();
+    else if (asked.options.tavorellDataId) launchers.renderTavorellProjectImport(asked.options.tavorellDataId);
+  }
+
+  #showSplash(entityType: BoardKind, board: Board | undefined): void {
+    const entity = entityType === 'PAPER' && board ? { entityId: board.id, entityType } : {};
+    Events.trigger('controller/load/view', 'mobile', { invited: this.#newest?.options.invited, ...entity });
+  }
+
+  #setFilterControls(controls: FilterControls | undefined): void {
+    const { filters } = this.app;
+    if (!filters) return;
+    if (!controls) {
+      filters.reset();
+      filters.hide();
+      return;
+    }
+    filters.show();
+    if (controls.projects === false) filters.hideProjectsFilter();
+    if (controls.status) filters.showStatusFilter();
+    else filters.hideStatusFilter();
+    if (controls.assignees) filters.showAssigneesFilter();
+    else filters.hideAssigneesFilter();
+    if (controls.planner) filters.showPlannerFilter();
+  }
+
+  /** Tells everyone what is on screen now. */
+  finish(asked: Asked): void {
+    const { app, open } = this;
+    const place = typeof open === 'object' ? ([open.kind, open.id] as const) : ([] as const);
+    app.header.setOpenEntity(...(open === 'PLANNER' ? (['PLANNER'] as const) : place));
+    app.sidePanels.people?.setOpenEntity(...place);
+    app.regions.filters.hidden = !app.filters || !asked.type.keepsFilters;
+    app.after(0, () => {
+      if (!this.isNewest(asked)) return;
+      const map: unknown = this.content && 'content' in this.content ? this.content.content : undefined;
+      const opts = asked.typeId === 'paper' && map ? { ...asked.given, mindmap: map } : { ...asked.given };
+      this.announce({ typeId: asked.typeId, viewName: this.content?.currentView, opts });
+    });
+  }
+
+  announce({ typeId, viewName, opts }: { typeId: string; viewName: string | undefined; opts: object }): void {
+    const { app } = this;
+    app.panel.unshift();
+    this.typeId = typeId;
+    this.viewName = viewName;
+    this.opts = { ...opts };
+    app.panel.maybeUpdateContentPosition();
+    Events.trigger('app/content/updated', { typeId, ...(viewName && { viewName }), opts: this.opts });
+  }
+}
+
+const welcomeKeys = ['WEBAPP_WELCOME', 'WEBAPP_WELCOME_NEW', 'WEBAPP_ONBOARDING_WELCOME'];
+
+/** Accounts from before the guided start see the welcome once. */
+function isWelcomeDue({ entityManager, prompts }: App): boolean {
+  const { user } = entityManager;
+  const hasWelcome = contentTypes['welcome']?.screen !== contentTypes['all']?.screen;
+  if (!user || user.isAnonUser() || !hasWelcome) return false;
+  const seen = user.get('seenInfoMessages');
+  return (
+    !welcomeKeys.some((key) => seen.includes(key)) &&
+    !prompts.isReleaseNoticeDue() &&
+    user.wasUserCreatedBeforeDate(conf.releaseDates.trial)
+  );
+}

@@ -1,0 +1,67 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import type { EntityKind } from '../../../shared/protocol/kinds';
+import { View } from '../../base/halvoran/view';
+import type { AnyEntity } from '../../collection/entities';
+import type { DetailsView, ShellEntityManager } from './contracts';
+
+export interface DetailsOptions {
+  model: AnyEntity;
+  entityManager: ShellEntityManager;
+  openProject: string | undefined;
+  openPaper: string | undefined;
+  openProjectBoard: string | undefined;
+  editorTabId: string | undefined;
+}
+
+export interface Details {
+  icon: string;
+  title: () => string;
+  /** The name under which an opening is counted. */
+  usageEvent?: string;
+  /** Until there is one, a plain notice stands in its place. */
+  make?(options: DetailsOptions): DetailsView;
+}
+
+/** The panel of each kind of entity that has one. */
+const details: Partial<Record<EntityKind, Details>> = {
+  TASK: { icon: 'tasks', title: () => i18n.getSingular('Task'), usageEvent: 'OPEN_TASK' },
+  PAPER_ITEM: { icon: 'mind-map', title: () => i18n.getSingular('Branch'), usageEvent: 'OPEN_BRANCH' },
+  PROJECT_BOARD_ITEM: { icon: 'whiteboard', title: () => i18n.getSingular('Whiteboard Element') },
+};
+
+export function findDetails(entity: AnyEntity): Details | undefined {
+  const kind = entity.getEntityType();
+  return kind && details[kind];
+}
+
+/** Names what was opened while its kind has no panel. */
+export class DetailsNotice extends View implements DetailsView {
+  readonly model: AnyEntity;
+
+  constructor(
+    { model }: DetailsOptions,
+    private readonly kind: Details,
+  ) {
+    super();
+    this.model = model;
+    this.el.className = 'details-notice';
+  }
+
+  protected override template(): TemplateResult {
+    const { icon, title } = this.kind;
+    return html`<button
+        type="button"
+        class="btn btn-quiet btn-icon close"
+        title=${i18n.getSingular('Close')}
+        @click=${() => this.trigger('view:closed')}
+      >
+        <i class="icon-close"></i>
+      </button>
+      <div class="empty">
+        <span class="sign gone"><i class="icon-${icon}"></i></span>
+        <h2>${title()}</h2>
+        <p>${i18n.getSingular('There is nothing to see here yet.')}</p>
+      </div>`;
+  }
+}

@@ -1,0 +1,43 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { Dialog } from '../../base/overlay/dialog';
+import type { User } from '../../model/user';
+import type { InviteContent } from './dialogs';
+
+interface InviteWindowOptions {
+  title: string;
+  content: InviteContent;
+  add: (contacts: readonly User[]) => void;
+}
+
+/** The frame around the ways to choose many people at once. */
+export class InviteWindow extends Dialog {
+  readonly #title: string;
+
+  constructor({ title, content, add }: InviteWindowOptions) {
+    super();
+    this.#title = title;
+    this.addView('content', content);
+    content.on('event:addContacts', add);
+    content.on('view:closed', () => this.close());
+  }
+
+  override render(): this {
+    this.renderView('content');
+    super.render();
+    this.modal.show();
+    return this;
+  }
+
+  protected override template(): TemplateResult {
+    return html`<div class="modal" id="invite-modal">
+      <header>
+        <h2>${this.#title}</h2>
+        <button type="button" class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
+          <i class="icon-close"></i>
+        </button>
+      </header>
+      <div class="body">${this.slot('content')}</div>
+    </div>`;
+  }
+}

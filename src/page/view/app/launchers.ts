@@ -1,0 +1,186 @@
+import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
+import { Events } from '../../base/halvoran/events';
+import type { View } from '../../base/halvoran/view';
+import { blurBehind } from '../../base/overlay/modal';
+import type { Group } from '../../model/group';
+import type { User } from '../../model/user';
+import type { VideoMeeting } from '../../model/video_meeting';
+import type { App } from './app';
+import { type DialogName, dialogs, type DialogOptions, inviteContents, sketch } from './dialogs';
+import { InviteWindow } from './invite_window';
+
+type Options = Readonly<Record<string, unknown>>;
+type Closed = (result: Options) => void;
+
+/** The people whose addresses are not to be offered. */
+type ExcludedUsers = () => { readonly models: readonly { get(key: 'email'): string }[] };
+
+type AddContacts = (contacts: readonly User[]) => void;
+
+const textIn = (record: Options, name: string): string | undefined => {
+  const value = record[name];
+  return typeof value === 'string' && value ? value : undefined;
+};
+
+/** Opens the dialogs of all features, so that they outlive the view that asked for them. */
+export class Launchers {
+  constructor(
+    private readonly app: App,
+    private readonly makers = dialogs,
+  ) {}
+
+  /** The overlay: one full-window dialog at a time. */
+  cleanupOverlay(): void {
+    this.app.removeView('overlay');
+  }
+
+  renderTaskCreate(options: Options): void {
+    this.#showOverlay('taskCreate', options);
+  }
+
+  renderGroupCreate(options: Options): void {
+    const { onGroupCreated } = options;
+    let created: Group | undefined;
+    const form = this.#showOverlay('groupCreate', options, () => {
+      if (created && typeof onGroupCreated === 'function') onGroupCreated(created);
+    });
+    form?.listenTo(Events, 'group/created', (group) => (created = group));
+  }
+
+  renderGroupEdit(group: Group): void {
+    this.#showOverlay('groupEdit', { model: group });
+  }
+
+  /** An open settings dialog stays as it is. */
+  renderSettingsEdit(options: Options = {}): void {
+    if (!this.app.hasView('settings')) this.#hold('settings', 'settings', options);
+  }
+
+  // Boards
+
+  renderProjectCreate(options: Options = {}): void {
+    this.#showBoardCreate('projectCreate', options, 'project', 'projectId', { showProjectViewPicker: true });
+  }
+
+  renderPaperCreate(options: Options = {}): void {
+    this.#showBoardCreate('paperCreate', options, 'paper', 'paperId');
+  }
+
+  renderProjectBoardCreate(options: Options = {}): void {
+    this.#showBoardCreate('projectBoardCreate', options, 'project-board', 'projectBoardId');
+  }
+
+  // Maps of the other product
+
+  /** Into a board that there is, or into a new one. Whoever cancels the new one chooses again. */
+  renderTavorellProjectImport(tavorellDataId: string, showFade = true): void {
+    this.#showOverlay('tavorellProjectImport', { tavorellDataId, showFade }, (result) => {
+      const existing = textIn(result, 'existingProject');
+      if (result['createNewProject'] === true) {
+        const closedCallback = (projectId?: string): void => {
+          if (projectId) this.sendInsertTavorellIntoProjectMessage(tavorellDataId, projectId);
+          else this.renderTavorellProjectImport(tavorellDataId, false);
+        };
+        this.renderProjectCreate({ type: 'NORMAL', showFade: false, tavorellDataId, closedCallback });
+      } else if (existing) this.sendInsertTavorellIntoProjectMessage(tavorellDataId, existing);
+    });
+  }
+
+  renderTavorellFileImport(): void {
+    this.#showImport('tavorellFileImport', ({ showImportTavorellCloud }) => {
+      if (showImportTavorellCloud === true) this.renderTavorellCloudImport();
+    });
+  }
+
+  renderTavorellCloudImport(): void {
+    this.#showImport('tavorellCloudImport', ({ showImportFiles }) => {
+      if (showImportFiles === true) this.renderTavorellFileImport();
+    });
+  }
+
+  sendInsertTavorellIntoProjectMessage(tavorellDataId: string, destinationProjectId: string): void {
+    const data = { tavorellDataId, destinationProjectId };
+    this.app.entityManager.queueCustomMessage({ messageType: 'IMPORT_TAVORELL_INTO_PROJECT', data });
+    Events.trigger('controller/load/view', 'project', { projectId: destinationProjectId });
+  }
+
+  // Windows of their own
+
+  showJitsiMeetingWindow({ videoMeeting }: { videoMeeting: VideoMeeting }): void {
+    this.app.removeView('jitsi-meeting-window');
+    this.#hold('jitsi-meeting-window', 'jitsiMeetingWindow', { model: videoMeeting });
+  }
+
+  renderGoogleDrivePicker(select: (files: unknown) => void): void {
+    if (this.app.hasView('google-drive')) return;
+    this.#hold('google-drive', 'googleDrivePicker', { onGooglePickerSelect: select });
+  }
+
+  /** The drawing stands in the sheet; only its picture is handed on. */
+  renderSketchView(save: (image: unknown) => void): void {
+    const { app } = this;
+    app.removeView('sketch');
+    if (!sketch.make) return tellMissing();
+    const view = app.addView('sketch', sketch.make({ contentContainer: app.regions.contentContainer }));
+    view.on('view:close', () => app.removeView('sketch'));
+    view.on('view:save', (_drawing, image) => {
+      save(image);
+      app.removeView('sketch');
+    });
+    view.render();
+  }
+
+  // Invitations
+
+  showInviteGoogleContacts(excludedUsers: ExcludedUsers | undefined, add: AddContacts): void {
+    const emailsToExclude = excludedUsers?.().models.map((user) => user.get('email')) ?? [];
+    const title = i18n.getSingular('Invite friends & colleagues from Google Contacts');
+    this.#showInvite('googleContacts', title, { emailsToExclude }, add);
+  }
+
+  showInviteCSVUpload(add: AddContacts): void {
+    const csvUploadText = i18n.getSingular(
+      'To share your board with a larger group of people, upload a CSV file of email addresses and select the emails column.',
+    );
+    const title = i18n.getSingular('Upload CSV to Invite friends & colleagues');
+    this.#showInvite('csvUpload', title, { csvUploadText }, add);
+  }
+
+  #showInvite(name: keyof typeof inviteContents, title: string, options: Options, add: AddContacts): void {
+    const make = inviteContents[name];
+    if (!make) return tellMissing();
+    this.app.removeView('invite-modal');
+    const content = make({ ...options, entityManager: this.app.entityManager });
+    this.app.hold('invite-modal', new InviteWindow({ title, content, add }));
+  }
+
+  #showBoardCreate(name: DialogName, options: Options, contentId: string, idName: string, also: Options = {}): void {
+    const { closedCallback } = options;
+    this.#showOverlay(name, options, (result) => {
+      const id = textIn(result, idName);
+      if (id) Events.trigger('controller/load/view', contentId, { [idName]: id, ...also });
+      if (typeof closedCallback === 'function') closedCallback(id);
+    });
+  }
+
+  #showImport(name: DialogName, closed: Closed): void {
+    const view = this.#showOverlay(name, {}, closed);
+    view?.own(blurBehind());
+  }
+
+  #showOverlay(name: DialogName, options: Options, closed?: Closed): View | undefined {
+    this.cleanupOverlay();
+    return this.#hold('overlay', name, options, closed);
+  }
+
+  #hold(id: string, name: DialogName, options: Options, closed?: Closed): View | undefined {
+    const make = this.makers[name];
+    const made: DialogOptions = { ...options, entityManager: this.app.entityManager };
+    if (make) return this.app.hold(id, make(made), closed);
+    tellMissing();
+    return undefined;
+  }
+}
+
+const tellMissing = (): void => Alert.info(i18n.getSingular('This is not available yet.'));

@@ -1,0 +1,106 @@
+import { i18n } from '../../../shared/i18n/current';
+import type { View } from '../../base/halvoran/view';
+import { BoardList } from './board_list';
+import type { ContentView, FilterBar, ShellEntityManager, SubHeaderView } from './contracts';
+import type { Board } from './lookups';
+import type { ContentOptions } from './options';
+
+/** What a screen and its headers are made from. */
+export interface Place {
+  entityManager: ShellEntityManager;
+  typeId: string;
+  options: ContentOptions;
+  filterView?: FilterBar | undefined;
+  /** The board that was asked for; only for screens of one board. */
+  model?: Board | undefined;
+}
+
+export type BoardKind = 'PROJECT' | 'PAPER' | 'PROJECT_BOARD';
+
+/** Which controls of the filter bar serve a screen. */
+export interface FilterControls {
+  status: boolean;
+  assignees: boolean;
+  /** Left as they are when not given. */
+  projects?: false;
+  planner?: true;
+}
+
+/** One screen. A feature that builds its screen adds the functions that make its views. */
+export interface Screen {
+  icon: string;
+  board?: BoardKind;
+  hasUndo?: true;
+  /** A drawing area that fills the sheet to its edges. */
+  isCanvas?: true;
+  /** Goes on from one of its content types to the next, by `loadView`. */
+  isKept?: true;
+  /** Until there is one, a plain notice stands in its place. */
+  make?(place: Place): ContentView;
+  makeHeaderContent?(place: Place): View;
+  makeSubHeader?(place: Place, screen: ContentView | undefined): SubHeaderView | undefined;
+}
+
+export interface ContentType {
+  screen: Screen;
+  title: () => string;
+  /** The region of the filter bar stays open. */
+  keepsFilters?: true;
+  /** Absent: the bar in it is hidden. */
+  filters?: FilterControls;
+  /** Where the way back to the home screen leads nowhere new. */
+  isHome?: true;
+}
+
+const taskBoard: Screen = { icon: 'task-board', board: 'PROJECT' };
+const mindMap: Screen = { icon: 'mind-map', board: 'PAPER', hasUndo: true };
+const whiteboard: Screen = { icon: 'whiteboard', board: 'PROJECT_BOARD', hasUndo: true, isCanvas: true };
+const overview: Screen = { icon: 'planner', isKept: true };
+const home: Screen = { icon: 'home', isKept: true };
+const boardList: Screen = { icon: 'home', make: ({ entityManager }) => new BoardList(entityManager) };
+
+const boardFilters: FilterControls = { status: true, assignees: true, projects: false, planner: true };
+const overviewFilters: FilterControls = { status: true, assignees: false };
+
+const text = (key: string) => (): string => i18n.getSingular(key);
+
+/** Every content type that can be asked for, with the screen that shows it. */
+export const contentTypes: Readonly<Record<string, ContentType>> = {
+  project: { screen: taskBoard, title: text('Task Board'), keepsFilters: true, filters: boardFilters },
+  'project-board': { screen: whiteboard, title: text('Whiteboard') },
+  'project-board-item': { screen: whiteboard, title: text('Whiteboard'), keepsFilters: true },
+  paper: { screen: mindMap, title: text('Mind Map') },
+  paperItem: { screen: mindMap, title: text('Mind Map'), keepsFilters: true },
+  'overview-action-zone': { screen: overview, title: text('My Planner'), keepsFilters: true, filters: overviewFilters },
+  'overview-calendar': { screen: overview, title: text('Calendar'), keepsFilters: true, filters: overviewFilters },
+  'overview-list': { screen: overview, title: text('Urgency Lists'), keepsFilters: true, filters: overviewFilters },
+  'overview-archived': {
+    screen: overview,
+    title: text('Archived tasks'),
+    keepsFilters: true,
+    filters: { ...overviewFilters, status: false },
+  },
+  all: { screen: boardList, title: text('Home'), isHome: true },
+  'shared-with-me': { screen: home, title: text('Shared with me') },
+  templates: { screen: home, title: text('Templates') },
+  archive: { screen: home, title: text('Archive') },
+  folders: { screen: home, title: text('Folders') },
+  folder: { screen: home, title: text('Folder') },
+  recent: { screen: home, title: text('Recently Opened') },
+  pulse: { screen: { icon: 'pulse' }, title: text('Team Pulse') },
+  'user-groups': { screen: { icon: 'teams' }, title: text('Teams') },
+  // Where a new person is led after signing up.
+  welcome: { screen: boardList, title: text('Home'), isHome: true },
+  invite: { screen: boardList, title: text('Home'), isHome: true },
+  'tavorell-import': { screen: { icon: 'download' }, title: text('Import') },
+  'tavorell-file-import': { screen: { icon: 'download' }, title: text('Import') },
+  'tavorell-cloud-import': { screen: { icon: 'download' }, title: text('Import') },
+  'tavorell-export': { screen: { icon: 'export' }, title: text('Export') },
+  'no-papers': { screen: { icon: 'mind-map' }, title: text('Mind Maps'), keepsFilters: true },
+  'no-projects': { screen: { icon: 'task-board' }, title: text('Task Boards'), keepsFilters: true },
+  'first-paper': { screen: mindMap, title: text('Mind Map') },
+  'first-project': { screen: taskBoard, title: text('Task Board'), keepsFilters: true, filters: boardFilters },
+};
+
+/** Asked for by an address that nothing answers to. */
+export const unknownContent: ContentType = { screen: { icon: 'search' }, title: text('Page not found') };

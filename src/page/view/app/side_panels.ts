@@ -1,0 +1,154 @@
+import { conf } from '../../base/conf';
+import { Events } from '../../base/halvoran/events';
+import { MenuSidebar } from '../menu/sidebar';
+import type { App } from './app';
+import type { MenuSidebarView, PeopleSidebarToggleView, PeopleSidebarView, ShellEntityManager } from './contracts';
+import { PeopleStrip } from './people_strip';
+import { motionMs, slide } from './slide';
+
+/** Views of the people sidebar. The feature that builds them adds them here. */
+export interface PeopleParts {
+  sidebar?: (options: { entityManager: ShellEntityManager }) => PeopleSidebarView;
+  toggle?: (options: { entityManager: ShellEntityManager }) => PeopleSidebarToggleView;
+}
+const peopleParts: PeopleParts = {};
+
+const minimizedKey = 'chat_minimized';
+/** How far the minimised sidebar stands outside: the width of the strip of faces. */
+const minPeopleSidebarWidth = 64;
+const menuWidth = 208;
+const menuMs = 100;
+const peopleMs = 400;
+const extendedClasses = ['people-sidebar-extended', 'people-sidebar-selection', 'people-sidebar-add-discussion'];
+
+/** The two panels that come in from the left: people and the menu. */
+export class SidePanels {
+  readonly people: PeopleSidebarView | undefined;
+  readonly toggle: PeopleSidebarToggleView | undefined;
+  readonly menu: MenuSidebarView;
+  #isTogglePlaced = false;
+  #isPeopleOpen = false;
+  #isMenuOpen = false;
+  #dropMenuEnd: (() => void) | undefined;
+
+  constructor(
+    private readonly app: App,
+    parts: PeopleParts = peopleParts,
+  ) {
+    const { entityManager } = app;
+    this.people = parts.sidebar && app.addView('people-sidebar', parts.sidebar({ entityManager }));
+    this.toggle = parts.toggle && app.addView('people-sidebar-toggle', parts.toggle({ entityManager }));
+    const openSettings = (): void => app.renderSettingsEdit();
+    this.menu = app.addView('menu-sidebar', new MenuSidebar({ entityManager, openSettings }));
+  }
+
+  render(): void {
+    const { app, people } = this;
+    const { peopleSidebar, menuSidebar } = app.regions;
+    if (people) {
+      peopleSidebar.append(app.renderView('people-sidebar'));
+      people.on('event:minimize', () => this.closePeopleSidebar(false));
+      slide(peopleSidebar, 'marginLeft', -minPeopleSidebarWidth, 0);
+    }
+    const { entityManager } = app;
+    const { user } = entityManager;
+    if (!people && user) {
+      app.addView('people-strip', new PeopleStrip({ entityManager, user }));
+      peopleSidebar.append(app.renderView('people-strip'));
+    }
+    menuSidebar.append(app.renderView('menu-sidebar'));
+    slide(menuSidebar, 'marginLeft', -menuWidth, 0);
+  }
+
+  // People
+
+  maybeShowPeopleSidebar(): void {
+    const { user } = this.app.entityManager;
+    if (!user || user.isAnonUser() || conf.isBrindlewick) return;
+    this.showPeopleSidebarToggle();
+  }
+
+  showPeopleSidebarToggle(): void {
+    const { app, toggle } = this;
+    const isMinimized = (app.localStorage.get(minimizedKey) ?? 'true') === 'true';
+    const { peopleSidebarToggle, header } = app.regions;
+    if (isMinimized && toggle) peopleSidebarToggle.hidden = false;
+    if (!toggle || this.#isTogglePlaced) return;
+    toggle.on('click', () => this.showPeopleSidebar(true, false));
+    this.#isTogglePlaced = true;
+    peopleSidebarToggle.append(app.renderView('people-sidebar-toggle'));
+    header.classList.add('has-sidebar-menu');
+    if (isMinimized) document.body.classList.add('people-sidebar-toggle-shown');
+    else this.showPeopleSidebar(true, false);
+  }
+
+  showPeopleSidebar(isForced = false, isDeferred = true): void {
+    this.app.regions.peopleSidebarToggle.hidden = true;
+    if (!this.people) return;
+    const open = (): void => {
+      if (!isForced && document.body.classList.contains('onboarding-shown')) return;
+      if (this.#isPeopleOpen) return;
+      this.#isPeopleOpen = true;
+      slide(this.app.regions.peopleSidebar, 'marginLeft', 0, 0);
+      document.body.classList.remove('people-sidebar-toggle-shown');
+      Events.trigger('people/sidebar/shown', this.#isMenuOpen);
+    };
+    if (isDeferred) this.app.after(0, open);
+    else open();
+  }
+
+  closePeopleSidebar(isAnimated = true): void {
+    if (!this.people) return;
+    const milliseconds = isAnimated ? motionMs(peopleMs) : 0;
+    slide(this.app.regions.peopleSidebar, 'marginLeft', -minPeopleSidebarWidth, milliseconds);
+    this.app.after(milliseconds, () => Events.trigger('people/sidebar/hidden', this.#isMenuOpen));
+    this.#isPeopleOpen = false;
+    document.body.classList.remove(...extendedClasses);
+    this.app.localStorage.set(minimizedKey, 'true');
+    this.showPeopleSidebarToggle();
+    document.body.classList.add('people-sidebar-toggle-shown');
+  }
+
+  onReplayChatOnboarding(): void {
+    if (!this.people) return;
+    this.toggle?.trigger('click');
+    this.people.maybeRenderOnboarding?.('WEBAPP_ONBOARDING_CHAT', true);
+  }
+
+  // Menu
+
+  openSidebarMenu(skipAnimation = false): void {
+    if (this.#isMenuOpen) return;
+    this.#isMenuOpen = true;
+    const { menuSidebar } = this.app.regions;
+    menuSidebar.classList.add('opened');
+    Events.trigger('menu/sidebar/opening', menuWidth);
+    menuSidebar.hidden = false;
+    this.menu.updateMenuListScroll();
+    this.#moveMenu(0, skipAnimation, () => Events.trigger('menu/sidebar/opened'));
+  }
+
+  closeSidebarMenu(skipAnimation = false): void {
+    if (!this.#isMenuOpen) return;
+    this.#isMenuOpen = false;
+    const { menuSidebar } = this.app.regions;
+    menuSidebar.classList.remove('opened');
+    Events.trigger('menu/sidebar/closing', menuWidth);
+    this.#moveMenu(-menuWidth, skipAnimation, () => {
+      menuSidebar.hidden = true;
+      Events.trigger('menu/sidebar/closed');
+    });
+  }
+
+  #moveMenu(marginLeft: number, skipAnimation: boolean, end: () => void): void {
+    const { menuSidebar } = this.app.regions;
+    const milliseconds = skipAnimation ? 0 : motionMs(menuMs);
+    // Read once, so that a menu that was hidden moves from where it stood.
+    menuSidebar.getBoundingClientRect();
+    slide(menuSidebar, 'marginLeft', marginLeft, milliseconds);
+    this.#dropMenuEnd?.();
+    this.#dropMenuEnd = undefined;
+    if (milliseconds) this.#dropMenuEnd = this.app.after(milliseconds, end);
+    else end();
+  }
+}

@@ -1,0 +1,39 @@
+import type { Project } from '../../model/project';
+import type { LocalStorage } from '../../sync/storage/local_storage';
+
+const key = 'lastOpenedProjectView';
+/** The history and the archive are looked at for a moment: a board does not open in them again. */
+const passingModes = ['feed', 'archived'];
+
+/** The modes in which boards were last opened on this machine, by board id. */
+const readModes = (storage: LocalStorage): ReadonlyMap<string, unknown> => {
+  const stored = storage.getObj(key);
+  return new Map(typeof stored === 'object' && stored !== null ? Object.entries(stored) : []);
+};
+
+interface Wish {
+  board: Project;
+  storage: LocalStorage;
+  /** What the request names. */
+  projectView?: string | undefined;
+  /** What the person has set for all boards. */
+  defaultProjectView?: string | undefined;
+}
+
+/** The mode in which a task board opens. */
+export function findFirstMode({ board, storage, projectView, defaultProjectView }: Wish): string {
+  const lastOpened = readModes(storage).get(board.id);
+  return (
+    projectView ??
+    board.getDefaultView(true) ??
+    (typeof lastOpened === 'string' ? lastOpened : defaultProjectView) ??
+    'visual'
+  );
+}
+
+export function rememberMode(storage: LocalStorage, boardId: string, mode: string): void {
+  if (passingModes.includes(mode)) return;
+  const modes = readModes(storage);
+  if (modes.get(boardId) === mode) return;
+  storage.setObj(key, Object.fromEntries([...modes, [boardId, mode]]));
+}

@@ -1,0 +1,43 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { i18n } from '../../../shared/i18n/current';
+import type { Banner as BannerRecord } from '../../../shared/protocol/routes';
+import { View } from '../../base/halvoran/view';
+import { sanitizeHtml } from '../../base/text/sanitize';
+
+/** One notice of the service, in a strip over the sheet. */
+export class Banner extends View<{ 'event:dismiss': [] }> {
+  #banner: BannerRecord | undefined;
+
+  setBanner(banner: BannerRecord | undefined): void {
+    this.#banner = banner;
+    this.render();
+  }
+
+  getBanner(): BannerRecord | undefined {
+    return this.#banner;
+  }
+
+  protected override template(): TemplateResult | typeof nothing {
+    if (!this.#banner) return nothing;
+    const { mainText, actionText, actionUrl } = this.#banner;
+    return html`<div class="banner" role="status">
+      <i class="icon-info"></i><span>${unsafeHTML(sanitizeHtml(mainText))}</span>
+      ${
+        isSafeAddress(actionUrl)
+          ? html`<a class="btn small" href=${actionUrl} target="_blank" rel="noopener noreferrer">${actionText}</a>`
+          : nothing
+      }
+      <button
+        type="button"
+        class="btn btn-quiet btn-icon small dismiss-button"
+        title=${i18n.getSingular('Dismiss')}
+        @click=${() => this.trigger('event:dismiss')}
+      >
+        <i class="icon-close"></i>
+      </button>
+    </div>`;
+  }
+}
+
+const isSafeAddress = (address: string): boolean => /^(?:https?|mailto):/i.test(address);

@@ -1,0 +1,73 @@
+import { html, render, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import type { EntityKind } from '../../../shared/protocol/kinds';
+import { Events } from '../../base/halvoran/events';
+import type { Component } from '../../base/halvoran/view';
+import type { AnyEntity } from '../../collection/entities';
+import type { Service } from '../../sync/api/service';
+import type { EntityManager } from '../../sync/entity_manager';
+
+export interface SidebarProps {
+  model: AnyEntity;
+  entityManager: EntityManager<Service>;
+  editorTabId: string | undefined;
+  runAnimation: boolean;
+  renderGoogleDrivePicker: (select: (files: unknown) => void) => void;
+  renderSketchView: (save: (image: unknown) => void) => void;
+}
+
+/** What a sidebar of one kind of entity draws in the frame. */
+export type SidebarPanel = Component<SidebarProps>;
+
+/** The panel of each kind. A feature that builds one adds it here. */
+const panels: Partial<Record<EntityKind, new () => SidebarPanel>> = {};
+
+const titles: Partial<Record<EntityKind, () => string>> = {
+  PAPER_ITEM: () => i18n.getSingular('Branch'),
+  PROJECT_BOARD_ITEM: () => i18n.getSingular('Whiteboard Element'),
+};
+
+/** The frame at the right edge of maps and whiteboards, which holds the panel of the selected branch or element. */
+export class Sidebar implements Component<SidebarProps> {
+  readonly #container = document.createElement('aside');
+  readonly #body = document.createElement('div');
+  #panel: SidebarPanel | undefined;
+
+  mount(container: HTMLElement, props: SidebarProps): void {
+    this.#container.className = 'sidebar-container';
+    this.#container.classList.toggle('slides-in', props.runAnimation);
+    this.#body.className = 'sidebar-body';
+    render(this.#drawHead(props), this.#container);
+    this.#container.append(this.#body);
+    container.append(this.#container);
+    const kind = props.model.getEntityType();
+    const Panel = kind && panels[kind];
+    if (!Panel) return;
+    this.#panel = new Panel();
+    this.#panel.mount(this.#body, props);
+  }
+
+  update(props: SidebarProps): void {
+    this.#panel?.update(props);
+  }
+
+  destroy(): void {
+    this.#panel?.destroy();
+    this.#container.remove();
+  }
+
+  #drawHead({ model }: SidebarProps): TemplateResult {
+    const kind = model.getEntityType();
+    return html`<header>
+      <h2>${kind && titles[kind]?.()}</h2>
+      <button
+        type="button"
+        class="btn btn-quiet btn-icon close"
+        title=${i18n.getSingular('Close')}
+        @click=${() => Events.trigger('newSidebar/hide', true)}
+      >
+        <i class="icon-close"></i>
+      </button>
+    </header>`;
+  }
+}
