@@ -98,6 +98,15 @@ describe('client messages', () => {
     ['an unknown state', '422', (_, id) => ['TASK', id, [set('status', 'WON')]]],
     ['the sign-up step', '403', () => ['USER', ann.userId, [set('signupStep', null)]]],
     ['somebody else', '403', () => ['USER', bob.userId, [set('theme', 'NEON')]]],
+    [
+      'the text of another comment',
+      '403',
+      (_, id) => [
+        'TASK',
+        id,
+        patches((builder) => builder.updateByObject('comments', { _id: 'd' }, 'addedBy', bob.userId)),
+      ],
+    ],
     ['nothing that is there', '404', () => ['TASK', randomUUID(), [set('name', 'x')]]],
     [
       'a comment in another name',
@@ -111,9 +120,19 @@ describe('client messages', () => {
       ],
     ],
   ];
+  test('that copy what others have said leave it out, and the sender learns of it', async () => {
+    const foreign = { _id: 'c', addedBy: bob.userId, text: 'Mine', attachments: [] };
+    const id = await ann.createTask({
+      name: 'Copy',
+      comments: [foreign, { ...foreign, _id: 'd', addedBy: ann.userId }],
+    });
+    expect((await task(ann, id))['comments']).toMatchObject([{ _id: 'd' }]);
+  });
+
   test.for(hostile)('that change %s are refused with %s and hold up nobody', async ([, status, change]) => {
     const projectId = await ann.createBoard('Garden');
-    const taskId = await ann.createTask({ name: 'Dig', projectId });
+    const comments = [{ _id: 'd', addedBy: ann.userId, text: 'Deep', attachments: [] }];
+    const taskId = await ann.createTask({ name: 'Dig', projectId, comments });
     const before = [await task(ann, taskId), (await ann.entity('projects', projectId)).body['project']];
     const [type, id, list] = change(projectId, taskId);
     const refused = ann.message('UPDATE_ENTITY', { type, id, patches: list });
@@ -170,6 +189,44 @@ describe('members of a board', () => {
     expect(await bob.news()).toEqual([]);
     expect((await bob.entity('projects', projectId)).status).toBe(403);
     expect(ids((await bob.init({ projectIds: [projectId] }))['tasks'])).toEqual([]);
+  });
+
+  test.for([
+    [
+      'takes over the place of an administrator',
+      (by: string) =>
+        patches((builder) => builder.updateByObject('members', { permissionGroup: 'ADMIN' }, 'userId', by)),
+    ],
+    [
+      'makes itself an administrator',
+      (by: string) =>
+        patches((builder) => builder.add('members', { userId: by, permissionGroup: 'ADMIN' }, { userId: by })),
+    ],
+    [
+      'replaces the owner by adding',
+      (by: string) =>
+        patches((builder) =>
+          builder.add('members', { userId: by, permissionGroup: 'DEFAULT' }, { permissionGroup: 'ADMIN' }),
+        ),
+    ],
+    [
+      'removes everybody else',
+      () => patches((builder) => builder.removeByObject('members', { permissionGroup: 'ADMIN' })),
+    ],
+  ] as const)('who %s, is refused', async ([, change]) => {
+    const projectId = await ann.createBoard('Garden');
+    await invite(projectId, bob);
+    expect(await bob.update('PROJECT', projectId, ...change(bob.userId))).toMatchObject({
+      status: expect.toSatisfy((status) => status === 403 || status === 422),
+    });
+    const { project } = (await ann.entity('projects', projectId)).body;
+    expect(list(record(project)['members']).map(({ permissionGroup }) => permissionGroup)).toEqual([
+      'ADMIN',
+      'DEFAULT',
+    ]);
+    // Leaving is everybody's right.
+    const leave = patches((builder) => builder.removeByObject('members', { userId: bob.userId }));
+    expect(await bob.update('PROJECT', projectId, ...leave)).toMatchObject({ status: 200 });
   });
 
   test('with sight of their own tasks only get nothing else', async () => {

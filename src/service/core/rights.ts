@@ -4,7 +4,7 @@ import { lookupPermission } from '../../shared/permissions';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { matches, type Patch } from '../../shared/protocol/patch';
 import type { PermissionMap, PermissionResult } from '../../shared/protocol/permissions';
-import { type BoardKind, type Entity, type Held, held, isBoard } from './entity';
+import { type Board, type BoardKind, type Entity, type Held, held, isBoard } from './entity';
 import { denied, invalid, notFound, Refusal } from './refusal';
 import { type Lookup, ownerOf, sightOf } from './sight';
 
@@ -142,14 +142,43 @@ export function requireContentChange(
   }
 }
 
-/** Judges every patch of a change of a board itself. */
+/** Judges every patch of a change of a board itself, but for its members. */
 export function requireBoardChange(board: Held<BoardKind>, patches: readonly Patch[], userId: string): void {
   for (const patch of patches) {
     const path = changePath(patch);
-    requireRight(board, `update/${path}`, userId, board.entity, patch);
-    if (!path.startsWith('members')) continue;
-    // The list changes entry by entry, and the owner stays in it as an administrator.
-    const isOwner = ({ userId: id }: Listed): boolean => id === ownerOf(board.entity);
-    if (path === 'members' || concerned(board.entity, patch).some(isOwner)) throw denied();
+    if (!path.startsWith('members')) requireRight(board, `update/${path}`, userId, board.entity, patch);
+  }
+}
+
+/** The right to give a member this role. */
+export const mayChangeRoles = (board: Held<BoardKind>, userId: string): boolean =>
+  memberRight(board, 'update/permissionGroup', userId).value === 'YES';
+
+const memberRight = (board: Held<BoardKind>, path: string, userId: string): PermissionResult =>
+  lookupPermission(`${words[board.kind]}/update/members/${path}`, boardPermissions(board.kind, board.entity, userId));
+
+/**
+ * Judges a list of members by what it has become, however the patches were put: who is new, who is gone and who has
+ * another role. The owner stays, as an administrator.
+ */
+export function requireMemberChange(board: Held<BoardKind>, after: Board['members'], userId: string): void {
+  const before = board.entity.members;
+  const roles = new Map(before.map((member) => [member.userId, member.permissionGroup]));
+  const ids = new Set(after.map((member) => member.userId));
+  if (ids.size !== after.length) throw invalid('members');
+  const require = (path: string, memberId: string): void => {
+    const { value, reason } = memberRight(board, path, userId);
+    if (value !== 'YES' && !(value === 'LOGGED_IN_USER' && memberId === userId)) throw denied(reason);
+  };
+  for (const member of before) {
+    if (ids.has(member.userId)) continue;
+    if (member.userId === ownerOf(board.entity)) throw denied();
+    require('remove', member.userId);
+  }
+  for (const member of after) {
+    const former = roles.get(member.userId);
+    if (former === undefined) require('add', member.userId);
+    if (former === member.permissionGroup || (former === undefined && member.permissionGroup !== 'ADMIN')) continue;
+    if (member.userId === ownerOf(board.entity) || !mayChangeRoles(board, userId)) throw denied('PERMISSION_GROUP');
   }
 }

@@ -9,6 +9,7 @@ import { complete, isId, isInstant } from '../shape';
 import { findBoard, knows, memberIds, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
 import type { Corrections } from './corrections';
+import { leaveOutForeignEntries } from './own_entries';
 
 type Attributes = Readonly<Record<string, unknown>>;
 
@@ -37,6 +38,7 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
   if (isBoardKind(kind)) record['ownerUserId'] = userId;
   if (kind === 'REMINDER' || kind === 'DATE_REMINDER') record['userId'] = userId;
   complete(kind, record);
+  if (leaveOutForeignEntries(record, userId)) corrections.reload(kind, id);
   Object.assign(record, decidedFields(work, held<EntityKind>(kind, record as unknown as Entity), corrections));
   work.createWhole(kind, record, { isEcho: true });
 }

@@ -2,23 +2,24 @@ import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
 import { Operations, type Patch, patchedAttributes } from '../../../shared/protocol/patch';
-import { type BoardKind, type Entity, type Held, held, isBoard } from '../entity';
+import { attributesOf, type BoardKind, type Entity, type Held, held, isBoard, isBoardKind } from '../entity';
 import { denied, invalid, notFound, Refusal } from '../refusal';
 import {
   changePath,
   type ContentKind,
-  concerned,
   isContent,
   requireBoardChange,
   requireContentChange,
   requireCreation,
+  requireMemberChange,
   requireRight,
   requireSight,
 } from '../rights';
-import { isId } from '../shape';
-import { findBoard } from '../sight';
+import { checkShape, isId } from '../shape';
+import { findBoard, memberIds } from '../sight';
 import type { Work } from '../work';
 import { requireKnown } from './create';
+import { requireOwnEntries } from './own_entries';
 
 /** What no client changes by itself. */
 const fixed = new Set(['_id', 'version', 'createdBy', 'createdAt', 'permissions', 'ownerUserId', 'userId']);
@@ -106,41 +107,41 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
   if (entity.deleted && !isRestored) throw new Refusal(404, 'DELETED');
   const present: Held = held<EntityKind>(one.kind, { ...entity, deleted: false } as Entity);
   requireSight(work, present, userId);
-  requireOwnEntries(entity, patches, userId);
+  const changed = changedBy(entity, patches);
+  checkShape(one.kind, changed, Object.keys(changed));
+  requireOwnEntries(attributesOf(entity), changed, userId);
+  const after: Held = held<EntityKind>(one.kind, { ...present.entity, ...changed } as Entity);
 
-  if (isBoard(present)) {
+  if (isBoard(present) && isBoard(after)) {
     requireBoardChange(present, patches, userId);
-    const added = patches.filter((patch) => changePath(patch) === 'members/add');
-    requireKnown(
-      work,
-      added.flatMap((patch) => memberIdOf(patch.value)),
-    );
-  } else if (isContent(present)) {
+    if ('members' in changed) requireMemberChange(present, after.entity.members, userId);
+  } else if (isContent(present) && isContent(after)) {
     requireContentChange(work, present, patches, userId);
-    const changed = patchedAttributes({ ...entity }, patches);
+    // A move needs the right on both sides.
     if (['projectId', 'paperId', 'projectBoardId'].some((home) => home in changed)) {
-      requireCreation(work, held(present.kind, { ...entity, ...changed } as never), userId);
+      requireCreation(work, after, userId);
     }
-    const assignees = patches.filter((patch) => changePath(patch) === 'assigned/add');
-    if (present.kind === 'TASK' && !present.entity.projectId) {
-      requireKnown(
-        work,
-        assignees.flatMap((patch) => memberIdOf(patch.value)),
-      );
-    }
-  } else requireOtherChange(work, present, patches);
+  } else if (!isBoard(present) && !isContent(present)) requireOtherChange(work, present, patches);
+  requireKnown(work, newPeople(present, after));
 }
 
-const memberIdOf = (value: unknown): string[] =>
-  isRecord(value) && typeof value['userId'] === 'string' ? [value['userId']] : [];
-
-/** Nobody writes a comment or reacts in the name of somebody else. */
-function requireOwnEntries(entity: Entity, patches: readonly Patch[], userId: string): void {
-  for (const patch of patches) {
-    const path = changePath(patch);
-    if (path !== 'comments/add' && !path.endsWith('reactions/add') && path !== 'reactions/remove') continue;
-    if (concerned(entity, patch).some(({ addedBy }) => addedBy !== undefined && addedBy !== userId)) throw denied();
+function changedBy(entity: Entity, patches: readonly Patch[]): Record<string, unknown> {
+  try {
+    return patchedAttributes(attributesOf(entity), patches);
+  } catch {
+    throw invalid('patches');
   }
+}
+
+/** People are added by those who know them; on a board everybody knows its members. */
+function newPeople(before: Held, after: Held): string[] {
+  const listOf = ({ kind, entity }: Held): string[] => {
+    if (kind === 'TASK') return entity.projectId ? [] : memberIds({ members: entity.assigned });
+    const hasMembers = isBoardKind(kind) || kind === 'DISCUSSION' || kind === 'USER_GROUP';
+    return hasMembers && 'members' in entity ? memberIds(entity) : [];
+  };
+  const old = new Set(listOf(before));
+  return listOf(after).filter((id) => !old.has(id));
 }
 
 function requireOtherChange(
@@ -175,7 +176,7 @@ function requireOtherChange(
         only('name', 'attachments', 'avatarUrl', 'avatarPalette');
         requireRight(board, 'discussionMessage/create', userId);
       }
-      requireKnownMembers(work, patches);
+      requireSingleMembers(patches);
       break;
     }
     case 'DISCUSSION_MESSAGE':
@@ -183,7 +184,7 @@ function requireOtherChange(
       if (patches.some((patch) => ['discussionId', 'type'].includes(attributeOf(patch)))) throw denied();
       break;
     case 'USER_GROUP':
-      requireKnownMembers(work, patches);
+      requireSingleMembers(patches);
       break;
     case 'USER_TASK_DATA':
       throw denied();
@@ -197,14 +198,10 @@ function requireOtherChange(
   }
 }
 
-/** Chats and teams take new members by patch, but only people whom the user knows. */
-function requireKnownMembers(work: Work, patches: readonly Patch[]): void {
-  for (const patch of patches) {
-    if (attributeOf(patch) !== 'members') continue;
-    const path = changePath(patch);
-    if (path !== 'members/add' && path !== 'members/remove') throw denied();
-    if (path === 'members/add') requireKnown(work, memberIdOf(patch.value));
-  }
+/** Chats and teams change their members one by one. */
+function requireSingleMembers(patches: readonly Patch[]): void {
+  const paths = patches.filter((patch) => attributeOf(patch) === 'members').map(changePath);
+  if (!paths.every((path) => path === 'members/add' || path === 'members/remove')) throw denied();
 }
 
 function requireOwnSettings(user: Entity<'USER'>, patches: readonly Patch[], userId: string): void {

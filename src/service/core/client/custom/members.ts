@@ -1,11 +1,10 @@
 import type { BoardMember } from '../../../../shared/protocol/fields/entries';
 import type { ClientMessageData, MemberInvite } from '../../../../shared/protocol/message';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
-import { boardPermissions } from '../../../../shared/derive/permissions';
 import { type BoardKind, type Entity, type Held, held } from '../../entity';
 import { acquaint, personByEmail } from '../../people';
 import { denied, invalid } from '../../refusal';
-import { requireContentChange, requireRight, requireSight } from '../../rights';
+import { mayChangeRoles, requireContentChange, requireRight, requireSight } from '../../rights';
 import { isMember, knows } from '../../sight';
 import type { Work } from '../../work';
 
@@ -27,9 +26,7 @@ function groupFor(board: Held<BoardKind>, userId: string, wanted: string | undef
   const group = wanted ?? 'DEFAULT';
   if (!groups.includes(group)) throw invalid('permissionGroup');
   if (group !== 'ADMIN') return group;
-  const map = boardPermissions(board.kind, board.entity, userId);
-  const root = { PROJECT: 'project', PAPER: 'paper', PROJECT_BOARD: 'projectBoard' }[board.kind];
-  return map[`${root}/update/members/update/permissionGroup`]?.value === 'NO' ? 'DEFAULT' : group;
+  return mayChangeRoles(board, userId) ? group : 'DEFAULT';
 }
 
 export function addBoardMembers(

@@ -1,0 +1,60 @@
+import { isEqual, isRecord } from '../../../shared/json';
+import { denied } from '../refusal';
+
+type Attributes = Readonly<Record<string, unknown>>;
+
+const entriesOf = (value: unknown): Attributes[] => (Array.isArray(value) ? (value as unknown[]).filter(isRecord) : []);
+
+/** Entries that only one of the lists has, in this very form. */
+const different = (one: readonly Attributes[], other: readonly Attributes[]): Attributes[] =>
+  one.filter((entry) => !other.some((held) => isEqual(held, entry)));
+
+/** Reactions come and go by their authors only. */
+function requireOwnReactions(before: unknown, after: unknown, userId: string): void {
+  const [old, now] = [entriesOf(before), entriesOf(after)];
+  const touched = [...different(old, now), ...different(now, old)];
+  if (touched.some(({ addedBy }) => addedBy !== userId)) throw denied('NOT_ADDED_BY');
+}
+
+function requireOwnComments(before: unknown, after: unknown, userId: string): void {
+  const old = new Map(entriesOf(before).map((comment) => [comment['_id'], comment]));
+  for (const comment of entriesOf(after)) {
+    const { _id, addedBy, text, reactions } = comment;
+    const former = old.get(_id);
+    // Who wrote a comment, and what, stays theirs; taking one away is a right of its own.
+    const isOwn = addedBy === userId && (!former || former['addedBy'] === userId);
+    if (!isOwn && (!former || former['addedBy'] !== addedBy || former['text'] !== text)) throw denied('NOT_ADDED_BY');
+    requireOwnReactions(former?.['reactions'], reactions, userId);
+  }
+}
+
+/** Refuses changes by which somebody would speak in the name of somebody else. */
+export function requireOwnEntries(before: Attributes, changed: Attributes, userId: string): void {
+  if ('comments' in changed) requireOwnComments(before['comments'], changed['comments'], userId);
+  if ('reactions' in changed) requireOwnReactions(before['reactions'], changed['reactions'], userId);
+  const added = (name: string): Attributes[] => different(entriesOf(changed[name]), entriesOf(before[name]));
+  if ('congrats' in changed && added('congrats').some((entry) => entry['userId'] !== userId)) throw denied();
+  const isForeign = ({ byUserId }: Attributes): boolean => byUserId !== undefined && byUserId !== userId;
+  if ('assigned' in changed && added('assigned').some(isForeign)) throw denied();
+}
+
+/** A copy may hold what others have said about the original: it begins without. Answers whether anything was left out. */
+export function leaveOutForeignEntries(record: Record<string, unknown>, userId: string): boolean {
+  let hasForeign = false;
+  const keep = (name: string, isOwn: (entry: Attributes) => boolean): void => {
+    const entries = entriesOf(record[name]);
+    const own = entries.filter(isOwn);
+    if (own.length === entries.length) return;
+    record[name] = own;
+    hasForeign = true;
+  };
+  keep('reactions', ({ addedBy }) => addedBy === userId);
+  keep('congrats', (entry) => entry['userId'] === userId);
+  keep('comments', ({ addedBy, reactions }) => addedBy === userId && entriesOf(reactions).length === 0);
+  const assigned = entriesOf(record['assigned']);
+  if (assigned.some(({ byUserId }) => byUserId !== userId)) {
+    record['assigned'] = assigned.map((entry) => ({ ...entry, byUserId: userId }));
+    hasForeign = true;
+  }
+  return hasForeign;
+}
