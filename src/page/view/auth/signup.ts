@@ -33,6 +33,7 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
   readonly #zuvoPartnerId: string | undefined;
   readonly #firstStep: string | undefined;
   #accountTeamInvites: TeamInvite[] | undefined;
+  #nextType: string | undefined;
   #step: { type: SignupStep; view: Step } | undefined;
   /** The step whose form is being sent. */
   #submitted: Step | undefined;
@@ -49,13 +50,13 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
     this.#zuvoPartnerId = options.zuvoPartnerId ?? user?.get('zuvoPartnerId') ?? undefined;
     this.#firstStep = user?.get('signupStep') ?? options.nextStep;
     this.#accountTeamInvites = options.accountTeamInvites;
-    if (user) this.listenTo(user, 'change:signupStep', () => void this.onChangeSignupStep());
+    if (user) this.listenTo(user, 'change:signupStep', () => this.onChangeSignupStep());
   }
 
   override render(): this {
     const isFirst = !this.el.firstChild;
     super.render();
-    if (isFirst) void this.#start();
+    if (isFirst) this.#start();
     return this;
   }
 
@@ -95,14 +96,10 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
     });
   }
 
-  async onChangeSignupStep(): Promise<void> {
+  onChangeSignupStep(): void {
     const type = this.#user?.get('signupStep');
-    if (!type) {
-      this.#finish({});
-      return;
-    }
-    await this.#maybeGetAccountTeamInvites();
-    if (!this.isRemoved && type === this.#user?.get('signupStep')) this.renderStep(type);
+    if (type) void this.#prepareStep(type);
+    else this.#finish({});
   }
 
   protected override template(): TemplateResult {
@@ -128,7 +125,7 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
     </div>`;
   }
 
-  async #start(): Promise<void> {
+  #start(): void {
     const badge = document.querySelector('#brand-badge');
     document.body.classList.add('auth-signup');
     badge?.classList.add('fixed-brand');
@@ -136,14 +133,20 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
       document.body.classList.remove('auth-signup');
       badge?.classList.remove('fixed-brand');
     });
-    await this.#maybeGetAccountTeamInvites();
-    if (!this.isRemoved && !this.#step) this.renderStep(this.#firstStep);
+    void this.#prepareStep(this.#firstStep);
+  }
+
+  /** Shows the step once all is there that it needs, unless another one was asked for meanwhile. */
+  async #prepareStep(type: string | undefined): Promise<void> {
+    this.#nextType = type;
+    if (type === SignupSteps.JOIN_TEAM) await this.#maybeGetAccountTeamInvites();
+    if (!this.isRemoved && this.#nextType === type) this.renderStep(type);
   }
 
   /** They come with the sign-in; a sign-up that is taken up again has to ask. */
   async #maybeGetAccountTeamInvites(): Promise<void> {
     const user = this.#user;
-    if (this.#accountTeamInvites || user?.get('signupStep') !== SignupSteps.JOIN_TEAM) return;
+    if (this.#accountTeamInvites || !user?.get('signupStep')) return;
     await new Promise<void>((resolve) => {
       this.#service.auth.signupGetTeamInvites({ userId: user.id }, ({ status, body }) => {
         if (status === 200) this.#accountTeamInvites = body?.invites;
@@ -205,7 +208,7 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
         break;
       case 'DATA_COLLECTION':
       case 'EMAIL_CONFIRMATION':
-        if (data.nextStep) this.renderStep(data.nextStep);
+        if (data.nextStep) void this.#prepareStep(data.nextStep);
         // With a signed-in user the service tells what follows. Without one only a start of the program finds out.
         else if (!this.#user) this.#finish({});
     }
