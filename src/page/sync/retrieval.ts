@@ -40,6 +40,8 @@ const contentsOf: Partial<Record<EntityKind, { kind: EntityKind; field: string }
   PROJECT_BOARD: [{ kind: 'PROJECT_BOARD_ITEM', field: 'projectBoardId' }],
 };
 
+export const hasContents = (kind: EntityKind): boolean => contentsOf[kind] !== undefined;
+
 /** Fetches single entities. Whoever asks for the same one while it is on its way waits for the same answer. */
 export class EntityRetrieval {
   /** Given by the controller, which knows what of the service's messages has been taken in. */
@@ -155,11 +157,15 @@ export class EntityRetrieval {
   /** What only this client has made so far stays: the service has yet to judge it. */
   #removeWhere(kind: EntityKind, isGone: (record: Attributes) => boolean): void {
     const { records, databases } = this.core;
+    const isGoneThere = (id: string): boolean => {
+      // An own change may have brought it here that the service does not know yet.
+      const confirmed = records.confirmedOf(kind, id);
+      return confirmed !== undefined && isGone(confirmed);
+    };
     const ids = records
       .shownRecords(kind)
-      .filter(isGone)
       .map(({ _id }) => String(_id))
-      .filter((id) => records.confirmedOf(kind, id) !== undefined);
+      .filter(isGoneThere);
     records.remove(kind, ids);
     databases.write(kind, ids);
   }
