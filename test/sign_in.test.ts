@@ -1,0 +1,136 @@
+import type { Page } from 'playwright';
+import { afterEach, expect, test } from 'vitest';
+import { appCode } from '../src/service/http/secrets';
+import { type RunningProgram, startProgram } from './program';
+import { type RunningService, startService } from './service_line';
+
+const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
+
+let service: RunningService;
+let program: RunningProgram;
+
+async function start(...serviceArgs: string[]): Promise<Page> {
+  service = await startService(serviceArgs);
+  const args = ['--service', `http://127.0.0.1:${service.port}`, '--env', 'development'];
+  program = await startProgram({ args });
+  return program.page;
+}
+
+afterEach(async () => {
+  await program.end();
+  await service.end();
+});
+
+/** Types into the focused field; each text that is a key's name is pressed. */
+async function type(page: Page, ...texts: string[]): Promise<void> {
+  for (const text of texts) {
+    if (['Enter', 'Tab', 'Space', 'ArrowRight'].includes(text)) await page.keyboard.press(text);
+    else await page.keyboard.type(text);
+  }
+}
+
+/** Goes on with Tab to what has this text, and presses it. */
+async function tabTo(page: Page, text: string): Promise<void> {
+  for (let presses = 0; presses < 20; presses++) {
+    await page.keyboard.press('Tab');
+    if ((await page.evaluate('document.activeElement.textContent.trim()')) === text)
+      return page.keyboard.press('Enter');
+  }
+  throw new Error(`No way leads to "${text}"`);
+}
+
+const isFocused = (page: Page, name: string): Promise<unknown> => page.waitForSelector(`[name=${name}]:focus`);
+
+async function signUp(page: Page): Promise<void> {
+  await isFocused(page, 'email');
+  await tabTo(page, 'Create an account');
+  await isFocused(page, 'fullname');
+  await type(page, ann.fullname, 'Tab', ann.email, 'Tab', ann.password, 'Tab', 'Space', 'Enter');
+}
+
+const isSignedIn = (page: Page): Promise<unknown> => page.waitForSelector('#app-content');
+
+async function signOut(page: Page): Promise<void> {
+  await page.evaluate('halvoran.controller.logout({ force: true })');
+  await isFocused(page, 'email');
+}
+
+const messages = (page: Page): Promise<string[]> => page.locator('.messages li').allTextContents();
+
+/** Turns the authenticator app on, as its owner does on the account site. */
+async function addAuthenticator(token: string): Promise<{ code: () => string; recoveryCode: string }> {
+  const url = `http://127.0.0.1:${service.port}`;
+  const asked = await fetch(`${url}/auth/one-time-auth`, { method: 'POST', headers: { 'X-Auth-Token': token } });
+  const { authToken } = (await asked.json()) as { authToken: string };
+  const entered = await fetch(`${url}/account/auth-one-time?token=${authToken}`, { redirect: 'manual' });
+  const headers = { Cookie: entered.headers.get('set-cookie')?.split(';')[0] ?? '', Origin: url };
+  const post = async (path: string, fields: Record<string, string>): Promise<string> =>
+    (await fetch(`${url}/account/app/${path}`, { method: 'POST', headers, body: new URLSearchParams(fields) })).text();
+  const secret = /<code>([A-Z2-7 ]+)<\/code>/.exec(await post('start', { password: ann.password }))?.[1] ?? '';
+  const code = (ahead = 0): string => appCode(secret.replaceAll(' ', ''), Math.floor(Date.now() / 30_000) + ahead);
+  const recoveryCode = /<code>([\da-f-]+)<\/code>/.exec(await post('confirm', { code: code(-1) }))?.[1] ?? '';
+  return { code, recoveryCode };
+}
+
+test('somebody signs up, out and in again by keyboard, with a second factor', async () => {
+  const page = await start();
+  await signUp(page);
+  await isSignedIn(page);
+  const { code, recoveryCode } = await addAuthenticator(await page.evaluate('halvoran.service.authToken'));
+  await signOut(page);
+
+  // A wrong password. While the service thinks, nothing moves and Enter does nothing.
+  let asked = 0;
+  let answer = (): void => undefined;
+  await page.route('**/auth/login', async (route) => {
+    asked++;
+    await new Promise<void>((resolve) => (answer = resolve));
+    await route.continue();
+  });
+  const button = page.locator('form .btn-primary');
+  const before = await button.boundingBox();
+  await type(page, ann.email, 'Tab', 'wrong', 'Enter', 'Enter');
+  await page.getByText('Loading ...').waitFor();
+  expect(await button.boundingBox()).toEqual(before);
+  answer();
+  await page.waitForSelector('.messages');
+  expect(await messages(page)).toEqual(['This email address and password do not match an account.']);
+  expect([asked, await button.textContent()].map((value) => String(value).trim())).toEqual(['1', 'Login']);
+  await page.unroute('**/auth/login');
+
+  await page.fill('[name=password]', '');
+  await page.focus('[name=password]');
+  await type(page, ann.password, 'Enter');
+  await isFocused(page, 'code');
+  await type(page, '123', 'Enter');
+  await page.waitForSelector('.messages');
+  expect(await messages(page)).toEqual(['This verification code is not right. Please try again.']);
+  await page.fill('[name=code]', ` ${code()} `);
+  await type(page, 'Enter');
+  await isSignedIn(page);
+
+  await signOut(page);
+  await type(page, ann.email, 'Tab', ann.password, 'Enter');
+  await isFocused(page, 'code');
+  await tabTo(page, 'Enter a recovery code');
+  await isFocused(page, 'code');
+  await type(page, recoveryCode, 'Enter');
+  await isSignedIn(page);
+});
+
+test('the steps after the sign-up follow one another, also when the program is started in between', async () => {
+  const page = await start('--signup-steps', 'DATA_COLLECTION,EMAIL_CONFIRMATION,JOIN_TEAM');
+  await signUp(page);
+  await isFocused(page, 'usage');
+  await type(page, 'Space', 'ArrowRight', 'Tab', 'Elm Street', 'Enter');
+  expect(await messages(page)).toEqual(['Please choose the type of your company.']);
+  await type(page, 'Health', 'Tab', 'Tab', 'Enter');
+
+  await page.getByText('Send it again').waitFor();
+  await page.reload();
+  await page.getByText('Send it again').waitFor();
+  await type(page, 'Enter');
+  await page.getByText('Join', { exact: true }).waitFor();
+  await type(page, 'Enter');
+  await isSignedIn(page);
+});
