@@ -35,7 +35,7 @@ test('the window keeps its place and its page the local storage', async () => {
   writeFileSync(boundsFile(), '{"x":40,"y":30,"width":300,"height":700}');
   const first = await startProgram({ userDataFolder });
   expect(await first.page.evaluate('[screenX, screenY, outerWidth, outerHeight]')).toEqual([40, 30, 500, 700]);
-  expect(await first.page.evaluate('isSecureContext')).toBe(true);
+  expect(await first.page.evaluate('[isSecureContext, Notification.permission]')).toEqual([true, 'granted']);
   await first.page.evaluate('localStorage.setItem("kept", "yes")');
   expect(await first.end()).toBe(0);
   expect(readBounds()).toEqual({ x: 40, y: 30, width: 500, height: 700 });

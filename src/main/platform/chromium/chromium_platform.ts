@@ -27,6 +27,9 @@ export interface ChromiumPlatformOptions {
   devtoolsPort: number | undefined;
 }
 
+/** What the program's own page may do without the browser asking: it is no site among others. */
+const pagePermissions = ['notifications', 'clipboard-read', 'clipboard-write'];
+
 /** A window that this program has asked for and the browser hasn't shown yet. */
 interface ExpectedWindow {
   openerId: string | undefined;
@@ -236,6 +239,10 @@ export class ChromiumPlatform implements Platform {
     });
     await window.prepare();
     if (isMain) {
+      for (const name of pagePermissions) {
+        const permission = { permission: { name }, setting: 'granted' as const, origin: pageOrigin };
+        await connection.send('Browser.setPermission', permission);
+      }
       // Whoever waits for the hosts reports their failure.
       void this.#areHostsReady.then(this.#releasePage, () => undefined);
       await window.setMenu(this.#menu);

@@ -33,6 +33,7 @@ type None = Record<never, never>;
 export interface Protocol {
   'Browser.close': [None, None];
   'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: WindowBounds }];
+  'Browser.setPermission': [{ permission: { name: string }; setting: 'granted'; origin: string }, None];
   'Browser.setWindowBounds': [{ windowId: number; bounds: WindowBounds }, None];
   'Emulation.getScreenInfos': [None, { screenInfos: ScreenInfo[] }];
   'Input.dispatchKeyEvent': [
