@@ -149,8 +149,28 @@ test.for([
   ['MOVE_TASK', {}, 422],
   ['ADD_CONTACTS', { emails: ['no address'] }, 422],
   ['ADD_PROJECT_MEMBERS', { projectId: 5, members: 'all' }, 422],
+  ['ADD_CONTACTS', { emails: ['cid@example.org'], assignToTaskId: randomUUID() }, 404],
   ['CASCADE_STYLES', { paperItemId: randomUUID() }, 404],
 ] as const)('%s with %j is answered with %i and never fails the request', async ([type, data, status]) => {
   expect(await ann.send(type, data as never)).toMatchObject({ status });
   expect(service.logged.join()).not.toContain(' at ');
+});
+
+test('a message with nonsense in its depths is refused by itself', async () => {
+  const projectId = await ann.createBoard('Garden');
+  const paperId = await createPaper('Map');
+  const nonsense = { deep: [] };
+  const messages = [
+    ann.message('ADD_PROJECT_MEMBERS', { projectId, members: [{ _id: nonsense, userId: nonsense } as never] }),
+    ann.message('SYNC_POSITIONS', { paperId, paperItems: [{ paperItemId: nonsense, relative: nonsense } as never] }),
+    ann.message('UPDATE_ENTITY', {
+      type: 'TASK',
+      id: projectId,
+      patches: [{ op: 'ADD', path: '/x/_p0', _p0: nonsense } as never],
+    }),
+    ann.message('CREATE_ENTITY', { type: 'TASK', attributes: { _id: randomUUID(), name: nonsense }, version: 1 }),
+  ];
+  expect(await ann.sync(...messages)).toBe(204);
+  const results = (await ann.news()).flatMap((news) => (news.type === 'SYNC_RESULTS' ? news.data.results : []));
+  expect(results.map(({ status }) => status)).toEqual([404, 200, 404, 422]);
 });

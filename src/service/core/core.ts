@@ -4,7 +4,8 @@ import { type InitRequest, pathWords, type RegisterAnswer } from '../../shared/p
 import type { Held } from './entity';
 import { entityAnswer } from './entity_answer';
 import { initialData } from './initial';
-import { notFound, Refusal } from './refusal';
+import { invalid, notFound, Refusal } from './refusal';
+import { isId } from './shape';
 import type { Storage } from './storage';
 import { applyBatch } from './sync';
 import { afterTime } from './time';
@@ -66,7 +67,7 @@ export class Core {
 
   /** The same client of the same person keeps its channel, or it would load everything again at each start. */
   register({ userId, clientId, tokenHash }: Session): RegisterAnswer {
-    if (!clientId) throw new Refusal(422, 'INVALID_REQUEST');
+    if (!isId(clientId)) throw invalid('X-Client-Id');
     const { environment, storage } = this;
     const now = environment.now();
     const held = this.#client(clientId);

@@ -8,6 +8,7 @@ import { createByClient } from './client/create';
 import { updateByClient } from './client/update';
 import type { Held } from './entity';
 import { invalid, Refusal } from './refusal';
+import { isId } from './shape';
 import { StorageFault } from './storage';
 import { type Delivery, Work } from './work';
 
@@ -47,7 +48,8 @@ function applyAll(core: Core, session: Session, body: unknown, hasSavepoints: bo
     const deliveries: Delivery[] = [];
     for (const message of messages.filter(isRecord)) {
       const { _id: messageId } = message;
-      if (typeof messageId !== 'string' || messageId === '' || messageId.length > 64) continue;
+      // Without an id nobody waits for a result.
+      if (!isId(messageId)) continue;
       const key = `${session.userId}/${messageId}`;
       const former = storage.readRecord('result', key);
       if (former !== undefined) {

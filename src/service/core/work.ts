@@ -72,7 +72,8 @@ export class Work implements Lookup {
 
   /** The entity whatever its state. */
   get(id: string | null | undefined): Held | undefined {
-    if (!id) return undefined;
+    // Ids also come out of messages whose every corner nobody has looked into.
+    if (typeof id !== 'string' || id === '') return undefined;
     const cached = this.#held.get(id);
     if (cached) return cached;
     const stored = this.storage.readEntity(id);

@@ -5,6 +5,7 @@ import { type BoardKind, type Entity, type Held, held } from '../../entity';
 import { acquaint, personByEmail } from '../../people';
 import { denied, invalid } from '../../refusal';
 import { mayChangeRoles, requireContentChange, requireRight, requireSight } from '../../rights';
+import { isId } from '../../shape';
 import { isMember, knows } from '../../sight';
 import type { Work } from '../../work';
 
@@ -47,7 +48,7 @@ export function addBoardMembers(
     // Whoever is a member already keeps their role: invitations are pasted without looking.
     if (isMember(board.entity, person._id) || added.has(person._id)) continue;
     added.set(person._id, {
-      _id: _id || work.environment.newId(),
+      _id: isId(_id) ? _id : work.environment.newId(),
       userId: person._id,
       permissionGroup: groupFor(board, userId, permissionGroup),
       addedBy: userId,
