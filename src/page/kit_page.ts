@@ -29,6 +29,10 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
     'Panels, scrolling, files': () => import('./kit/show/panels'),
     Emoji: () => import('./view/component_kit/show_emoji'),
   },
+  'Shared widgets': {
+    'Avatars and loading': () => import('./view/avatar/show'),
+    'Anchored popovers': () => import('./view/widgets/show_popovers'),
+  },
 };
 
 const all = new Map(Object.values(sections).flatMap((group) => Object.entries(group)));
