@@ -94,6 +94,7 @@ describe('client messages', () => {
     ['the maker', '403', (_, id) => ['TASK', id, [set('createdBy', bob.userId)]]],
     ['rights', '403', (id) => ['PROJECT', id, [set('permissions', {})]]],
     ['the members as a whole', '403', (id) => ['PROJECT', id, [set('members', [])]]],
+    ['a board for everybody', '403', (id) => ['PROJECT', id, [set('type', 'ZUVO_TEMPLATE')]]],
     ['a list into a text', '422', (_, id) => ['TASK', id, [set('assigned', 'everybody')]]],
     ['an unknown state', '422', (_, id) => ['TASK', id, [set('status', 'WON')]]],
     ['the sign-up step', '403', () => ['USER', ann.userId, [set('signupStep', null)]]],

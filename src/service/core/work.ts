@@ -201,8 +201,9 @@ export class Work implements Lookup {
   /** Hands an entity to readers who may not hold it yet. */
   show(one: Held, userIds: readonly string[]): void {
     for (const userId of userIds) {
-      const attributes = { ...seenBy(one, userId) };
-      this.tell([userId], 'CREATE_ENTITY', { type: one.kind, attributes, version: one.entity.version });
+      const seen = seenBy(one, userId);
+      const version = Number(Reflect.get(seen, 'version'));
+      this.tell([userId], 'CREATE_ENTITY', { type: one.kind, attributes: { ...seen }, version });
     }
   }
 

@@ -115,6 +115,7 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
   if (isBoard(present) && isBoard(after)) {
     requireBoardChange(present, patches, userId);
     if ('members' in changed) requireMemberChange(present, after.entity.members, userId);
+    if ('type' in changed) requireTypeChange(work, present.entity.type, after.entity.type);
   } else if (isContent(present) && isContent(after)) {
     requireContentChange(work, present, patches, userId);
     // A move needs the right on both sides.
@@ -123,6 +124,14 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
     }
   } else if (!isBoard(present) && !isContent(present)) requireOtherChange(work, present, patches);
   requireKnown(work, newPeople(present, after));
+}
+
+/** People make templates for themselves and their members; only staff publishes them to everybody. */
+function requireTypeChange(work: Work, ...types: (string | undefined)[]): void {
+  const isStaff = work.find('USER', work.actor.userId)?.features?.includes('INTERNAL_TEMPLATE_PUBLISHING');
+  const isOrdinary = (type: string | undefined): boolean => type === 'NORMAL' || type === 'TEMPLATE';
+  const isPublished = (type: string | undefined): boolean => type?.startsWith('ZUVO_') ?? false;
+  if (!types.every((type) => isOrdinary(type) || (isStaff && isPublished(type)))) throw denied();
 }
 
 function changedBy(entity: Entity, patches: readonly Patch[]): Record<string, unknown> {
