@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { EventsOf } from '../../base/halvoran/emitter';
+import type { EntityStore } from '../../collection/entities';
 import type { Service } from '../../sync/api/service';
-import type { EntityManager } from '../../sync/entity_manager';
 import { Picker } from '../language/picker';
 import { FormView } from './form_view';
 
@@ -10,7 +10,7 @@ export interface AuthOptions {
   el: HTMLElement;
   service: Service;
   /** None before sign-in. */
-  entityManager?: EntityManager<Service> | undefined;
+  entityManager?: Pick<EntityStore, 'user' | 'queueCustomMessage'> | undefined;
 }
 
 const pickerPlace = 'language-picker-wrapper';
