@@ -100,7 +100,9 @@ export class Seat {
     return Number((await this.stored('PROJECT')).find(({ name }) => name === board)?.['version'] ?? 0);
   }
 
+  /** Counts the changes of boards that wait; that the person is active is told in between. */
   async unsent(): Promise<number> {
-    return (await this.stored('OUTBOUND_MESSAGES')).filter(({ sent }) => sent !== true).length;
+    const waiting = (await this.stored('OUTBOUND_MESSAGES')).filter(({ sent }) => sent !== true);
+    return waiting.filter((record) => JSON.stringify(record).includes('"PROJECT"')).length;
   }
 }
