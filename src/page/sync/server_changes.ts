@@ -7,6 +7,7 @@ import type { Attributes, Patch } from '../../shared/protocol/patch';
 import { settle } from '../base/halvoran/settle';
 import { standingOf } from './confirmed';
 import type { EntityCore } from './entity_core';
+import { hasContents } from './retrieval';
 import type { UndoRecorder } from './service_types';
 
 /** What became of a message of the service, and what must be done before the next one may be taken. */
@@ -62,6 +63,7 @@ export class ServerChanges {
       case 'DELETE_ENTITY': {
         const { type, id, version } = message.data;
         this.#tellUndo(message, id, version);
+        if (!records.confirmedOf(type, id)) return this.#afterUnknown(type, id);
         records.changeConfirmed(type, id, deletion, { version, origin: 'live' });
         databases.write(type, [id]);
         return applied;
@@ -82,9 +84,12 @@ export class ServerChanges {
     const isDeletion = patches.some(({ path, value }) => path === '/deleted' && value === true);
     if (isDeletion) this.#tellUndo(message, id, version);
     const confirmed = records.confirmedOf(type, id);
-    if (!confirmed) return isDeletion ? ignored : { kind: 'missing', type, id };
+    if (!confirmed) return isDeletion ? this.#afterUnknown(type, id) : { kind: 'missing', type, id };
     const standing = standingOf(confirmed, version);
     if (standing === 'older') return ignored;
+    // Nothing more is told of what is deleted: this one was only taken away here, and can be seen again.
+    const isBack = confirmed['deleted'] === true && !patches.some(({ path }) => path === '/deleted');
+    if (isBack) return { kind: 'missing', type, id };
     // Of a deleted entity nobody sees what was missed, unless it comes back.
     if (standing === 'ahead')
       return confirmed['deleted'] === true ? { kind: 'missing', type, id } : { kind: 'gap', type, id };
@@ -95,6 +100,11 @@ export class ServerChanges {
     records.changeConfirmed(type, id, all, { version, isOwnEcho, origin: 'live' });
     databases.write(type, [id]);
     return applied;
+  }
+
+  /** Something that is not held was deleted. Contents of a board may be here all the same: asking for it clears them away. */
+  #afterUnknown(type: EntityKind, id: string): Outcome {
+    return hasContents(type) ? { kind: 'missing', type, id } : ignored;
   }
 
   /** Each item takes the message only when it stands just before the version that the service gave it. */
