@@ -194,7 +194,7 @@ export class Content {
   #mayShow(contentId: string): boolean {
     if (!this.controller.entityManager?.user?.isAnonUser() || publicContents.includes(contentId)) return true;
     console.log('CTRL: cannot access view as public user', contentId);
-    this.controller.redirectSignup();
+    void this.controller.redirectSignup();
     return false;
   }
 

@@ -1,6 +1,7 @@
 import { i18n } from '../../shared/i18n/current';
 import type { InitRequest } from '../../shared/protocol/routes';
 import { Alert } from '../base/alert/alert';
+import { conf } from '../base/conf';
 import { reportFailure } from '../base/error_reporting/error_reporting';
 import { Events } from '../base/halvoran/events';
 import type { AnyEntity } from '../collection/entities';
@@ -14,11 +15,13 @@ import type { ApiResult, RequestHandle } from '../sync/service_types';
 import type { LocalStorage } from '../sync/storage/local_storage';
 import { App } from '../view/app/app';
 import { SyncDebugger } from '../view/sync_debugger/sync_debugger';
+import { SyncDebugger } from '../view/sync_debugger/sync_debugger';
 import { Account, type LogoutOptions } from './account';
 import { AuthScreens, type SignupOptions, type TwoFactorOptions } from './auth_screens';
 import { Content } from './content';
 import type { ContentOptions } from './content_address';
 import { closeEntityDetails, showEntityDetails } from './content_details';
+import { authSiteAddress, type SignupWishes } from './auth_site';
 import { introduceUser } from './introduce_user';
 import { Meetings } from './meetings';
 import { Notices } from './notices';
@@ -46,6 +49,7 @@ export class Controller implements SessionWindow {
   session: Session | undefined;
   viewApp: App | undefined;
   viewAuth: { remove(): void } | undefined;
+  syncDebugger: SyncDebugger | undefined;
   currentBoard: Board | undefined;
   /** The task, branch or whiteboard element whose details are open. */
   activeEntity: AnyEntity | undefined;
@@ -72,6 +76,9 @@ export class Controller implements SessionWindow {
     Events.on('api/401', (response) => this.#account.handleAPI401Error(response), this);
     addEventListener('online', () => this.session?.network.setAppOnline());
     addEventListener('offline', () => this.session?.network.setAppOffline());
+    addEventListener('keydown', ({ code, ctrlKey, altKey, shiftKey }) => {
+      if (code === 'KeyD' && ctrlKey && altKey && shiftKey) this.toggleSyncDebugger();
+    });
     addEventListener('storage', () => this.onStorageAuthenticatedChanged());
   }
 
@@ -149,6 +156,21 @@ export class Controller implements SessionWindow {
     this.handleMinVersionError();
   }
 
+  /** For developers: the message queues at work. */
+  toggleSyncDebugger(): void {
+    const { syncDebugger, session } = this;
+    this.syncDebugger = undefined;
+    if (syncDebugger) {
+      syncDebugger.remove();
+      return;
+    }
+    this.syncDebugger = new SyncDebugger();
+    this.syncDebugger.setOutboundMessageManager(session?.outboundMessageManager);
+    this.syncDebugger.setInboundMessageManager(session?.inboundMessageManager);
+    document.body.append(this.syncDebugger.render().el);
+    this.syncDebugger.postRender();
+  }
+
   // Account
 
   showLogin(): Promise<void> {
@@ -167,7 +189,17 @@ export class Controller implements SessionWindow {
     this.#authScreens.showActivationRequired(options);
   }
 
-  redirectSignup(): void {}
+  redirectLogin(): void {
+    this.#redirect('login', {});
+  }
+
+  /** Leaves for the sign-up of the sign-in site; a program with sign-in screens of its own shows them. */
+  async redirectSignup(wishes: SignupWishes = {}): Promise<void> {
+    const isFromPublicBoard = this.entityManager?.user?.isAnonUser() ?? false;
+    if (this.service.isAuthenticated()) await this.leave();
+    if (conf.localAuth) await this.showAppContent('signup');
+    else this.#redirect('signup', { ...wishes, isFromPublicBoard });
+  }
 
   logout(options: LogoutOptions = {}): Promise<void> {
     return this.#account.logout(options);
@@ -233,6 +265,13 @@ export class Controller implements SessionWindow {
     this.viewApp?.remove();
     this.viewApp = undefined;
     this.showSplash(true);
+  }
+
+  #redirect(page: 'login' | 'signup', wishes: SignupWishes): void {
+    const { authUrl, service } = this;
+    location.replace(
+      authSiteAddress({ authUrl, page, wishes, clientId: service.getClientId(), continueAt: location.href }),
+    );
   }
 
   async #start(options: StartOptions): Promise<boolean> {

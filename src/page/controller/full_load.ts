@@ -46,7 +46,8 @@ async function take(
     // From here on the mark of the writes covers an interruption, and a write that fails sets this one again.
     void DocStore.set('fullLoadNeeded', false);
     const users = [user, ...(lists.users ?? []).filter(({ _id }) => _id !== user._id)];
-    entityManager.updateEntities({ data: { ...lists, users } });
+    const answered = new Set(results.map(({ messageId }) => messageId));
+    entityManager.updateEntities({ data: { ...lists, users }, answered });
     prepareUser(session, user._id);
     entityManager.getCollection('NOTIFICATION').setUndismissedCount(undismissedNotificationCount);
     noteLoadedBoards(entityManager, request);

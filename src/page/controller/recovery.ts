@@ -95,6 +95,8 @@ export class Recovery {
   /** Answers whether it has succeeded; what is wanted still stands if not. */
   async #attempt(): Promise<boolean> {
     const { session } = this;
+    // Woken when the connection is back; now and then it is tried all the same.
+    if (!session.network.isOnline) await this.#pause(longestRetryWaitMs);
     if (this.#wanted?.isRegistrationNeeded) {
       this.state = 'registering';
       if (!(await this.#register())) return false;
