@@ -15,7 +15,6 @@ import type { ApiResult, RequestHandle } from '../sync/service_types';
 import type { LocalStorage } from '../sync/storage/local_storage';
 import { App } from '../view/app/app';
 import { SyncDebugger } from '../view/sync_debugger/sync_debugger';
-import { SyncDebugger } from '../view/sync_debugger/sync_debugger';
 import { Account, type LogoutOptions } from './account';
 import { AuthScreens, type SignupOptions, type TwoFactorOptions } from './auth_screens';
 import { Content } from './content';
@@ -49,7 +48,6 @@ export class Controller implements SessionWindow {
   session: Session | undefined;
   viewApp: App | undefined;
   viewAuth: { remove(): void } | undefined;
-  syncDebugger: SyncDebugger | undefined;
   currentBoard: Board | undefined;
   /** The task, branch or whiteboard element whose details are open. */
   activeEntity: AnyEntity | undefined;
@@ -154,21 +152,6 @@ export class Controller implements SessionWindow {
 
   clientTooOld(): void {
     this.handleMinVersionError();
-  }
-
-  /** For developers: the message queues at work. */
-  toggleSyncDebugger(): void {
-    const { syncDebugger, session } = this;
-    this.syncDebugger = undefined;
-    if (syncDebugger) {
-      syncDebugger.remove();
-      return;
-    }
-    this.syncDebugger = new SyncDebugger();
-    this.syncDebugger.setOutboundMessageManager(session?.outboundMessageManager);
-    this.syncDebugger.setInboundMessageManager(session?.inboundMessageManager);
-    document.body.append(this.syncDebugger.render().el);
-    this.syncDebugger.postRender();
   }
 
   // Account
