@@ -1,4 +1,5 @@
 import type { RuledRun } from './ruled_run';
+import type { Origin } from '../../base/halvoran/collection';
 import { processTaskOrGroupParentChanged } from './assigned_tasks';
 import * as boards from './boards';
 import * as dates from './dates';
@@ -23,6 +24,13 @@ export function watchEntities(run: RuledRun): void {
     (entity: M): void =>
       rule(entity, run);
 
+  /** For what the service tells by itself: a load holds nothing that the person doesn't see. */
+  const arriving =
+    <M>(rule: (entity: M, run: RuledRun) => void) =>
+    (entity: M, origin: Origin): void => {
+      if (origin === 'live') rule(entity, run);
+    };
+
   entityManager
     .getCollection('PROJECT_BOARD')
     .on('change:members', following(boards.onChangeProjectBoardMembers), run)
@@ -40,6 +48,7 @@ export function watchEntities(run: RuledRun): void {
     .on('change:projectId', following(onChangeTaskProjectId), run)
     .on('change:assigned', following(onChangeTaskAssigned), run)
     .on('change:groupId', following(processTaskOrGroupParentChanged), run)
+    .on('add', arriving(processTaskOrGroupParentChanged), run)
     .on('change:startAt', following(dates.onChangeTaskStartAt), run)
     .on('change:dueAt', following(dates.onChangeTaskDueAt), run)
     .on('change:importantDates', following(dates.onChangeTaskImportantDates), run);
@@ -47,7 +56,8 @@ export function watchEntities(run: RuledRun): void {
     .getCollection('GROUP')
     .on('change:style', following(onChangeGroupStyle), run)
     .on('change:archived', following(onChangeGroupArchived), run)
-    .on('change:parentId', following(processTaskOrGroupParentChanged), run);
+    .on('change:parentId', following(processTaskOrGroupParentChanged), run)
+    .on('add', arriving(processTaskOrGroupParentChanged), run);
   const notifications = entityManager.getCollection('NOTIFICATION');
   notifications
     .on('add', notifications.onAddNotification, run)
