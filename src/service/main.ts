@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { dayMs, minuteMs, toInstant } from '../shared/days';
 import { Core, keptDays } from './core/core';
+import { endAbandonedJobs } from './exports/jobs';
 import { isSignupStep } from './http/accounts';
 import { createService } from './http/server';
 import { openDataFolder } from './storage/data_folder';
@@ -31,9 +32,11 @@ async function start(): Promise<void> {
     newId: () => randomUUID(),
     report: (text, error) => log(error instanceof Error ? `${text}: ${stackOf(error)}` : text),
   });
+  endAbandonedJobs(core);
   const service = createService({
     core,
-    settings: { origin: options.origin, signupSteps, uploads: folder.uploads },
+    // The one that shows the window, as the program that starts this one has found it.
+    settings: { origin: options.origin, signupSteps, uploads: folder.uploads, browser: process.env['CHROMIUM'] },
     log,
     writeClientLog: (text) => writeClientLog(join(options.data ?? '', 'client.log'), text),
   });

@@ -36,6 +36,7 @@ export const origin = 'http://halvoran.localhost';
 export async function startTestService(
   storage: Storage = new MemoryStorage(),
   signupSteps: string[] = [],
+  browser?: string,
 ): Promise<TestService> {
   const logged: string[] = [];
   const uploads = mkdtempSync(join(tmpdir(), 'uploads-'));
@@ -45,7 +46,7 @@ export async function startTestService(
     newId: () => randomUUID(),
     report: (text, error) => logged.push(`${text} ${error instanceof Error ? (error.stack ?? '') : ''}`),
   });
-  const settings = { origin, signupSteps, uploads };
+  const settings = { origin, signupSteps, uploads, browser };
   const service = createService({ core, settings, log: (line) => logged.push(line), writeClientLog: () => undefined });
   await new Promise<void>((resolve) => service.server.listen(0, '127.0.0.1', resolve));
   const { port } = service.server.address() as AddressInfo;

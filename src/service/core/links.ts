@@ -106,7 +106,11 @@ const lists = {
     projectId: ({ projectId, _id }) => [[projectId, _id]],
   },
   IMPORT_JOB: { user: ({ createdBy }) => [createdBy], running: (job) => (isRunning(job) ? [job.createdBy] : []) },
-  EXPORT_JOB: { user: ({ createdBy }) => [createdBy], running: (job) => (isRunning(job) ? [job.createdBy] : []) },
+  EXPORT_JOB: {
+    open: (job) => (isRunning(job) ? ['all'] : []),
+    user: ({ createdBy }) => [createdBy],
+    running: (job) => (isRunning(job) ? [job.createdBy] : []),
+  },
 } as const satisfies { [K in EntityKind]: Record<string, (entity: Entity<K>) => Values> };
 
 /** "TASK.projectId" leads from a task board to its tasks. */

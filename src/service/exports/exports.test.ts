@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { inflateRawSync } from 'node:zlib';
+import { findChromium } from '../../../tools/chromium.js';
 import { type Json, startTestService, type TestClient, type TestService } from '../test_service';
 
 let service: TestService;
@@ -36,9 +38,88 @@ test('a task board becomes a file that no spreadsheet runs', async () => {
   ]);
 });
 
+/** The file of the one finished job. */
+async function exportedFile(exportJobId: unknown): Promise<Buffer> {
+  await expect.poll(async () => (await jobItems())[0]?.['status'], { timeout: 20_000 }).toBe('COMPLETED');
+  const [item] = await jobItems();
+  const way = `/api/v2/export-jobs/${String(exportJobId)}/attachments/${String(item?.['exportJobItemId'])}/url`;
+  const { pathname, search } = new URL(String((await ann.get(way)).body['url']));
+  return Buffer.from(await (await fetch(service.url + pathname + search)).arrayBuffer());
+}
+
+test('a map becomes a document of headings, notes, links and references', async () => {
+  const paperId = await ann.create('PAPER', { name: 'Trip', visibility: 'PRIVATE' });
+  const create = (attributes: Json): Promise<string> =>
+    ann.create('PAPER_ITEM', { paperId, importance: 1, ...attributes });
+  const root = await create({ type: 'mainidea', text: 'Trip' });
+  const branch = await create({ type: 'node', parentId: root, text: 'Food &amp; drink', description: 'Bread' });
+  const csl = {
+    title: 'On Bread',
+    author: [{ family: 'Baker', given: 'Ann Mary' }],
+    issued: { 'date-parts': [[1999]] },
+  };
+  const attachments = [
+    { _id: 'a', type: 'LINK', filename: 'Recipe', url: 'https://example.org/?a=1&b=2' },
+    { _id: 'b', type: 'LINK', filename: 'Trap', url: 'javascript:alert(1)' },
+    { _id: 'c', type: 'CITATION', filename: '', url: '', data: { csl } },
+  ];
+  await create({ type: 'node', parentId: branch, text: 'Jam', attachments });
+  const items = [
+    { paperItemId: root, level: 0 },
+    { paperItemId: branch, level: 1, getChildren: true },
+  ];
+  const request = { paperId, title: 'Trip', fileName: 'Trip.docx', items, citationStyle: 'APA', hideLinkText: false };
+  const file = await exportedFile((await ann.post('/api/v2/export/doc', request)).body['exportJobId']);
+  const document = unzipped(file, 'word/document.xml');
+  const paragraphs = [...document.matchAll(/<w:p>(.*?)<\/w:p>/g)].map(([, xml = '']) => [
+    /w:pStyle w:val="(\w+)"/.exec(xml)?.[1],
+    xml.replaceAll(/<[^>]*>/g, ''),
+  ]);
+  expect(paragraphs).toEqual([
+    ['Title', 'Trip'],
+    ['Heading1', 'Food &amp; drink'],
+    [undefined, 'Bread'],
+    ['Heading2', 'Jam'],
+    ['ListParagraph', 'Recipe'],
+    ['Heading1', 'References'],
+    [undefined, 'Baker, A. M. (1999). On Bread.'],
+  ]);
+  expect(unzipped(file, 'word/_rels/document.xml.rels')).toContain('Target="https://example.org/?a=1&amp;b=2"');
+});
+
+function unzipped(file: Buffer, name: string): string {
+  const start = file.indexOf(name) - 30;
+  const content = start + 30 + file.readUInt16LE(start + 26) + file.readUInt16LE(start + 28);
+  return inflateRawSync(file.subarray(content, content + file.readUInt32LE(start + 18))).toString();
+}
+
+test(
+  'an uploaded page is printed by the browser of this machine, without its scripts',
+  { timeout: 40_000 },
+  async () => {
+    service.close();
+    service = await startTestService(undefined, [], findChromium());
+    ann = await service.signUp('ann');
+    const html = '<h1>Report</h1><script>document.body.innerHTML = "x".repeat(1e5)</script>';
+    const location = { filename: 'page.html', filesize: html.length, contentType: 'text/html' };
+    const { url, form } = (await ann.post('/api/v2/upload-locations', location)).body;
+    const body = new FormData();
+    body.append('file', new Blob([html]));
+    expect((await fetch(String((form as Json)['url']), { method: 'POST', body })).status).toBe(204);
+    const request = { file: { url, name: 'page.html' }, pdfFileName: 'Report.pdf', format: 'A4', showMargin: true };
+    const bob = await service.signUp('bob');
+    expect((await bob.post('/api/v2/export/pdf', request)).status).toBe(404);
+    const file = await exportedFile((await ann.post('/api/v2/export/pdf', request)).body['exportJobId']);
+    expect([file.subarray(0, 5).toString(), file.toString('latin1').match(/\/Type \/Page\b/g)]).toEqual([
+      '%PDF-',
+      ['/Type /Page'],
+    ]);
+  },
+);
+
 test.for([
-  ['pdf', { pdfFileName: 'a.pdf' }],
-  ['doc', { filename: 'a.doc' }],
+  ['ppt', { filename: 'a.ppt' }],
+  ['image', { imageFileName: 'a.png' }],
 ] as const)('an export to %s ends as a failed job, which the panel shows', async ([kind, request]) => {
   expect((await ann.post(`/api/v2/export/${kind}`, request)).status).toBe(200);
   expect(await jobItems()).toMatchObject([{ status: 'COMPLETED', error: {}, data: request }]);

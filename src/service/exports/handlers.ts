@@ -1,37 +1,16 @@
-import { updatePatch } from '../../shared/derive/change';
-import type { ExportJobItem } from '../../shared/protocol/fields/export_job';
-import { notAvailable, Refusal } from '../core/refusal';
-import { requireRight } from '../core/rights';
+import { isRecord } from '../../shared/json';
+import { notAvailable, notFound, Refusal } from '../core/refusal';
+import { requireRight, requireSight } from '../core/rights';
 import { held } from '../core/entity';
 import type { FileStore } from '../files/file_store';
 import { handled, sendJson } from '../http/answers';
 import type { CallContext, Handlers } from '../http/call';
+import { Values } from '../http/values';
+import { docx, docxType } from './docx';
+import { startJob } from './jobs';
+import { type DocumentOptions, mapParagraphs } from './map_document';
+import { type PageLayout, printPdf } from './pdf';
 import { csvOf, taskRows } from './task_csv';
-
-/** Tells the export panel of a job, and then how it ended: only a file that is finished under its eyes is fetched. */
-function runJob(
-  { core, session, push }: CallContext,
-  type: string,
-  data: NonNullable<ExportJobItem['data']>,
-  run: () => Partial<ExportJobItem>,
-): { exportJobId: string } {
-  const exportJobItemId = core.environment.newId();
-  const item: ExportJobItem = { exportJobItemId, status: 'IN_PROGRESS', data };
-  let exportJobId = '';
-  push(
-    core.change(session, (work) => {
-      const job = { type, status: 'IN_PROGRESS' as const, items: [item], createdBy: session.userId };
-      exportJobId = work.create('EXPORT_JOB', job)._id;
-    }),
-  );
-  const items = [{ ...item, ...run(), status: 'COMPLETED' }];
-  push(
-    core.change(session, (work) =>
-      work.update('EXPORT_JOB', exportJobId, [updatePatch('items', items), updatePatch('status', 'COMPLETED')]),
-    ),
-  );
-  return { exportJobId };
-}
 
 /** What needs a renderer ends as a failed job: of every other answer people would hear nothing. */
 const failedJob =
@@ -45,8 +24,28 @@ const failedJob =
         return typeof value === 'string' ? [[name, value.slice(0, 255)]] : [];
       }),
     );
-    return runJob(call, type, data, () => ({ error: { code: 'NOT_AVAILABLE' } }));
+    return startJob(call, type, data, () => ({ error: { code: 'NOT_AVAILABLE' } }));
   };
+
+/** Names of files on all systems, whatever a board is called. */
+const fileNameOf = (name: string): string =>
+  name
+    .replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, ' ')
+    .trim()
+    .slice(-200);
+
+/** One browser at a time: each takes a lot of memory. */
+const printing = {
+  last: Promise.resolve(),
+  add<T>(run: () => Promise<T>): Promise<T> {
+    const next = this.last.then(run);
+    this.last = next.then(
+      () => undefined,
+      () => undefined,
+    );
+    return next;
+  },
+};
 
 const unavailable = (): never => {
   throw notAvailable();
@@ -70,16 +69,65 @@ export const exportHandlers = (files: FileStore): Handlers => ({
       removeNotesNewlines: values.flag('removeNotesNewlines'),
     });
     requireRight(held('PROJECT', board), 'export', session.userId);
-    return runJob(call, 'CSV_FILE', {}, () => {
-      const fileName = `${board.name.replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, ' ').trim() || 'Task Board'}.csv`;
+    return startJob(call, 'CSV_FILE', {}, () => {
+      const fileName = fileNameOf(`${board.name || 'Task Board'}.csv`);
       const url = files.store(session.userId, fileName, 'text/csv', csvOf(rows));
       return { result: { fileName, url } };
     });
   },
-  exportPDF: failedJob('PDF'),
+  exportPDF: (call) => {
+    const { session, values, settings, request } = call;
+    const file = isRecord(values.all['file']) ? values.all['file'] : {};
+    const fileId = files.fileIdOf(file['url']);
+    // Only the page that somebody has just stored for this is printed for them.
+    if (fileId === undefined || files.find(fileId)?.userId !== session.userId) throw notFound();
+    const pdfFileName = fileNameOf(values.optionalText('pdfFileName') || 'Export.pdf');
+    const { browser } = settings;
+    if (!browser) return startJob(call, 'PDF', { pdfFileName }, () => ({ error: { code: 'NOT_AVAILABLE' } }));
+    const dimensions = new Values(values.all['dimensions']);
+    const layout: PageLayout = {
+      format: values.optionalText('format') ?? 'A4',
+      isLandscape: values.optionalText('orientation') === 'landscape',
+      hasMargin: values.flag('showMargin'),
+      width: dimensions.optionalNumber('width'),
+      height: dimensions.optionalNumber('height'),
+    };
+    const port = request.socket.localPort ?? 0;
+    return startJob(call, 'PDF', { pdfFileName }, async () => {
+      const pdf = await printing.add(() => printPdf(browser, files.readText(fileId), layout, port));
+      return {
+        result: { fileName: pdfFileName, url: files.store(session.userId, pdfFileName, 'application/pdf', pdf) },
+      };
+    });
+  },
   exportImage: failedJob('IMAGE'),
   exportWebappRenderer: failedJob('IMAGE'),
-  exportDoc: failedJob('DOC'),
+  exportDoc: (call) => {
+    const { core, session, values } = call;
+    const work = core.work(session);
+    const paper = held('PAPER', work.require('PAPER', values.id('paperId')));
+    requireSight(work, paper, session.userId);
+    const fileName = fileNameOf(values.optionalText('fileName') || `${paper.entity.name || 'Mind Map'}.docx`);
+    const items: unknown[] = Array.isArray(values.all['items']) ? values.all['items'] : [];
+    const options: DocumentOptions = {
+      paperId: paper.entity._id,
+      title: values.optionalText('title') ?? paper.entity.name,
+      items: items.map((item) => {
+        const entry = new Values(item);
+        return {
+          paperItemId: entry.id('paperItemId'),
+          level: entry.number('level'),
+          getChildren: entry.flag('getChildren'),
+        };
+      }),
+      citationStyle: values.optionalText('citationStyle') ?? '',
+      hideLinkText: values.flag('hideLinkText'),
+    };
+    return startJob(call, 'DOC', { fileName }, () => {
+      const document = docx(mapParagraphs(work, options));
+      return { result: { fileName, url: files.store(session.userId, fileName, docxType, document) } };
+    });
+  },
   exportPPT: failedJob('PPT'),
   importTvx: ({ core, session, values, push }) => {
     const list = values.all['tvxFiles'];

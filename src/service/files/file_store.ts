@@ -4,6 +4,7 @@ import {
   createReadStream,
   createWriteStream,
   mkdirSync,
+  readFileSync,
   type ReadStream,
   renameSync,
   rmSync,
@@ -90,10 +91,10 @@ export class FileStore {
   }
 
   /** Keeps a file that the service has made, and answers its address. */
-  store(userId: string, name: string, contentType: string, text: string): string {
+  store(userId: string, name: string, contentType: string, content: string | Buffer): string {
     const fileId = this.#core.environment.newId();
-    writeFileSync(this.#pathOf(fileId), text, { mode: 0o600, flush: true });
-    const file: StoredFile = { userId, name, size: Buffer.byteLength(text), contentType, isPublic: false };
+    writeFileSync(this.#pathOf(fileId), content, { mode: 0o600, flush: true });
+    const file: StoredFile = { userId, name, size: Buffer.byteLength(content), contentType, isPublic: false };
     this.#core.storage.writeRecord('file', fileId, JSON.stringify(file));
     return this.addressOf(fileId, name);
   }
@@ -101,6 +102,10 @@ export class FileStore {
   find(fileId: string): StoredFile | undefined {
     const text = this.#core.storage.readRecord('file', fileId);
     return text === undefined ? undefined : (JSON.parse(text) as StoredFile);
+  }
+
+  readText(fileId: string): string {
+    return readFileSync(this.#pathOf(fileId), 'utf8');
   }
 
   read(fileId: string): ReadStream {

@@ -13,6 +13,8 @@ export interface Settings {
   signupSteps: readonly string[];
   /** The folder of uploaded files. */
   uploads: string;
+  /** The program that prints pages; without one there are no PDF files. */
+  browser?: string | undefined;
 }
 
 /** One request on its way through a handler. */

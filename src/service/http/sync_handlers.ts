@@ -21,7 +21,10 @@ export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (te
     getMessages: ({ core, session, values }) =>
       new JsonText(core.getMessages(session, values.number('start'), values.optionalNumber('end'))),
     getEntity: ({ core, session, params }) => new JsonText(core.getEntity(session, params.word, params.id)),
-    status: () => ({ status: 'AVAILABLE', capabilities: ['CSV_EXPORT'] }),
+    status: ({ settings }) => ({
+      status: 'AVAILABLE',
+      capabilities: ['CSV_EXPORT', 'DOC_EXPORT', ...(settings.browser ? (['PDF_EXPORT'] as const) : [])],
+    }),
     getServerTime: () => ({ serverTime: new Date().toISOString() }),
     log: ({ values }) => {
       writeLog(values.text('logsString'));

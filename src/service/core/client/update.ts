@@ -129,7 +129,8 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
 /** People make templates for themselves and their members; only staff publishes them to everybody. */
 function requireTypeChange(work: Work, ...types: (string | undefined)[]): void {
   const isStaff = work.find('USER', work.actor.userId)?.features?.includes('INTERNAL_TEMPLATE_PUBLISHING');
-  const isOrdinary = (type: string | undefined): boolean => type === 'NORMAL' || type === 'TEMPLATE';
+  const isOrdinary = (type: string | undefined): boolean =>
+    type === undefined || type === 'NORMAL' || type === 'TEMPLATE';
   const isPublished = (type: string | undefined): boolean => type?.startsWith('ZUVO_') ?? false;
   if (!types.every((type) => isOrdinary(type) || (isStaff && isPublished(type)))) throw denied();
 }

@@ -20,7 +20,8 @@ export interface ExportJobItem {
     filename?: string;
     exportedProjectBoardName?: string;
   };
-  result?: { fileName?: string; entityType?: 'PROJECT' | 'PAPER'; entityId?: string };
+  /** `url` is where the file lies; a client asks for its download location. */
+  result?: { fileName?: string; url?: string; entityType?: 'PROJECT' | 'PAPER'; entityId?: string };
 }
 
 /** Made and kept up to date by the service; a client only cancels it. */
