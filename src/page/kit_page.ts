@@ -21,6 +21,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
   'What floats': {
     'Tooltips and menus': () => import('./kit/show/floats'),
     Dialogs: () => import('./kit/show/dialogs'),
+    'Account prompts': () => import('./view/auth/show'),
   },
   'Larger controls': {
     'Editing in place': () => import('./kit/show/inline_edit'),
@@ -32,6 +33,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
   'Shared widgets': {
     'Avatars and loading': () => import('./view/avatar/show'),
     'Anchored popovers': () => import('./view/widgets/show_popovers'),
+    'Guided tours': () => import('./view/onboarding/show'),
   },
 };
 

@@ -41,6 +41,8 @@ export interface BusEvents {
   'videoMeeting/open': [request: { videoMeeting: VideoMeeting }];
   /** The guide on screen goes on with `proceed` once it has closed; whoever stays in it doesn't. */
   'onboarding:quit': [proceed: () => void];
+  /** A guide has gone from the screen. */
+  'onboarding-removed': [seenInfoMessageKey: string];
   'task:select': [selected: Selected & { taskId: string | null; lookAtTask?: boolean }];
   /** On some maps several branches can be selected. */
   'paperItem:select': [
@@ -56,6 +58,7 @@ export interface BusEvents {
   'day:changed': [today: string];
   'alert/actionWillCloseView': [kind: 'sketch' | 'flowchart', answer: (shouldGoOn: boolean) => void];
   dependantTasksUpdated: [taskIds: readonly string[]];
+  'navigation-mode:changed': [];
   'keyhandler:toggle': [keys: { active: boolean }];
   'menu/notifications/open': [];
   /** The operating system opened an address of the program's own scheme. */

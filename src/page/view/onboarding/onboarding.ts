@@ -1,0 +1,240 @@
+import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
+import { Events } from '../../base/halvoran/events';
+import { View } from '../../base/halvoran/view';
+import { rememberFocus } from '../../base/overlay/focus';
+import { track } from '../../base/tracking/tracking';
+import type { EntityStore } from '../../collection/entities';
+import { markAsSeen } from '../common/seen';
+import { Arrow } from './arrow';
+import { Bubble } from './bubble';
+import { Hero } from './hero';
+import type { OnboardingBubble, OnboardingStep } from './records';
+
+export type { OnboardingStep } from './records';
+
+export interface OnboardingOptions {
+  entityManager: EntityStore;
+  /** In the order in which they are shown. */
+  steps: Readonly<Record<string, OnboardingStep>>;
+  /** Remembered for the person once the tour counts as seen. Without one it shows each time. */
+  seenInfoMessageKey?: string | undefined;
+  showStepsIndicator?: boolean;
+  ignoreQuitConfirm?: boolean;
+  onRemove?: (() => void) | undefined;
+  showDismissBtn?: boolean;
+  onDismiss?: (() => void) | undefined;
+  showBackdrop?: boolean;
+  backdropClass?: string;
+  /** Never remembered. */
+  repeatable?: boolean;
+  /** Asked for by the person: shown although it was seen, and not remembered again. */
+  replaying?: boolean | undefined;
+}
+
+interface OnboardingEvents {
+  /** The person has left the tour, at this step. */
+  'event:onboarding:quit': [step: OnboardingStep | undefined];
+}
+
+const heroes = 'onboarding-hero';
+const bubbles = 'onboarding-bubbles';
+const arrows = 'onboarding-arrows';
+const showDelayMs = 300;
+
+/** The tours on the screen: while there is one, the body says so, and other tours, prompts and screens wait. */
+const shownTours = new Set<Onboarding>();
+function markBody(): void {
+  document.body.classList.toggle('onboarding-shown', shownTours.size > 0);
+}
+
+/** A guided tour. The screen that it explains appends the drawn element to the body. */
+export class Onboarding extends View<OnboardingEvents> {
+  readonly #options: OnboardingOptions;
+  #currentStepId: string | undefined;
+  #dropStep: (() => void) | undefined;
+  #backdrop: HTMLElement | undefined;
+
+  constructor(options: OnboardingOptions) {
+    super();
+    if (!options.entityManager) throw new Error('entityManager is required');
+    this.#options = options;
+    this.el.className = 'onboarding-container';
+    this.el.ariaLive = 'polite';
+    this.listenTo(Events, 'onboarding:quit', (proceed) => this.quit(proceed));
+  }
+
+  override render(): this {
+    this.own(rememberFocus(this.el));
+    shownTours.add(this);
+    markBody();
+    const [first] = this.#stepIds();
+    if (first !== undefined) this.renderStep(first);
+    const { showBackdrop, backdropClass = '' } = this.#options;
+    if (showBackdrop && !this.isRemoved) {
+      this.#backdrop = document.createElement('div');
+      this.#backdrop.className = `onboarding-backdrop popover-backdrop ${backdropClass}`;
+      document.body.append(this.#backdrop);
+    }
+    return this;
+  }
+
+  #stepIds(): string[] {
+    return Object.keys(this.#options.steps);
+  }
+
+  #hasSeen(): boolean {
+    const { entityManager, seenInfoMessageKey: key } = this.#options;
+    return key !== undefined && entityManager.user?.hasSeenInfoMessage(key) === true;
+  }
+
+  getCurrentStepId(): string | undefined {
+    return this.#currentStepId;
+  }
+
+  // Steps
+
+  /** Only the step after the current one is shown, unless it is forced. */
+  renderStep(stepId: string, isForced = false): void {
+    if (this.isRemoved) return;
+    if (this.#hasSeen() && !this.#options.replaying) {
+      this.remove();
+      return;
+    }
+    const step = this.#options.steps[stepId];
+    if (!step || (!isForced && stepId !== this.#nextStepId())) return;
+    step.preRender?.();
+    // A second press on a button, or another way on, replaces what is still to come.
+    this.#dropStep?.();
+    this.#dropStep = this.after(step.delay ?? 0, () => this.#draw(stepId, step));
+  }
+
+  #draw(stepId: string, step: OnboardingStep): void {
+    this.hideCurrentStep();
+    this.renderStepHero(stepId);
+    this.renderStepBubbles(stepId);
+    this.renderStepArrows(stepId);
+    this.#currentStepId = stepId;
+    step.onRender?.();
+  }
+
+  #nextStepId(): string | undefined {
+    const ids = this.#stepIds();
+    return ids[this.#currentStepId === undefined ? 0 : ids.indexOf(this.#currentStepId) + 1];
+  }
+
+  renderNextStep(): void {
+    const next = this.#nextStepId();
+    if (next !== undefined) this.renderStep(next);
+  }
+
+  skipNextStep(): void {
+    this.#currentStepId = this.#nextStepId() ?? this.#currentStepId;
+  }
+
+  renderStepHero(stepId: string): void {
+    const { hero } = this.#options.steps[stepId] ?? {};
+    if (hero) this.#add(heroes, heroes, new Hero(hero), showDelayMs);
+  }
+
+  renderStepBubbles(stepId: string, isAnimated = false): void {
+    const { showStepsIndicator = true, showDismissBtn = false, onDismiss, steps } = this.#options;
+    const ids = this.#stepIds();
+    const index = ids.indexOf(stepId);
+    const colours = ids.slice(0, -1).map((id) => steps[id]?.bubbles?.[0]?.colour);
+    for (const [at, record] of (steps[stepId]?.bubbles ?? []).entries()) {
+      const bubble = this.#makeBubble({ ...record, showDismissBtn, onDismiss });
+      this.#add(`onboarding-bubble-${at}`, bubbles, bubble, isAnimated ? showDelayMs : 0);
+      if (showStepsIndicator && index < ids.length - 1) bubble.renderStepsIndicator(index, colours);
+    }
+  }
+
+  #makeBubble(record: OnboardingBubble): Bubble {
+    const bubble = new Bubble(record);
+    this.listenTo(bubble, 'next', () => this.renderNextStep());
+    this.listenTo(bubble, 'dismiss', () => this.quit());
+    this.listenTo(bubble, 'close', () => this.remove());
+    return bubble;
+  }
+
+  renderStepArrows(stepId: string, isAnimated = true): void {
+    for (const [at, record] of (this.#options.steps[stepId]?.arrows ?? []).entries()) {
+      if (!record.attachTo) continue;
+      this.#add(`onboarding-arrow-${at}`, arrows, new Arrow(record), isAnimated ? showDelayMs : 0);
+    }
+  }
+
+  #add(id: string, namespace: string, view: Hero | Bubble | Arrow, showAfterMs: number): void {
+    this.replaceView(id, view, namespace);
+    this.el.append(view.render().el);
+    view.after(showAfterMs, () => view.show());
+  }
+
+  /** The tour goes on from here all the same. */
+  hideCurrentStep(): void {
+    this.removeAllViews(heroes);
+    this.removeBubbles();
+    this.removeArrows();
+  }
+
+  removeBubbles(): void {
+    this.removeAllViews(bubbles);
+  }
+
+  removeArrows(): void {
+    this.removeAllViews(arrows);
+  }
+
+  // The end
+
+  markAsSeen(): void {
+    const { entityManager, seenInfoMessageKey: key, repeatable, replaying } = this.#options;
+    if (key !== undefined && !repeatable && !replaying) markAsSeen(entityManager, key);
+  }
+
+  /** Leaves the tour when the person agrees; only then `proceed` runs. */
+  quit(proceed?: () => void): void {
+    if (this.#options.ignoreQuitConfirm) {
+      this.#leave(proceed);
+      return;
+    }
+    Alert.custom(
+      {
+        title: i18n.getSingular('Quit guide?'),
+        text: i18n.getSingular('You can access our help & support guides at any time from the menu.'),
+        showCancelButton: true,
+        confirmButtonText: i18n.getSingular('Yes, quit guide'),
+        cancelButtonText: i18n.getSingular('No, continue'),
+        confirmButtonColor: '#e76b55',
+        closeOnConfirm: true,
+        customClass: 'onboarding-quit-confirm',
+      },
+      (isConfirmed) => isConfirmed && this.#leave(proceed),
+    );
+  }
+
+  #leave(proceed: (() => void) | undefined): void {
+    // It may have ended by itself while the question stood there.
+    if (this.isRemoved) {
+      proceed?.();
+      return;
+    }
+    const { seenInfoMessageKey: key, steps } = this.#options;
+    if (key !== undefined && !this.#hasSeen()) track('OB user exit');
+    this.markAsSeen();
+    this.remove();
+    proceed?.();
+    this.trigger('event:onboarding:quit', this.#currentStepId === undefined ? undefined : steps[this.#currentStepId]);
+  }
+
+  override remove(): void {
+    if (this.isRemoved) return;
+    shownTours.delete(this);
+    markBody();
+    this.#backdrop?.remove();
+    const { onRemove, seenInfoMessageKey: key } = this.#options;
+    super.remove();
+    onRemove?.();
+    if (key !== undefined) Events.trigger('onboarding-removed', key);
+  }
+}
