@@ -1,5 +1,6 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { focusInput } from '../../base/form/util';
 import type { EventsOf } from '../../base/halvoran/emitter';
 import type { EntityStore } from '../../collection/entities';
 import type { Service } from '../../sync/api/service';
@@ -36,6 +37,7 @@ export abstract class AuthScreen<X extends EventsOf<X>> extends FormView<X> {
     const languages = i18n.getLanguages();
     const options = { entityManager: this.#entityManager, elementId: pickerPlace, languages, dropup: true };
     this.addView('language-picker', new Picker(options));
+    focusInput(this.el);
   }
 }
 
@@ -47,8 +49,9 @@ export const logo = (): TemplateResult =>
 export const languagePlace = (): TemplateResult => html`<div id=${pickerPlace}></div>`;
 
 /** A link that does something here in place of leading elsewhere. */
-export const actionLink = (text: string, run: () => void): TemplateResult =>
+export const actionLink = (text: string, run: () => void, id?: string): TemplateResult =>
   html`<a
+    id=${id ?? nothing}
     href="#"
     @click=${(event: Event) => {
       event.preventDefault();

@@ -1,7 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { SignInAnswer } from '../../../shared/protocol/routes';
-import { focusInput } from '../../base/form/util';
 import { Events } from '../../base/halvoran/events';
 import { singularMarkup } from '../../base/i18n/markup';
 import type { Service } from '../../sync/api/service';
@@ -34,13 +33,6 @@ export class Login extends AuthScreen<{ login: [answer: SignInAnswer] }> {
       onSignedIn: (answer) => this.trigger('login', answer),
       onRefused: (result) => this.showRefusal(result, failures),
     });
-  }
-
-  override render(): this {
-    const isFirst = !this.el.firstChild;
-    super.render();
-    if (isFirst) focusInput(this.el);
-    return this;
   }
 
   protected override template(): TemplateResult {

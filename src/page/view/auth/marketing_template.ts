@@ -31,7 +31,7 @@ export const marketingPanels: Readonly<Record<string, () => TemplateResult>> = {
     ),
   work: () =>
     smallTree(
-      [i18n.getSingular('Ideas'), i18n.getSingular('Deadlines'), i18n.getSingular('Team')],
+      [i18n.getSingular('Ideas'), i18n.getSingular('Dates'), i18n.getSingular('Team')],
       i18n.getSingular('Your project'),
     ),
   educator: () =>

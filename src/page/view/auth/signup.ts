@@ -73,6 +73,9 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
     if (form) this.listenToDom(form, 'submit', (event) => this.onSubmitStepForm(event));
     // Only an element in the page takes the focus.
     form?.querySelector<HTMLElement>('input, select, textarea, button')?.focus();
+    if (next !== SignupSteps.EMAIL_CONFIRMATION || this.#user) return;
+    // Nobody tells this screen that the address is confirmed: the start finds out, once the person comes back from the mailbox.
+    this.listenToDom(window, 'focus', () => this.#step?.view === view && this.#finish({}));
   }
 
   /** Sets the picture beside the steps. */

@@ -21,19 +21,14 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
   readonly #credentials: Credentials;
   #isSending = false;
   #isResent = false;
+  /** Ends the timer that would hide the notice. */
+  #keepNotice = (): void => undefined;
 
   constructor({ factor, email, password, ...options }: AuthOptions & Credentials & { factor: Factor }) {
     super(options);
     this.#service = options.service;
     this.#factor = factor;
     this.#credentials = { email, password };
-  }
-
-  override render(): this {
-    const isFirst = !this.el.firstChild;
-    super.render();
-    if (isFirst) focusInput(this.el);
-    return this;
   }
 
   protected override template(): TemplateResult {
@@ -113,7 +108,8 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
       }
       this.#isResent = true;
       this.requestRender();
-      this.after(resentNoticeMs, () => {
+      this.#keepNotice();
+      this.#keepNotice = this.after(resentNoticeMs, () => {
         this.#isResent = false;
         this.requestRender();
       });

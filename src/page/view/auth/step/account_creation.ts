@@ -133,9 +133,13 @@ export class AccountCreation extends FormView<{ socialAuthSignup: [answer: SignI
       ${
         this.#service.isAuthenticated()
           ? nothing
-          : html`<p class="other-way" id="login-link">
+          : html`<p class="other-way">
               ${singularMarkup('Have an account? {{login}}', {
-                login: actionLink(i18n.getSingular('Log in'), () => Events.trigger('controller/load/view', 'login')),
+                login: actionLink(
+                  i18n.getSingular('Log in'),
+                  () => Events.trigger('controller/load/view', 'login'),
+                  'login-link',
+                ),
               })}
             </p>`
       }`;

@@ -31,7 +31,8 @@ export class AuthTermsModal extends View<{ close: []; continue: [consent: { mark
 
   protected override template(): TemplateResult {
     const { termsText, marketingEmailsText, buttonText, closeable, showLogout } = this.#options;
-    return html`<div class="modal auth-terms" aria-label=${buttonText}>
+    return html`<div class="modal auth-terms">
+      <h2>${i18n.getSingular('Before you go on')}</h2>
       ${
         closeable
           ? html`<button
