@@ -1,0 +1,216 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import { Alert } from '../base/alert/alert';
+import { Events } from '../base/halvoran/events';
+import type { AnyEntity } from '../collection/entities';
+import { MemoryStore } from '../collection/memory_store';
+import { Content } from './content';
+import { closeEntityDetails, showEntityDetails } from './content_details';
+import type { Controller } from './controller';
+
+/** The service answers when a test says so. */
+class SlowStore extends MemoryStore {
+  readonly answers: (() => void)[] = [];
+  override retrieveEntity(options: Parameters<MemoryStore['retrieveEntity']>[0]): { abort: () => void } {
+    let isOpen = true;
+    this.answers.push(() => {
+      if (isOpen) super.retrieveEntity(options);
+    });
+    const abort = (): void => {
+      isOpen = false;
+      options.error?.();
+    };
+    return { abort };
+  }
+}
+
+let store: SlowStore;
+let log: string[];
+let controller: Controller;
+let content: Content;
+
+const note =
+  (name: string) =>
+  (...args: unknown[]): void =>
+    void log.push([name, ...args.map((arg) => (typeof arg === 'string' ? arg : ''))].join(' ').trim());
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  store = new SlowStore({ _id: 'me' });
+  log = [];
+  const viewApp = {
+    currentContentTypeId: '',
+    canCloseEntityDetails: () => true,
+    renderContent: (contentId: string) => {
+      log.push(`show ${contentId}`);
+      viewApp.currentContentTypeId = contentId;
+    },
+    entityDetailsOpen: ({ id }: AnyEntity) => log.push(`details ${id}`),
+    renderSidebar: ({ id }: AnyEntity) => log.push(`sidebar ${id}`),
+    renderTaskUnavailable: note('no task'),
+    renderProjectUnavailable: note('no board'),
+  };
+  const made = {
+    viewApp,
+    entityManager: store,
+    service: { isAuthenticated: () => true },
+    retrieveEntityRequest: null,
+    redirectSignup: note('sign up'),
+    showAppContent: (contentId: string, options: object) => content.show(contentId, { ...options }),
+  };
+  controller = made as unknown as Controller;
+  content = new Content(controller);
+  Events.on('router/navigate', note('address'), log);
+  Events.on('router/navigate/save', note('keep address'), log);
+  Events.on('router/navigate/restore', note('former address'), log);
+  Events.on('task:select', ({ taskId }) => log.push(`task ${taskId}`), log);
+  Events.on('paperItem:select', ({ paperItemId }) => log.push(`branch ${String(paperItemId)}`), log);
+});
+afterEach(() => {
+  Events.off(undefined, undefined, log);
+  document.body.replaceChildren();
+  document.body.className = '';
+  vi.restoreAllMocks();
+});
+
+const put = (kind: EntityKind, attributes: object): AnyEntity => store.put(kind, attributes);
+/** Answers every question, also those that follow, and lets what was deferred run. */
+async function settled(): Promise<void> {
+  for (let round = 0; round < 5; round++) {
+    for (const answer of store.answers.splice(0)) answer();
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}
+
+describe('details', () => {
+  beforeEach(() => {
+    put('PROJECT', { _id: 'p1', name: 'Garden' });
+    put('PROJECT', { _id: 'inbox', type: 'INBOX' });
+    put('PAPER', { _id: 'm1', name: 'Ideas' });
+    put('TASK', { _id: 'onBoard', projectId: 'p1' });
+    put('TASK', { _id: 'inInbox', projectId: 'inbox' });
+    put('TASK', { _id: 'alone' });
+    put('TASK', { _id: 'lost', projectId: 'gone' });
+    put('PAPER_ITEM', { _id: 'b1', type: 'node', paperId: 'm1' });
+  });
+
+  const select = (task: string, branch: string): string[] => [`task ${task}`, `branch ${branch}`];
+  const inPlanner = (id: string): string[] => [
+    'address all-tasks/my-planner',
+    'show overview-action-zone',
+    'keep address',
+    `address tasks/${id}`,
+    `details ${id}`,
+    ...select('null', 'null'),
+    ...select(id, 'null'),
+  ];
+
+  it.each([
+    [
+      'onBoard',
+      [
+        'address projects/p1',
+        'show project',
+        'keep address',
+        'address tasks/onBoard',
+        'details onBoard',
+        ...select('null', 'null'),
+        ...select('onBoard', 'null'),
+      ],
+    ],
+    ['inInbox', inPlanner('inInbox')],
+    ['alone', inPlanner('alone')],
+    ['lost', ['no board']],
+    ['unknown', ['no task']],
+  ])('of the task "%s" open over the place that it belongs to', async (taskId, expected) => {
+    void content.load('task', { taskId });
+    await settled();
+    expect(log).toEqual(expected);
+  });
+
+  it('of a branch open beside its map when a tab is asked for', async () => {
+    void content.load('paperItem', { paperItemId: 'b1', editorTabId: 'style' });
+    await settled();
+    expect(log).toEqual([
+      'address mindmaps/m1',
+      'show paper',
+      'keep address',
+      'address branches/b1',
+      'sidebar b1',
+      ...select('null', 'null'),
+      'branch b1',
+      'task null',
+    ]);
+    expect([controller.currentBoard?.id, document.title]).toEqual(['m1', 'Ideas - Zuvo']);
+  });
+
+  it('leave nothing selected when they close, unless others have opened meanwhile', async () => {
+    const task = store.getCollection('TASK').get('alone');
+    const branch = store.getCollection('PAPER_ITEM').get('b1');
+    if (!task || !branch) throw new Error('Nothing to show');
+    showEntityDetails(controller, task);
+    await settled();
+    log.length = 0;
+    closeEntityDetails(controller);
+    await settled();
+    expect([log, controller.activeEntity]).toEqual([['former address', 'task null'], undefined]);
+
+    showEntityDetails(controller, task);
+    closeEntityDetails(controller);
+    showEntityDetails(controller, branch);
+    await settled();
+    expect(controller.activeEntity).toBe(branch);
+  });
+});
+
+it('shows what was asked for last, however late the service answers', async () => {
+  for (const id of ['t1', 't2']) put('TASK', { _id: id });
+  void content.load('task', { taskId: 't1' });
+  await Promise.resolve();
+  void content.load('task', { taskId: 't2' });
+  await settled();
+  expect(log.filter((line) => line.startsWith('details') || line.startsWith('no '))).toEqual(['details t2']);
+});
+
+it('shows a visitor of a public board nothing else', async () => {
+  store.user?.set({ status: 'ANONYMOUS' });
+  put('PAPER', { _id: 'm1' });
+  put('PAPER_ITEM', { _id: 'b1', type: 'node', paperId: 'm1' });
+  await content.load('pulse', {});
+  expect(log).toEqual(['sign up']);
+  void content.load('paperItem', { paperItemId: 'b1' });
+  await settled();
+  expect(log).toContain('show paper');
+});
+
+describe('work that would be lost', () => {
+  it.each([true, false])('in an open sketch is left only when the answer is %s', async (isLeft) => {
+    document.body.innerHTML = '<div class="whiteboard"></div>';
+    Events.on('alert/actionWillCloseView', (kind, answer) => kind === 'sketch' && answer(isLeft), log);
+    void content.show('recent');
+    await settled();
+    expect(log.includes('show recent')).toBe(isLeft);
+  });
+
+  it('as a shape on the whiteboard is asked about when a screen asks for other content', async () => {
+    const confirm = vi.spyOn(Alert, 'confirm').mockImplementation((_text, answer) => answer(false));
+    await content.load('project-board', { projectBoardId: 'w1' });
+    controller.projectBoardHasUnsavedShape = true;
+    await content.load('recent');
+    expect([confirm.mock.calls.length, log.includes('show recent')]).toEqual([1, false]);
+  });
+});
+
+it('waits for a guide to close, but shows details beside it', async () => {
+  document.body.className = 'onboarding-shown';
+  let proceed = (): void => undefined;
+  Events.on('onboarding:quit', (run) => (proceed = run), log);
+  put('TASK', { _id: 't1' });
+  void content.show('recent');
+  void content.show('task', { taskId: 't1' });
+  await settled();
+  expect([log.includes('details t1'), log.includes('show recent')]).toEqual([true, false]);
+  proceed();
+  await settled();
+  expect(log).toContain('show recent');
+});
