@@ -16,6 +16,9 @@ type OpenRoad = Extract<StartRoad, { channelId: string }>;
 /** The road of a signed-in start, from the registration to the data in the collections. */
 export async function startSession(session: Session, asked: InitRequest = {}): Promise<StartResult> {
   const stored = await session.during(readStored());
+  // Meanwhile, since opening so many takes as long as the service needs to answer.
+  const opened = Promise.all([session.outboundMessageManager.setupDatabase(), session.entityManager.setupDatabases()]);
+  opened.catch(() => undefined);
   const answer = await registerSoon(session, stored);
   const road = decideStart(stored, answer, conf.source.version);
   console.log('CTRL: start', { road: road.kind, version: conf.source.version });
@@ -28,9 +31,7 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   session.inboundMessageManager.reset(isNew ? answer.sequenceNumber : road.sequenceNumber);
   session.inbound.lastTaken = road.sequenceNumber;
   session.network.openStream(road.channelId);
-  await session.during(
-    Promise.all([session.outboundMessageManager.setupDatabase(), session.entityManager.setupDatabases()]),
-  );
+  await session.during(opened);
 
   const isLoadOwed = await loadBy(session, road, stored, await session.during(withLoadedBoards(asked)));
   if (isLoadOwed === undefined) return 'unreachable';
