@@ -18,6 +18,9 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
     'Cards, rows, tasks': () => import('./kit/show/cards'),
     Messages: () => import('./kit/show/messages'),
   },
+  'The window': {
+    'Signs and notices': () => import('./view/app/show'),
+  },
   'What floats': {
     'Tooltips and menus': () => import('./kit/show/floats'),
     Dialogs: () => import('./kit/show/dialogs'),

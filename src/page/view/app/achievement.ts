@@ -1,5 +1,4 @@
 import type { App } from './app';
-import { dialogs } from './dialogs';
 
 const name = 'completed-tasks-achievement';
 
@@ -14,13 +13,13 @@ export function followAchievements(app: App): void {
 }
 
 export function maybeShowAchievement(app: App, isForced = false): void {
-  const { entityManager, prompts } = app;
+  const { entityManager, parts, prompts } = app;
   const { user } = entityManager;
-  if (!user || !dialogs.completedTasksAchievement || document.body.classList.contains('onboarding-shown')) return;
+  if (!user || !parts.dialogs.completedTasksAchievement || document.body.classList.contains('onboarding-shown')) return;
   const count = isForced ? user.getCompletedTaskAchievementLatest() : user.getCompletedTaskAchievementCount();
   if (!count || !(isForced || user.get('completedTasksAchievementShow'))) return;
   if (app.hasView(name) || prompts.isReleaseNoticeDue() || prompts.isFirstRatePopupDue()) return;
   const changeUserId = user.get('completedTasksAchievementCurrentChangeUserId');
   const changeTaskId = user.get('completedTasksAchievementCurrentChangeTaskId');
-  app.hold(name, dialogs.completedTasksAchievement({ count, changeUserId, changeTaskId, entityManager }));
+  app.hold(name, parts.dialogs.completedTasksAchievement({ count, changeUserId, changeTaskId, entityManager }));
 }

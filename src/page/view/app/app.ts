@@ -1,6 +1,7 @@
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { Dialog } from '../../base/overlay/dialog';
 import type { AnyEntity } from '../../collection/entities';
 import type { VideoMeeting } from '../../model/video_meeting';
 import type { LocalStorage } from '../../sync/storage/local_storage';
@@ -9,11 +10,12 @@ import { Header } from '../header/header';
 import { followAchievements } from './achievement';
 import { Activity } from './activity';
 import { Banners } from './banners';
+import { followBoards } from './board_changes';
 import { closeDetailsOnClickAway } from './click_away';
 import { Companion } from './companion';
 import { entitySidebarWidth } from './content_shift';
 import type { ContentRecord, ContentView, FilterBar, HeaderView, ShellEntityManager, SyncState } from './contracts';
-import { ContentRouter, findContentType } from './content_router';
+import { ContentRouter } from './content_router';
 import { EntityPanel, type PanelCloseOptions } from './entity_panel';
 import { watchFileDrags } from './file_drags';
 import { buildFrame, type Regions } from './frame';
@@ -21,6 +23,7 @@ import { updateInactiveOwnerBanner } from './inactive_owner';
 import { Launchers } from './launchers';
 import { type Board, Lookups } from './lookups';
 import { readOptions } from './options';
+import { type Parts, parts as builtParts } from './parts';
 import { renderProgressPanels } from './progress_panels';
 import { Prompts } from './prompts';
 import { followSelection } from './selection';
@@ -36,15 +39,16 @@ export interface AppOptions {
   el: HTMLElement;
   entityManager: ShellEntityManager;
   isOnline: boolean;
+  parts?: Parts;
 }
 
 /** The signed-in window: its regions, what fills them, and the dialogs that others ask for. */
 export class App extends View {
   readonly entityManager: ShellEntityManager;
+  readonly parts: Parts;
   readonly localStorage: LocalStorage;
   readonly regions: Regions;
   readonly header: HeaderView;
-  /** The bar is added here by the feature that builds it. */
   readonly filters: FilterBar | undefined;
   readonly lookups: Lookups;
   readonly launchers = new Launchers(this);
@@ -59,15 +63,17 @@ export class App extends View {
   readonly #banners = new Banners(this);
   readonly #activity = new Activity(this);
 
-  constructor({ el, entityManager, isOnline }: AppOptions) {
+  constructor({ el, entityManager, isOnline, parts = builtParts }: AppOptions) {
     super(el);
     this.entityManager = entityManager;
+    this.parts = parts;
     this.localStorage = entityManager.getStorage();
     this.isOnline = isOnline;
     this.regions = buildFrame(el);
     this.lookups = new Lookups(entityManager);
     this.own(() => this.lookups.abort());
     this.header = this.addView('header', new Header({ appView: this }));
+    this.filters = parts.filters && this.addView('filters', parts.filters({ entityManager }));
     this.sidePanels = new SidePanels(this);
     this.panel = new EntityPanel(this);
   }
@@ -85,6 +91,7 @@ export class App extends View {
     closeDetailsOnClickAway(this);
     watchFileDrags(this);
     followAchievements(this);
+    followBoards(this);
     forgetClosedMeetings(entityManager);
     this.#watchWidth();
     if (isRenderer) return this;
@@ -224,6 +231,7 @@ export class App extends View {
       closed?.(result ?? {});
     });
     view.render();
+    if (!(view instanceof Dialog) && !view.el.isConnected) document.body.append(view.el);
     return view;
   }
 
@@ -317,9 +325,6 @@ export class App extends View {
     this.listenTo(Events, 'project/create/view', (options) => launchers.renderProjectCreate(options));
     this.listenTo(Events, 'paper/create/view', (options) => launchers.renderPaperCreate(options));
     this.listenTo(Events, 'projectBoard/create/view', (options) => launchers.renderProjectBoardCreate(options));
-    this.listenTo(this.entityManager.getCollection('PROJECT_BOARD'), 'remove', (board) => {
-      if (this.content?.model === board) this.showDefaultContent();
-    });
   }
 
   #followNetwork(isOnline: boolean): void {
@@ -334,7 +339,7 @@ export class App extends View {
   #onAppContentUpdated(record: ContentRecord): void {
     this.currentAppContent = record;
     updateInactiveOwnerBanner(this, record.typeId, this.currentBoard);
-    this.sidePanels.menu.setCurrentContent?.(findContentType(record.typeId).isHome ? 'all' : record.typeId);
+    this.sidePanels.menu.setCurrentContent?.(this.#router.findType(record.typeId).isHome ? 'all' : record.typeId);
   }
 
   #watchWidth(): void {

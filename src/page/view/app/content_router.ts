@@ -13,7 +13,6 @@ import { ScreenModes } from './screen_modes';
 import {
   type BoardKind,
   type ContentType,
-  contentTypes,
   type FilterControls,
   type Place,
   type Screen,
@@ -41,9 +40,6 @@ const hasCompanion = ({ board }: Screen): boolean => board === 'PAPER' || board 
 const entityTypes = ['task', 'paperItem', 'project-board-item'];
 const importTypes = ['tavorell-import', 'tavorell-file-import', 'tavorell-cloud-import', 'tavorell-export'];
 
-export const findContentType = (typeId: string): ContentType =>
-  (Object.hasOwn(contentTypes, typeId) ? contentTypes[typeId] : undefined) ?? unknownContent;
-
 /** Decides what the content region shows. The newest request wins. */
 export class ContentRouter {
   /** What the region shows; these change only after the event that asked for it. */
@@ -60,12 +56,17 @@ export class ContentRouter {
     this.#modes = new ScreenModes(app, this);
   }
 
+  findType(typeId: string): ContentType {
+    const { contentTypes } = this.app.parts;
+    return (Object.hasOwn(contentTypes, typeId) ? contentTypes[typeId] : undefined) ?? unknownContent;
+  }
+
   isNewest(asked: Asked): boolean {
     return asked === this.#newest && !this.app.isRemoved;
   }
 
   renderContent(typeId: string, given: Readonly<Record<string, unknown>> = {}): void {
-    const asked: Asked = { typeId, type: findContentType(typeId), options: readOptions(given), given };
+    const asked: Asked = { typeId, type: this.findType(typeId), options: readOptions(given), given };
     // Somebody who starts at home sees the ways from there; a board needs the width.
     if (!this.#newest && asked.type.isHome) this.app.sidePanels.openSidebarMenu(true);
     this.#newest = asked;
@@ -232,7 +233,7 @@ export class ContentRouter {
   /** The dialogs stand over what is there, and over the boards right after a start. */
   #showImport(asked: Asked): void {
     const { launchers } = this.app;
-    if (!this.content) this.#place({ ...asked, type: findContentType('all') });
+    if (!this.content) this.#place({ ...asked, type: this.findType('all') });
     if (asked.typeId === 'tavorell-cloud-import') launchers.renderTavorellCloudImport();
     else if (asked.typeId === 'tavorell-file-import') launchers.renderTavorellFileImport();
     else if (asked.options.tavorellDataId) launchers.renderTavorellProjectImport(asked.options.tavorellDataId);
@@ -289,7 +290,7 @@ export class ContentRouter {
 const welcomeKeys = ['WEBAPP_WELCOME', 'WEBAPP_WELCOME_NEW', 'WEBAPP_ONBOARDING_WELCOME'];
 
 /** Accounts from before the guided start see the welcome once. */
-function isWelcomeDue({ entityManager, prompts }: App): boolean {
+function isWelcomeDue({ entityManager, parts: { contentTypes }, prompts }: App): boolean {
   const { user } = entityManager;
   const hasWelcome = contentTypes['welcome']?.screen !== contentTypes['all']?.screen;
   if (!user || user.isAnonUser() || !hasWelcome) return false;

@@ -27,17 +27,23 @@ const homePlaces = ['folder', 'shared-with-me', 'recent', 'all', 'archive', 'tem
 
 const floating = '.project-board-elements-counter, .project-board-zoom-controls, .fast-capture-zoom-controls';
 
-/** What gives way to the panel. */
-export function findShiftTarget(root: ParentNode, { typeId, viewName }: Shown): HTMLElement | null {
+/** What gives way to the panel: the part of the screen that scrolls, else the whole screen. */
+function findShiftTarget(root: ParentNode, { typeId, viewName }: Shown): HTMLElement | null {
   const selector = viewName ? byMode[viewName] : byType[typeId];
-  return root.querySelector<HTMLElement>(selector ?? '#content-wrapper');
+  return (selector ? root.querySelector<HTMLElement>(selector) : null) ?? findWrapper(root);
 }
+
+const findWrapper = (root: ParentNode): HTMLElement | null => root.querySelector<HTMLElement>('#content-wrapper');
 
 /** Makes room for the panel beside the present screen, or gives the room back. */
 export function shiftContent(root: ParentNode, shown: Shown, isOpen: boolean, milliseconds: number): void {
   const { typeId, viewName } = shown;
   const shift = isOpen && !homePlaces.includes(typeId) ? entitySidebarWidth : 0;
-  slide(findShiftTarget(root, shown), 'marginRight', shift, milliseconds);
+  const target = findShiftTarget(root, shown);
+  slide(target, 'marginRight', shift, milliseconds);
+  // The screen may have gained its scrolling part since the wrapper was moved.
+  const wrapper = findWrapper(root);
+  if (target !== wrapper) slide(wrapper, 'marginRight', 0, milliseconds);
   if (viewName === 'visual') {
     const zoom = root.querySelector<HTMLElement>('#zoom-buttons-container');
     slide(zoom, 'right', (isOpen ? entitySidebarWidth : 0) + 14, milliseconds);

@@ -24,16 +24,12 @@ export interface Details {
 }
 
 /** The panel of each kind of entity that has one. */
-const details: Partial<Record<EntityKind, Details>> = {
+export type DetailsByKind = Readonly<Partial<Record<EntityKind, Details>>>;
+export const detailsByKind: DetailsByKind = {
   TASK: { icon: 'tasks', title: () => i18n.getSingular('Task'), usageEvent: 'OPEN_TASK' },
   PAPER_ITEM: { icon: 'mind-map', title: () => i18n.getSingular('Branch'), usageEvent: 'OPEN_BRANCH' },
   PROJECT_BOARD_ITEM: { icon: 'whiteboard', title: () => i18n.getSingular('Whiteboard Element') },
 };
-
-export function findDetails(entity: AnyEntity): Details | undefined {
-  const kind = entity.getEntityType();
-  return kind && details[kind];
-}
 
 /** Names what was opened while its kind has no panel. */
 export class DetailsNotice extends View implements DetailsView {

@@ -25,7 +25,8 @@ export type DialogName =
   | 'completedTasksAchievement';
 
 /** Every dialog that the shell opens for others. A feature that builds one adds it here; until then a plain notice shows. */
-export const dialogs: Readonly<Partial<Record<DialogName, DialogMaker>>> = {
+export type DialogMakers = Readonly<Partial<Record<DialogName, DialogMaker>>>;
+export const dialogs: DialogMakers = {
   settings: (options) => new Settings(options),
 };
 

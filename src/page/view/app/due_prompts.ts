@@ -1,9 +1,6 @@
 import dayjs from 'dayjs';
-import utc from 'dayjs/plugin/utc';
 import { conf } from '../../base/conf';
 import type { User } from '../../model/user';
-
-dayjs.extend(utc);
 
 // Kept in the user's list of what was seen: they stay the same for ever.
 export const MAINTENANCE_NOTICE_KEY = 'WEBAPP_MAINTENANCE_NOTICE';
@@ -19,7 +16,8 @@ export interface Maintenance {
   /** Names the date in the list of what was seen: a new schedule is shown again. */
   dateKey: string;
   timeframe: string;
-  showBefore: readonly [value: number, unit: 'hour' | 'day' | 'week'];
+  /** How long before it the notice is shown. */
+  showBeforeMs: number;
 }
 
 /** Set for a release whose service will be down for a time; usually there is none. */
@@ -35,19 +33,17 @@ export interface PromptState {
   maintenance?: Maintenance | undefined;
 }
 
-const hasSeen = (user: User, key: string): boolean => user.get('seenInfoMessages').includes(key);
-
 /** Whether the account is older than this. Exactly as old is not older. */
 const isOlderThan = ({ user, now }: PromptState, months: number): boolean =>
-  dayjs.utc(now).subtract(months, 'month').isAfter(user.get('createdAt'));
+  dayjs(now).subtract(months, 'month').isAfter(user.get('createdAt'));
 
 export const maintenanceKey = ({ dateKey }: Maintenance): string => `${MAINTENANCE_NOTICE_KEY}_${dateKey}`;
 
 export function isMaintenanceNoticeDue({ user, now, maintenance: planned }: PromptState): boolean {
   if (!planned) return false;
-  const from = dayjs.utc(planned.date).subtract(...planned.showBefore);
-  const isInWindow = dayjs.utc(now).isAfter(from) && dayjs.utc(now).isBefore(planned.date);
-  return isInWindow && !hasSeen(user, maintenanceKey(planned));
+  const remainingMs = Date.parse(planned.date) - Date.parse(now);
+  const isInWindow = remainingMs > 0 && remainingMs < planned.showBeforeMs;
+  return isInWindow && !user.hasSeenInfoMessage(maintenanceKey(planned));
 }
 
 /** The notice of a release that the person has not seen; one at a time, the older first. */
@@ -59,7 +55,7 @@ export function findDueReleaseNotice(state: PromptState): string | undefined {
     [PRIVACY_POLICY_UPDATE_KEY, privacyPolicyUpdate],
     [TEAMS_TERMS_UPDATE_KEY, teamsTermsUpdate],
   ] as const;
-  return releases.find(([key, date]) => !hasSeen(user, key) && user.wasUserCreatedBeforeDate(date))?.[0];
+  return releases.find(([key, date]) => !user.hasSeenInfoMessage(key) && user.wasUserCreatedBeforeDate(date))?.[0];
 }
 
 const isNoticeDue = (state: PromptState): boolean =>
@@ -74,13 +70,13 @@ export const isTeamsTermsNoticeDue = (state: PromptState): boolean =>
 export const isFirstRatePopupDue = (state: PromptState): boolean =>
   !isNoticeDue(state) &&
   isOlderThan(state, 1) &&
-  hasSeen(state.user, canvasTourKey) &&
-  !hasSeen(state.user, FIRST_RATE_ZUVO_POPUP_KEY);
+  state.user.hasSeenInfoMessage(canvasTourKey) &&
+  !state.user.hasSeenInfoMessage(FIRST_RATE_ZUVO_POPUP_KEY);
 
 export const isSecondRatePopupDue = (state: PromptState): boolean =>
   !state.isTourShown &&
   state.user.isEnglishUser() &&
-  !hasSeen(state.user, SECOND_RATE_ZUVO_POPUP_KEY) &&
+  !state.user.hasSeenInfoMessage(SECOND_RATE_ZUVO_POPUP_KEY) &&
   isOlderThan(state, 2) &&
   (state.user.get('completedTasksAchievementCurrentCount') ?? 0) >= 3;
 

@@ -5,7 +5,7 @@ import type { AnyEntity } from '../../collection/entities';
 import type { App } from './app';
 import { entitySidebarWidth, shiftContent } from './content_shift';
 import type { DetailsView } from './contracts';
-import { type Details, DetailsNotice, type DetailsOptions, findDetails } from './details_views';
+import { type Details, DetailsNotice, type DetailsOptions } from './details_views';
 import { listenForDelete } from './delete_key';
 import { motionMs, slide } from './slide';
 
@@ -61,7 +61,8 @@ export class EntityPanel {
   open(entity: AnyEntity, options: PanelOpenOptions = {}): void {
     const { app } = this;
     const { taskDetails, contentContainer } = app.regions;
-    const kind = findDetails(entity);
+    const entityType = entity.getEntityType();
+    const kind = entityType && app.parts.details[entityType];
     if (!kind) return;
     this.#stopKeys ??= listenForDelete(() => this.#view);
     const milliseconds = motionMs(options.sidebarAnimationDuration ?? usualMs);

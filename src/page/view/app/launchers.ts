@@ -7,7 +7,7 @@ import type { Group } from '../../model/group';
 import type { User } from '../../model/user';
 import type { VideoMeeting } from '../../model/video_meeting';
 import type { App } from './app';
-import { type DialogName, dialogs, type DialogOptions, inviteContents, sketch } from './dialogs';
+import { type DialogName, type DialogOptions, inviteContents, sketch } from './dialogs';
 import { InviteWindow } from './invite_window';
 
 type Options = Readonly<Record<string, unknown>>;
@@ -25,10 +25,7 @@ const textIn = (record: Options, name: string): string | undefined => {
 
 /** Opens the dialogs of all features, so that they outlive the view that asked for them. */
 export class Launchers {
-  constructor(
-    private readonly app: App,
-    private readonly makers = dialogs,
-  ) {}
+  constructor(private readonly app: App) {}
 
   /** The overlay: one full-window dialog at a time. */
   cleanupOverlay(): void {
@@ -175,7 +172,7 @@ export class Launchers {
   }
 
   #hold(id: string, name: DialogName, options: Options, closed?: Closed): View | undefined {
-    const make = this.makers[name];
+    const make = this.app.parts.dialogs[name];
     const made: DialogOptions = { ...options, entityManager: this.app.entityManager };
     if (make) return this.app.hold(id, make(made), closed);
     tellMissing();

@@ -21,6 +21,8 @@ const texts = [
   'prevBoardEntityId',
   'prevProjectBoardId',
   'tavorellDataId',
+  'entityId',
+  'entityType',
 ] as const;
 const flags = [
   'showProjectViewPicker',

@@ -1,4 +1,3 @@
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
@@ -6,6 +5,7 @@ import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { serverNow } from '../../base/server_time/server_time';
 import type { User } from '../../model/user';
+import { markAsSeen } from '../common/seen';
 import { PublicBoardAuthPopup, type PublicBoardAuthOptions } from '../public/public_board_auth_popup';
 import { PublicUserNamePopup } from '../public/public_user_name_popup';
 import { PublicUserSignup } from '../public/public_user_signup';
@@ -135,10 +135,7 @@ export class Prompts {
 
   #hold(name: string, popup: View, seenKey?: string): void {
     this.app.hold(name, popup, () => {
-      if (!seenKey) return;
-      const { entityManager } = this.app;
-      const patches = new PatchBuilder().add('seenInfoMessages', seenKey).getPatches();
-      entityManager.user?.updateSeenInfoMessagesValues(entityManager, patches);
+      if (seenKey) markAsSeen(this.app.entityManager, seenKey);
     });
   }
 

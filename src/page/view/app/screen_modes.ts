@@ -3,11 +3,9 @@ import { Events } from '../../base/halvoran/events';
 import { Project } from '../../model/project';
 import type { App } from './app';
 import type { Asked, ContentRouter } from './content_router';
-import { dialogs } from './dialogs';
+import { isFirstBoardTourDue, showFirstBoardTour } from './first_board_tour';
 import type { Board } from './lookups';
 import { findFirstMode, rememberMode } from './task_board_modes';
-
-const firstBoardKey = 'WEBAPP_ONBOARDING_FIRST_PROJECT';
 
 /** Leads screens that have several modes from one to the next. */
 export class ScreenModes {
@@ -35,7 +33,10 @@ export class ScreenModes {
       if (leavesGuide && document.body.classList.contains('onboarding-shown')) Events.trigger('onboarding:quit', load);
       else load();
     });
-    if (asked.options.showProjectViewPicker && dialogs.projectViewPicker) this.#pickMode(asked, board);
+    if (isFirstBoardTourDue(this.app)) {
+      header.hideSubHeaderView();
+      showFirstBoardTour(this.app, () => this.router.isNewest(asked) && this.#pickMode(asked, board));
+    } else if (asked.options.showProjectViewPicker) this.#pickMode(asked, board);
     else this.#loadFirstMode(asked, board);
   }
 
@@ -55,12 +56,15 @@ export class ScreenModes {
   /** A new board is asked for the mode in which it is to open from now on. */
   #pickMode(asked: Asked, board: Project): void {
     const { app } = this;
-    const { entityManager, filters, header } = app;
+    const { entityManager, filters, header, parts } = app;
+    const picker = parts.dialogs.projectViewPicker?.({ entityManager });
+    if (!picker) {
+      header.showSubHeaderView();
+      return this.#loadFirstMode(asked, board);
+    }
     filters?.reset();
     filters?.hide();
-    if (entityManager.user?.get('seenInfoMessages').includes(firstBoardKey)) header.hideSubHeaderView();
-    const picker = dialogs.projectViewPicker?.({ entityManager });
-    if (!picker) return;
+    header.hideSubHeaderView();
     app.launchers.cleanupOverlay();
     app.hold('overlay', picker, ({ projectView }) => {
       const view = typeof projectView === 'string' ? Project.convertDefaultViewLocalIdToEnum(projectView) : undefined;

@@ -1,8 +1,12 @@
 import { i18n } from '../../../shared/i18n/current';
+import { conf } from '../../base/conf';
 import type { View } from '../../base/halvoran/view';
+import { Paper } from '../../model/paper';
+import { Mobile } from '../welcome/mobile';
 import { BoardList } from './board_list';
 import type { ContentView, FilterBar, ShellEntityManager, SubHeaderView } from './contracts';
 import type { Board } from './lookups';
+import { MapScreen } from './map_screen';
 import type { ContentOptions } from './options';
 
 /** What a screen and its headers are made from. */
@@ -53,11 +57,26 @@ export interface ContentType {
 }
 
 const taskBoard: Screen = { icon: 'task-board', board: 'PROJECT' };
-const mindMap: Screen = { icon: 'mind-map', board: 'PAPER', hasUndo: true };
+const mindMap: Screen = {
+  icon: 'mind-map',
+  board: 'PAPER',
+  hasUndo: true,
+  make: (place) => {
+    const { model } = place;
+    if (!(model instanceof Paper)) throw new Error(`No mind map to show: ${model?.id}`);
+    return new MapScreen({ ...place, model });
+  },
+};
 const whiteboard: Screen = { icon: 'whiteboard', board: 'PROJECT_BOARD', hasUndo: true, isCanvas: true };
 const overview: Screen = { icon: 'planner', isKept: true };
 const home: Screen = { icon: 'home', isKept: true };
 const boardList: Screen = { icon: 'home', make: ({ entityManager }) => new BoardList(entityManager) };
+
+const mobile: Screen = {
+  icon: 'hv',
+  make: ({ entityManager, options }) =>
+    new Mobile({ ...options, api: entityManager.getAPI(), device: conf.device ?? '' }),
+};
 
 const boardFilters: FilterControls = { status: true, assignees: true, projects: false, planner: true };
 const overviewFilters: FilterControls = { status: true, assignees: false };
@@ -98,6 +117,7 @@ export const contentTypes: Readonly<Record<string, ContentType>> = {
   'tavorell-export': { screen: { icon: 'export' }, title: text('Export') },
   'no-papers': { screen: { icon: 'mind-map' }, title: text('Mind Maps'), keepsFilters: true },
   'no-projects': { screen: { icon: 'task-board' }, title: text('Task Boards'), keepsFilters: true },
+  mobile: { screen: mobile, title: text('Zuvo') },
   'first-paper': { screen: mindMap, title: text('Mind Map') },
   'first-project': { screen: taskBoard, title: text('Task Board'), keepsFilters: true, filters: boardFilters },
 };

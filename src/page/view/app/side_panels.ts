@@ -2,16 +2,9 @@ import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { MenuSidebar } from '../menu/sidebar';
 import type { App } from './app';
-import type { MenuSidebarView, PeopleSidebarToggleView, PeopleSidebarView, ShellEntityManager } from './contracts';
+import type { MenuSidebarView, PeopleSidebarToggleView, PeopleSidebarView } from './contracts';
 import { PeopleStrip } from './people_strip';
 import { motionMs, slide } from './slide';
-
-/** Views of the people sidebar. The feature that builds them adds them here. */
-export interface PeopleParts {
-  sidebar?: (options: { entityManager: ShellEntityManager }) => PeopleSidebarView;
-  toggle?: (options: { entityManager: ShellEntityManager }) => PeopleSidebarToggleView;
-}
-const peopleParts: PeopleParts = {};
 
 const minimizedKey = 'chat_minimized';
 /** How far the minimised sidebar stands outside: the width of the strip of faces. */
@@ -31,13 +24,11 @@ export class SidePanels {
   #isMenuOpen = false;
   #dropMenuEnd: (() => void) | undefined;
 
-  constructor(
-    private readonly app: App,
-    parts: PeopleParts = peopleParts,
-  ) {
+  constructor(private readonly app: App) {
     const { entityManager } = app;
-    this.people = parts.sidebar && app.addView('people-sidebar', parts.sidebar({ entityManager }));
-    this.toggle = parts.toggle && app.addView('people-sidebar-toggle', parts.toggle({ entityManager }));
+    const { peopleSidebar, peopleSidebarToggle } = app.parts;
+    this.people = peopleSidebar && app.addView('people-sidebar', peopleSidebar({ entityManager }));
+    this.toggle = peopleSidebarToggle && app.addView('people-sidebar-toggle', peopleSidebarToggle({ entityManager }));
     const openSettings = (): void => app.renderSettingsEdit();
     this.menu = app.addView('menu-sidebar', new MenuSidebar({ entityManager, openSettings }));
   }

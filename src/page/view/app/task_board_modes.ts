@@ -1,19 +1,21 @@
 import type { Project } from '../../model/project';
 import type { LocalStorage } from '../../sync/storage/local_storage';
 
+type ModeStorage = Pick<LocalStorage, 'getObj' | 'setObj'>;
+
 const key = 'lastOpenedProjectView';
 /** The history and the archive are looked at for a moment: a board does not open in them again. */
 const passingModes = ['feed', 'archived'];
 
 /** The modes in which boards were last opened on this machine, by board id. */
-const readModes = (storage: LocalStorage): ReadonlyMap<string, unknown> => {
+const readModes = (storage: ModeStorage): ReadonlyMap<string, unknown> => {
   const stored = storage.getObj(key);
   return new Map(typeof stored === 'object' && stored !== null ? Object.entries(stored) : []);
 };
 
 interface Wish {
   board: Project;
-  storage: LocalStorage;
+  storage: ModeStorage;
   /** What the request names. */
   projectView?: string | undefined;
   /** What the person has set for all boards. */
@@ -31,7 +33,7 @@ export function findFirstMode({ board, storage, projectView, defaultProjectView 
   );
 }
 
-export function rememberMode(storage: LocalStorage, boardId: string, mode: string): void {
+export function rememberMode(storage: ModeStorage, boardId: string, mode: string): void {
   if (passingModes.includes(mode)) return;
   const modes = readModes(storage);
   if (modes.get(boardId) === mode) return;

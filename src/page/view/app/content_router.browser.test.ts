@@ -1,0 +1,157 @@
+import '../../css/index.css';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Events } from '../../base/halvoran/events';
+import { onHandlerError } from '../../base/halvoran/emitter';
+import type { App } from './app';
+import { parts } from './parts';
+import { aStore, FakeFilters, FakeScreen, type ShellStore, startShell } from './test_shell';
+
+const listener = {};
+let store: ShellStore;
+let app: App;
+let told: string[];
+
+beforeEach(() => {
+  store = aStore();
+  store.put('PROJECT', { _id: 'shed', name: 'Shed roof', type: 'NORMAL' });
+  store.put('PROJECT', { _id: 'inbox', type: 'INBOX' });
+  store.put('PAPER', { _id: 'map', name: 'Ideas' });
+  store.put('PAPER_ITEM', { _id: 'branch', type: 'node', paperId: 'map' });
+  store.put('PROJECT_BOARD', { _id: 'wall', name: 'Wall' });
+  store.put('PROJECT_BOARD_ITEM', { _id: 'note', type: 'note', projectBoardId: 'wall' });
+  app = startShell(store);
+  told = [];
+  Events.on('undo_manager/enable', () => told.push('enable'), listener);
+  Events.on('undo_manager/disable', () => told.push('disable'), listener);
+  Events.on('app/content/updated', ({ typeId }) => told.push(typeId), listener);
+  Events.on('controller/load/view', (typeId) => told.push(`ask for ${typeId}`), listener);
+});
+afterEach(() => {
+  Events.off(undefined, undefined, listener);
+  app.remove();
+  vi.restoreAllMocks();
+});
+
+const nextTurn = (): Promise<unknown> => new Promise((resolve) => setTimeout(resolve));
+const screen = (): FakeScreen => {
+  if (!(app.content instanceof FakeScreen)) throw new Error('No screen stands');
+  return app.content;
+};
+
+const board = { projectId: 'shed' };
+test.each([
+  // type, options, region of the filters, status and assignee filter, undo, open board
+  ['project', board, true, 'status assignees', false, 'shed'],
+  ['paper', { paperId: 'map' }, false, '', true, 'map'],
+  ['paperItem', { paperItemId: 'branch' }, true, '', true, 'map'],
+  ['project-board', { projectBoardId: 'wall' }, false, '', true, 'wall'],
+  ['project-board-item', { projectBoardItemId: 'note' }, true, '', true, 'wall'],
+  ['overview-action-zone', {}, true, 'status', false, undefined],
+  ['overview-archived', {}, true, '', false, undefined],
+  ['all', {}, false, '', false, undefined],
+  ['pulse', {}, false, '', false, undefined],
+  ['no such place', {}, false, '', false, undefined],
+])('"%s" stands at once with what belongs to it', async (typeId, options, hasRegion, shown, hasUndo, boardId) => {
+  app.renderContent(typeId, options);
+  expect(app.regions.content.childElementCount).toBe(1);
+  expect(app.content?.model?.id).toBe(boardId);
+  expect(app.openProject ?? app.openPaper ?? app.openProjectBoard).toBe(boardId);
+  expect(app.regions.filters.hidden).toBe(!hasRegion);
+  const { filters } = app;
+  if (!(filters instanceof FakeFilters)) throw new Error('No filters');
+  const { bar, status, assignees } = filters.controls;
+  expect([bar && status && 'status', bar && assignees && 'assignees'].filter(Boolean).join(' ')).toBe(shown);
+  expect(told.filter((event) => event.endsWith('able')).at(-1) === 'enable').toBe(hasUndo);
+  await nextTurn();
+  expect(app.currentContentTypeId).toBe(typeId);
+  expect(told).toContain(typeId);
+});
+
+test('of several requests the newest is shown, whenever the service answers', async () => {
+  app.renderContent('project', { projectId: 'far away' });
+  app.renderContent('paper', { paperId: 'map' });
+  store.put('PROJECT', { _id: 'far away', type: 'NORMAL' });
+  for (const answer of store.lookups) answer();
+  await nextTurn();
+  expect(app.content?.model?.id).toBe('map');
+  expect(told).not.toContain('project');
+});
+
+test('a board that stands already is built anew only for another mode or on request', () => {
+  app.renderContent('project', { ...board, projectView: 'column' });
+  const first = screen();
+  expect(first.loaded).toEqual(['column']);
+  for (const options of [board, { ...board, taskId: 't1' }, { ...board, projectView: 'column' }]) {
+    app.renderContent('project', options);
+    expect(screen()).toBe(first);
+  }
+  app.renderContent('project', { ...board, projectView: 'gantt' });
+  expect(screen()).not.toBe(first);
+  const second = screen();
+  app.renderContent('project', { ...board, forceShow: true });
+  expect(screen()).not.toBe(second);
+  expect(second.isRemoved).toBe(true);
+});
+
+test('the views of all tasks are one screen', () => {
+  app.renderContent('overview-action-zone');
+  const planner = screen();
+  expect(app.openPlanner).toBe(true);
+  app.renderContent('overview-calendar', { initialViewBy: 'dueAt' });
+  expect(screen()).toBe(planner);
+  expect(planner.loaded).toEqual(['overview-action-zone', 'overview-calendar']);
+  expect(app.openPlanner).toBe(false);
+});
+
+test('the inbox is no board, and who stands on a board that goes is led away', async () => {
+  app.renderContent('project', { projectId: 'inbox' });
+  expect(told).toContain('ask for overview-action-zone');
+  expect(app.content).toBeUndefined();
+
+  told.length = 0;
+  app.renderContent('project-board', { projectBoardId: 'wall' });
+  const boards = store.getCollection('PROJECT_BOARD');
+  const wall = boards.get('wall');
+  if (wall) boards.remove(wall);
+  await nextTurn();
+  expect(told).toContain('ask for overview-action-zone');
+});
+
+test('a screen that can not be built leaves a notice and the way home', () => {
+  const failing = {
+    make: () => {
+      throw new Error('broken');
+    },
+    icon: 'planner',
+  };
+  const error = vi.spyOn(console, 'error').mockReturnValue();
+  app.remove();
+  const contentTypes = { ...parts.contentTypes, pulse: { screen: failing, title: () => 'Team Pulse' } };
+  app = startShell(store, { contentTypes });
+  app.renderContent('pulse');
+  expect(error).toHaveBeenCalled();
+  expect(app.regions.content.textContent).toContain('Team Pulse');
+  app.regions.content.querySelector('button')?.click();
+  expect(told).toContain('ask for all');
+});
+
+test('what fills the whole screen goes with its screen', () => {
+  app.renderContent('paper', { paperId: 'map' });
+  app.el.classList.add('presenter-fullscreen');
+  app.renderContent('all');
+  expect(app.regions.header.checkVisibility()).toBe(true);
+});
+
+test('a map tells its view to those who follow the content, not to those who asked for it', async () => {
+  const options = { paperId: 'map' };
+  const records: object[] = [];
+  const previous = onHandlerError(() => undefined);
+  Events.on('app/content/updated', ({ opts }) => records.push(opts), listener);
+  app.remove();
+  app = startShell(store, { contentTypes: parts.contentTypes });
+  app.renderContent('paper', options);
+  await nextTurn();
+  onHandlerError(previous);
+  expect(records).toEqual([{ paperId: 'map', mindmap: expect.anything() }]);
+  expect(options).toEqual({ paperId: 'map' });
+});

@@ -1,0 +1,152 @@
+import '../../css/index.css';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Events } from '../../base/halvoran/events';
+import type { AnyEntity } from '../../collection/entities';
+import type { App } from './app';
+import { keepsDetailsOpen } from './click_away';
+import { aStore, FakeDetails, startShell } from './test_shell';
+
+const listener = {};
+let app: App;
+let first: AnyEntity;
+let second: AnyEntity;
+let told: string[];
+
+beforeEach(() => {
+  const store = aStore();
+  store.put('PROJECT', { _id: 'shed', name: 'Shed roof', type: 'NORMAL' });
+  first = store.put('TASK', { _id: 't1', projectId: 'shed' });
+  second = store.put('TASK', { _id: 't2', projectId: 'shed' });
+  app = startShell(store);
+  app.renderContent('project', { projectId: 'shed' });
+  told = [];
+  for (const event of ['entity/details/opened', 'entity/details/close', 'entity/details/closed'] as const) {
+    Events.on(event, () => told.push(event.slice('entity/details/'.length)), listener);
+  }
+});
+afterEach(() => {
+  Events.off(undefined, undefined, listener);
+  app.remove();
+});
+
+const details = (): FakeDetails => {
+  const { view } = app.panel;
+  if (!(view instanceof FakeDetails)) throw new Error('No details are shown');
+  return view;
+};
+const quick = { sidebarAnimationDuration: 0 };
+const opened = async (entity = first, options: object = {}): Promise<FakeDetails> => {
+  app.entityDetailsOpen(entity, { ...quick, ...options });
+  await expect.poll(() => app.panel.isOpen).toBe(true);
+  return details();
+};
+const isShut = (): boolean => app.panel.view === undefined && !app.regions.taskDetails.classList.contains('open');
+
+test('details with something unsent refuse once, and the Delete key goes on working', async () => {
+  const view = await opened();
+  view.hasUnsent = true;
+  app.entityDetailsClose(quick);
+  expect(details()).toBe(view);
+  expect(told).toEqual(['opened']);
+  document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Delete' }));
+  expect(view.deletions).toBe(1);
+
+  app.entityDetailsClose(quick);
+  await expect.poll(isShut).toBe(true);
+  document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Delete' }));
+  expect(view.deletions).toBe(1);
+  expect(told).toEqual(['opened', 'close', 'closed']);
+});
+
+test('the Delete key belongs to a field that has the focus', async () => {
+  const view = await opened();
+  view.el.querySelector('textarea')?.focus();
+  view.el.querySelector('textarea')?.dispatchEvent(new KeyboardEvent('keyup', { key: 'Delete', bubbles: true }));
+  expect(view.deletions).toBe(0);
+});
+
+test('an opening during a closing wins, and the focus comes back to the screen afterwards', async () => {
+  const view = await opened();
+  view.el.querySelector('textarea')?.focus();
+  app.entityDetailsClose({ sidebarAnimationDuration: 40 });
+  expect(document.activeElement).toBe(app.regions.content);
+  await opened(second);
+  await new Promise((resolve) => setTimeout(resolve, 80));
+  expect(details().model).toBe(second);
+  expect(told).toEqual(['opened', 'close', 'opened']);
+});
+
+test('the same task in the same tab keeps its view; another tab or board builds it anew', async () => {
+  const view = await opened();
+  expect(await opened()).toBe(view);
+  expect(await opened(first, { editorTabId: 'info' })).toBe(view);
+  const inTab = await opened(first, { editorTabId: 'comment' });
+  expect([inTab.activeTab, view.isRemoved]).toEqual(['comment', true]);
+  app.renderContent('overview-action-zone', { dontCloseEntitySidebar: true });
+  expect(await opened(first, { editorTabId: 'comment' })).not.toBe(inTab);
+});
+
+test('the screen gives way to the panel, the home screen lays itself out', async () => {
+  await opened();
+  expect(app.regions.contentWrapper.style.marginRight).toBe('408px');
+  app.renderContent('all', { dontCloseEntitySidebar: true });
+  await expect.poll(() => app.currentContentTypeId).toBe('all');
+  expect(app.regions.contentWrapper.style.marginRight).toBe('0px');
+});
+
+test('other content takes the details along without telling that they were closed by hand', async () => {
+  await opened();
+  app.renderContent('all');
+  expect(app.panel.view).toBeUndefined();
+  await expect.poll(() => told).toEqual(['opened', 'closed']);
+});
+
+test.each([
+  ['<div></div>', false],
+  ['<button></button>', false],
+  ['<div id="header"><i></i></div>', true],
+  ['<div class="popover"><i></i></div>', true],
+  ['<div class="dropdown-menu"><i></i></div>', true],
+  ['<div class="pill-task-wrapper"><i></i></div>', true],
+  ['<div class="task canvas-draggable"><i></i></div>', true],
+  ['<div class="task"><i></i></div>', false],
+  ['<div class="task-sidebar"><i class="close"></i></div>', true],
+  ['<div class="whiteboard"><i></i></div>', true],
+  ['<div class="node"><i></i></div>', true],
+])('a click into %s keeps the details open: %s', (markup, isKept) => {
+  const place = document.createElement('div');
+  place.innerHTML = markup;
+  let target: Element = place;
+  while (target.firstElementChild) target = target.firstElementChild;
+  expect(keepsDetailsOpen(target)).toBe(isKept);
+});
+
+test('a click on the free screen closes the details; a drag or a click inside does not', async () => {
+  await opened();
+  const press = (from: number, to: number, target: Element = app.regions.content): void => {
+    target.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, clientX: from, clientY: 300 }));
+    target.dispatchEvent(new MouseEvent('mouseup', { bubbles: true, clientX: to, clientY: 300 }));
+  };
+  press(400, 460);
+  press(1300, 1300, details().el);
+  expect(told).not.toContain('close');
+  press(400, 402);
+  expect(told).toContain('close');
+});
+
+test('a sidebar that is shown again stays, though its removal had begun', async () => {
+  const { sidebarMount } = app.regions;
+  const branch = app.entityManager.getCollection('TASK').get('t1');
+  if (!branch) throw new Error('No entity');
+  app.renderSidebar(branch, { editorTabId: 'notes' });
+  const shown = sidebarMount.firstElementChild;
+  app.renderSidebar(branch, { editorTabId: 'notes' });
+  expect(sidebarMount.firstElementChild).toBe(shown);
+  app.removeSidebar();
+  app.renderSidebar(second);
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(app.activeSidebarEntity).toBe('t2');
+  expect(sidebarMount.childElementCount).toBe(1);
+  app.removeSidebar(false);
+  expect([app.activeSidebarEntity, sidebarMount.childElementCount]).toEqual([undefined, 0]);
+});

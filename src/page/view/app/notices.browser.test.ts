@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Events } from '../../base/halvoran/events';
+import { View } from '../../base/halvoran/view';
+import type { App } from './app';
+import { parts } from './parts';
+import { aStore, type ShellStore, startShell } from './test_shell';
+
+const listener = {};
+let store: ShellStore;
+let app: App;
+let asked: string[];
+
+beforeEach(() => {
+  asked = [];
+  Events.on('router/navigate', (fragment) => asked.push(fragment), listener);
+  Events.on('controller/load/view', (typeId) => asked.push(typeId), listener);
+  store = aStore();
+});
+afterEach(() => {
+  Events.off(undefined, undefined, listener);
+  vi.useRealTimers();
+  app.remove();
+});
+
+const titles = (): (string | null)[] =>
+  [...document.querySelectorAll('.modal-backdrop:not(.closing) .modal-title')].map(({ textContent }) => textContent);
+
+test('of several failures the newest is told; only the person is led to the planner', async () => {
+  app = startShell(store);
+  app.renderTaskUnavailable();
+  app.renderProjectUnavailable();
+  expect(titles()).toEqual(['Task Board Unavailable']);
+  app.renderContent('all');
+  expect(titles()).toEqual([]);
+  await expect.poll(() => document.querySelector('#modal-error-basic')).toBeNull();
+  expect(asked).toEqual([]);
+
+  app.renderPaperUnavailable();
+  document.querySelector<HTMLElement>('#modal-error-basic .btn-primary')?.click();
+  await expect.poll(() => asked).toEqual(['all-tasks/my-planner']);
+});
+
+test('banners come one after another, safely, and a dismissed one never again', () => {
+  vi.useFakeTimers();
+  const banner = { mainText: 'News', actionText: 'Read', actionUrl: 'https://example.org' };
+  store.banners = [
+    { ...banner, name: 'old' },
+    { ...banner, name: 'risky', mainText: '<img src=x onerror=alert(1)><b>Hi</b>', actionUrl: 'javascript:alert(1)' },
+    { ...banner, name: 'last' },
+  ];
+  store.user?.set({ settings: { dismissedBanners: ['old'] } });
+  app = startShell(store);
+  const { banner: region } = app.regions;
+  expect(region.querySelector('b')?.textContent).toBe('Hi');
+  expect(region.querySelector('a, [onerror]')).toBeNull();
+  region.querySelector<HTMLElement>('.dismiss-button')?.click();
+  expect(region.textContent.trim()).toBe('');
+  vi.advanceTimersByTime(2000);
+  expect(region.querySelector('a')?.href).toBe('https://example.org/');
+  expect(store.user?.getSetting('dismissedBanners')).toEqual(['old', 'risky']);
+});
+
+test('a dialog outlives its opener, gives way to the next one and leads on when it closes', () => {
+  const made: View[] = [];
+  const dialogs = {
+    ...parts.dialogs,
+    projectCreate: () => {
+      const view = new View();
+      made.push(view);
+      return view;
+    },
+  };
+  app = startShell(store, { dialogs });
+  const closed: unknown[] = [];
+  Events.trigger('project/create/view', { closedCallback: (id: unknown) => closed.push(id) });
+  Events.trigger('project/create/view', { closedCallback: (id: unknown) => closed.push(id) });
+  expect(made.map(({ isRemoved }) => isRemoved)).toEqual([true, false]);
+  expect(closed).toEqual([]);
+  made[1]?.trigger('view:closed', { projectId: 'new' });
+  expect([closed, asked]).toEqual([['new'], ['project']]);
+});
+
+test('somebody who is active all the time is told of five times an hour, and never while offline', () => {
+  vi.useFakeTimers({ toFake: ['performance', 'Date', 'setTimeout', 'clearTimeout'] });
+  app = startShell(store);
+  const countHour = (): number => {
+    store.updates.length = 0;
+    for (let minute = 0; minute < 60; minute++) {
+      document.dispatchEvent(new MouseEvent('mousemove'));
+      vi.advanceTimersByTime(60_000);
+    }
+    return store.updates.filter(({ patches }) => patches[0]?.path === '/lastActiveAt').length;
+  };
+  expect(countHour()).toBe(5);
+  Events.trigger('app:network', 'offline');
+  expect(countHour()).toBe(0);
+  Events.trigger('app:network', 'online');
+  document.dispatchEvent(new KeyboardEvent('keydown'));
+  expect(store.updates).toHaveLength(1);
+});

@@ -1,0 +1,18 @@
+import type { FilterBar, PeopleSidebarToggleView, PeopleSidebarView, ShellEntityManager } from './contracts';
+import { type DetailsByKind, detailsByKind } from './details_views';
+import { type DialogMakers, dialogs } from './dialogs';
+import { type ContentType, contentTypes } from './screens';
+
+type Make<V> = (options: { entityManager: ShellEntityManager }) => V;
+
+/** All that fills the window. Features add their views here and in the tables; what is missing leaves its place empty. */
+export interface Parts {
+  contentTypes: Readonly<Record<string, ContentType>>;
+  details: DetailsByKind;
+  dialogs: DialogMakers;
+  filters?: Make<FilterBar>;
+  peopleSidebar?: Make<PeopleSidebarView>;
+  peopleSidebarToggle?: Make<PeopleSidebarToggleView>;
+}
+
+export const parts: Parts = { contentTypes, details: detailsByKind, dialogs };

@@ -1,0 +1,27 @@
+import type { SubView, View } from '../../base/halvoran/view';
+
+/**
+ * Places in a sub-header that the mode on screen fills with its own tools. Each empties itself when the view that filled it goes,
+ * so that no tool outlives its mode.
+ */
+export class SubHeaderSlots {
+  readonly #holders = new Map<string, object>();
+
+  constructor(private readonly el: HTMLElement) {}
+
+  /** `name` is the id of an element of the sub-header. Answers how to empty it earlier. */
+  fill(name: string, content: SubView, owner: Pick<View, 'own'>): () => void {
+    const place = this.el.querySelector<HTMLElement>(`#${CSS.escape(name)}`);
+    if (!place) throw new Error(`The sub-header has no place named ${name}`);
+    this.#holders.set(name, owner);
+    place.replaceChildren(content.el);
+    place.hidden = false;
+    return owner.own(() => {
+      // Another mode may have filled it since.
+      if (this.#holders.get(name) !== owner) return;
+      this.#holders.delete(name);
+      place.replaceChildren();
+      place.hidden = true;
+    });
+  }
+}
