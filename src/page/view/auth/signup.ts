@@ -113,7 +113,7 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
         <div class="marketing-background ${this.#panel}"></div>
         <div class="marketing-content">${this.#content}</div>
       </figure>
-      <main class=${isFirst ? '' : 'later-step'}>
+      <main>
         ${isFirst ? logo() : ''}
         <div class="step">${this.slot('signup-step')}</div>
         ${
