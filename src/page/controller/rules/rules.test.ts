@@ -22,6 +22,7 @@ let client: TestClient;
 let bridge: MemoryBridge;
 let numbers: number;
 let reInit: () => void;
+let run: Lifetime;
 
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
@@ -30,7 +31,8 @@ beforeEach(async () => {
   client = await startTestClient(bridge, me);
   reInit = vi.fn();
   const { entityManager } = client;
-  watchEntities(Object.assign(new Lifetime(), { entityManager, reInit }));
+  run = new Lifetime();
+  watchEntities(Object.assign(run, { entityManager, reInit }));
   entityManager.user = hold('USER', { _id: me, fullname: 'Ann' });
 });
 
@@ -133,4 +135,197 @@ describe('who is taken off a board', () => {
     finish(403);
     expect(contents()).toEqual(whole);
   });
+});
+
+describe('what the signed-in user no longer sees', () => {
+  const board = { visibility: 'PUBLIC', ownerUserId: 'u2', members: people('u2') };
+  const team = { createdBy: 'u2', members: people('u2') };
+
+  it.each<[string, EntityKind, object, (entity: AnyEntity) => void, boolean]>([
+    ['a public board turned private', 'PAPER', board, (it) => tell(it, updatePatch('visibility', 'PRIVATE')), false],
+    [
+      'a board of theirs turned private',
+      'PAPER',
+      { ...board, ownerUserId: me },
+      (it) => tell(it, updatePatch('visibility', 'PRIVATE')),
+      true,
+    ],
+    [
+      'a board of theirs without a member entry',
+      'PROJECT_BOARD',
+      { ownerUserId: me, members: people(me) },
+      (it) => tell(it, updatePatch('members', [])),
+      true,
+    ],
+    [
+      'a chat that they left',
+      'DISCUSSION',
+      { members: people(me) },
+      (it) => tell(it, updatePatch('members', [])),
+      false,
+    ],
+    [
+      'a team closed to the plan',
+      'USER_GROUP',
+      { ...team, visibility: 'PLAN_MEMBERS' },
+      (it) => tell(it, updatePatch('visibility', 'MEMBERS')),
+      false,
+    ],
+    [
+      'a team that they made and left',
+      'USER_GROUP',
+      { members: people(me), createdBy: me },
+      (it) => tell(it, updatePatch('members', [])),
+      true,
+    ],
+  ])('is gone: %s', (_what, kind, attributes, change, isKept) => {
+    change(hold(kind, { _id: 'x', ...attributes }));
+    expect(held(kind)).toEqual(isKept ? ['x'] : []);
+    expect(sentCount()).toBe(0);
+  });
+
+  it("are the public boards taken off their own list, but not those of somebody else's", () => {
+    hold('PROJECT', { _id: 'p1', ...board });
+    hold('PROJECT', { _id: 'p2', ...board, members: people(me) });
+    const publicProjects = ['p1', 'p2', 'p3'].map((projectId) => ({ projectId, addedAt: added.addedAt }));
+    const other = hold('USER', { _id: 'u2', publicProjects });
+    tell(other, updatePatch('publicProjects', []));
+    expect(held('PROJECT')).toEqual(['p1', 'p2']);
+    const { user } = client.entityManager;
+    if (!user) throw new Error('Nobody is signed in');
+    tell(user, updatePatch('publicProjects', publicProjects));
+    tell(user, updatePatch('publicProjects', []));
+    expect(held('PROJECT')).toEqual(['p2']);
+  });
+
+  it('are the teams of a plan that they leave', () => {
+    hold('USER_GROUP', { _id: 'g1', visibility: 'PLAN_MEMBERS', createdBy: me });
+    hold('USER_GROUP', { _id: 'g2', visibility: 'MEMBERS', members: people(me) });
+    const { user } = client.entityManager;
+    if (!user) throw new Error('Nobody is signed in');
+    tell(user, updatePatch('teamOwner', 'u2'));
+    tell(user, updatePatch('teamOwner', 'u3'));
+    expect(held('USER_GROUP')).toEqual(['g1', 'g2']);
+    tell(user, updatePatch('teamOwner', null));
+    expect(held('USER_GROUP')).toEqual(['g2']);
+  });
+
+  it('is a task on no board that is no longer theirs', () => {
+    const task = hold('TASK', { _id: 't1', createdBy: 'u2', assigned: assigned(me, 'u3') });
+    const given = hold('TASK', { _id: 't2', createdBy: 'u2', assigned: [{ userId: me, byUserId: me, ...added }] });
+    tell(task, updatePatch('assigned', assigned('u3')));
+    tell(given, updatePatch('assigned', [{ userId: 'u3', byUserId: me, ...added }]));
+    expect(held('TASK')).toEqual(['t2']);
+  });
+});
+
+describe('a member limited to assigned tasks', () => {
+  const limit = (group: string): Patch[] =>
+    new PatchBuilder().updateByObject('members', { userId: me }, 'permissionGroup', group).patches;
+
+  beforeEach(() => {
+    for (const [_id, parentId] of [
+      ['top', null],
+      ['middle', 'top'],
+      ['low', 'middle'],
+      ['empty', 'top'],
+    ] as const) {
+      hold('GROUP', { _id, parentId, projectId: 'p1' });
+    }
+    hold('TASK', { _id: 'mine', projectId: 'p1', groupId: 'low', assigned: assigned(me) });
+    hold('TASK', { _id: 'other', projectId: 'p1', groupId: 'empty', followers: followers(me) });
+  });
+
+  it('keeps these, and their categories with all above them', async () => {
+    const project = hold('PROJECT', { _id: 'p1', members: people(me, 'u2') });
+    tell(project, ...limit('ASSIGNED_TASKS'));
+    expect([held('TASK'), held('GROUP')]).toEqual([['mine'], ['top', 'middle', 'low']]);
+    await client.entityManager.whenWritten();
+    expect(bridge.documents('TASK').map(({ _id }) => _id)).toEqual(['mine']);
+
+    tell(project, ...limit('DEFAULT'));
+    expect(client.api.asked.map(({ path }) => path)).toEqual(['PROJECT/p1']);
+    client.api.answer({ status: 500 });
+    await vi.waitFor(() => expect(reInit).toHaveBeenCalledOnce());
+  });
+
+  it('has a category back that an own move had emptied, when the move is refused', async () => {
+    hold('PROJECT', { _id: 'p1', members: [{ ...people(me)[0], permissionGroup: 'ASSIGNED_TASKS' }] });
+    const task = get('TASK', 'mine');
+    if (!task) throw new Error('There is no task');
+    edit(task, updatePatch('groupId', 'empty'));
+    expect(held('GROUP')).toContain('low');
+    await Promise.resolve();
+    expect(held('GROUP')).toEqual(['top', 'empty']);
+    finish(403);
+    expect(held('GROUP').toSorted()).toEqual(['empty', 'low', 'middle', 'top']);
+  });
+});
+
+it('takes those who leave a board off its tasks, and the newly limited off those that are not theirs', () => {
+  const project = hold('PROJECT', { _id: 'p1', members: people(me, 'u2', 'u3') });
+  const task = hold('TASK', { projectId: 'p1', assigned: assigned('u2', me), followers: followers('u2', 'u3', me) });
+  tell(
+    project,
+    ...new PatchBuilder()
+      .removeByObject('members', { userId: 'u2' })
+      .updateByObject('members', { userId: 'u3' }, 'permissionGroup', 'ASSIGNED_TASKS').patches,
+  );
+  expect([idsOf(task.get('assigned')), idsOf(task.get('followers'))]).toEqual([[me], [me]]);
+  expect(sentCount()).toBe(0);
+});
+
+describe('what is handed on', () => {
+  it('is the place of a category in the archive, with the same stamps, down to the last one below it', () => {
+    hold('PROJECT', { _id: 'p1', members: people(me) });
+    const top = hold('GROUP', { _id: 'g1', projectId: 'p1' });
+    hold('GROUP', { _id: 'g2', projectId: 'p1', parentId: 'g1', style: 'STYLE_2' });
+    hold('GROUP', { _id: 'g3', projectId: 'p1', parentId: 'g2' });
+    top.updateArchived(client.entityManager, true);
+    const below = ['g2', 'g3'].map((id) => get('GROUP', id)?.attributes);
+    expect(below).toMatchObject([
+      { archived: true, archivedBy: me },
+      { archived: true, archivedBy: me },
+    ]);
+    expect(new Set(below.map((group) => group?.archivedAt)).size).toBe(1);
+    expect(below[0]?.archivedAt).not.toBeNull();
+    tell(top, updatePatch('style', 'STYLE_5'));
+    expect(sentCount()).toBe(1);
+    finish(200);
+    tell(top, updatePatch('style', 'STYLE_7'));
+    expect(['g2', 'g3'].map((id) => get('GROUP', id)?.get('style'))).toEqual(['STYLE_7', 'STYLE_7']);
+  });
+
+  it("is the name and the place in the archive of a map to its task board, and its owner's rights change", () => {
+    const defaultPermissions = { archivedPaper: { paper: { value: 'NO' } }, normalPaper: { paper: { value: 'YES' } } };
+    client.entityManager.user = hold('USER', { _id: 'owner', defaultPermissions });
+    const paper = hold('PAPER', { _id: 'm1', ownerUserId: 'owner', visibility: 'PUBLIC' });
+    const project = hold('PROJECT', { _id: 'p1', parentBoardId: 'm1' });
+    tell(paper, updatePatch('name', 'Ideas'));
+    const archived = { archived: true, archivedAt: added.addedAt, archivedBy: 'u2' };
+    tell(paper, ...Object.entries(archived).map(([name, value]) => updatePatch(name, value)));
+    expect(project.attributes).toMatchObject({ name: 'Ideas', ...archived });
+    expect(paper.attributes).toMatchObject({ visibility: 'PRIVATE', permissions: defaultPermissions.archivedPaper });
+    tell(paper, updatePatch('archived', false));
+    expect(paper.attributes).toMatchObject({ visibility: 'PRIVATE', permissions: defaultPermissions.normalPaper });
+    expect(project.get('archived')).toBe(false);
+  });
+});
+
+it('updates the rights on a task without a board with its assignees', () => {
+  const permissions = { task: { value: 'YES' }, 'task/update/assigned/remove': { value: 'YES' } };
+  const task = hold('TASK', { _id: 't1', createdBy: me, assigned: assigned(me, 'u2'), permissions });
+  tell(task, updatePatch('assigned', assigned('u2')));
+  expect(task.get('permissions')).toEqual({
+    task: { value: 'YES' },
+    'task/update/assigned/remove': { value: 'NO', reason: 'NOT_ALLOWED' },
+    'task/update/zones': { value: 'NO', reason: 'NOT_ASSIGNED_TASK' },
+  });
+});
+
+it('follows nothing any more once the run has ended', () => {
+  const paper = hold('PAPER', { _id: 'm1', ownerUserId: 'u2', visibility: 'PUBLIC' });
+  run.end();
+  tell(paper, updatePatch('visibility', 'PRIVATE'));
+  expect(held('PAPER')).toEqual(['m1']);
 });
