@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { vi } from 'vitest';
 import { taskDefaults } from '../shared/protocol/fields/task';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import type { EntityKind } from '../shared/protocol/kinds';
@@ -12,6 +13,9 @@ import { Core } from './core/core';
 import { MemoryStorage } from './core/memory_storage';
 import type { Storage } from './core/storage';
 import { createService, type Service } from './http/server';
+
+// Every sign-up pays for its password; side by side on a busy machine that adds up.
+vi.setConfig({ testTimeout: 30_000 });
 
 /** A running service and people who use it, for tests and measurements. */
 export interface TestService {
