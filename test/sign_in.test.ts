@@ -134,3 +134,33 @@ test('the steps after the sign-up follow one another, also when the program is s
   await type(page, 'Enter');
   await isSignedIn(page);
 });
+
+test('a public board opens for somebody else once its password is given', async () => {
+  const page = await start();
+  await signUp(page);
+  await isSignedIn(page);
+  const board = await page.evaluate<string>(`(async () => {
+    const { entityManager } = halvoran.controller;
+    const attributes = { name: 'Summer fair', visibility: 'PUBLIC', createdBy: entityManager.user.id };
+    const { id } = entityManager.addEntity({ entityType: 'PROJECT', attributes });
+    const request = { entityType: 'PROJECT', entityId: id, password: 'lemonade' };
+    const setPassword = () => new Promise((done) => entityManager.getAPI().updatePublicBoardPassword(request, done));
+    // The service knows the board only after the next synchronisation.
+    while ((await setPassword()).status !== 204) await new Promise((done) => setTimeout(done, 100));
+    return id;
+  })()`);
+  await signOut(page);
+  await tabTo(page, 'Create an account');
+  await isFocused(page, 'fullname');
+  await type(page, 'Ben', 'Tab', 'ben@example.org', 'Tab', 'battery staple', 'Tab', 'Space', 'Enter');
+  await isSignedIn(page);
+
+  await page.evaluate(`halvoran.controller.showAppContent('project', { projectId: '${board}' })`);
+  await page.getByText('This public Task Board requires a password').waitFor();
+  await type(page, 'cake', 'Enter');
+  await page.getByText('Incorrect password').waitFor();
+  await page.fill('.public-form input', 'lemonade');
+  await type(page, 'Enter');
+  await page.waitForSelector('.public-form', { state: 'detached' });
+  await page.getByText('Summer fair').first().waitFor();
+});

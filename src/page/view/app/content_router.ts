@@ -6,7 +6,7 @@ import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Project } from '../../model/project';
 import type { App } from './app';
 import type { ContentView, OpenPlace } from './contracts';
-import type { Board } from './lookups';
+import type { Board, LookupError } from './lookups';
 import { NoticeScreen } from './notice_screen';
 import { type ContentOptions, readOptions } from './options';
 import { ScreenModes } from './screen_modes';
@@ -73,8 +73,10 @@ export class ContentRouter {
     this.#prepare(asked);
     const { board } = asked.type.screen;
     if (board) {
-      this.#findBoard(board, asked.options, (model) => {
-        if (this.isNewest(asked)) this.#showBoard(asked, board, model);
+      this.#findBoard(board, asked.options, (error, model) => {
+        if (!this.isNewest(asked)) return;
+        if (error?.body?.error?.code === 'PUBLIC_PASSWORD_REQUIRED') this.#askForPassword(asked, board);
+        else this.#showBoard(asked, board, model);
       });
       return;
     }
@@ -98,17 +100,29 @@ export class ContentRouter {
     if (Boolean(this.#screen?.hasUndo) !== Boolean(type.screen.hasUndo)) Events.trigger('undo_manager/disable');
   }
 
-  #findBoard(kind: BoardKind, options: ContentOptions, found: (board: Board | undefined) => void): void {
+  #findBoard(
+    kind: BoardKind,
+    options: ContentOptions,
+    found: (error: LookupError | undefined, board?: Board) => void,
+  ): void {
     const { lookups } = this.app;
     switch (kind) {
       case 'PROJECT':
         if (!options.projectId) return found(undefined);
-        return lookups.getEntity({ type: kind, id: options.projectId }, (_error, board) => found(board));
+        return lookups.getEntity({ type: kind, id: options.projectId }, found);
       case 'PAPER':
-        return lookups.getPaper(options, (_error, board) => found(board));
+        return lookups.getPaper(options, found);
       case 'PROJECT_BOARD':
-        return lookups.getProjectBoardAndItem(options, (_error, both) => found(both?.projectBoard));
+        return lookups.getProjectBoardAndItem(options, (error, both) => found(error, both?.projectBoard));
     }
+  }
+
+  /** Somebody who isn't a member has opened a public board. */
+  #askForPassword({ typeId, options, given }: Asked, entityType: BoardKind): void {
+    const { projectId, paperId, projectBoardId } = options;
+    const entityId = { PROJECT: projectId, PAPER: paperId, PROJECT_BOARD: projectBoardId }[entityType];
+    if (!entityId) return this.app.notices.show(unavailable[entityType]);
+    this.app.prompts.showPublicBoardAuthPopup({ entityId, entityType }, () => this.renderContent(typeId, given));
   }
 
   #showBoard(asked: Asked, kind: BoardKind, board: Board | undefined): void {

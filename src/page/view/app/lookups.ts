@@ -1,11 +1,11 @@
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { ModelOf } from '../../collection/entities';
-import type { RequestHandle } from '../../sync/service_types';
+import type { ApiResult, RequestHandle } from '../../sync/service_types';
 import type { ShellEntityManager } from './contracts';
 
 export type Board = ModelOf<'PROJECT' | 'PAPER' | 'PROJECT_BOARD'>;
 /** What the service answered in place of the entity. */
-export type LookupError = Readonly<{ status: number }>;
+export type LookupError = Pick<ApiResult, 'status' | 'body'>;
 type Found<T> = (error: LookupError | undefined, entity?: T) => void;
 
 /**
