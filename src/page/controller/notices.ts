@@ -71,7 +71,7 @@ export class Notices {
 
     const sender = entityManager.getCollection('USER').get(createdBy)?.get('fullname');
     const userName = sender ? clipped(sender, 30, 29) : i18n.getSingular('Someone');
-    const text = clipped(textOfHtml(toShort(escapeHtml(message.getTextFromXML()))), 130);
+    const text = clipped(textOfHtml(toShort(escapeHtml(message.getTextFromXML().trim()))), 130);
     const isDirect = discussion.isOneToOneDiscussion();
     this.#native.createDiscussionNotification(
       entityManager,
