@@ -1,0 +1,217 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import type { UploadLocation } from '../../../shared/protocol/routes';
+import { Alert } from '../../base/alert/alert';
+import { emojiAddress, findEmoji, type PickedEmoji } from '../../base/emoji/catalogue';
+import { getFileContentType, isFileImage } from '../../base/file/util';
+import { View } from '../../base/halvoran/view';
+import { openDialog } from '../../base/overlay/dialog';
+import type { EntityStore } from '../../collection/entities';
+import { chooseFiles } from '../../kit/drop_zone';
+import { type MenuItem, openMenu } from '../../kit/menu';
+import type { Discussion } from '../../model/discussion';
+import type { User } from '../../model/user';
+import type { UserGroup } from '../../model/user_group';
+import type { API } from '../../sync/api/api';
+import { uploadFileToS3 } from '../../sync/upload/util';
+import { EmojiPicker } from '../component_kit/emoji_picker';
+import { Avatar } from './avatar';
+import { AvatarCropper } from './avatar_cropper';
+
+export interface EditableAvatarOptions {
+  entityManager: EntityStore & { getAPI(): Pick<API, 'getDownloadLocation' | 'getUploadLocation'> };
+  model: UserGroup | Discussion;
+  /** It is being made and not stored yet. */
+  isNewGroup?: boolean;
+  /** Shows how much has been sent; holds a `progress-bar`. */
+  avatarUploadProgressEl?: HTMLElement | undefined;
+}
+
+interface EditableAvatarEvents {
+  /** The address of an emoji's picture and true, a cropped picture and false, or nothing: then the picture goes. */
+  'event:avatar-changed': [picture?: string | Blob, isEmoji?: boolean];
+}
+
+/** The avatar of a team or group chat that people may change. The editor around it stores what they choose. */
+export class EditableAvatar extends View<EditableAvatarEvents> {
+  readonly entityManager: EditableAvatarOptions['entityManager'];
+  readonly model: UserGroup | Discussion;
+  readonly #progressEl: HTMLElement | undefined;
+  readonly #pickerPlace = document.createElement('div');
+  #picker: EmojiPicker | undefined;
+  /** Counts uploads: only the latest one tells anything. */
+  #uploads = 0;
+
+  constructor({ entityManager, model, avatarUploadProgressEl }: EditableAvatarOptions) {
+    super();
+    this.entityManager = entityManager;
+    this.model = model;
+    this.#progressEl = avatarUploadProgressEl;
+    this.el.className = 'avatar-editable';
+    this.listenTo(model, 'change:avatarUrl', () => this.requestRender());
+  }
+
+  /** A chat of two people shows the other one. */
+  protected canEdit(): boolean {
+    return true;
+  }
+
+  /** What is shown now: an editor that has not stored the choice yet gives that. */
+  protected pictureUrl(): string | null {
+    return this.model.attributes.avatarUrl;
+  }
+
+  /** The picture, or what stands for it. */
+  protected drawAvatar(): unknown {
+    const url = this.pictureUrl();
+    return url
+      ? html`<img src=${url} alt="" />`
+      : html`<span class="avatar-placeholder"><i class="icon-picture"></i></span>`;
+  }
+
+  /** Shows a person in place of the picture; for `drawAvatar`. */
+  protected renderUserAvatar(model: User): unknown {
+    const { entityManager } = this;
+    this.replaceView('user-avatar', new Avatar({ model, entityManager, showPresence: false })).render();
+    return this.slot('user-avatar');
+  }
+
+  override render(): this {
+    super.render();
+    this.#picker = this.renderComponent({
+      container: this.#pickerPlace,
+      component: EmojiPicker,
+      props: { i18n, appendPopperToBody: true, onEmojiSelect: (emoji: PickedEmoji) => this.onSelectEmoji(emoji) },
+    });
+    return this;
+  }
+
+  protected override template(): TemplateResult {
+    const canEdit = this.canEdit();
+    this.el.classList.toggle('can-edit', canEdit);
+    const edit = (event: Event): void => this.onClickEditAvatar(event);
+    return html`<div class="avatar" @click=${edit}>${this.drawAvatar()}</div>
+      ${
+        canEdit
+          ? html`<button
+              type="button"
+              class="btn btn-icon small avatar-edit"
+              title=${i18n.getSingular('Change the picture')}
+              aria-haspopup="menu"
+              @click=${edit}
+            >
+              <i class="icon-edit"></i>
+            </button>`
+          : nothing
+      }
+      ${this.#pickerPlace}`;
+  }
+
+  onClickEditAvatar(event: Event): void {
+    if (!this.canEdit()) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.currentTarget instanceof Element) this.renderOptionsPopover(event.currentTarget);
+  }
+
+  renderOptionsPopover(targetEl: Element): void {
+    const entries: MenuItem[] = [
+      {
+        label: i18n.getSingular('Upload a picture'),
+        icon: 'picture',
+        className: 'edit-avatar',
+        run: () => void this.#choosePicture(),
+      },
+      {
+        label: i18n.getSingular('Choose an emoji'),
+        icon: 'smile',
+        className: 'edit-emoji',
+        run: () => this.#picker?.showEmojiPicker(),
+      },
+    ];
+    if (this.pictureUrl()) {
+      entries.push({
+        label: i18n.getSingular('Remove the picture'),
+        icon: 'delete',
+        className: 'delete-avatar',
+        run: () => this.trigger('event:avatar-changed'),
+      });
+    }
+    openMenu(targetEl, entries, { placement: 'bottom', gap: 10 });
+  }
+
+  onSelectEmoji({ native }: PickedEmoji): void {
+    if (findEmoji(native)) this.trigger('event:avatar-changed', emojiAddress(native), true);
+  }
+
+  // Pictures
+
+  async #choosePicture(): Promise<void> {
+    const [file] = await chooseFiles({ accept: 'image/*', isMultiple: false });
+    if (!this.isRemoved) this.maybeShowAvatarCropper(file);
+  }
+
+  maybeShowAvatarCropper(file: File | undefined): void {
+    if (!file) return;
+    if (isFileImage(file)) void this.showAvatarCropper(file);
+    else Alert.warn(i18n.getSingular('Please select an image to continue'));
+  }
+
+  async showAvatarCropper(image: File): Promise<void> {
+    const dialog = new AvatarCropper({ entityManager: this.entityManager, image });
+    const release = this.own(() => dialog.remove());
+    const result = await openDialog(dialog);
+    release();
+    if (result && !this.isRemoved) this.trigger('event:avatar-changed', result.blob, false);
+  }
+
+  /** Stores a picture where everyone may see it; `done` gets its address. */
+  uploadAvatar(file: Blob, done: (url: string) => void): void {
+    const upload = ++this.#uploads;
+    const request = {
+      filename: crypto.randomUUID(),
+      filesize: file.size,
+      contentType: getFileContentType(file),
+      public: true,
+      useV2Upload: true,
+    };
+    this.entityManager.getAPI().getUploadLocation(request, ({ status, body }) => {
+      if (upload !== this.#uploads || this.isRemoved) return;
+      if (status === 200 && body?.url && body.form) {
+        void this.uploadAvatarToS3(file, { url: body.url, form: body.form }, done);
+      } else this.#tellFailure();
+    });
+  }
+
+  /** An upload that a newer one has overtaken tells nothing any more. */
+  async uploadAvatarToS3(file: Blob, { url, form }: UploadLocation, done: (url: string) => void): Promise<void> {
+    const upload = ++this.#uploads;
+    const isLatest = (): boolean => upload === this.#uploads && !this.isRemoved;
+    this.#showProgress(0);
+    const progressCallback = ({ lengthComputable, loaded, total }: ProgressEvent): void => {
+      if (lengthComputable && isLatest()) this.#showProgress(loaded / total);
+    };
+    try {
+      await uploadFileToS3({ file, form, progressCallback });
+      if (!isLatest()) return;
+      this.#showProgress(undefined);
+      done(url);
+    } catch (error) {
+      console.error('VIEW:AVATAR_EDITABLE:error', error);
+      if (!isLatest()) return;
+      this.#showProgress(undefined);
+      this.#tellFailure();
+    }
+  }
+
+  #tellFailure(): void {
+    Alert.error(i18n.getSingular('The picture could not be uploaded. Please try again.'));
+  }
+
+  #showProgress(share: number | undefined): void {
+    if (!this.#progressEl) return;
+    this.#progressEl.hidden = share === undefined;
+    const bar = this.#progressEl.querySelector<HTMLElement>('.progress-bar');
+    if (bar) bar.style.width = `${Math.round((share ?? 0) * 100)}%`;
+  }
+}
