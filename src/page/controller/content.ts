@@ -4,6 +4,7 @@ import type { InitRequest } from '../../shared/protocol/routes';
 import { Alert } from '../base/alert/alert';
 import { Events } from '../base/halvoran/events';
 import type { ModelOf } from '../collection/entities';
+import type { Paper } from '../model/paper';
 import type { App } from '../view/app/app';
 import { addressOf, type ContentOptions } from './content_address';
 import type { Board, Controller } from './controller';
@@ -17,6 +18,7 @@ import {
   isInbox,
   textIn,
 } from './entity_content';
+import type { Session } from './session';
 
 const planner = 'overview-action-zone';
 const authContents: readonly string[] = ['login', 'signup', 'two-factor-auth', 'activation-required'];
@@ -54,6 +56,19 @@ export class Content {
     if (!(await mayCloseEditors())) return;
     if (!isEntityContent(contentId)) await guideClosed();
     await this.#dispatch(contentId, options, ++this.#newest);
+  }
+
+  /** Who joins the map on screen may do more on it than before: it is drawn anew. Once for each signed-in run. */
+  watch(session: Session): void {
+    const { user } = session.entityManager;
+    const isMember = ({ userId }: { userId: string }): boolean => userId === user?.id;
+    const redraw = (paper: Paper): void => {
+      const { viewApp } = this.controller;
+      const hasJoined = paper.get('members').some(isMember) && !paper.previous('members').some(isMember);
+      if (!viewApp || !hasJoined || viewApp.content?.model !== paper) return;
+      viewApp.renderContent(viewApp.currentContentTypeId, { paperId: paper.id, forceRender: true });
+    };
+    session.entityManager.getCollection('PAPER').on('change:members', redraw, session);
   }
 
   /** Writes the address of the content, and tells the screens which entity is selected. */

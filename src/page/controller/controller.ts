@@ -284,6 +284,7 @@ export class Controller implements SessionWindow {
     const { user } = session.entityManager;
     if (user) introduceUser(user);
     this.storage.remove('overviewTasksLoaded');
+    this.#content.watch(session);
     this.#notices.watch(session);
     this.#meetings.watch(session);
     if (user?.get('signupStep')) {
