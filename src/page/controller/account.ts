@@ -12,6 +12,7 @@ export interface LogoutOptions {
 }
 
 const longestLogoutMs = 5000;
+const onItsWayMs = 1500;
 
 /** Signs out, asked or not. */
 export class Account {
@@ -71,10 +72,18 @@ export class Account {
     );
   }
 
-  #mayLoseUnsent(): Promise<boolean> {
+  async #mayLoseUnsent(): Promise<boolean> {
     const { outboundMessageManager } = this.controller.session ?? {};
     const { user } = outboundMessageManager ?? {};
-    if (!user || !outboundMessageManager?.countUnsentMessages(user.id)) return Promise.resolve(true);
+    if (!user || !outboundMessageManager) return true;
+    const hasUnsent = (): boolean => outboundMessageManager.countUnsentMessages(user.id) > 0;
+    // The very click that signs out tells the service that the person is active: what is on its way is no loss.
+    const giveUpAt = performance.now() + onItsWayMs;
+    while (this.controller.isOnline && hasUnsent() && performance.now() < giveUpAt) {
+      // oxlint-disable-next-line eslint/no-await-in-loop -- asks again and again
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+    if (!hasUnsent()) return true;
     const question = i18n.getSingular(
       'You have unsynced changes, are you sure you want to logout? If you logout your unsynced changes will be lost.',
     );

@@ -31,6 +31,8 @@ export const detailsByKind: DetailsByKind = {
   PROJECT_BOARD_ITEM: { icon: 'whiteboard', title: () => i18n.getSingular('Whiteboard Element') },
 };
 
+const nameOf = ({ attributes }: AnyEntity): string => ('name' in attributes && attributes.name) || '';
+
 /** Names what was opened while its kind has no panel. */
 export class DetailsNotice extends View implements DetailsView {
   readonly model: AnyEntity;
@@ -56,8 +58,8 @@ export class DetailsNotice extends View implements DetailsView {
       </button>
       <div class="empty">
         <span class="sign gone"><i class="icon-${icon}"></i></span>
-        <h2>${title()}</h2>
-        <p>${i18n.getSingular('There is nothing to see here yet.')}</p>
+        <h2>${nameOf(this.model) || title()}</h2>
+        <p>${i18n.getSingular('This part of Zuvo is still being built.')}</p>
       </div>`;
   }
 }

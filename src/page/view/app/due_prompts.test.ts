@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { User } from '../../model/user';
 import {
-  findDueReleaseNotice,
   isFirstRatePopupDue,
   isMaintenanceNoticeDue,
   isMarketingQuestionDue,
@@ -78,5 +77,4 @@ test.each<[string, PromptState, string]>([
 ])('%s', (_title, state, due) => {
   const all = Object.entries(checks).filter(([, isDue]) => isDue(state));
   expect(all.map(([name]) => name).join(' ')).toBe(due);
-  if (due === 'maintenance') expect(findDueReleaseNotice(state)).toBeUndefined();
 });

@@ -31,7 +31,7 @@ export class NoticeScreen extends View<ScreenEvents> implements ContentView {
         ${
           hasFailed
             ? i18n.getSingular('This could not be shown. Your work is safe. Please try it again.')
-            : i18n.getSingular('There is nothing to see here yet.')
+            : i18n.getSingular('This part of Zuvo is still being built.')
         }
       </p>
       <button type="button" class="btn" @click=${() => Events.trigger('controller/load/view', 'all')}>

@@ -1,4 +1,4 @@
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { Component } from '../../base/halvoran/view';
 
@@ -25,15 +25,19 @@ export class InactiveOwnerBanner implements Component<InactiveOwnerBannerProps> 
     render(
       html`<div class="banner warning inactive-owner-banner">
         <i class="icon-warning"></i><span>${text}</span>
-        <a class="btn small" href=${conf.services.account.url} target="_blank" rel="noopener"
-          >${i18n.getSingular('Manage accounts')}</a
-        >
+        ${
+          conf.services.account.url
+            ? html`<a class="btn small" href=${conf.services.account.url} target="_blank" rel="noopener"
+                >${i18n.getSingular('Manage accounts')}</a
+              >`
+            : nothing
+        }
       </div>`,
       this.#container,
     );
   }
 
   destroy(): void {
-    if (this.#container) render(null, this.#container);
+    if (this.#container) render(nothing, this.#container);
   }
 }
