@@ -11,7 +11,6 @@ import type { DiscussionMessage } from '../model/discussion_message';
 import { Notification } from '../model/notification';
 import { User } from '../model/user';
 import type { EntityManager } from '../sync/entity_manager';
-import { DocStore } from '../sync/storage/doc_store';
 import type { Session } from './session';
 
 /** Tells through the operating system what reaches the signed-in user while the window is not in front. */
@@ -32,7 +31,6 @@ export class Notices {
         'change:undismissedNotificationCount',
         (changed) => {
           if (conf.runEnv === 'desktop') hostBridge.updateBadge(changed, changed > count);
-          if (conf.supportOffline) void DocStore.set('undismissedNotificationCount', changed);
           count = changed;
         },
         session,

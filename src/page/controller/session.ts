@@ -71,6 +71,7 @@ export class Session extends Lifetime {
       this.outboundMessageManager.destroy();
       this.inboundMessageManager.destroy();
       this.entityManager.undoManager.destroy();
+      this.entityManager.endRetrievals();
     });
     this.entityManager.getCollection('NOTIFICATION').on('change:undismissedNotificationCount', (count) => {
       // The next start from the local stores begins with it.

@@ -239,6 +239,15 @@ describe('the entity manager', () => {
     expect(success).toHaveBeenCalledTimes(2);
   });
 
+  it('stores nothing that arrives after the end of the signed-in run', async () => {
+    client.entityManager.retrieveEntity({ type: 'TASK', id: 't9', success: () => undefined });
+    client.entityManager.endRetrievals();
+    client.api.answer({ status: 200, body: { task: { ...new Task({ _id: 't9' }).attributes } } });
+    await client.entityManager.whenWritten();
+    await Promise.resolve();
+    expect([client.entityManager.getCollection('TASK').length, stored('TASK')]).toEqual([0, []]);
+  });
+
   it('replaces everything by a new load, and keeps on top what is not answered yet', async () => {
     const task = aTask();
     const { entityManager } = client;

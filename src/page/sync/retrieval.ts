@@ -47,6 +47,7 @@ export class EntityRetrieval {
   /** Given by the controller, which knows what of the service's messages has been taken in. */
   answeredUpTo: AnsweredUpTo = () => Promise.resolve(new Set());
   readonly #flights = new Map<string, Flight>();
+  #hasEnded = false;
 
   constructor(
     private readonly core: EntityCore,
@@ -65,6 +66,12 @@ export class EntityRetrieval {
         fail(waiting, { status: 0, textStatus: 'abort', aborted: true });
       },
     };
+  }
+
+  /** What still comes belongs to somebody who may have signed out: it must not reach the local stores. */
+  end(): void {
+    this.#hasEnded = true;
+    for (const { handle } of this.#flights.values()) handle.abort();
   }
 
   /**
@@ -128,6 +135,7 @@ export class EntityRetrieval {
     const { records, context, databases, outbound } = this.core;
     const isAnswerOpen = sequenceNumber !== undefined && outbound.messageQueue.length > 0;
     const answered = isAnswerOpen ? await this.answeredUpTo(sequenceNumber) : undefined;
+    if (this.#hasEnded) return;
     const record = recordIn(body, type, id);
     const held = records.confirmedOf(type, id);
     context.withinLoad(() =>

@@ -87,6 +87,11 @@ export class ServedEntities<S extends SyncService> extends HeldEntities {
     return hasAnswered;
   }
 
+  /** Takes nothing more from the service; what is held here stays. */
+  endRetrievals(): void {
+    this.#retrieval.end();
+  }
+
   /** Says which own messages an answer of the service contains; the controller reads their results. */
   set answeredUpTo(answeredUpTo: AnsweredUpTo) {
     this.#retrieval.answeredUpTo = answeredUpTo;
