@@ -163,4 +163,5 @@ test('a public board opens for somebody else once its password is given', async 
   await type(page, 'Enter');
   await page.waitForSelector('.public-form', { state: 'detached' });
   await page.getByText('Summer fair').first().waitFor();
+  expect(await page.getByText('Task Board Unavailable').count()).toBe(0);
 });
