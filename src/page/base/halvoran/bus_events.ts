@@ -2,6 +2,7 @@ import type { AnyEntity } from '../../collection/entities';
 import type { Group } from '../../model/group';
 import type { VideoMeeting } from '../../model/video_meeting';
 import type { ApiResult } from '../../sync/service_types';
+import type { MemberImport } from '../../view/app/launchers';
 import type { NavigateOptions } from '../router/address_history';
 
 /** Every event of the bus with what it carries: one line each. */
@@ -37,6 +38,7 @@ export interface BusEvents {
   'paper/create/view': [options: Readonly<Record<string, unknown>>];
   'projectBoard/create/view': [options: Readonly<Record<string, unknown>>];
   'group/created': [group: Group];
+  'shareOptions:import': [request: MemberImport];
   'people/sidebar/chat/open': [discussionId: string, flag?: boolean];
   'videoMeeting/open': [request: { videoMeeting: VideoMeeting }];
   /** The guide on screen goes on with `proceed` once it has closed; whoever stays in it doesn't. */

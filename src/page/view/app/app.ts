@@ -57,6 +57,8 @@ export class App extends View {
   readonly companion = new Companion(this);
   readonly panel: EntityPanel;
   readonly sidePanels: SidePanels;
+  /** Behind everything: canvases keep and measure here what they don't show. */
+  readonly backLayer = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
   isOnline: boolean;
   currentAppContent: ContentRecord | undefined;
   readonly #router = new ContentRouter(this);
@@ -70,6 +72,7 @@ export class App extends View {
     this.localStorage = entityManager.getStorage();
     this.isOnline = isOnline;
     this.regions = buildFrame(el);
+    this.backLayer.classList.add('back-layer');
     this.lookups = new Lookups(entityManager);
     this.own(() => this.lookups.abort());
     this.header = this.addView('header', new Header({ appView: this }));
@@ -94,6 +97,8 @@ export class App extends View {
     followBoards(this);
     forgetClosedMeetings(entityManager);
     this.#watchWidth();
+    document.body.prepend(this.backLayer);
+    this.own(() => this.backLayer.remove());
     if (isRenderer) return this;
     this.#banners.load();
     renderProgressPanels(this);
@@ -184,10 +189,11 @@ export class App extends View {
     });
   }
 
-  /** When there is no pulse, its screen has nothing to show. */
-  maybeShowNoPulseAccess(): void {
+  /** When there is no pulse, its screen has nothing to show: answers whether the home screen comes in its place. */
+  maybeShowNoPulseAccess(): boolean {
     const hasPulse = this.entityManager.getCollection('DISCUSSION').filterByType('PULSE').models.length > 0;
     if (!hasPulse) Events.trigger('controller/load/view', 'all');
+    return !hasPulse;
   }
 
   // Details and sidebar
@@ -317,6 +323,7 @@ export class App extends View {
     this.listenTo(Events, 'menu/sidebar/close', () => sidePanels.closeSidebarMenu());
     this.listenTo(Events, 'alert/actionWillCloseView', (kind, answer) => askBeforeLoss(this, kind, answer));
     this.listenTo(Events, 'app/content/updated', (record) => this.#onAppContentUpdated(record));
+    this.listenTo(Events, 'shareOptions:import', (request) => launchers.importMembers(request));
     this.listenTo(Events, 'newSidebar/show', (entity, options) => this.renderSidebar(entity, options));
     this.listenTo(Events, 'newSidebar/hide', (isAnimated) => this.removeSidebar(isAnimated));
     this.listenTo(Events, 'task/create/view', (options) => launchers.renderTaskCreate(options));

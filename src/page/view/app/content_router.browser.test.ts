@@ -19,6 +19,7 @@ beforeEach(() => {
   store.put('PAPER_ITEM', { _id: 'branch', type: 'node', paperId: 'map' });
   store.put('PROJECT_BOARD', { _id: 'wall', name: 'Wall' });
   store.put('PROJECT_BOARD_ITEM', { _id: 'note', type: 'note', projectBoardId: 'wall' });
+  store.put('DISCUSSION', { _id: 'pulse', type: 'PULSE' });
   app = startShell(store);
   told = [];
   Events.on('undo_manager/enable', () => told.push('enable'), listener);

@@ -80,9 +80,14 @@ export class ContentRouter {
       });
       return;
     }
+    if (typeId === 'pulse' && asked.type.screen.make && this.app.maybeShowNoPulseAccess()) return;
     if (typeId === 'overview-action-zone') this.open = 'PLANNER';
     if (importTypes.includes(typeId)) this.#showImport(asked);
     else this.#place(asked);
+    const { folderId } = asked.options;
+    if (typeId === 'folder' && folderId && !this.app.entityManager.getCollection('FOLDER').get(folderId)) {
+      this.app.notices.show('folder');
+    }
     this.finish(asked);
   }
 
@@ -136,7 +141,6 @@ export class ContentRouter {
     else app.filters?.reset();
     if (!board) {
       app.notices.show(unavailable[kind]);
-      app.sidePanels.maybeShowPeopleSidebar();
       this.#setFilterControls(asked.type.filters);
       return this.finish(asked);
     }
@@ -146,7 +150,6 @@ export class ContentRouter {
       this.#recordVisit(kind, board);
       this.#place(asked, board);
     }
-    app.sidePanels.maybeShowPeopleSidebar();
     app.maybeShowOnboarding(asked.options.showOnboarding, asked.options.replayOnboarding);
     this.finish(asked);
   }
@@ -189,40 +192,40 @@ export class ContentRouter {
     const isKept = screen.isKept && this.#screen === screen && this.content?.loadView !== undefined;
     this.#screen = screen;
     if (screen.hasUndo) Events.trigger('undo_manager/disable');
-    if (isKept) this.#setHeaderContent(place, type);
-    else this.#build(place, type);
     app.regions.mainContent.classList.toggle('has-canvas', screen.isCanvas === true);
     this.#setFilterControls(type.filters);
-    this.#modes.start(asked, model);
+    try {
+      if (isKept) this.#setHeaderContent(place, type);
+      else this.#build(place, type);
+      this.#modes.start(asked, model);
+    } catch (error) {
+      reportFailure(`The screen "${typeId}" could not be shown`, error);
+      const title = titleOf(place, type);
+      this.#show(new NoticeScreen({ title, icon: screen.icon, model, hasFailed: true }));
+      app.header.removeSubHeaderView();
+      app.header.setHeaderContentTitle(title);
+    }
     if (screen.hasUndo) Events.trigger('undo_manager/enable');
   }
 
   #build(place: Place, type: ContentType): void {
     const { header } = this.app;
-    const { model } = place;
     const { screen } = type;
+    const { model } = place;
     this.#removeContent();
-    const notice = { title: model?.getName() || type.title(), icon: screen.icon, model };
-    try {
-      const content = screen.make?.(place) ?? new NoticeScreen(notice);
-      this.#show(content);
-      const subHeader = screen.makeSubHeader?.(place, content);
-      if (subHeader) header.setSubHeaderView(subHeader);
-      else header.removeSubHeaderView();
-      this.#setHeaderContent(place, type);
-    } catch (error) {
-      reportFailure(`The screen "${place.typeId}" could not be built`, error);
-      this.#show(new NoticeScreen({ ...notice, hasFailed: true }));
-      header.removeSubHeaderView();
-      header.setHeaderContentTitle(notice.title);
-    }
+    const content = screen.make?.(place) ?? new NoticeScreen({ title: titleOf(place, type), icon: screen.icon, model });
+    this.#show(content);
+    const subHeader = screen.makeSubHeader?.(place, content);
+    if (subHeader) header.setSubHeaderView(subHeader);
+    else header.removeSubHeaderView();
+    this.#setHeaderContent(place, type);
   }
 
-  #setHeaderContent(place: Place, { screen, title, isHome }: ContentType): void {
+  #setHeaderContent(place: Place, type: ContentType): void {
     const { header } = this.app;
-    const headerContent = screen.makeHeaderContent?.(place);
+    const headerContent = type.screen.makeHeaderContent?.(place);
     if (headerContent) header.setHeaderContentView(headerContent);
-    else header.setHeaderContentTitle(place.model?.getName() || title(), !isHome);
+    else header.setHeaderContentTitle(titleOf(place, type), !type.isHome);
   }
 
   #show(content: ContentView): void {
@@ -280,6 +283,7 @@ export class ContentRouter {
     const { app, open } = this;
     const place = typeof open === 'object' ? ([open.kind, open.id] as const) : ([] as const);
     app.header.setOpenEntity(...(open === 'PLANNER' ? (['PLANNER'] as const) : place));
+    app.sidePanels.maybeShowPeopleSidebar();
     app.sidePanels.people?.setOpenEntity(...place);
     app.regions.filters.hidden = !app.filters || !asked.type.keepsFilters;
     app.after(0, () => {
@@ -300,6 +304,8 @@ export class ContentRouter {
     Events.trigger('app/content/updated', { typeId, ...(viewName && { viewName }), opts: this.opts });
   }
 }
+
+const titleOf = ({ model }: Place, { title }: ContentType): string => model?.getName() || title();
 
 const welcomeKeys = ['WEBAPP_WELCOME', 'WEBAPP_WELCOME_NEW', 'WEBAPP_ONBOARDING_WELCOME'];
 

@@ -16,6 +16,11 @@ type Closed = (result: Options) => void;
 /** The people whose addresses are not to be offered. */
 type ExcludedUsers = () => { readonly models: readonly { get(key: 'email'): string }[] };
 
+export interface MemberImport {
+  source: 'GOOGLE' | 'CSV';
+  excludedUsers?: ExcludedUsers;
+  add: AddContacts;
+}
 type AddContacts = (contacts: readonly User[]) => void;
 
 const textIn = (record: Options, name: string): string | undefined => {
@@ -142,6 +147,12 @@ export class Launchers {
     );
     const title = i18n.getSingular('Upload CSV to Invite friends & colleagues');
     this.#showInvite('csvUpload', title, { csvUploadText }, add);
+  }
+
+  /** The members dialog asks for a way to choose many people at once. */
+  importMembers({ source, excludedUsers, add }: MemberImport): void {
+    if (source === 'GOOGLE') this.showInviteGoogleContacts(excludedUsers, add);
+    else this.showInviteCSVUpload(add);
   }
 
   #showInvite(name: keyof typeof inviteContents, title: string, options: Options, add: AddContacts): void {

@@ -101,13 +101,15 @@ export class ScreenModes {
 
   #loadOverview(viewName: string, options: Readonly<Record<string, unknown>> = {}): void {
     const { router, app } = this;
-    const { filters, header } = app;
+    const { entityManager, filters, header } = app;
     if (!router.content?.loadView) return;
     if (viewName !== router.typeId) filters?.reset();
     const subHeader = header.getSubHeaderView();
     subHeader?.selectMenuItem?.(viewName, options);
     router.content.loadView(viewName, options);
-    header.showSubHeaderView();
+    if (viewName === 'overview-action-zone' || entityManager.user?.hasLegacyFeature('ALL_TASKS_USER_PICKER')) {
+      header.showSubHeaderView();
+    } else if (viewName === 'overview-archived') header.hideSubHeaderView();
     router.announce({ typeId: viewName, viewName, opts: options });
   }
 }
