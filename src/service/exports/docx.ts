@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../shared/html_text';
+import { contentTypes, escaped, head, relations, relationsXml } from './office_xml';
 import { zip } from './zip';
 
 /** One paragraph of a document. */
@@ -12,14 +12,7 @@ export interface Paragraph {
 }
 
 const word = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
-const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
-const packages = 'http://schemas.openxmlformats.org/package/2006';
-const head = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>';
 const maxHeading = 6;
-
-/** Characters that no XML document may hold would make the whole file unreadable. */
-const escaped = (text: string): string =>
-  escapeHtml(text.replaceAll(/[^\t\n\r\u{20}-\u{d7ff}\u{e000}-\u{fffd}\u{10000}-\u{10ffff}]/gu, ''));
 
 const run = (text: string, style = ''): string =>
   text
@@ -45,7 +38,7 @@ function paragraphXml({ heading, text, address, isListed }: Paragraph, addresses
 
 const headingStyle = (level: number): string =>
   `<w:style w:type="paragraph" w:styleId="Heading${level}"><w:name w:val="heading ${level}"/><w:basedOn w:val="Normal"/>` +
-  `<w:next w:val="Normal"/><w:pPr><w:keepNext/><w:spacing w:before="${360 - level * 40}" w:after="80"/>` +
+  `<w:next w:val="Normal"/><w:pPr><w:spacing w:before="${360 - level * 40}" w:after="80"/>` +
   `<w:outlineLvl w:val="${level - 1}"/></w:pPr><w:rPr><w:b/><w:sz w:val="${36 - level * 3}"/></w:rPr></w:style>`;
 
 const styles =
@@ -57,34 +50,26 @@ const styles =
   `<w:style w:type="character" w:styleId="Hyperlink"><w:name w:val="Hyperlink"/><w:rPr><w:color w:val="0563C1"/><w:u w:val="single"/></w:rPr></w:style>` +
   `${Array.from({ length: maxHeading }, (_, index) => headingStyle(index + 1)).join('')}</w:styles>`;
 
-const types =
-  `${head}<Types xmlns="${packages}/content-types">` +
-  `<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>` +
-  `<Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/>` +
-  `<Override PartName="/word/styles.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.styles+xml"/></Types>`;
-
-const relationsXml = (entries: string): string =>
-  `${head}<Relationships xmlns="${packages}/relationships">${entries}</Relationships>`;
-
 export const docxType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
 
 /** A document that word processors open. */
 export function docx(paragraphs: readonly Paragraph[]): Buffer {
   const addresses: string[] = [];
   const body = paragraphs.map((paragraph) => paragraphXml(paragraph, addresses)).join('');
-  const links = addresses.map(
-    (address, index) =>
-      `<Relationship Id="link${index + 1}" Type="${relations}/hyperlink" Target="${escaped(address)}" TargetMode="External"/>`,
-  );
+  const links = addresses.map((target, index) => ({
+    id: `link${index + 1}`,
+    type: 'hyperlink',
+    target,
+    isOutside: true,
+  }));
   return zip({
-    '[Content_Types].xml': types,
-    '_rels/.rels': relationsXml(
-      `<Relationship Id="document" Type="${relations}/officeDocument" Target="word/document.xml"/>`,
-    ),
+    '[Content_Types].xml': contentTypes({
+      'word/document.xml': 'wordprocessingml.document.main',
+      'word/styles.xml': 'wordprocessingml.styles',
+    }),
+    '_rels/.rels': relationsXml([{ id: 'document', type: 'officeDocument', target: 'word/document.xml' }]),
     'word/document.xml': `${head}<w:document xmlns:w="${word}" xmlns:r="${relations}"><w:body>${body}<w:sectPr/></w:body></w:document>`,
     'word/styles.xml': styles,
-    'word/_rels/document.xml.rels': relationsXml(
-      `<Relationship Id="styles" Type="${relations}/styles" Target="styles.xml"/>${links.join('')}`,
-    ),
+    'word/_rels/document.xml.rels': relationsXml([{ id: 'styles', type: 'styles', target: 'styles.xml' }, ...links]),
   });
 }

@@ -38,16 +38,19 @@ test('a task board becomes a file that no spreadsheet runs', async () => {
   ]);
 });
 
-/** The file of the one finished job. */
 async function exportedFile(exportJobId: unknown): Promise<Buffer> {
-  await expect.poll(async () => (await jobItems())[0]?.['status'], { timeout: 20_000 }).toBe('COMPLETED');
-  const [item] = await jobItems();
+  const find = async (): Promise<Json | undefined> => {
+    const { body } = await ann.get('/api/v2/export-jobs');
+    return (body['exportJobs'] as { _id: string; items: Json[] }[]).find(({ _id }) => _id === exportJobId)?.items[0];
+  };
+  await expect.poll(async () => (await find())?.['status'], { timeout: 20_000 }).toBe('COMPLETED');
+  const item = await find();
   const way = `/api/v2/export-jobs/${String(exportJobId)}/attachments/${String(item?.['exportJobItemId'])}/url`;
   const { pathname, search } = new URL(String((await ann.get(way)).body['url']));
   return Buffer.from(await (await fetch(service.url + pathname + search)).arrayBuffer());
 }
 
-test('a map becomes a document of headings, notes, links and references', async () => {
+test('a map becomes a document of headings, notes, links and references, and a presentation of the same', async () => {
   const paperId = await ann.create('PAPER', { name: 'Trip', visibility: 'PRIVATE' });
   const create = (attributes: Json): Promise<string> =>
     ann.create('PAPER_ITEM', { paperId, importance: 1, ...attributes });
@@ -82,9 +85,19 @@ test('a map becomes a document of headings, notes, links and references', async 
     ['Heading2', 'Jam'],
     ['ListParagraph', 'Recipe'],
     ['Heading1', 'References'],
-    [undefined, 'Baker, A. M. (1999). On Bread.'],
+    ['ListParagraph', 'Baker, A. M. (1999). On Bread.'],
   ]);
   expect(unzipped(file, 'word/_rels/document.xml.rels')).toContain('Target="https://example.org/?a=1&amp;b=2"');
+
+  const slides = await exportedFile((await ann.post('/api/v2/export/ppt', { paperId })).body['exportJobId']);
+  const textOf = (name: string): string[] =>
+    [...unzipped(slides, name).matchAll(/<a:t>(.*?)<\/a:t>/g)].map(([, text = '']) => text);
+  expect([0, 1, 2].map((index) => textOf(`ppt/slides/slide${index}.xml`))).toEqual([
+    ['Trip'],
+    ['Food &amp; drink', 'Jam', 'Recipe'],
+    ['References', 'Baker, A. M. (1999). On Bread.'],
+  ]);
+  expect(textOf('ppt/notesSlides/slide1.xml')).toEqual(['Bread']);
 });
 
 function unzipped(file: Buffer, name: string): string {
@@ -100,7 +113,8 @@ test(
     service.close();
     service = await startTestService(undefined, [], findChromium());
     ann = await service.signUp('ann');
-    const html = '<h1>Report</h1><script>document.body.innerHTML = "x".repeat(1e5)</script>';
+    const html =
+      '<h1>Report</h1><p style="break-before: page">Figures</p><script>document.body.innerHTML = "x".repeat(1e5)</script>';
     const location = { filename: 'page.html', filesize: html.length, contentType: 'text/html' };
     const { url, form } = (await ann.post('/api/v2/upload-locations', location)).body;
     const body = new FormData();
@@ -112,14 +126,14 @@ test(
     const file = await exportedFile((await ann.post('/api/v2/export/pdf', request)).body['exportJobId']);
     expect([file.subarray(0, 5).toString(), file.toString('latin1').match(/\/Type \/Page\b/g)]).toEqual([
       '%PDF-',
-      ['/Type /Page'],
+      ['/Type /Page', '/Type /Page'],
     ]);
   },
 );
 
 test.for([
-  ['ppt', { filename: 'a.ppt' }],
   ['image', { imageFileName: 'a.png' }],
+  ['renderer', { filename: 'a.png' }],
 ] as const)('an export to %s ends as a failed job, which the panel shows', async ([kind, request]) => {
   expect((await ann.post(`/api/v2/export/${kind}`, request)).status).toBe(200);
   expect(await jobItems()).toMatchObject([{ status: 'COMPLETED', error: {}, data: request }]);

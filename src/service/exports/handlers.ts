@@ -2,14 +2,17 @@ import { isRecord } from '../../shared/json';
 import { notAvailable, notFound, Refusal } from '../core/refusal';
 import { requireRight, requireSight } from '../core/rights';
 import { held } from '../core/entity';
+import type { Work } from '../core/work';
 import type { FileStore } from '../files/file_store';
 import { handled, sendJson } from '../http/answers';
 import type { CallContext, Handlers } from '../http/call';
 import { Values } from '../http/values';
-import { docx, docxType } from './docx';
+import { docx, docxType, type Paragraph } from './docx';
 import { startJob } from './jobs';
 import { type DocumentOptions, mapParagraphs } from './map_document';
 import { type PageLayout, printPdf } from './pdf';
+import { pptx, pptxType } from './pptx';
+import { slidesOf } from './slides';
 import { csvOf, taskRows } from './task_csv';
 
 /** What needs a renderer ends as a failed job: of every other answer people would hear nothing. */
@@ -46,6 +49,48 @@ const printing = {
     return next;
   },
 };
+
+interface Format {
+  type: string;
+  ending: string;
+  contentType: string;
+  convert: (text: readonly Paragraph[]) => Buffer;
+}
+
+function exportMap(
+  files: FileStore,
+  call: CallContext,
+  { type, ending, contentType, convert }: Format,
+): { exportJobId: string } {
+  const { core, session, values } = call;
+  const work = core.work(session);
+  const paper = held('PAPER', work.require('PAPER', values.id('paperId')));
+  requireSight(work, paper, session.userId);
+  const fileName = fileNameOf(values.optionalText('fileName') || `${paper.entity.name || 'Mind Map'}.${ending}`);
+  const items: unknown = values.all['items'];
+  const options: DocumentOptions = {
+    paperId: paper.entity._id,
+    title: values.optionalText('title') ?? paper.entity.name,
+    items: Array.isArray(items) ? items.map(chosenItem) : wholeMap(work, paper.entity._id),
+    citationStyle: values.optionalText('citationStyle') ?? '',
+    hideLinkText: values.flag('hideLinkText'),
+  };
+  return startJob(call, type, { fileName }, () => {
+    const url = files.store(session.userId, fileName, contentType, convert(mapParagraphs(work, options)));
+    return { result: { fileName, url } };
+  });
+}
+
+function chosenItem(item: unknown): DocumentOptions['items'][number] {
+  const entry = new Values(item);
+  return { paperItemId: entry.id('paperItemId'), level: entry.number('level'), getChildren: entry.flag('getChildren') };
+}
+
+const wholeMap = (work: Work, paperId: string): DocumentOptions['items'] =>
+  work
+    .linked('PAPER_ITEM.paperId', paperId)
+    .filter(({ type }) => type === 'mainidea')
+    .map(({ _id }) => ({ paperItemId: _id, level: 0, getChildren: true }));
 
 const unavailable = (): never => {
   throw notAvailable();
@@ -102,33 +147,11 @@ export const exportHandlers = (files: FileStore): Handlers => ({
   },
   exportImage: failedJob('IMAGE'),
   exportWebappRenderer: failedJob('IMAGE'),
-  exportDoc: (call) => {
-    const { core, session, values } = call;
-    const work = core.work(session);
-    const paper = held('PAPER', work.require('PAPER', values.id('paperId')));
-    requireSight(work, paper, session.userId);
-    const fileName = fileNameOf(values.optionalText('fileName') || `${paper.entity.name || 'Mind Map'}.docx`);
-    const items: unknown[] = Array.isArray(values.all['items']) ? values.all['items'] : [];
-    const options: DocumentOptions = {
-      paperId: paper.entity._id,
-      title: values.optionalText('title') ?? paper.entity.name,
-      items: items.map((item) => {
-        const entry = new Values(item);
-        return {
-          paperItemId: entry.id('paperItemId'),
-          level: entry.number('level'),
-          getChildren: entry.flag('getChildren'),
-        };
-      }),
-      citationStyle: values.optionalText('citationStyle') ?? '',
-      hideLinkText: values.flag('hideLinkText'),
-    };
-    return startJob(call, 'DOC', { fileName }, () => {
-      const document = docx(mapParagraphs(work, options));
-      return { result: { fileName, url: files.store(session.userId, fileName, docxType, document) } };
-    });
+  exportDoc: (call) => exportMap(files, call, { type: 'DOC', ending: 'docx', contentType: docxType, convert: docx }),
+  exportPPT: (call) => {
+    const convert = (text: readonly Paragraph[]): Buffer => pptx(slidesOf(text));
+    return exportMap(files, call, { type: 'PPT', ending: 'pptx', contentType: pptxType, convert });
   },
-  exportPPT: failedJob('PPT'),
   importTvx: ({ core, session, values, push }) => {
     const list = values.all['tvxFiles'];
     const names = (Array.isArray(list) ? (list as unknown[]) : []).map((file) =>

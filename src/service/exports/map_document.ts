@@ -51,6 +51,7 @@ export function mapParagraphs(work: Work, options: DocumentOptions): Paragraph[]
     if (item) add(item, level, getChildren);
   }
   const listed = [...new Set(references)].filter(Boolean).toSorted((a, b) => a.localeCompare(b, 'en'));
-  if (listed.length) paragraphs.push({ heading: 1, text: 'References' }, ...listed.map((text) => ({ text })));
+  if (listed.length)
+    paragraphs.push({ heading: 1, text: 'References' }, ...listed.map((text) => ({ text, isListed: true })));
   return paragraphs;
 }

@@ -17,6 +17,8 @@ export interface PageLayout {
 
 const formats = new Set(['A3', 'A4', 'A5', 'letter', 'legal']);
 const longestMs = 60_000;
+/** The page has a name of its own: the addresses of this machine stay out of its reach, where it leads to by itself too. */
+const pageHost = 'page.invalid:80';
 
 function pageStyle({ format, isLandscape, hasMargin, width, height }: PageLayout): string {
   const known = formats.has(format) ? format : 'A4';
@@ -42,7 +44,7 @@ export async function printPdf(
     await runBrowser(browser, [
       '--headless',
       `--user-data-dir=${join(folder, 'profile')}`,
-      `--host-resolver-rules=MAP ${new URL(localServiceOrigin).host}:80 127.0.0.1:${servicePort}, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1`,
+      `--host-resolver-rules=MAP ${new URL(localServiceOrigin).host}:80 127.0.0.1:${servicePort}, MAP ${pageHost} 127.0.0.1:${port}, MAP * ~NOTFOUND`,
       '--no-first-run',
       '--disable-extensions',
       '--disable-background-networking',
@@ -50,7 +52,7 @@ export async function printPdf(
       `--print-to-pdf=${output}`,
       // The browser refuses to start for the root user with its sandbox on.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-      `http://127.0.0.1:${port}/`,
+      `http://${pageHost}/`,
     ]);
     return readFileSync(output);
   } finally {
