@@ -38,6 +38,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
     'Anchored popovers': () => import('./view/widgets/show_popovers'),
     'Pictures and growing text': () => import('./view/widgets/show_inputs'),
     'Guided tours': () => import('./view/onboarding/show'),
+    'Notices, photos, videos': () => import('./view/widgets/show_popups'),
   },
 };
 

@@ -11,7 +11,7 @@ export interface TutorialVideo {
   caption: string;
   /** The label of the event that tells of a viewing. */
   tracking: string;
-  mixpanel?: { event: string; opts?: Readonly<Record<string, unknown>> };
+  productAnalyticsEvent?: { event: string; opts?: Readonly<Record<string, unknown>> };
 }
 
 export type VideoKey =
@@ -36,7 +36,7 @@ export type VideoKey =
   | 'brindlewick';
 
 /** No video has been made yet. Screens hide the entry of a key without a row. */
-const videos: Partial<Record<VideoKey, TutorialVideo>> = {};
+export const videos: Partial<Record<VideoKey, TutorialVideo>> = {};
 
 export const getVideo = (key: VideoKey): TutorialVideo | undefined => videos[key];
 

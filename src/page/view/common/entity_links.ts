@@ -15,23 +15,23 @@ const item = (contentId: string, idName: string, { id, editorTabId }: Data): voi
   screen(contentId, { [idName]: id, editorTabId, ensureEntityParentLoaded: true });
 
 /** What a click does, by the class of the link. */
-const links: Readonly<Record<string, (data: Data) => void>> = {
-  'task-link': (data) => item('task', 'taskId', data),
-  'paper-item-link': (data) => item('paperItem', 'paperItemId', data),
-  'project-board-item-link': (data) => item('project-board-item', 'projectBoardItemId', data),
-  'project-link': ({ id, view }) => screen('project', { projectId: id, projectView: view }),
-  'paper-link': ({ id }) => screen('paper', { paperId: id }),
-  'project-board-link': ({ id }) => screen('project-board', { projectBoardId: id }),
-  'folder-link': ({ id }) => screen('folder', { folderId: id }),
-  'user-group-link': ({ id }) => screen('user-groups', { userGroupId: id }),
-  'pulse-answer-link': ({ id }) => screen('pulse', { discussionMessageId: id }),
-  'pulse-link': () => screen('pulse'),
-  'user-link': ({ id }) => chat(id),
-  'discussion-link': ({ id }) => chat(id, true),
-};
-const anyLink = Object.keys(links)
-  .map((name) => `.${name}`)
-  .join();
+const links = new Map<string, (data: Data) => void>(
+  Object.entries({
+    'task-link': (data) => item('task', 'taskId', data),
+    'paper-item-link': (data) => item('paperItem', 'paperItemId', data),
+    'project-board-item-link': (data) => item('project-board-item', 'projectBoardItemId', data),
+    'project-link': ({ id, view }) => screen('project', { projectId: id, projectView: view }),
+    'paper-link': ({ id }) => screen('paper', { paperId: id }),
+    'project-board-link': ({ id }) => screen('project-board', { projectBoardId: id }),
+    'folder-link': ({ id }) => screen('folder', { folderId: id }),
+    'user-group-link': ({ id }) => screen('user-groups', { userGroupId: id }),
+    'pulse-answer-link': ({ id }) => screen('pulse', { discussionMessageId: id }),
+    'pulse-link': () => screen('pulse'),
+    'user-link': ({ id }) => chat(id),
+    'discussion-link': ({ id }) => chat(id, true),
+  } satisfies Record<string, (data: Data) => void>),
+);
+const anyLink = [...links.keys()].map((name) => `.${name}`).join();
 
 /** Lets the links to boards, tasks and people in an element open these in the program, also links that come later. */
 export function attachEventHandlers(element: HTMLElement, _entityManager?: unknown): void {
@@ -39,6 +39,6 @@ export function attachEventHandlers(element: HTMLElement, _entityManager?: unkno
     const link = event.target instanceof Element ? event.target.closest<HTMLElement>(anyLink) : null;
     if (!link || !element.contains(link)) return;
     event.preventDefault();
-    for (const name of link.classList) links[name]?.(link.dataset);
+    for (const name of link.classList) links.get(name)?.(link.dataset);
   });
 }

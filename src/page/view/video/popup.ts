@@ -1,0 +1,39 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { track } from '../../base/tracking/tracking';
+import { sendWebEvent } from '../../base/tracking/web_analytics';
+import type { TutorialVideo } from '../../base/video/util';
+import { Popup } from '../widgets/popups/popup';
+
+export type VideoPopupOptions = Pick<TutorialVideo, 'embedUrl'> &
+  Partial<Pick<TutorialVideo, 'caption' | 'tracking' | 'productAnalyticsEvent'>>;
+
+/** Plays a help video. */
+export class VideoPopup extends Popup {
+  readonly #video: VideoPopupOptions;
+
+  constructor(video: VideoPopupOptions) {
+    super({ isStatic: true });
+    if (!video.embedUrl) throw new Error('embedUrl is required');
+    this.#video = video;
+  }
+
+  protected override onOpen(): void {
+    const { tracking, productAnalyticsEvent } = this.#video;
+    if (tracking) sendWebEvent('Marketing', 'Tutorial Video - Viewed', tracking);
+    if (productAnalyticsEvent?.event) track(productAnalyticsEvent.event, productAnalyticsEvent.opts);
+  }
+
+  protected override template(): TemplateResult {
+    const { embedUrl, caption } = this.#video;
+    return html`<div class="modal video-popup" aria-label=${caption ?? i18n.getSingular('Video')}>
+      <iframe
+        src=${embedUrl}
+        title=${caption ?? i18n.getSingular('Video')}
+        allow="autoplay; fullscreen; picture-in-picture"
+        allowfullscreen
+      ></iframe>
+      <button class="btn btn-icon close-button" title=${i18n.getSingular('Close')}><i class="icon-close"></i></button>
+    </div>`;
+  }
+}
