@@ -26,11 +26,11 @@ import { readOptions } from './options';
 import { type Parts, parts as builtParts } from './parts';
 import { renderProgressPanels } from './progress_panels';
 import { Prompts } from './prompts';
+import { followRequests } from './requests';
 import { followSelection } from './selection';
 import { SidePanels } from './side_panels';
 import { forgetClosedMeetings } from './closed_meetings';
 import { UnavailableNotices } from './unavailable';
-import { askBeforeLoss } from './unsaved_drawing';
 
 export type { SyncState } from './contracts';
 type Options = Readonly<Record<string, unknown>>;
@@ -89,7 +89,9 @@ export class App extends View {
     regions.banner.append(this.renderView('banner'));
     if (this.filters) regions.filters.append(this.renderView('filters'));
     this.sidePanels.render();
-    this.#listen();
+    this.listenTo(Events, 'app:network', (state) => this.#followNetwork(state === 'online'));
+    this.listenTo(Events, 'app/content/updated', (record) => this.#onAppContentUpdated(record));
+    followRequests(this);
     this.own(followSelection());
     closeDetailsOnClickAway(this);
     watchFileDrags(this);
@@ -104,11 +106,6 @@ export class App extends View {
     renderProgressPanels(this);
     this.after(0, () => this.prompts.start());
     return this;
-  }
-
-  override remove(): void {
-    Events.off(undefined, undefined, this);
-    super.remove();
   }
 
   // Content
@@ -312,32 +309,9 @@ export class App extends View {
     return key === 'WEBAPP_ONBOARDING_PROJECT_INVITE' ? this.header.getSubHeaderView() : undefined;
   }
 
-  #listen(): void {
-    const { launchers, sidePanels } = this;
-    this.listenTo(Events, 'close/entity/details', () => this.entityDetailsClose());
-    this.listenTo(Events, 'app:network', (state) => this.#followNetwork(state === 'online'));
-    this.listenTo(Events, 'people/sidebar/chat/open', () => sidePanels.showPeopleSidebar(true, false));
-    this.listenTo(Events, 'people/sidebar/chat/add', () => sidePanels.showPeopleSidebar(true, false));
-    this.listenTo(Events, 'people/sidebar/chat/replayOnboarding', () => sidePanels.onReplayChatOnboarding());
-    this.listenTo(Events, 'menu/sidebar/open', () => sidePanels.openSidebarMenu());
-    this.listenTo(Events, 'menu/sidebar/close', () => sidePanels.closeSidebarMenu());
-    this.listenTo(Events, 'alert/actionWillCloseView', (kind, answer) => askBeforeLoss(this, kind, answer));
-    this.listenTo(Events, 'app/content/updated', (record) => this.#onAppContentUpdated(record));
-    this.listenTo(Events, 'shareOptions:import', (request) => launchers.importMembers(request));
-    this.listenTo(Events, 'newSidebar/show', (entity, options) => this.renderSidebar(entity, options));
-    this.listenTo(Events, 'newSidebar/hide', (isAnimated) => this.removeSidebar(isAnimated));
-    this.listenTo(Events, 'task/create/view', (options) => launchers.renderTaskCreate(options));
-    this.listenTo(Events, 'group/create/view', (options) => launchers.renderGroupCreate(options));
-    this.listenTo(Events, 'group/details/view', (group) => launchers.renderGroupEdit(group));
-    this.listenTo(Events, 'project/create/view', (options) => launchers.renderProjectCreate(options));
-    this.listenTo(Events, 'paper/create/view', (options) => launchers.renderPaperCreate(options));
-    this.listenTo(Events, 'projectBoard/create/view', (options) => launchers.renderProjectBoardCreate(options));
-  }
-
   #followNetwork(isOnline: boolean): void {
-    const isBack = isOnline && !this.isOnline;
+    if (isOnline && !this.isOnline) this.#activity.resetLastActiveAtThrottle();
     this.isOnline = isOnline;
-    if (isBack) this.#activity.resetLastActiveAtThrottle();
     if (conf.supportOffline) return;
     this.removeView('offline-banner');
     if (!isOnline) document.body.prepend(this.addView('offline-banner', new OfflineBanner()).render().el);

@@ -6,18 +6,12 @@ import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Project } from '../../model/project';
 import type { App } from './app';
 import type { ContentView, OpenPlace } from './contracts';
+import { setFilterControls } from './filter_controls';
 import type { Board, LookupError } from './lookups';
 import { NoticeScreen } from './notice_screen';
 import { type ContentOptions, readOptions } from './options';
 import { ScreenModes } from './screen_modes';
-import {
-  type BoardKind,
-  type ContentType,
-  type FilterControls,
-  type Place,
-  type Screen,
-  unknownContent,
-} from './screens';
+import { type BoardKind, type ContentType, type Place, type Screen, unknownContent } from './screens';
 import type { UnavailableKind } from './unavailable';
 
 /** One request to show something. */
@@ -38,6 +32,7 @@ const unavailable: Readonly<Record<BoardKind, UnavailableKind>> = {
 const hasCompanion = ({ board }: Screen): boolean => board === 'PAPER' || board === 'PROJECT_BOARD';
 /** Their details open over the board: the panel stays. */
 const entityTypes = ['task', 'paperItem', 'project-board-item'];
+const firstTypes = ['first-paper', 'first-project'];
 const importTypes = ['tavorell-import', 'tavorell-file-import', 'tavorell-cloud-import', 'tavorell-export'];
 
 /** Decides what the content region shows. The newest request wins. */
@@ -72,6 +67,11 @@ export class ContentRouter {
     this.#newest = asked;
     this.#prepare(asked);
     const { board } = asked.type.screen;
+    if (board && firstTypes.includes(typeId)) {
+      // The one that was just made: there is no other.
+      const [first] = this.app.entityManager.getCollection(board).models.toReversed();
+      return this.#showBoard(asked, board, first);
+    }
     if (board) {
       this.#findBoard(board, asked.options, (error, model) => {
         if (!this.isNewest(asked)) return;
@@ -134,14 +134,14 @@ export class ContentRouter {
     const { app } = this;
     if (board instanceof Project && board.isTypeInbox()) return app.showDefaultContent();
     if (conf.device) return this.#showSplash(kind, board);
-    if (kind === 'PROJECT' && isWelcomeDue(app)) return void Events.trigger('controller/load/view', 'welcome');
+    if (kind === 'PROJECT' && app.prompts.isWelcomeDue()) return void Events.trigger('controller/load/view', 'welcome');
 
     const isThere = board && this.#isOnScreen(asked, board);
     if (isThere) this.#goOn(asked);
     else app.filters?.reset();
     if (!board) {
       app.notices.show(unavailable[kind]);
-      this.#setFilterControls(asked.type.filters);
+      setFilterControls(app.filters, asked.type.filters);
       return this.finish(asked);
     }
     this.open = { kind, id: board.id };
@@ -193,7 +193,7 @@ export class ContentRouter {
     this.#screen = screen;
     if (screen.hasUndo) Events.trigger('undo_manager/disable');
     app.regions.mainContent.classList.toggle('has-canvas', screen.isCanvas === true);
-    this.#setFilterControls(type.filters);
+    setFilterControls(app.filters, type.filters);
     try {
       if (isKept) this.#setHeaderContent(place, type);
       else this.#build(place, type);
@@ -261,23 +261,6 @@ export class ContentRouter {
     Events.trigger('controller/load/view', 'mobile', { invited: this.#newest?.options.invited, ...entity });
   }
 
-  #setFilterControls(controls: FilterControls | undefined): void {
-    const { filters } = this.app;
-    if (!filters) return;
-    if (!controls) {
-      filters.reset();
-      filters.hide();
-      return;
-    }
-    filters.show();
-    if (controls.projects === false) filters.hideProjectsFilter();
-    if (controls.status) filters.showStatusFilter();
-    else filters.hideStatusFilter();
-    if (controls.assignees) filters.showAssigneesFilter();
-    else filters.hideAssigneesFilter();
-    if (controls.planner) filters.showPlannerFilter();
-  }
-
   /** Tells everyone what is on screen now. */
   finish(asked: Asked): void {
     const { app, open } = this;
@@ -306,18 +289,3 @@ export class ContentRouter {
 }
 
 const titleOf = ({ model }: Place, { title }: ContentType): string => model?.getName() || title();
-
-const welcomeKeys = ['WEBAPP_WELCOME', 'WEBAPP_WELCOME_NEW', 'WEBAPP_ONBOARDING_WELCOME'];
-
-/** Accounts from before the guided start see the welcome once. */
-function isWelcomeDue({ entityManager, parts: { contentTypes }, prompts }: App): boolean {
-  const { user } = entityManager;
-  const hasWelcome = contentTypes['welcome']?.screen !== contentTypes['all']?.screen;
-  if (!user || user.isAnonUser() || !hasWelcome) return false;
-  const seen = user.get('seenInfoMessages');
-  return (
-    !welcomeKeys.some((key) => seen.includes(key)) &&
-    !prompts.isReleaseNoticeDue() &&
-    user.wasUserCreatedBeforeDate(conf.releaseDates.trial)
-  );
-}

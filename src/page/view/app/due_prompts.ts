@@ -87,3 +87,11 @@ export const isMarketingQuestionDue = (state: PromptState): boolean =>
   state.isOnline &&
   !isNoticeDue(state) &&
   !isFirstRatePopupDue(state);
+
+const welcomeKeys = ['WEBAPP_WELCOME', 'WEBAPP_WELCOME_NEW', 'WEBAPP_ONBOARDING_WELCOME'];
+
+export const isWelcomeDue = (state: PromptState): boolean =>
+  !state.user.isAnonUser() &&
+  !welcomeKeys.some((key) => state.user.hasSeenInfoMessage(key)) &&
+  findDueReleaseNotice(state) === undefined &&
+  state.user.wasUserCreatedBeforeDate(conf.releaseDates.trial);

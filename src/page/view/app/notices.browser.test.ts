@@ -80,6 +80,28 @@ test('a dialog outlives its opener, gives way to the next one and leads on when 
   expect([closed, asked]).toEqual([['new'], ['project']]);
 });
 
+test('an import into a new board that is cancelled asks again; into one that there is, it is sent once', () => {
+  const made: View[] = [];
+  const make = (): View => {
+    const view = new View();
+    made.push(view);
+    return view;
+  };
+  app = startShell(store, { dialogs: { ...parts.dialogs, projectCreate: make, tavorellProjectImport: make } });
+  app.launchers.renderTavorellProjectImport('data');
+  made.at(-1)?.trigger('view:closed', { createNewProject: true });
+  made.at(-1)?.trigger('view:closed', {});
+  expect(made).toHaveLength(3);
+  made.at(-1)?.trigger('view:closed', { existingProject: 'shed' });
+  expect(store.messages).toEqual([
+    {
+      messageType: 'IMPORT_TAVORELL_INTO_PROJECT',
+      data: { tavorellDataId: 'data', destinationProjectId: 'shed' },
+    },
+  ]);
+  expect([asked, app.hasView('overlay')]).toEqual([['project'], false]);
+});
+
 test('somebody who is active all the time is told of five times an hour, and never while offline', () => {
   vi.useFakeTimers({ toFake: ['performance', 'Date', 'setTimeout', 'clearTimeout'] });
   app = startShell(store);

@@ -1,6 +1,7 @@
 import type { FilterBar, PeopleSidebarToggleView, PeopleSidebarView, ShellEntityManager } from './contracts';
 import { type DetailsByKind, detailsByKind } from './details_views';
 import { type DialogMakers, dialogs } from './dialogs';
+import type { ProgressPanel } from './progress_panels';
 import { type ContentType, contentTypes } from './screens';
 
 type Make<V> = (options: { entityManager: ShellEntityManager }) => V;
@@ -13,6 +14,9 @@ export interface Parts {
   filters?: Make<FilterBar>;
   peopleSidebar?: Make<PeopleSidebarView>;
   peopleSidebarToggle?: Make<PeopleSidebarToggleView>;
+  /** The strips that show running imports and exports. */
+  importingProgress?: Make<ProgressPanel>;
+  exportingProgress?: Make<ProgressPanel>;
 }
 
 export const parts: Parts = { contentTypes, details: detailsByKind, dialogs };

@@ -1,25 +1,26 @@
 import type { View } from '../../base/halvoran/view';
 import type { App } from './app';
-import type { ShellEntityManager } from './contracts';
+import type { Parts } from './parts';
 
-type ProgressPanel = View<{ 'event:show': []; 'event:hide': [] }>;
-type MakePanel = (options: { entityManager: ShellEntityManager }) => ProgressPanel;
-
-/** The strips that show running imports and exports. The feature that builds them adds them here. */
-const panels: { importing?: MakePanel; exporting?: MakePanel } = {};
-
+export type ProgressPanel = View<{ 'event:show': []; 'event:hide': [] }>;
 /** Asks for the person's running jobs, then shows their progress while there is any. */
 export function renderProgressPanels(app: App): void {
   const api = app.entityManager.getAPI();
-  const { importingProgress, exportingProgress } = app.regions;
-  show(app, 'importing-mindmaps-progress', panels.importing, importingProgress, api.getImportJobs.bind(api));
-  show(app, 'exporting-progress', panels.exporting, exportingProgress, api.getExportJobs.bind(api));
+  const { parts, regions } = app;
+  show(
+    app,
+    'importing-mindmaps-progress',
+    parts.importingProgress,
+    regions.importingProgress,
+    api.getImportJobs.bind(api),
+  );
+  show(app, 'exporting-progress', parts.exportingProgress, regions.exportingProgress, api.getExportJobs.bind(api));
 }
 
 function show(
   app: App,
   name: string,
-  make: MakePanel | undefined,
+  make: Parts['importingProgress'],
   region: HTMLElement,
   load: ReturnType<App['entityManager']['getAPI']>['getImportJobs'],
 ): void {

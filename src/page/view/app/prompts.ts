@@ -1,5 +1,3 @@
-import { i18n } from '../../../shared/i18n/current';
-import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
@@ -11,8 +9,12 @@ import { PublicUserNamePopup } from '../public/public_user_name_popup';
 import { PublicUserSignup } from '../public/public_user_signup';
 import { PrivacyPolicyUpdate } from '../release_popups/privacy_policy_update';
 import { TeamsTermsUpdate } from '../release_popups/teams_terms_update';
+import { ForceUpdatePopup } from '../widgets/popups/force_update';
+import { MaintenanceNoticePopup } from '../widgets/popups/maintenance_notice';
+import { MarketingEmailsV2 } from '../widgets/popups/marketing_emails_v2';
+import { RateZuvoServicePopup } from '../widgets/popups/rate_zuvo/service';
+import { RateZuvoStarsPopup } from '../widgets/popups/rate_zuvo/stars';
 import type { App } from './app';
-import type { ShellEntityManager } from './contracts';
 import {
   findDueReleaseNotice,
   FIRST_RATE_ZUVO_POPUP_KEY,
@@ -22,26 +24,13 @@ import {
   isPrivacyNoticeDue,
   isSecondRatePopupDue,
   isTeamsTermsNoticeDue,
+  isWelcomeDue,
   maintenance,
   maintenanceKey,
   type PromptState,
   SECOND_RATE_ZUVO_POPUP_KEY,
   TEAMS_TERMS_UPDATE_KEY,
 } from './due_prompts';
-
-interface Popups {
-  maintenanceNotice?: (options: {
-    entityManager: ShellEntityManager;
-    maintenanceDate: string;
-    maintenanceTimeframe: string;
-  }) => View;
-  rateService?: (options: { service: string; static: boolean }) => View;
-  rateStars?: () => View;
-  marketingEmails?: (options: { entityManager: ShellEntityManager }) => View;
-  forceUpdate?: (options: { entityManager: ShellEntityManager }) => View;
-}
-/** Popups that stand among the shared widgets. */
-const popups: Popups = {};
 
 const signupPromptAfterMs = 10_000;
 
@@ -60,14 +49,21 @@ export class Prompts {
     }
     this.#maybeShowFirstRatePopup(state);
     this.#maybeShowPublicUserSignupPopup(state.user);
-    if (popups.marketingEmails && isMarketingQuestionDue(state)) {
-      this.#hold('marketing-emails-v2-popup', popups.marketingEmails(this.app));
-    }
+    if (isMarketingQuestionDue(state)) this.#hold('marketing-emails-v2-popup', new MarketingEmailsV2(this.app));
   }
 
   isReleaseNoticeDue(): boolean {
     const state = this.#state();
     return state !== undefined && findDueReleaseNotice(state) !== undefined;
+  }
+
+  /** Accounts from before the guided start see the welcome once. */
+  isWelcomeDue(): boolean {
+    const { contentTypes } = this.app.parts;
+    const state = this.#state();
+    // Until it is built, the home screen stands in its place.
+    if (!state || contentTypes['welcome']?.screen === contentTypes['all']?.screen) return false;
+    return isWelcomeDue(state);
   }
 
   isFirstRatePopupDue(): boolean {
@@ -76,29 +72,23 @@ export class Prompts {
   }
 
   maybeShowMaintenanceNoticePopup(state: PromptState): void {
-    if (!popups.maintenanceNotice || !state.maintenance || !isMaintenanceNoticeDue(state)) return;
+    if (!state.maintenance || !isMaintenanceNoticeDue(state)) return;
     const { date: maintenanceDate, timeframe: maintenanceTimeframe } = state.maintenance;
     const { entityManager } = this.app;
-    const notice = popups.maintenanceNotice({ entityManager, maintenanceDate, maintenanceTimeframe });
+    const notice = new MaintenanceNoticePopup({ entityManager, maintenanceDate, maintenanceTimeframe });
     this.#hold('maintenance-notice', notice, maintenanceKey(state.maintenance));
   }
 
   maybeShowSecondRatePopup(): void {
     const state = this.#state();
-    if (!popups.rateStars || this.app.hasView('second-rate-zuvo-popup') || !state || !isSecondRatePopupDue(state))
-      return;
-    this.#hold('second-rate-zuvo-popup', popups.rateStars(), SECOND_RATE_ZUVO_POPUP_KEY);
+    if (this.app.hasView('second-rate-zuvo-popup') || !state || !isSecondRatePopupDue(state)) return;
+    this.#hold('second-rate-zuvo-popup', new RateZuvoStarsPopup(), SECOND_RATE_ZUVO_POPUP_KEY);
   }
 
   /** The service refuses this version. Whatever closes the notice loads the page anew. */
   showForceUpdatePopup(): void {
-    const reload = (): void => location.reload();
-    if (!popups.forceUpdate) {
-      const text = i18n.getSingular('This version of Zuvo is too old. Please load the new one.');
-      Alert.info(text, reload);
-    } else if (!this.app.hasView('force-update')) {
-      this.app.hold('force-update', popups.forceUpdate(this.app), reload);
-    }
+    if (this.app.hasView('force-update')) return;
+    this.app.hold('force-update', new ForceUpdatePopup(this.app), () => location.reload());
   }
 
   // Visitors of public boards
@@ -127,10 +117,10 @@ export class Prompts {
   }
 
   #maybeShowFirstRatePopup(state: PromptState): void {
-    if (!popups.rateService || !isFirstRatePopupDue(state)) return;
+    if (!isFirstRatePopupDue(state)) return;
     // The same person is always sent to the same site.
     const service = Number.parseInt(state.user.id.slice(-1), 16) % 2 ? 'facebook' : 'capterra';
-    this.#hold('first-rate-zuvo-popup', popups.rateService({ service, static: true }), FIRST_RATE_ZUVO_POPUP_KEY);
+    this.#hold('first-rate-zuvo-popup', new RateZuvoServicePopup({ service, static: true }), FIRST_RATE_ZUVO_POPUP_KEY);
   }
 
   #hold(name: string, popup: View, seenKey?: string): void {

@@ -5,6 +5,7 @@ import { Paper } from '../../model/paper';
 import { Mobile } from '../welcome/mobile';
 import { BoardList } from './board_list';
 import type { ContentView, FilterBar, ShellEntityManager, SubHeaderView } from './contracts';
+import type { FilterControls } from './filter_controls';
 import type { Board } from './lookups';
 import { MapScreen } from './map_screen';
 import type { ContentOptions } from './options';
@@ -20,15 +21,6 @@ export interface Place {
 }
 
 export type BoardKind = 'PROJECT' | 'PAPER' | 'PROJECT_BOARD';
-
-/** Which controls of the filter bar serve a screen. */
-export interface FilterControls {
-  status: boolean;
-  assignees: boolean;
-  /** Left as they are when not given. */
-  projects?: false;
-  planner?: true;
-}
 
 /** One screen. A feature that builds its screen adds the functions that make its views. */
 export interface Screen {

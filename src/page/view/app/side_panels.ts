@@ -9,7 +9,6 @@ import { motionMs, slide } from './slide';
 const minimizedKey = 'chat_minimized';
 /** How far the minimised sidebar stands outside: the width of the strip of faces. */
 const minPeopleSidebarWidth = 64;
-const menuWidth = 208;
 const menuMs = 100;
 const peopleMs = 400;
 const extendedClasses = ['people-sidebar-extended', 'people-sidebar-selection', 'people-sidebar-add-discussion'];
@@ -48,7 +47,6 @@ export class SidePanels {
       peopleSidebar.append(app.renderView('people-strip'));
     }
     menuSidebar.append(app.renderView('menu-sidebar'));
-    slide(menuSidebar, 'marginLeft', -menuWidth, 0);
   }
 
   // People
@@ -112,9 +110,13 @@ export class SidePanels {
     if (this.#isMenuOpen) return;
     this.#isMenuOpen = true;
     const { menuSidebar } = this.app.regions;
+    const isClosing = !menuSidebar.hidden;
     menuSidebar.classList.add('opened');
-    Events.trigger('menu/sidebar/opening', menuWidth);
     menuSidebar.hidden = false;
+    const width = menuSidebar.offsetWidth;
+    // One that was hidden comes in from outside.
+    if (!isClosing) slide(menuSidebar, 'marginLeft', -width, 0);
+    Events.trigger('menu/sidebar/opening', width);
     this.menu.updateMenuListScroll();
     this.#moveMenu(0, skipAnimation, () => Events.trigger('menu/sidebar/opened'));
   }
@@ -123,9 +125,10 @@ export class SidePanels {
     if (!this.#isMenuOpen) return;
     this.#isMenuOpen = false;
     const { menuSidebar } = this.app.regions;
+    const width = menuSidebar.offsetWidth;
     menuSidebar.classList.remove('opened');
-    Events.trigger('menu/sidebar/closing', menuWidth);
-    this.#moveMenu(-menuWidth, skipAnimation, () => {
+    Events.trigger('menu/sidebar/closing', width);
+    this.#moveMenu(-width, skipAnimation, () => {
       menuSidebar.hidden = true;
       Events.trigger('menu/sidebar/closed');
     });
@@ -134,7 +137,7 @@ export class SidePanels {
   #moveMenu(marginLeft: number, skipAnimation: boolean, end: () => void): void {
     const { menuSidebar } = this.app.regions;
     const milliseconds = skipAnimation ? 0 : motionMs(menuMs);
-    // Read once, so that a menu that was hidden moves from where it stood.
+    // Laid out once, so that it moves from where it stands.
     menuSidebar.getBoundingClientRect();
     slide(menuSidebar, 'marginLeft', marginLeft, milliseconds);
     this.#dropMenuEnd?.();

@@ -1,0 +1,27 @@
+import type { FilterBar } from './contracts';
+
+/** Which controls of the filter bar serve a screen. */
+export interface FilterControls {
+  status: boolean;
+  assignees: boolean;
+  /** Left as they are when not given. */
+  projects?: false;
+  planner?: true;
+}
+
+/** Without controls the bar is hidden. */
+export function setFilterControls(filters: FilterBar | undefined, controls: FilterControls | undefined): void {
+  if (!filters) return;
+  if (!controls) {
+    filters.reset();
+    filters.hide();
+    return;
+  }
+  filters.show();
+  if (controls.projects === false) filters.hideProjectsFilter();
+  if (controls.status) filters.showStatusFilter();
+  else filters.hideStatusFilter();
+  if (controls.assignees) filters.showAssigneesFilter();
+  else filters.hideAssigneesFilter();
+  if (controls.planner) filters.showPlannerFilter();
+}

@@ -1,0 +1,27 @@
+import { Events } from '../../base/halvoran/events';
+import type { App } from './app';
+import { askBeforeLoss } from './unsaved_drawing';
+
+/** What any screen may ask of the shell, without holding it. */
+export function followRequests(app: App): void {
+  const { launchers, sidePanels } = app;
+  app.listenTo(Events, 'alert/actionWillCloseView', (kind, answer) => askBeforeLoss(app, kind, answer));
+
+  app.listenTo(Events, 'close/entity/details', () => app.entityDetailsClose());
+  app.listenTo(Events, 'newSidebar/show', (entity, options) => app.renderSidebar(entity, options));
+  app.listenTo(Events, 'newSidebar/hide', (isAnimated) => app.removeSidebar(isAnimated));
+
+  app.listenTo(Events, 'menu/sidebar/open', () => sidePanels.openSidebarMenu());
+  app.listenTo(Events, 'menu/sidebar/close', () => sidePanels.closeSidebarMenu());
+  app.listenTo(Events, 'people/sidebar/chat/open', () => sidePanels.showPeopleSidebar(true, false));
+  app.listenTo(Events, 'people/sidebar/chat/add', () => sidePanels.showPeopleSidebar(true, false));
+  app.listenTo(Events, 'people/sidebar/chat/replayOnboarding', () => sidePanels.onReplayChatOnboarding());
+
+  app.listenTo(Events, 'task/create/view', (options) => launchers.renderTaskCreate(options));
+  app.listenTo(Events, 'group/create/view', (options) => launchers.renderGroupCreate(options));
+  app.listenTo(Events, 'group/details/view', (group) => launchers.renderGroupEdit(group));
+  app.listenTo(Events, 'project/create/view', (options) => launchers.renderProjectCreate(options));
+  app.listenTo(Events, 'paper/create/view', (options) => launchers.renderPaperCreate(options));
+  app.listenTo(Events, 'projectBoard/create/view', (options) => launchers.renderProjectBoardCreate(options));
+  app.listenTo(Events, 'shareOptions:import', (request) => launchers.importMembers(request));
+}

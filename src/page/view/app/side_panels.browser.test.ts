@@ -1,0 +1,54 @@
+import '../../css/index.css';
+import { afterEach, expect, test } from 'vitest';
+import { Events } from '../../base/halvoran/events';
+import { View } from '../../base/halvoran/view';
+import type { App } from './app';
+import type { PeopleSidebarView } from './contracts';
+import { aStore, startShell } from './test_shell';
+
+class People extends View<{ 'event:minimize': [] }> implements PeopleSidebarView {
+  setOpenEntity(): void {}
+}
+
+const listener = {};
+let app: App;
+afterEach(() => {
+  Events.off(undefined, undefined, listener);
+  document.body.className = '';
+  app.remove();
+});
+
+test('people stay out of the way until somebody wants them, and so at the next start', () => {
+  const store = aStore();
+  const toggle = new View<{ click: [] }>();
+  app = startShell(store, { peopleSidebar: () => new People(), peopleSidebarToggle: () => toggle });
+  const { peopleSidebar, peopleSidebarToggle } = app.regions;
+  const isOpen = (): boolean => peopleSidebar.style.marginLeft === '0px';
+  app.renderContent('all');
+  expect([isOpen(), peopleSidebarToggle.hidden]).toEqual([false, false]);
+
+  // Also during a tour: the person has asked for it.
+  document.body.classList.add('onboarding-shown');
+  toggle.trigger('click');
+  expect([isOpen(), peopleSidebarToggle.hidden]).toEqual([true, true]);
+
+  app.closePeopleSidebar(false);
+  expect([isOpen(), peopleSidebarToggle.hidden]).toEqual([false, false]);
+  expect(store.texts.get('chat_minimized')).toBe('true');
+  app.sidePanels.showPeopleSidebar(false, false);
+  expect(isOpen()).toBe(false);
+});
+
+test('the menu tells each change once, with its width', async () => {
+  app = startShell();
+  const told: unknown[] = [];
+  for (const event of ['menu/sidebar/opening', 'menu/sidebar/closing'] as const) {
+    Events.on(event, (width) => told.push([event, width]), listener);
+  }
+  Events.on('menu/sidebar/closed', () => told.push('closed'), listener);
+  Events.trigger('menu/sidebar/open');
+  Events.trigger('menu/sidebar/open');
+  Events.trigger('menu/sidebar/close');
+  await expect.poll(() => app.regions.menuSidebar.hidden).toBe(true);
+  expect(told).toEqual([['menu/sidebar/opening', 208], ['menu/sidebar/closing', 208], 'closed']);
+});
