@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../css/index.css';
+import { Emitter } from '../../base/halvoran/emitter';
 import { flushViews } from '../../base/halvoran/view';
 import { serverNow } from '../../base/server_time/server_time';
 import { MemoryStore } from '../../collection/memory_store';
@@ -96,6 +97,37 @@ test('a member of a board is tapped by pointer and by key', async () => {
   button?.focus();
   await userEvent.keyboard('{Enter}');
   expect(tapped).toHaveBeenCalledTimes(2);
+});
+
+class Drag extends Emitter<Record<'tap' | 'drag:start' | 'drag:drag' | 'drag:end' | 'release', [event: unknown]>> {
+  readonly calls: string[] = [];
+  revert = (isAnimated?: boolean): void => void this.calls.push(`revert ${isAnimated}`);
+  cancel = (): void => void this.calls.push('cancel');
+  remove = (): void => void this.calls.push('remove');
+}
+
+test('an avatar is dragged only by who may assign people, and told of otherwise', () => {
+  const project = store.put('PROJECT', { permissions: { project: { value: 'YES' } } });
+  const drags: Drag[] = [];
+  const makeDrag = (): Drag => {
+    const drag = new Drag();
+    drags.push(drag);
+    return drag;
+  };
+  const avatar = show(aPerson(), { draggable: true, project, viewType: 'visual', makeDrag });
+  const told: string[] = [];
+  for (const name of ['tap', 'drag:start', 'drag:cancel', 'drag:end'] as const) avatar.on(name, () => told.push(name));
+  drags[0]?.trigger('drag:start', {}).trigger('drag:end', {});
+  avatar.revert();
+
+  project.set({ permissions: { project: { value: 'NO', reason: 'PROJECT_ARCHIVED' } } });
+  drags[1]?.trigger('drag:start', {});
+  expect(document.querySelector('.modal.alert')?.textContent).toContain('read only');
+  avatar.el.querySelector<HTMLElement>('.avatar')?.click();
+  drags[1]?.trigger('tap', {});
+  expect(told).toEqual(['drag:start', 'drag:end', 'drag:start', 'drag:cancel', 'tap']);
+  expect(drags.map(({ calls }) => calls)).toEqual([['revert true', 'remove'], ['cancel']]);
+  document.querySelector<HTMLElement>('.modal.alert .btn')?.click();
 });
 
 test('the chat of a board shows the sign of its view and follows it', () => {

@@ -1,9 +1,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
+import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
+import type { Source } from '../../base/halvoran/emitter';
 import { View } from '../../base/halvoran/view';
 import { hideTooltip } from '../../base/overlay/tooltip';
 import { UserPresence } from '../../base/user/presence';
 import type { EntityStore } from '../../collection/entities';
+import { getPermissionReason, hasPermission } from '../../model/permissions/permissions';
 import type { Project } from '../../model/project';
 import { User } from '../../model/user';
 import { drawArrow, drawUserTooltip, setUserTooltip } from './avatar_tooltip';
@@ -11,6 +15,21 @@ import { Face } from './face';
 
 /** The kinds of screen that an avatar stands on. */
 export type AvatarViewType = 'column' | 'list' | 'visual' | 'discussion' | 'feed' | 'completed';
+
+/** What the drag and drop of boards makes of an avatar. */
+export interface AvatarDrag extends Source<AvatarDragEvents> {
+  on<K extends keyof AvatarDragEvents>(event: K, run: (...args: AvatarDragEvents[K]) => void): unknown;
+  /** Sends it back to its place. */
+  revert(isAnimated?: boolean): void;
+  /** Ends the present drag without a drop. */
+  cancel(): void;
+  remove(): void;
+}
+
+type AvatarDragEvents = Record<AvatarDragEvent, [event: unknown]>;
+type AvatarDragEvent = (typeof dragEvents)[number];
+const dragEvents = ['tap', 'drag:start', 'drag:drag', 'drag:end', 'release'] as const;
+const assignPath = 'project/task/update/assigned';
 
 export interface AvatarOptions {
   model: User;
@@ -20,6 +39,8 @@ export interface AvatarOptions {
   /** The task board whose rights rule the drag. */
   project?: Project | undefined;
   viewType?: AvatarViewType | undefined;
+  /** How this kind of screen drags. Without it the avatar is only tapped. */
+  makeDrag?: ((el: HTMLElement) => AvatarDrag) | undefined;
   /** Makes the tooltip's title of the plain name, as in "Seen by ...". */
   tooltipTitleCallback?: ((name: string) => string) | undefined;
   showPresence?: boolean | undefined;
@@ -30,9 +51,9 @@ export interface AvatarOptions {
   faded?: boolean | undefined;
 }
 
-export interface AvatarEvents {
+type RelayedEvents = Record<AvatarDragEvent | 'drag:cancel', [avatar: Avatar, event: unknown]>;
+export interface AvatarEvents extends RelayedEvents {
   render: [user: User, avatar: Avatar];
-  tap: [avatar: Avatar, event: Event];
 }
 
 /** One person: their picture or initials, and whether they are there. Its size is `--avatar-size`, set by the screen around. */
@@ -45,6 +66,7 @@ export class Avatar extends View<AvatarEvents> {
   #presenceListener: View | undefined;
   #presence: UserPresence | undefined;
   #hasTooltip = false;
+  #drag: AvatarDrag | undefined;
 
   constructor(options: AvatarOptions) {
     super();
@@ -60,7 +82,11 @@ export class Avatar extends View<AvatarEvents> {
     this.listenTo(this.model, 'change:lastActiveAt', () => this.#presence && this.requestRender());
     const { user } = this.entityManager;
     if (user) this.listenTo(user, 'change:contacts', () => this.onChangeContacts());
+    if (options.draggable && options.project) {
+      this.listenTo(options.project, 'change:permissions', () => this.updateForPermissions());
+    }
     this.own(() => this.#endPresence());
+    this.own(() => this.removeDrag());
     this.own(() => hideTooltip());
   }
 
@@ -71,6 +97,7 @@ export class Avatar extends View<AvatarEvents> {
       this.#hasTooltip = true;
       const avatar = this.el.querySelector('.avatar');
       if (avatar) this.own(setUserTooltip(avatar, () => this.renderTooltipTitle()));
+      this.setupDrag();
     }
     return this.trigger('render', this.model, this);
   }
@@ -166,7 +193,7 @@ export class Avatar extends View<AvatarEvents> {
     if (user?.isCurrentContact(this.model.id) && former !== 'CURRENT') this.requestRender();
   }
 
-  // Taps
+  // Taps and drags
 
   #canTap(): boolean {
     const { draggable, project, viewType } = this.#options;
@@ -175,12 +202,53 @@ export class Avatar extends View<AvatarEvents> {
 
   onAvatarClick(event: Event): void {
     this.closeTooltip(event);
-    if (this.#canTap()) this.trigger('tap', this, event);
+    // A drag knows which clicks only end it.
+    if (this.#canTap() && !this.#drag) this.trigger('tap', this, event);
   }
 
   #onKeydown(event: KeyboardEvent): void {
     if (!this.#canTap() || (event.key !== 'Enter' && event.key !== ' ')) return;
     event.preventDefault();
     this.trigger('tap', this, event);
+  }
+
+  setupDrag(): void {
+    const avatar = this.el.querySelector<HTMLElement>('.avatar');
+    const { makeDrag } = this.#options;
+    if (!avatar || !makeDrag || !this.#canTap()) return;
+    const drag = makeDrag(avatar);
+    this.#drag = drag;
+    for (const name of dragEvents) {
+      drag.on(name, (event) => {
+        const isRefused = name === 'drag:start' && this.maybeCancelDrag();
+        this.trigger(name, this, event);
+        if (isRefused) this.trigger('drag:cancel', this, event);
+      });
+    }
+  }
+
+  removeDrag(): void {
+    this.#drag?.remove();
+    this.#drag = undefined;
+  }
+
+  /** Without the right to assign people nothing can be dropped. Answers whether that is so. */
+  maybeCancelDrag(): boolean {
+    const permissions = this.#options.project?.get('permissions');
+    if (hasPermission(assignPath, permissions)) return false;
+    if (getPermissionReason(assignPath, permissions) === 'PROJECT_ARCHIVED') {
+      Alert.warn(i18n.getSingular("This Task Board is read only and tasks can't be edited"));
+    }
+    this.#drag?.cancel();
+    return true;
+  }
+
+  revert(isAnimated = true): void {
+    this.#drag?.revert(isAnimated);
+  }
+
+  updateForPermissions(): void {
+    this.removeDrag();
+    this.setupDrag();
   }
 }
