@@ -96,6 +96,25 @@ describe('the entity manager', () => {
     expect(group.get('name')).toBe('Group');
   });
 
+  it.each([
+    [
+      'an own edit on its way',
+      (task: Task) => client.entityManager.updateEntity({ entity: task, patches: rename('Mine') }),
+    ],
+    ['an entity from a newer answer', () => client.entityManager.loadEntities({ data: { sequenceNumber: 1e6 } })],
+  ])('keeps nothing of what a rule makes of a message beside %s', (_what, comeFirst) => {
+    const { entityManager } = client;
+    const task = aTask();
+    const group = entityManager.addEntity({ entityType: 'GROUP', attributes: { name: 'Group' }, sendToServer: false });
+    comeFirst(task);
+    task.on('change:notes', () => {
+      entityManager.updateEntity({ entity: group, patches: rename('By rule'), sendToServer: false });
+    });
+    entityManager.applyServerMessage(update('TASK', 't1', new PatchBuilder().update('notes', 'Hi').getPatches(), 2));
+
+    expect([task.get('notes'), group.get('name')]).toEqual(['Hi', 'Group']);
+  });
+
   it('drops an entity whose creation was refused', () => {
     const task = client.entityManager.addEntity({ entityType: 'TASK', attributes: { name: 'New' } });
     client.entityManager.updateEntity({ entity: task, patches: rename('Newer') });
