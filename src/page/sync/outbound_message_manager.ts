@@ -260,7 +260,7 @@ export class OutboundMessageManager {
       return;
     }
     if (!batch.length) return;
-    console.log('OMM:syncMessages: messages', batch.length, conf.verboseLogging ? batch.map(forService) : idsOf(batch));
+    console.log('OMM:syncMessages: messages', batch.length, idsOf(batch));
     const run: Run = { isCut: false, requests: new Set() };
     this.#run = run;
     Events.trigger('outbound_message_manager/sync:start');
