@@ -362,6 +362,21 @@ describe('chats', () => {
     });
   });
 
+  test('tell of files that came without a message', async () => {
+    const parentId = await ann.createBoard('Garden');
+    const discussionId = await ann.create('DISCUSSION', { type: 'PROJECT', parentId, name: '', members: [] });
+    const file = { type: 'LINK', filename: 'Plan', url: 'https://example.org/', addedBy: ann.userId };
+    const added = patches((builder) =>
+      builder
+        .add('attachments', { _id: 'a', ...file })
+        .add('attachments', { _id: 'b', ...file, discussionMessageId: 'm' }),
+    );
+    await ann.update('DISCUSSION', discussionId, ...added);
+    expect((await ann.init())['discussionMessages']).toMatchObject([
+      { type: 'NOTICE', data: { type: 'ATTACHMENT_ADDED', attachmentIds: ['a'] } },
+    ]);
+  });
+
   test('take in only people whom their maker knows', async () => {
     const members = [ann, bob].map(({ userId }) => ({
       userId,
