@@ -1,0 +1,105 @@
+import type { Patch } from '../../../shared/protocol/patch';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { Paper } from '../../model/paper';
+import { Project } from '../../model/project';
+import type { ProjectBoard } from '../../model/project_board';
+import type { ProjectBoardItem } from '../../model/project_board_item';
+import { type Edit, type EditContext, onOneOf, set } from './editing';
+
+type Board = Project | Paper | ProjectBoard;
+
+/** Of one kind; an inbox is no board to do anything with. */
+function boardsOf({ entityManager, pick }: EditContext): readonly Board[] {
+  const kind = pick.one(['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const) ?? 'PROJECT';
+  const boards: readonly Board[] = entityManager.getCollection(kind).models;
+  return boards.filter(({ attributes }) => attributes.type !== 'INBOX');
+}
+
+const onBoard = (patchesFor: (board: Board, context: EditContext) => readonly Patch[] | undefined): Edit =>
+  onOneOf(boardsOf, patchesFor);
+
+const onItem = (patchesFor: (item: ProjectBoardItem, context: EditContext) => readonly Patch[] | undefined): Edit =>
+  onOneOf(({ entityManager }) => entityManager.getCollection('PROJECT_BOARD_ITEM').models, patchesFor);
+
+const createItem: Edit = ({ entityManager, pick }) => {
+  const projectBoardId = pick.one(entityManager.getCollection('PROJECT_BOARD').models)?.id;
+  if (!projectBoardId) return false;
+  const items = entityManager
+    .getCollection('PROJECT_BOARD_ITEM')
+    .models.filter((item) => item.get('projectBoardId') === projectBoardId && item.get('type') !== 'note');
+  const attributes = {
+    projectBoardId,
+    type: pick.one(['note', 'section', 'list'] as const) ?? 'note',
+    parentId: pick.one(items)?.id ?? null,
+    text: pick.text(),
+    position: { x: pick.below(500), y: pick.below(500) },
+  };
+  return entityManager.addEntity({ entityType: 'PROJECT_BOARD_ITEM', attributes });
+};
+
+export const boardEdits: Record<string, Edit> = {
+  openBoard: () => undefined,
+  createProject: ({ entityManager, pick }) =>
+    pick.chance(0.3) && entityManager.addEntity({ entityType: 'PROJECT', attributes: { name: pick.text() } }),
+  createProjectBoard: ({ entityManager, pick }) =>
+    pick.chance(0.3) && entityManager.addEntity({ entityType: 'PROJECT_BOARD', attributes: { name: pick.text() } }),
+  boardName: onBoard((_, { pick }) => set('name', pick.text())),
+  boardArchived: onBoard((_, { pick }) => set('archived', pick.chance(0.3))),
+  boardVisibility: onBoard((_, { pick }) => set('visibility', pick.one(['PRIVATE', 'PUBLIC']))),
+  deleteBoard: onBoard((_, { pick }) => (pick.chance(0.15) ? set('deleted', true) : undefined)),
+  removeMember: onBoard((board, { pick }) => {
+    const userId = pick.one<{ userId: string }>(board.attributes.members)?.userId;
+    return userId && pick.chance(0.5) ? new PatchBuilder().removeByObject('members', { userId }).patches : undefined;
+  }),
+  memberRole: onBoard((board, { pick }) => {
+    const userId = pick.one<{ userId: string }>(board.attributes.members)?.userId;
+    const groups = [
+      'ADMIN',
+      'DEFAULT',
+      'READ_ONLY',
+      ...(board.getEntityType() === 'PROJECT' ? ['ASSIGNED_TASKS'] : []),
+    ];
+    if (!userId) return undefined;
+    return new PatchBuilder().updateByObject('members', { userId }, 'permissionGroup', pick.one(groups)).patches;
+  }),
+  addMember: (context) => {
+    const { entityManager, pick } = context;
+    const board = pick.one(boardsOf(context));
+    const userId = pick.one(entityManager.getCollection('USER').models)?.id;
+    if (!board || !userId) return false;
+    const members = [{ _id: crypto.randomUUID(), userId, permissionGroup: 'DEFAULT' }];
+    const { id } = board;
+    if (board instanceof Project) {
+      entityManager.queueCustomMessage({ messageType: 'ADD_PROJECT_MEMBERS', data: { projectId: id, members } });
+    } else if (board instanceof Paper) {
+      entityManager.queueCustomMessage({ messageType: 'ADD_PAPER_MEMBERS', data: { paperId: id, members } });
+    } else {
+      const data = { projectBoardId: id, members };
+      entityManager.queueCustomMessage({ messageType: 'ADD_PROJECT_BOARD_MEMBERS', data });
+    }
+    return true;
+  },
+  importBoard: ({ entityManager, pick }) => {
+    const projects = entityManager.getCollection('PROJECT').models;
+    const [sourceProjectId, destinationProjectId] = [pick.one(projects)?.id, pick.one(projects)?.id];
+    if (!sourceProjectId || !destinationProjectId || pick.chance(0.7)) return false;
+    const data = { sourceProjectId, destinationProjectId };
+    return entityManager.queueCustomMessage({ messageType: 'IMPORT_PROJECT_INTO_PROJECT', data });
+  },
+  createItem,
+  createAnotherItem: createItem,
+  itemText: onItem((_, { pick }) => set('text', pick.text())),
+  itemPlace: onItem((_, { pick }) => set('position', { x: pick.below(500), y: pick.below(500) })),
+  itemParent: onItem((item, { entityManager, pick }) => {
+    const below = new Set([item, ...item.getDescendantModels(entityManager)]);
+    const others = entityManager
+      .getCollection('PROJECT_BOARD_ITEM')
+      .models.filter((other) => !below.has(other) && other.get('projectBoardId') === item.get('projectBoardId'));
+    return set('parentId', pick.one(others)?.id ?? null);
+  }),
+  itemToBoard: onItem((_, { entityManager, pick }) => {
+    const board = pick.one(entityManager.getCollection('PROJECT_BOARD').models);
+    return board && new PatchBuilder().update('projectBoardId', board.id).update('parentId', null).patches;
+  }),
+  deleteItem: onItem(() => set('deleted', true)),
+};

@@ -1,0 +1,53 @@
+import type { HostBridge } from '../../../shared/bridge/host_bridge';
+
+/*
+ * What stands between the simulation and one evaluation of the engine. Nothing of the page is imported here, so that the
+ * programs outside it can read these types.
+ */
+
+export type StoreBridge = Pick<
+  HostBridge,
+  | 'storeLoad'
+  | 'storeFind'
+  | 'storeFindOne'
+  | 'storeUpdate'
+  | 'storeInsert'
+  | 'storeRemove'
+  | 'protectText'
+  | 'unprotectText'
+>;
+
+/** One database of a machine's disk: it outlives the program that wrote it. */
+export interface MemoryDisk extends StoreBridge {
+  documents(name: string): Record<string, unknown>[];
+}
+
+export interface HeldRecord {
+  kind: string;
+  record: Readonly<Record<string, unknown>>;
+}
+
+/** One start of the program, without its screens. */
+export interface SimulatedClient {
+  /** From the stores and the service to a run that goes on by itself. Signs in with the token when nobody is. */
+  start(token: string): Promise<void>;
+  /** Makes one random edit. Answers what it was, or nothing when there was nothing to do it with. */
+  edit(): string | undefined;
+  /** Everything that is shown. */
+  held(): HeldRecord[];
+  /** What still waits; empty once this client is in step. */
+  waiting(): string[];
+  /** The number of the last message of the service that has been taken in and saved. */
+  readonly takenUpTo: number;
+  /** The boards that are held in full. */
+  loadedBoards(): { projectIds: string[]; paperIds: string[]; projectBoardIds: string[] };
+  /** Ends as the program does when its window is closed. */
+  close(): Promise<void>;
+}
+
+export interface Engine {
+  createClient(random: () => number): SimulatedClient;
+  createDisk(later: (step: () => void) => void): MemoryDisk;
+  /** The attributes that a client gives an entity with this record. */
+  shownAs(kind: string, record: object): Record<string, unknown>;
+}

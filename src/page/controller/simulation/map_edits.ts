@@ -1,0 +1,142 @@
+import type { Patch } from '../../../shared/protocol/patch';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import type { PaperItem } from '../../model/paper_item';
+import { type Edit, type EditContext, onOneOf, set } from './editing';
+
+const itemsOf = ({ entityManager }: EditContext): readonly PaperItem[] =>
+  entityManager.getCollection('PAPER_ITEM').models;
+
+const branches = (context: EditContext): PaperItem[] =>
+  itemsOf(context).filter((item) => ['node', 'mainidea', 'floatingidea'].includes(item.get('type')));
+
+const onBranch = (patchesFor: (item: PaperItem, context: EditContext) => readonly Patch[] | undefined): Edit =>
+  onOneOf(branches, patchesFor);
+
+const place = ({ pick }: EditContext): { x: number; y: number } => ({ x: pick.below(500), y: pick.below(500) });
+const deletion = set('deleted', true);
+
+const createBranch: Edit = (context) => {
+  const { entityManager, pick } = context;
+  const paper = pick.one(entityManager.getCollection('PAPER').models);
+  if (!paper) return false;
+  const parent = pick.one(branches(context).filter((item) => item.get('paperId') === paper.id));
+  const attributes = {
+    paperId: paper.id,
+    parentId: parent?.id ?? null,
+    type: parent ? 'node' : 'floatingidea',
+    text: pick.text(),
+    relative: place(context),
+  } as const;
+  return entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes });
+};
+
+/** Two or more branches of the same map. */
+function together(context: EditContext): PaperItem[] {
+  const first = context.pick.one(branches(context));
+  if (!first) return [];
+  return [
+    first,
+    ...context.pick.some(
+      branches(context).filter((item) => item !== first && item.get('paperId') === first.get('paperId')),
+    ),
+  ];
+}
+
+export const mapEdits: Record<string, Edit> = {
+  createBranch,
+  createAnotherBranch: createBranch,
+  createThirdBranch: createBranch,
+  createPaper: ({ entityManager, pick }) =>
+    pick.chance(0.3) &&
+    entityManager.addEntity({ entityType: 'PAPER', attributes: { name: pick.text(), type: 'NORMAL' } }),
+  branchText: onBranch((_, { pick }) => set('text', pick.text())),
+  branchPlace: onBranch((_, context) => set('relative', place(context))),
+  branchStyle: onBranch(
+    (_, { pick }) =>
+      new PatchBuilder()
+        .update('textColour', pick.one(['#ff0000', '#00ff00', null]))
+        .update('strokeWidth', pick.below(9)).patches,
+  ),
+  branchParent: onBranch((item, context) => {
+    const below = new Set([item, ...item.getDescendantModels(context.entityManager)]);
+    const others = branches(context).filter(
+      (other) => !below.has(other) && other.get('paperId') === item.get('paperId'),
+    );
+    const parent = context.pick.one(others);
+    return parent && set('parentId', parent.id);
+  }),
+  branchToMap: onBranch((item, { entityManager, pick }) => {
+    const paper = pick.one(entityManager.getCollection('PAPER').models.filter(({ id }) => id !== item.get('paperId')));
+    return paper && new PatchBuilder().update('paperId', paper.id).update('parentId', null).patches;
+  }),
+  deleteBranch: onBranch(() => deletion),
+  deleteAnotherBranch: onBranch(() => deletion),
+  react: onBranch((_, { entityManager, pick }) => {
+    const reaction = { userId: entityManager.user?.id, type: pick.one(['a', 'b']) };
+    return new PatchBuilder().add('reactions', reaction, reaction).patches;
+  }),
+  relationship: (context) => {
+    const [source, target] = together(context);
+    if (!source || !target) return false;
+    const attributes = {
+      type: 'relationship',
+      paperId: source.get('paperId'),
+      sourceId: source.id,
+      targetId: target.id,
+    } as const;
+    return context.entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes });
+  },
+  category: (context) => {
+    const members = together(context);
+    const paperId = members[0]?.get('paperId');
+    if (!paperId) return false;
+    const attributes = { type: 'category', paperId, categoryMembers: members.map(({ id }) => id) } as const;
+    return context.entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes });
+  },
+  undo: ({ entityManager }) => entityManager.undoManager.hasUndo() && entityManager.undoManager.undo(),
+  undoMore: ({ entityManager }) => entityManager.undoManager.hasUndo() && entityManager.undoManager.undo(),
+  redo: ({ entityManager }) => entityManager.undoManager.hasRedo() && entityManager.undoManager.redo(),
+  compound: (context) => {
+    const { entityManager, pick } = context;
+    const items = together(context);
+    if (!items.length) return false;
+    return entityManager.compound(() => {
+      for (const entity of items) {
+        const patches = pick.chance(0.3) ? deletion : set('collapsed', pick.chance(0.5));
+        if (!entity.get('deleted')) entityManager.updateEntity({ entity, patches });
+      }
+    });
+  },
+  positions: (context) => {
+    const items = together(context);
+    const paperId = items[0]?.get('paperId');
+    if (!paperId) return false;
+    const paperItems = items.map(({ id }) => ({ paperItemId: id, relative: place(context) }));
+    return context.entityManager.queueCustomMessage({ messageType: 'SYNC_POSITIONS', data: { paperId, paperItems } });
+  },
+  layout: (context) => {
+    const items = together(context);
+    const paperId = items[0]?.get('paperId');
+    if (!paperId) return false;
+    const paperItems = items.map(({ id }) => ({ paperItemId: id, relative: place(context), controlPoints: null }));
+    return context.entityManager.queueCustomMessage({ messageType: 'UPDATE_LAYOUT', data: { paperId, paperItems } });
+  },
+  share: (context) => {
+    const [a, b] = together(context);
+    if (!a || !b) return false;
+    const data = {
+      paperId: a.get('paperId'),
+      paperItemAId: a.id,
+      paperItemAImportance: 1 + context.pick.below(4),
+      paperItemBId: b.id,
+      paperItemBImportance: 1 / (1 + context.pick.below(4)),
+    };
+    return context.entityManager.queueCustomMessage({ messageType: 'UPDATE_IMPORTANCE', data });
+  },
+  cascade: (context) => {
+    const item = context.pick.one(branches(context));
+    if (!item) return false;
+    const data = { paperItemId: item.id };
+    return context.entityManager.queueCustomMessage({ messageType: 'CASCADE_STYLES', data });
+  },
+};

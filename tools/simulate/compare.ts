@@ -1,0 +1,91 @@
+import type { Engine } from '../../src/page/controller/simulation/machine';
+import { held as heldAs } from '../../src/service/core/entity';
+import { seenBy } from '../../src/service/core/presented';
+import { sightOf } from '../../src/service/core/sight';
+import { isEqual, isRecord } from '../../src/shared/json';
+import { type EntityKind, entityKinds, payloadKeys } from '../../src/shared/protocol/kinds';
+import type { Machine } from './machine';
+import type { SimulatedService } from './service';
+
+/** People are known from many places, and what happened to a task stays known to those who were told. */
+const isRemembered = (kind: EntityKind): boolean => kind === 'USER' || kind === 'TASK_FEED_ITEM';
+
+type Entry = Readonly<Record<string, unknown>>;
+type Entities = Map<string, { kind: string; record: Entry }>;
+
+/** What the service doesn't tell to everybody alike, and what a client notes only in memory. */
+const uncompared = new Set(['permissions', 'updatedBy', 'lastUpdatedBy', 'lastUpdatedAt', 'schedule']);
+const contactStamps = [
+  'lastInteractedAt',
+  'receivedLastUpdatedAt',
+  'receivedLastViewedAt',
+  'sentLastUpdatedAt',
+  'sentLastViewedAt',
+];
+
+/** Where a client that is in step holds something else than the service, in memory or on its disk. */
+export function differences(machine: Machine, service: SimulatedService, engine: Engine): string[] {
+  const { client, userId, name } = machine;
+  if (!client) return [`${name} does not run`];
+  const faults: string[] = [];
+  const { core } = service;
+  const work = core.work({ userId });
+  const shown: Entities = new Map(client.held().map(({ kind, record }) => [String(record['_id']), { kind, record }]));
+
+  for (const [id, { kind }] of entitiesIn(core.init({ userId }, client.loadedBoards()))) {
+    if (!shown.has(id)) faults.push(`${name} lacks ${kind} ${id}`);
+  }
+  for (const [id, { kind, record }] of shown) {
+    const one = work.get(id);
+    if (!one || one.entity.deleted) faults.push(`${name} still shows ${kind} ${id}`);
+    else if (!isRemembered(one.kind) && sightOf(work, one, userId) !== 'yes')
+      faults.push(`${name} may not see ${kind} ${id}`);
+    else {
+      const truth = compared(engine.shownAs(kind, seenBy(heldAs(one.kind, one.entity), userId)));
+      faults.push(...between(`${name} ${kind} ${id}`, compared(record), truth));
+    }
+  }
+  for (const kind of entityKinds) {
+    const stored = new Map(machine.disk.documents(kind).map((record) => [String(record['_id']), record]));
+    for (const id of stored.keys()) if (!shown.has(id)) faults.push(`${name} has ${kind} ${id} on disk only`);
+    for (const [id, { record, kind: shownKind }] of shown) {
+      if (shownKind !== kind) continue;
+      const onDisk = stored.get(id);
+      if (!onDisk) faults.push(`${name} has ${kind} ${id} not on disk`);
+      else
+        faults.push(...between(`${name} disk ${kind} ${id}`, compared(engine.shownAs(kind, onDisk)), compared(record)));
+    }
+  }
+  return faults;
+}
+
+function between(what: string, has: Entry, should: Entry): string[] {
+  return [...new Set([...Object.keys(has), ...Object.keys(should)])]
+    .filter((name) => !isEqual(has[name], should[name]))
+    .map((name) => `${what} ${name}: ${JSON.stringify(has[name])} instead of ${JSON.stringify(should[name])}`);
+}
+
+function compared(record: Entry): Entry {
+  const entries = Object.entries(JSON.parse(JSON.stringify(record)) as Entry).filter(([name]) => !uncompared.has(name));
+  return Object.fromEntries(entries.map(([name, value]) => [name, name === 'contacts' ? withoutStamps(value) : value]));
+}
+
+const withoutStamps = (contacts: unknown): unknown =>
+  Array.isArray(contacts)
+    ? contacts
+        .filter(isRecord)
+        .map((contact) => Object.fromEntries(Object.entries(contact).filter(([name]) => !contactStamps.includes(name))))
+    : contacts;
+
+function entitiesIn(text: string): Entities {
+  const answer = JSON.parse(text) as Entry;
+  const entities: Entities = new Map();
+  for (const kind of entityKinds) {
+    const { one, many } = payloadKeys[kind];
+    const list: unknown = answer[many];
+    for (const record of [answer[one], ...(Array.isArray(list) ? (list as unknown[]) : [])].filter(isRecord)) {
+      entities.set(String(record['_id']), { kind, record });
+    }
+  }
+  return entities;
+}

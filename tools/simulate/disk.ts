@@ -1,0 +1,79 @@
+import type { Engine, MemoryDisk, StoreBridge } from '../../src/page/controller/simulation/machine';
+import type { Scheduler } from './scheduler';
+
+/** A request of the page to its stores that has not been carried out yet. */
+interface Pending {
+  name: string;
+  step: () => void;
+}
+
+/**
+ * The local stores of one machine. Each database carries out its requests in their order, but none waits for another. What the
+ * page was told to be stored outlives it; of what was under way when it died, each database holds as much as it had got to.
+ */
+export class Disk {
+  readonly #databases = new Map<string, MemoryDisk>();
+  #pending: Pending[] = [];
+
+  constructor(
+    private readonly engine: Engine,
+    private readonly scheduler: Scheduler,
+  ) {}
+
+  documents(name: string): Record<string, unknown>[] {
+    return this.#databases.get(name)?.documents(name) ?? [];
+  }
+
+  /** What a page reaches of the disk for as long as it lives. */
+  bridge(isAlive: () => boolean): StoreBridge {
+    const to =
+      (operation: keyof StoreBridge) =>
+      (name: string, ...rest: unknown[]): void => {
+        if (isAlive()) Reflect.apply(this.#database(name)[operation], undefined, [name, ...rest]);
+      };
+    return {
+      storeLoad: to('storeLoad'),
+      storeFind: to('storeFind'),
+      storeFindOne: to('storeFindOne'),
+      storeUpdate: to('storeUpdate'),
+      storeInsert: to('storeInsert'),
+      storeRemove: to('storeRemove'),
+      protectText: (text, done) => this.#later('text', () => done(null, text)),
+      unprotectText: (text, done) => this.#later('text', () => done(null, text)),
+    };
+  }
+
+  /** The page is gone. */
+  interrupt(): void {
+    const pending = this.#pending;
+    this.#pending = [];
+    const names = new Set(pending.map(({ name }) => name));
+    for (const name of names) {
+      const steps = pending.filter((entry) => entry.name === name);
+      for (const { step } of steps.slice(0, Math.floor(this.scheduler.random() * (steps.length + 1)))) step();
+    }
+  }
+
+  #database(name: string): MemoryDisk {
+    let database = this.#databases.get(name);
+    if (!database) {
+      database = this.engine.createDisk((step) => this.#later(name, step));
+      this.#databases.set(name, database);
+    }
+    return database;
+  }
+
+  #later(name: string, step: () => void): void {
+    const entry = { name, step };
+    this.#pending.push(entry);
+    // The next of the same database, whichever request the time belongs to.
+    this.scheduler.after(
+      this.scheduler.chance(0.05) ? this.scheduler.between(0, 400) : this.scheduler.between(0, 4),
+      () => {
+        const index = this.#pending.findIndex((pending) => pending.name === name);
+        const [next] = index < 0 ? [] : this.#pending.splice(index, 1);
+        next?.step();
+      },
+    );
+  }
+}

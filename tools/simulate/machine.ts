@@ -1,0 +1,191 @@
+import type { Engine, SimulatedClient } from '../../src/page/controller/simulation/machine';
+import { Disk } from './disk';
+import type { Network } from './network';
+import type { Scheduler } from './scheduler';
+import type { Answer } from './service';
+import { textOf } from './text';
+
+/** Evaluates the bundle once, with these globals in place of the real ones. */
+export type Evaluate = (globals: Readonly<Record<string, unknown>>) => Engine;
+
+export interface MachineOptions {
+  name: string;
+  userId: string;
+  evaluate: Evaluate;
+  scheduler: Scheduler;
+  network: Network;
+  trace: (text: string) => void;
+}
+
+/** A person's machine: a clock, a disk and a connection. The program on it comes and goes. */
+export class Machine {
+  readonly name: string;
+  readonly userId: string;
+  readonly disk: Disk;
+  isConnected = true;
+  clockAheadMs = 0;
+  client: SimulatedClient | undefined;
+  readonly #options: MachineOptions;
+  readonly #localStorage = new Map<string, string>();
+  #endLife: (() => void) | undefined;
+
+  constructor(options: MachineOptions) {
+    const { name, userId, evaluate, scheduler } = options;
+    this.#options = options;
+    this.name = name;
+    this.userId = userId;
+    this.disk = new Disk(evaluate({}), scheduler);
+  }
+
+  start(): void {
+    const { scheduler, evaluate, trace } = this.#options;
+    const life = { isOver: false };
+    const client = evaluate(this.#globals(life)).createClient(scheduler.random);
+    this.client = client;
+    this.#endLife = () => {
+      life.isOver = true;
+    };
+    trace(`${this.name} starts`);
+    client.start(this.userId).catch((error: unknown) => {
+      if (!life.isOver) throw error;
+    });
+  }
+
+  /** Ends at any point, in the middle of whatever it does. */
+  kill(): void {
+    this.#options.trace(`${this.name} is killed`);
+    this.#endLife?.();
+    this.#endLife = undefined;
+    this.client = undefined;
+    this.disk.interrupt();
+  }
+
+  async close(): Promise<void> {
+    const { client } = this;
+    if (!client) return;
+    this.#options.trace(`${this.name} closes`);
+    await client.close();
+    if (this.client === client) this.kill();
+  }
+
+  #globals(life: { isOver: boolean }): Record<string, unknown> {
+    const { scheduler, trace } = this.#options;
+    const isAlive = (): boolean => !life.isOver;
+    const now = (): number => Math.floor(scheduler.now + this.clockAheadMs);
+    const timers = new Set<number>();
+    let lastTimer = 0;
+    const setTimer = (run: () => void, delayMs = 0): number => {
+      const timer = ++lastTimer;
+      timers.add(timer);
+      scheduler.after(Math.max(1, Number(delayMs) || 0), () => {
+        if (timers.delete(timer) && isAlive()) run();
+      });
+      return timer;
+    };
+    const log = (...given: unknown[]): void => trace(`${this.name}: ${given.map(textOf).join(' ')}`);
+    const globals: Record<string, unknown> = {
+      Date: clockOf(now),
+      Math: Object.defineProperties(
+        {},
+        { ...Object.getOwnPropertyDescriptors(Math), random: { value: scheduler.random } },
+      ),
+      setTimeout: setTimer,
+      clearTimeout: (timer: number) => timers.delete(timer),
+      setInterval: () => {
+        throw new Error('The simulation has no intervals');
+      },
+      performance: { now: () => scheduler.now },
+      console: { log, info: log, warn: log, error: log, debug: log },
+      crypto: { randomUUID: () => scheduler.newId() },
+      fetch: (url: string, init: FetchInit) => this.#fetch(url, init, isAlive),
+      EventSource: this.#eventSource(isAlive),
+      hostBridge: this.disk.bridge(isAlive),
+      localStorage: storageOver(this.#localStorage),
+      MessageChannel: undefined,
+      document: undefined,
+      window: undefined,
+      navigator: { onLine: true, userAgent: 'simulation' },
+      location: undefined,
+    };
+    return { ...globals, globalThis: globals, self: globals };
+  }
+
+  #fetch(url: string, { method, headers, body, signal }: FetchInit, isAlive: () => boolean): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const fail = (): void => reject(new TypeError('Failed to fetch'));
+      if (signal.aborted) return fail();
+      signal.addEventListener('abort', fail, { once: true });
+      const isConnected = (): boolean => this.isConnected;
+      this.#options.network.send({ method, url, headers, body }, isConnected, (answer: Answer | undefined) => {
+        if (!isAlive()) return;
+        if (!answer) return fail();
+        const { status, text } = answer;
+        resolve({ status, ok: status < 300, statusText: '', text: () => Promise.resolve(text) });
+      });
+    });
+  }
+
+  #eventSource(isAlive: () => boolean): unknown {
+    const { network } = this.#options;
+    const isConnected = (): boolean => this.isConnected && isAlive();
+    return class {
+      static readonly CLOSED = 2;
+      readonly CLOSED = 2;
+      readyState = 0;
+      readonly #listeners = new Map<string, ((event: unknown) => void)[]>();
+      readonly #stream: { close(): void };
+
+      constructor(address: string) {
+        this.#stream = network.open(address, isConnected, {
+          open: () => this.#tell('open', 1),
+          message: (data) => this.#tell('message', 1, data),
+          error: (isClosed) => this.#tell('error', isClosed ? 2 : 0),
+        });
+      }
+
+      addEventListener(type: string, listener: (event: unknown) => void): void {
+        this.#listeners.set(type, [...(this.#listeners.get(type) ?? []), listener]);
+      }
+
+      close(): void {
+        this.readyState = 2;
+        this.#stream.close();
+      }
+
+      #tell(type: string, readyState: number, data?: string): void {
+        if (!isAlive()) return;
+        this.readyState = readyState;
+        for (const listener of this.#listeners.get(type) ?? []) listener({ data });
+      }
+    };
+  }
+}
+
+interface FetchInit {
+  method: string;
+  headers: Record<string, string>;
+  body?: string;
+  signal: AbortSignal;
+}
+
+const clockOf = (now: () => number): unknown =>
+  class extends Date {
+    constructor(...given: unknown[]) {
+      super(...((given.length ? given : [now()]) as [number]));
+    }
+
+    static override now(): number {
+      return now();
+    }
+  };
+
+const storageOver = (values: Map<string, string>): object => ({
+  getItem: (key: string) => values.get(key) ?? null,
+  setItem: (key: string, value: unknown) => void values.set(key, String(value)),
+  removeItem: (key: string) => void values.delete(key),
+  clear: () => values.clear(),
+  key: (index: number) => [...values.keys()][index] ?? null,
+  get length() {
+    return values.size;
+  },
+});

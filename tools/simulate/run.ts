@@ -1,0 +1,189 @@
+import { Machine, type Evaluate } from './machine';
+import { differences } from './compare';
+import { Network } from './network';
+import { Scheduler } from './scheduler';
+import { SimulatedService } from './service';
+import { textOf } from './text';
+import { fillWorld } from './world';
+
+const steps = 70;
+const settledWithinMs = 90 * 60_000;
+
+export interface Outcome {
+  faults: string[];
+  edits: number;
+}
+
+export interface RunOptions {
+  seed: number;
+  evaluate: Evaluate;
+  /** Hears of everything that happens. */
+  trace?: (text: string) => void;
+}
+
+/** Plays one run: whatever goes wrong on the way, all end with the same. */
+export async function play({ seed, evaluate, trace = () => undefined }: RunOptions): Promise<Outcome> {
+  const scheduler = new Scheduler(seed);
+  const note = (text: string): void => trace(`${new Date(scheduler.now).toISOString().slice(11, 23)} ${text}`);
+  const service = new SimulatedService(scheduler);
+  const network = new Network(scheduler, service);
+  const run = new Run(scheduler, network, evaluate, note);
+  const stop = catchUnexpected((error) => run.faults.push(`unexpected: ${textOf(error)}`));
+  try {
+    await run.disturb();
+    await run.settle();
+  } finally {
+    stop();
+  }
+  for (const fault of run.faults) note(`FAULT ${fault}`);
+  return { faults: run.faults, edits: run.edits };
+}
+
+class Run {
+  readonly faults: string[] = [];
+  edits = 0;
+  readonly #machines: Machine[];
+  readonly #service: SimulatedService;
+  /** Messages that a killed client had stored: none of them may be lost. */
+  readonly #promised = new Map<string, string>();
+
+  constructor(
+    private readonly scheduler: Scheduler,
+    private readonly network: Network,
+    evaluate: Evaluate,
+    private readonly note: (text: string) => void,
+  ) {
+    this.#service = network.service;
+    const { ann, bob } = fillWorld(network.service);
+    const names = scheduler.chance(0.5) ? ['ann1', 'bob1'] : ['ann1', 'ann2', 'bob1'];
+    this.#machines = names.map(
+      (name) =>
+        new Machine({ name, userId: name.startsWith('ann') ? ann : bob, evaluate, scheduler, network, trace: note }),
+    );
+    this.engine = evaluate({});
+  }
+  readonly engine: ReturnType<Evaluate>;
+
+  async disturb(): Promise<void> {
+    const { scheduler } = this;
+    for (const machine of this.#machines) machine.start();
+    await scheduler.run(scheduler.between(0, 2000));
+    for (let step = 0; step < steps; step++) {
+      const machine = this.#machines[Math.floor(scheduler.random() * this.#machines.length)];
+      if (machine) scheduler.after(0, () => this.#disturb(machine));
+      await scheduler.run(this.#pause());
+      if (this.faults.length) return;
+    }
+  }
+
+  async settle(): Promise<void> {
+    const { scheduler, network, faults } = this;
+    if (faults.length) return;
+    this.note('SETTLE');
+    network.isBad = false;
+    this.#service.restart();
+    for (const machine of this.#machines) {
+      machine.isConnected = true;
+      if (!machine.client) machine.start();
+    }
+    const end = scheduler.now + settledWithinMs;
+    while (scheduler.now < end && !faults.length) {
+      await scheduler.run(20_000);
+      if (this.#waiting().length) continue;
+      // Whoever is in step stays so.
+      await scheduler.run(1000);
+      if (this.#waiting().length) continue;
+      this.#compare();
+      return;
+    }
+    faults.push(...this.#waiting().map((what) => `still waits: ${what}`));
+  }
+
+  #disturb(machine: Machine): void {
+    const { scheduler } = this;
+    const dice = scheduler.random();
+    if (dice < 0.8) this.#edit(machine);
+    else if (dice < 0.86) this.#stop(machine);
+    else if (dice < 0.91) {
+      machine.isConnected = !machine.isConnected;
+      this.note(`${machine.name} is ${machine.isConnected ? '' : 'not '}connected`);
+    } else if (dice < 0.95) {
+      const size = 10 ** scheduler.between(1, 7);
+      machine.clockAheadMs = scheduler.chance(0.3) ? 0 : machine.clockAheadMs + scheduler.between(-size, size);
+      this.note(`${machine.name} has its clock ${Math.round(machine.clockAheadMs)} ms ahead`);
+    } else if (this.#service.isUp) {
+      this.note('the service is killed');
+      this.#service.kill();
+      scheduler.after(scheduler.between(0, 20_000), () => {
+        this.note('the service is back');
+        this.#service.restart();
+      });
+    }
+  }
+
+  #edit(machine: Machine): void {
+    for (let count = this.scheduler.chance(0.1) ? 12 : 1; count > 0; count--) {
+      try {
+        const edit = machine.client?.edit();
+        if (edit === undefined) continue;
+        this.edits++;
+        this.note(`${machine.name} EDIT ${edit}`);
+      } catch (error) {
+        this.faults.push(`${machine.name} could not edit: ${textOf(error)}`);
+      }
+    }
+  }
+
+  #stop(machine: Machine): void {
+    const { scheduler } = this;
+    if (!machine.client) return;
+    if (scheduler.chance(0.25)) void machine.close();
+    else {
+      machine.kill();
+      for (const { _id } of machine.disk.documents('OUTBOUND_MESSAGES')) {
+        this.#promised.set(`${machine.userId}/${String(_id)}`, machine.name);
+      }
+    }
+    const restart = (): void => {
+      if (!machine.client) machine.start();
+    };
+    scheduler.after(scheduler.between(0, 6000), restart);
+  }
+
+  #pause(): number {
+    const { scheduler } = this;
+    if (scheduler.chance(0.01)) return scheduler.between(60_000, 600_000);
+    return scheduler.chance(0.15) ? scheduler.between(1000, 15_000) : scheduler.between(0, 400);
+  }
+
+  #waiting(): string[] {
+    const { core } = this.#service;
+    return this.#machines.flatMap(({ name, userId, client }) => {
+      if (!client) return [`${name} is not running`];
+      const missed = core.lastNumber(userId) - client.takenUpTo;
+      return [...client.waiting(), ...(missed ? [`${missed} messages`] : [])].map((what) => `${name}: ${what}`);
+    });
+  }
+
+  #compare(): void {
+    const { faults } = this;
+    faults.push(...this.#service.faults);
+    for (const machine of this.#machines) faults.push(...differences(machine, this.#service, this.engine));
+    for (const [key, name] of this.#promised) {
+      if (this.#service.storage.readRecord('result', key) === undefined) faults.push(`${name} lost its message ${key}`);
+    }
+  }
+}
+
+/** Errors that nobody handles would only be logged by the page; here they are faults. */
+function catchUnexpected(hear: (error: unknown) => void): () => void {
+  const events = ['unhandledRejection', 'uncaughtException'] as const;
+  const former = events.map((event) => process.listeners(event as 'uncaughtException'));
+  for (const event of events) process.removeAllListeners(event).on(event, hear);
+  return () => {
+    for (const [index, event] of events.entries()) {
+      process.removeAllListeners(event);
+      for (const listener of former[index] ?? []) process.on(event, listener);
+    }
+  };
+}

@@ -1,0 +1,139 @@
+import { Core, type Session } from '../../src/service/core/core';
+import { createPerson } from '../../src/service/core/account';
+import { MemoryStorage } from '../../src/service/core/memory_storage';
+import { Refusal } from '../../src/service/core/refusal';
+import type { Delivery } from '../../src/service/core/work';
+import { Accounts } from '../../src/service/http/accounts';
+import { JsonText } from '../../src/service/http/answers';
+import type { Call, Handler, Handlers } from '../../src/service/http/call';
+import { findRoute } from '../../src/service/http/router';
+import { Streams } from '../../src/service/http/streams';
+import { syncHandlers } from '../../src/service/http/sync_handlers';
+import { parseQuery, Values } from '../../src/service/http/values';
+import { readHandlers } from '../../src/service/reads/handlers';
+import type { Scheduler } from './scheduler';
+import { textOf } from './text';
+
+export interface Request {
+  method: string;
+  url: string;
+  headers: Readonly<Record<string, string>>;
+  body?: string | undefined;
+}
+
+export interface Answer {
+  status: number;
+  text: string;
+}
+
+export interface Listener {
+  session: Session;
+  hear(delivery: Omit<Delivery, 'userId'>): void;
+  end(): void;
+}
+
+const tickMs = 15_000;
+
+/** The core of the real service behind its real handlers, without its wire. Of a killed one the store stays. */
+export class SimulatedService {
+  readonly storage = new MemoryStorage();
+  core: Core;
+  isUp = true;
+  readonly faults: string[] = [];
+  readonly #listeners = new Set<Listener>();
+  readonly #handlers: Handlers;
+
+  constructor(private readonly scheduler: Scheduler) {
+    this.core = this.#newCore();
+    const streams = new Streams();
+    streams.close();
+    this.#handlers = {
+      ...syncHandlers(new Accounts(this.core), streams, () => undefined),
+      ...readHandlers,
+      getServerTime: () => ({ serverTime: this.#now() }),
+    };
+    this.#tick();
+  }
+
+  signUp(name: string): string {
+    const person = { fullname: name, email: `${name}@example.org`, signupStep: null };
+    return createPerson(this.core, person).userId;
+  }
+
+  answer({ method, url, headers, body }: Request): Answer {
+    const { pathname, searchParams } = new URL(url);
+    const match = findRoute(method, pathname);
+    const handler = match && (this.#handlers[match.name] as Handler | undefined);
+    if (!match || !handler) throw new Error(`The simulation knows no ${method} ${pathname}`);
+    const session = { userId: headers['X-Auth-Token'] ?? '', clientId: headers['X-Client-Id'] };
+    const values = new Values(method === 'GET' ? parseQuery(searchParams) : JSON.parse(body || '{}'));
+    const push = (deliveries: readonly Delivery[]): void => this.#push(deliveries);
+    const settings = { origin: '', signupSteps: [], uploads: '' };
+    const call = { core: this.core, settings, session, params: match.params, values, push } as unknown as Call;
+    try {
+      const given = handler(call);
+      if (given === undefined) return { status: 204, text: '' };
+      return { status: 200, text: given instanceof JsonText ? given.text : JSON.stringify(given) };
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      const isHopeless = match.name === 'sync' && (error.status === 413 || error.status === 422);
+      return { status: isHopeless ? 400 : error.status, text: JSON.stringify({ error: error.error }) };
+    }
+  }
+
+  /** Opens a stream on a channel, with what was missed since the last message. None for a channel that is not known. */
+  listen(channelId: string, last: number, listener: Omit<Listener, 'session'>): Listener | undefined {
+    const session = this.core.sessionOfChannel(channelId);
+    if (!session) return undefined;
+    const opened = { ...listener, session };
+    this.#listeners.add(opened);
+    if (last > 0) {
+      for (const missed of this.storage.readMessages(session.userId, last + 1, Infinity)) listener.hear(missed);
+    }
+    return opened;
+  }
+
+  unlisten(listener: Listener): void {
+    this.#listeners.delete(listener);
+  }
+
+  kill(): void {
+    this.isUp = false;
+    const listeners = [...this.#listeners];
+    this.#listeners.clear();
+    for (const listener of listeners) listener.end();
+  }
+
+  restart(): void {
+    if (this.isUp) return;
+    this.core = this.#newCore();
+    this.isUp = true;
+  }
+
+  #newCore(): Core {
+    return new Core(this.storage, {
+      now: () => this.#now(),
+      newId: () => this.scheduler.newId(),
+      report: (text, error) => {
+        if (error !== undefined) this.faults.push(`${text}: ${textOf(error)}`);
+      },
+    });
+  }
+
+  #now(): string {
+    return new Date(this.scheduler.now).toISOString();
+  }
+
+  #tick(): void {
+    this.scheduler.after(tickMs, () => {
+      if (this.isUp) this.#push(this.core.tick());
+      this.#tick();
+    });
+  }
+
+  #push(deliveries: readonly Delivery[]): void {
+    for (const { userId, ...delivery } of deliveries) {
+      for (const listener of this.#listeners) if (listener.session.userId === userId) listener.hear(delivery);
+    }
+  }
+}

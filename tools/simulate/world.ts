@@ -1,0 +1,56 @@
+import type { SimulatedService } from './service';
+import { acquaint } from '../../src/service/core/people';
+import { projectDefaults } from '../../src/shared/protocol/fields/project';
+import { groupDefaults } from '../../src/shared/protocol/fields/group';
+import { taskDefaults } from '../../src/shared/protocol/fields/task';
+
+/** Two people who know each other, with a board of each kind that both work on. */
+export function fillWorld(service: SimulatedService): { ann: string; bob: string } {
+  const [ann, bob] = [service.signUp('ann'), service.signUp('bob')];
+  service.core.change({ userId: ann }, (work) => {
+    acquaint(work, ann, bob);
+    const { now } = work.actor;
+    const member = (userId: string, permissionGroup: 'ADMIN' | 'DEFAULT') => ({
+      _id: work.environment.newId(),
+      userId,
+      permissionGroup,
+      addedBy: ann,
+      addedAt: now,
+    });
+    const common = { createdBy: ann, ownerUserId: ann };
+    const members = [member(ann, 'ADMIN'), member(bob, 'DEFAULT')];
+    const projects = ['One', 'Two'].map((name) =>
+      work.create('PROJECT', { ...projectDefaults(), name, members, ...common }),
+    );
+    for (const { _id: projectId } of projects) {
+      const group = work.create('GROUP', { ...groupDefaults(), name: 'Category', projectId, createdBy: ann });
+      for (const name of ['First', 'Second']) {
+        work.create('TASK', { ...taskDefaults(), name, projectId, groupId: group._id, createdBy: ann });
+      }
+    }
+    const board = { members, ...common, archived: false, archivedAt: null, archivedBy: null, visibility: 'PRIVATE' };
+    const paper = work.createWhole('PAPER', record({ ...board, name: 'Map', type: 'NORMAL', publicPermissions: {} }));
+    const items: string[] = [];
+    for (const parent of [undefined, 0, 0, 1]) {
+      const parentId = parent === undefined ? null : (items[parent] ?? null);
+      const type = parentId ? 'node' : 'mainidea';
+      const item = { paperId: paper._id, parentId, type, text: `Idea ${items.length}`, importance: 1, createdBy: ann };
+      items.push(work.createWhole('PAPER_ITEM', record(item))._id);
+    }
+    const whiteboard = work.createWhole('PROJECT_BOARD', record({ ...board, name: 'Whiteboard', type: 'NORMAL' }));
+    const note = {
+      projectBoardId: whiteboard._id,
+      type: 'section',
+      parentId: null,
+      position: { x: 0, y: 0 },
+      createdBy: ann,
+    };
+    work.createWhole('PROJECT_BOARD_ITEM', record(note));
+
+    function record(given: Record<string, unknown>): Record<string, unknown> {
+      const _id = work.environment.newId();
+      return { _id, version: 1, createdAt: now, deleted: false, deletedBy: null, deletedAt: null, ...given };
+    }
+  });
+  return { ann, bob };
+}
