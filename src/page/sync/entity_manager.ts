@@ -199,9 +199,14 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     const ids = known.map(({ messageId }) => messageId);
     const callbacks = known.map((result) => [outbound.getMessageProcessedCallback(result.messageId), result] as const);
     // What goes with a deletion the service tells by itself; of what a person no longer sees it says nothing.
-    const hiding = known.filter(({ status, messageId }) => status < 300 && !isDeletion(outbound.getMessage(messageId)));
-    const hidden = context.withinResult(() => records.finish(ids, new Set(hiding.map(({ messageId }) => messageId))));
+    const accepted = known.filter(({ status }) => status < 300).map(({ messageId }) => outbound.getMessage(messageId));
+    const hiding = accepted.flatMap((message) => (message && !deletedBy(message) ? message._id : []));
+    const hidden = context.withinResult(() => records.finish(ids, new Set(hiding)));
     for (const { kind, id } of hidden) databases.write(kind, [id]);
+    for (const deleted of accepted.map((message) => message && deletedBy(message))) {
+      // An undo may have brought it back already.
+      if (deleted && !this.find(deleted.type, deleted.id)) this.removeContents(deleted.type, deleted.id);
+    }
     // The entities first: a message that has left the disk before its change stands there would be lost.
     outbound.removeMessages(ids, databases.written());
     for (const [callback, result] of callbacks) {
@@ -283,9 +288,13 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
   }
 }
 
-const isDeletion = (message: ClientMessageRecord | null): boolean =>
-  message?.type === 'UPDATE_ENTITY' &&
-  message.data.patches.some(({ path, value }) => path === '/deleted' && value === true);
+/** The entity that the message deletes. */
+function deletedBy(message: ClientMessageRecord): { type: EntityKind; id: string } | undefined {
+  if (message.type !== 'UPDATE_ENTITY') return undefined;
+  return message.data.patches.some(({ path, value }) => path === '/deleted' && value === true)
+    ? message.data
+    : undefined;
+}
 
 function kindOf(entity: AnyEntity): EntityKind {
   const kind = entity.getEntityType();

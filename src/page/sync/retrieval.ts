@@ -86,8 +86,7 @@ export class EntityRetrieval {
     if (result.status === 403 || result.status === 404) {
       context.withinLoad(() => records.changeConfirmed(type, id, [{ op: 'UPDATE', path: '/deleted', value: true }]));
       databases.write(type, [id]);
-      // Contents may be here without their board.
-      for (const { kind, field } of contentsOf[type] ?? []) this.#removeWhere(kind, (record) => record[field] === id);
+      this.removeContents(type, id);
       return true;
     }
     if (result.status !== 200 || !result.body) return false;
@@ -160,6 +159,13 @@ export class EntityRetrieval {
       const present = new Set(list.filter(isRecord).map(({ _id }) => _id));
       this.#removeWhere(kind, (record) => record[field] === id && !isArchived(record) && !present.has(record['_id']));
     }
+  }
+
+  /** The contents of a board that is gone may be here without it. */
+  removeContents(type: EntityKind, id: string): void {
+    this.core.context.withinLoad(() => {
+      for (const { kind, field } of contentsOf[type] ?? []) this.#removeWhere(kind, (record) => record[field] === id);
+    });
   }
 
   /** What only this client has made so far stays: the service has yet to judge it. */

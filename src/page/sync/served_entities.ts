@@ -87,6 +87,10 @@ export class ServedEntities<S extends SyncService> extends HeldEntities {
     return hasAnswered;
   }
 
+  protected removeContents(type: EntityKind, id: string): void {
+    this.#retrieval.removeContents(type, id);
+  }
+
   /** Takes nothing more from the service; what is held here stays. */
   endRetrievals(): void {
     this.#retrieval.end();
