@@ -1,3 +1,4 @@
+import type { Patch } from '../../../shared/protocol/patch';
 import { serverNow } from '../../base/server_time/server_time';
 import type { RuledRun } from './ruled_run';
 
@@ -9,18 +10,19 @@ interface Archived {
 
 /**
  * What a map or category hands on of its place in the archive. An own edit gets its stamps only right after it: until then they
- * are made here.
+ * are made here. The service tells them right after its change, and of those below only what is new to it: stamps from before
+ * would stay there.
  */
-export function archivedWithStamps(
-  { archived, archivedAt, archivedBy }: Archived,
+export function archivePatches<A extends Archived>(
+  entity: A,
   formerlyAt: string | null,
   { entityManager }: RuledRun,
-): Archived {
-  const isStamped = archivedAt !== formerlyAt;
-  if (isStamped || !entityManager.isWithinOwnEdit) return { archived, archivedAt, archivedBy };
-  return {
-    archived,
-    archivedAt: archived ? serverNow() : null,
-    archivedBy: archived ? (entityManager.user?.id ?? null) : null,
-  };
+  patchesFor: (stamped: A) => Patch[],
+): Patch[] {
+  if (entity.archivedAt !== formerlyAt) return patchesFor(entity);
+  const { archived } = entity;
+  const archivedAt = archived ? serverNow() : null;
+  const archivedBy = archived ? (entityManager.user?.id ?? null) : null;
+  const patches = patchesFor({ ...entity, archivedAt, archivedBy });
+  return entityManager.isWithinOwnEdit ? patches : patches.filter(({ path }) => path === '/archived');
 }

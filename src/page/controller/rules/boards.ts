@@ -7,7 +7,7 @@ import { getOwnerPermissions } from '../../model/permissions/permissions';
 import type { Project } from '../../model/project';
 import type { ProjectBoard } from '../../model/project_board';
 import type { RuledRun } from './ruled_run';
-import { archivedWithStamps } from './archive_stamps';
+import { archivePatches } from './archive_stamps';
 import { removeUnassignedTasksAndGroupsWithNoAssignedTasks } from './assigned_tasks';
 import { changeLocally, deleteLocally } from './local_change';
 
@@ -76,26 +76,22 @@ export const onChangeProjectBoardArchived = (projectBoard: ProjectBoard, run: Ru
 
 export function onChangePaperArchived(paper: Paper, run: RuledRun): void {
   const { entityManager } = run;
-  const stamped = {
-    ...paper.attributes,
-    ...archivedWithStamps(paper.attributes, paper.previous('archivedAt'), run),
-  };
+  const project = entityManager.getCollection('PROJECT').getByParentBoardId(paper.id);
+  const patches = archivePatches(
+    paper.attributes,
+    paper.previous('archivedAt'),
+    run,
+    (stamped) => linkedProjectChange(stamped, 'archived', paper.id).patches,
+  );
   if (updateOwnerPermissions(paper, 'PAPER', run)) {
     changeLocally(entityManager, paper, visibilityAfterArchive(paper.isArchived()));
   }
-  updateLinkedProject(stamped, 'archived', run);
+  if (project) changeLocally(entityManager, project, patches);
 }
 
-export const onChangePaperName = (paper: Paper, run: RuledRun): void =>
-  updateLinkedProject(paper.attributes, 'name', run);
-
-function updateLinkedProject(
-  paper: Paper['attributes'],
-  changed: 'archived' | 'name',
-  { entityManager }: RuledRun,
-): void {
-  const project = entityManager.getCollection('PROJECT').getByParentBoardId(paper._id);
-  if (project) changeLocally(entityManager, project, linkedProjectChange(paper, changed, project.id).patches);
+export function onChangePaperName(paper: Paper, { entityManager }: RuledRun): void {
+  const project = entityManager.getCollection('PROJECT').getByParentBoardId(paper.id);
+  if (project) changeLocally(entityManager, project, linkedProjectChange(paper.attributes, 'name', project.id).patches);
 }
 
 /** A board that turns private is gone for those who only visited it. */

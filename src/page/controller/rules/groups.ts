@@ -2,7 +2,7 @@ import { handedDownArchive, handedDownStyle } from '../../../shared/derive/group
 import type { Patch } from '../../../shared/protocol/patch';
 import type { Group } from '../../model/group';
 import type { RuledRun } from './ruled_run';
-import { archivedWithStamps } from './archive_stamps';
+import { archivePatches } from './archive_stamps';
 import { changeLocally } from './local_change';
 
 /** Each category that changes by it hands it on to those below it. */
@@ -16,4 +16,4 @@ export const onChangeGroupStyle = (group: Group, run: RuledRun): void =>
   handDown(group, handedDownStyle(group.attributes), run);
 
 export const onChangeGroupArchived = (group: Group, run: RuledRun): void =>
-  handDown(group, handedDownArchive(archivedWithStamps(group.attributes, group.previous('archivedAt'), run)), run);
+  handDown(group, archivePatches(group.attributes, group.previous('archivedAt'), run, handedDownArchive), run);

@@ -12,7 +12,7 @@ import { type BoardKind, type Entity, type Held, held, isBoard, type Step } from
 import { projectHappenings, writeFeed } from '../feed';
 import { notifyOfBoard } from '../notify';
 import { homeOf, isContent } from '../rights';
-import { memberIds } from '../sight';
+import { memberIds, sightOf } from '../sight';
 import type { Work } from '../work';
 
 type Member = Readonly<BoardMember>;
@@ -22,6 +22,7 @@ export function afterBoard(work: Work, step: Step<BoardKind>): void {
   if (kind === 'PROJECT') writeFeed(work, null, after._id, projectHappenings(work, step.before, step.after));
   if (!before) return;
   tellMembers(work, held<BoardKind>(kind, after), before);
+  unfileWhereHidden(work, held<BoardKind>(kind, after), before);
   if (after.deleted) {
     if (!before.deleted) afterBoardDeletion(work, step);
     return;
@@ -51,16 +52,28 @@ function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>
   }
 }
 
+/** Whoever no longer sees the board has it in no folder either. */
+function unfileWhereHidden(work: Work, board: Held<BoardKind>, before: Step<BoardKind>['after']): void {
+  const { _id: entityId, members, visibility, deleted } = board.entity;
+  if (members === before.members && visibility === before.visibility && deleted === before.deleted) return;
+  const left = new Set(memberIds(before).filter((id) => !members.some(({ userId }) => userId === id)));
+  const isHidden = ({ createdBy = '' }: Entity<'FOLDER'>): boolean =>
+    left.has(createdBy) || sightOf(work, board, createdBy) === 'no';
+  work.apply(
+    work
+      .linked('FOLDER.document', entityId)
+      .filter(isHidden)
+      .map((folder) => ({
+        type: 'FOLDER',
+        id: folder._id,
+        patches: unfilePatches(folder, { entityType: board.kind, entityId }),
+      })),
+  );
+}
+
 /** What stands on a deleted board is out of sight with it, and back when the deletion is undone. */
 function afterBoardDeletion(work: Work, { kind, after }: Step<BoardKind>): void {
   const id = after._id;
-  work.apply(
-    work.linked('FOLDER.document', id).map((folder) => ({
-      type: 'FOLDER',
-      id: folder._id,
-      patches: unfilePatches(folder, { entityType: kind, entityId: id }),
-    })),
-  );
   if (kind === 'PAPER') {
     work.apply(
       work.linked('PROJECT.parentBoardId', id).map((project) => ({
