@@ -126,7 +126,7 @@ export class EntityRecords {
     if (options.version !== undefined) changed['version'] = options.version;
     const kept = this.#kept.get(keyOf(kind, id));
     // Moved to where the person may see it: what took it away here counts no more.
-    if (kept && homes.some((home) => home in changed)) kept.own = kept.own.filter((change) => !isHiding(change));
+    if (kept && homes.some((home) => home in changed)) this.#withdraw(kept, isHiding);
     const model = this.#held(kind, id);
     if (!kept && model && !('deleted' in changed)) {
       model.set(changed, { isSilent: options.isSilent === true });
@@ -167,6 +167,8 @@ export class EntityRecords {
         held?.setPersisted(true);
         continue;
       }
+      // The answer was under way while a message took the entity away.
+      if (isDeleted(confirmed) && Number(record['version']) < Number(confirmed?.['version'])) continue;
       try {
         if (confirmed || kept) this.replaceConfirmed(kind, id, record, options);
         else if (isDeleted(record)) continue;
@@ -180,6 +182,12 @@ export class EntityRecords {
     for (const model of models) model.setPersisted(true);
     access.collection.add(models, options.origin ?? 'load');
     return taken;
+  }
+
+  /** The service has deleted an entity that is not held: an answer from before can still bring it. */
+  noteDeletion(kind: EntityKind, id: string, version: number | undefined): void {
+    const kept = this.#keep(kind, id);
+    if (!kept.own.length) kept.confirmed ??= { _id: id, version, deleted: true };
   }
 
   /** Makes the confirmed records of a kind exactly these. What only this client has made so far stays. */
@@ -277,7 +285,7 @@ export class EntityRecords {
 
   #setConfirmed(kept: Kept, record: Attributes | undefined, { answered, ...options }: TakeOptions): void {
     kept.confirmed = record;
-    if (answered) this.#forget(kept, answered);
+    if (answered) this.#withdraw(kept, ({ messageId }) => answered.has(messageId));
     this.#show(kept, { origin: 'live', ...options });
     if (record) kept.model?.setPersisted(true);
     this.#release(kept);
@@ -290,9 +298,13 @@ export class EntityRecords {
     else if (kept.model) this.onGone(kept.model);
   }
 
-  #forget(kept: Kept, messageIds: ReadonlySet<string>): void {
-    kept.own = kept.own.filter(({ messageId }) => !messageIds.has(messageId));
-    for (const id of messageIds) this.#byMessage.get(id)?.delete(kept);
+  /** Takes own changes off the top. A message with none left here no longer holds the entity, whose record may be formed anew. */
+  #withdraw(kept: Kept, isGone: (change: OwnChange) => boolean): void {
+    const gone = kept.own.filter(isGone);
+    kept.own = kept.own.filter((change) => !isGone(change));
+    for (const { messageId } of gone) {
+      if (!kept.own.some((change) => change.messageId === messageId)) this.#byMessage.get(messageId)?.delete(kept);
+    }
   }
 
   #show(kept: Kept, options: ShowOptions): void {
