@@ -64,7 +64,8 @@ export function spawnProgram(userDataFolder: string, args: readonly string[], en
   return spawn(process.execPath, ['tools/start.js', '--user-data', userDataFolder, ...args], {
     cwd: join(import.meta.dirname, '..'),
     stdio: ['ignore', 'pipe', 'pipe'],
-    env: { ...process.env, ...env },
+    // As if npm had started it: a program that a failed test leaves behind ends with this process.
+    env: { ...process.env, npm_lifecycle_event: 'start', ...env },
   });
 }
 
