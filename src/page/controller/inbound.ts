@@ -192,6 +192,7 @@ export class Inbound {
     for (const waitMs of reloadWaitsMs) {
       if (await session.during(session.entityManager.reloadEntity(type, id))) return;
       await session.wait(waitMs);
+      await session.network.whenAnswering();
       if (!this.#isOpen) return;
     }
     throw new Error(`Unable to reload ${type} ${id}`);

@@ -97,6 +97,25 @@ export class Network {
     });
   }
 
+  /** Finds out whether the service answers at all, and waits until it does. */
+  async whenAnswering(): Promise<void> {
+    this.noteAnswer(await this.session.ask((done) => this.session.service.api.status(done)));
+    if (this.isOnline) return;
+    await new Promise<void>((resolve) => {
+      const waiting = {};
+      const end = this.session.own(() => Events.off('app:network', undefined, waiting));
+      Events.on(
+        'app:network',
+        (state) => {
+          if (state !== 'online') return;
+          end();
+          resolve();
+        },
+        waiting,
+      );
+    });
+  }
+
   /** Fetches missed messages now and then, in case the stream has lost some. */
   startPolling(isFirstAtOnce = false): void {
     if (!conf.sync.usePolling || conf.device || this.#polling) return;
