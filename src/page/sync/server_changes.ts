@@ -63,7 +63,7 @@ export class ServerChanges {
       case 'DELETE_ENTITY': {
         const { type, id, version } = message.data;
         this.#tellUndo(message, id, version);
-        if (!records.confirmedOf(type, id)) return this.#afterUnknown(type, id);
+        if (!records.confirmedOf(type, id)) return this.#afterUnknown(type, id, version);
         records.changeConfirmed(type, id, deletion, { version, origin: 'live' });
         databases.write(type, [id]);
         return applied;
@@ -84,7 +84,7 @@ export class ServerChanges {
     const isDeletion = patches.some(({ path, value }) => path === '/deleted' && value === true);
     if (isDeletion) this.#tellUndo(message, id, version);
     const confirmed = records.confirmedOf(type, id);
-    if (!confirmed) return isDeletion ? this.#afterUnknown(type, id) : { kind: 'missing', type, id };
+    if (!confirmed) return isDeletion ? this.#afterUnknown(type, id, version) : { kind: 'missing', type, id };
     const standing = standingOf(confirmed, version);
     if (standing === 'older') return ignored;
     // Nothing more is told of what is deleted: this one was only taken away here, and can be seen again.
@@ -103,8 +103,10 @@ export class ServerChanges {
   }
 
   /** Something that is not held was deleted. Contents of a board may be here all the same: asking for it clears them away. */
-  #afterUnknown(type: EntityKind, id: string): Outcome {
-    return hasContents(type) ? { kind: 'missing', type, id } : ignored;
+  #afterUnknown(type: EntityKind, id: string, version: number | undefined): Outcome {
+    if (hasContents(type)) return { kind: 'missing', type, id };
+    this.core.records.noteDeletion(type, id, version);
+    return ignored;
   }
 
   /** Each item takes the message only when it stands just before the version that the service gave it. */
@@ -114,7 +116,7 @@ export class ServerChanges {
     const places = 'paperItems' in message.data ? message.data.paperItems : [];
     const placeOf = new Map(places.map((place) => [place.paperItemId, place]));
     for (const [id, version] of Object.entries(versions)) {
-      const confirmed = records.confirmedOf('PAPER_ITEM', id);
+      const confirmed = records.storedRecord('PAPER_ITEM', id);
       if (!confirmed) continue;
       const standing = standingOf(confirmed, version);
       if (standing === 'ahead') return { kind: 'gap', type: 'PAPER_ITEM', id };
