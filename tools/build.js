@@ -22,8 +22,9 @@ export async function build() {
   }
 }
 
-function findStale() {
-  return Object.keys(parts).filter((name) => readText(stampFile(name)) !== createStamp(name));
+/** @param {string[]} names */
+function findStale(names) {
+  return names.filter((name) => readText(stampFile(name)) !== createStamp(name));
 }
 
 /** @param {string[]} stale */

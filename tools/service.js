@@ -4,7 +4,7 @@ import { setUp } from './setup.js';
 
 setUp();
 const { build } = await import('./build.js');
-await build();
+await build(['service']);
 const given = process.argv.slice(2);
 const defaults = { '--data': '.cache/service', '--port': '8080', '--origin': 'http://halvoran.localhost' };
 const missing = Object.entries(defaults).filter(([name]) => !given.some((arg) => arg.split('=')[0] === name));
