@@ -4,25 +4,20 @@ import type { App } from './app';
 const CLICK_TOLERANCE = 5;
 
 /** Clicks here leave the details open: tools, panels, and whatever selects something else. */
-const keepers = [
-  ...['task-bar', 'entity-bar-container', 'tooltip-portal', 'header', 'banner', 'sub-header'].map((id) => `#${id}`),
-  ...['depth-selector-container', 'people-sidebar', 'menu-sidebar', 'focus-buttons-container'].map((id) => `#${id}`),
-  ...['node-toolbar', 'inline-toolbar-container', 'people-sidebar-toggle'].map((id) => `#${id}`),
-  ...['project-board-item', 'project-board-zoom-controls', 'fast-capture-zoom-controls'].map((name) => `.${name}`),
-  ...['fast-capture-item', 'pill-task-wrapper', 'task.canvas-draggable', 'add-task', 'close-add-task'].map(
-    (name) => `.${name}`,
-  ),
-  ...['zoom-button', 'bookmark-button', 'presentation-controls-outer', 'popover-backdrop', 'popover'].map(
-    (name) => `.${name}`,
-  ),
-  ...['show-gantt-options', 'whiteboard', 'task-sidebar .close', 'task-link', 'emoji-picker', 'node'].map(
-    (name) => `.${name}`,
-  ),
-  ...['paper-item-input-wrapper', 'gantt_task_line', 'gantt_row', 'gantt_task_row', 'editor-fullscreen'].map(
-    (name) => `.${name}`,
-  ),
+const ids =
+  'task-bar entity-bar-container tooltip-portal header banner sub-header depth-selector-container people-sidebar ' +
+  'people-sidebar-toggle menu-sidebar focus-buttons-container node-toolbar inline-toolbar-container';
+const classes =
+  'project-board-item project-board-zoom-controls fast-capture-zoom-controls fast-capture-item pill-task-wrapper ' +
+  'task.canvas-draggable add-task close-add-task zoom-button bookmark-button presentation-controls-outer ' +
+  'popover-backdrop popover show-gantt-options whiteboard task-link emoji-picker node paper-item-input-wrapper ' +
+  'gantt-bar gantt-row is-full-screen ' +
   // What floats over the window belongs to what opened it.
-  ...['dropdown-menu', 'modal-backdrop', 'textcomplete-dropdown'].map((name) => `.${name}`),
+  'dropdown-menu modal-backdrop';
+const keepers = [
+  '.task-sidebar .close',
+  ...ids.split(' ').map((id) => `#${id}`),
+  ...classes.split(' ').map((name) => `.${name}`),
 ].join(', ');
 
 export const keepsDetailsOpen = (target: Element): boolean => target.closest(keepers) !== null;

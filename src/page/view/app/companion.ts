@@ -20,10 +20,9 @@ export class Companion {
   constructor(private readonly app: App) {}
 
   render(entity: AnyEntity, { editorTabId, runAnimation = true }: MountOptions = {}): void {
-    const isLeaving = this.#dropRemoval !== undefined;
     this.#cancelRemoval();
     const { activeSidebarEntity } = this;
-    if (activeSidebarEntity === entity.id && !isLeaving && editorTabId === this.activeEditorTabId) return;
+    if (activeSidebarEntity === entity.id && editorTabId === this.activeEditorTabId) return;
     this.#unmount();
     const { app } = this;
     app.renderComponent({
@@ -31,7 +30,6 @@ export class Companion {
       component: Sidebar,
       props: {
         model: entity,
-
         entityManager: app.entityManager,
         editorTabId,
         runAnimation: runAnimation && !activeSidebarEntity,
@@ -60,16 +58,24 @@ export class Companion {
     const { sidebarMount, content } = this.app.regions;
     if (sidebarMount.contains(document.activeElement)) content.focus({ preventScroll: true });
     const milliseconds = motionMs(slideMs);
-    slide(sidebarMount.querySelector<HTMLElement>('.sidebar-container'), 'right', -400, milliseconds);
+    this.#slide(-400);
     this.#dropRemoval = this.app.after(milliseconds, () => {
       this.#dropRemoval = undefined;
       this.#unmount();
     });
   }
 
+  /** What was on its way out comes back as it was. */
   #cancelRemoval(): void {
-    this.#dropRemoval?.();
+    if (!this.#dropRemoval) return;
+    this.#dropRemoval();
     this.#dropRemoval = undefined;
+    this.#slide(0);
+  }
+
+  #slide(right: number): void {
+    const container = this.app.regions.sidebarMount.querySelector<HTMLElement>('.sidebar-container');
+    slide(container, 'right', right, motionMs(slideMs));
   }
 
   #unmount(): void {

@@ -2,7 +2,7 @@ import { hasOpenDialogs } from '../../base/overlay/modal';
 import type { DetailsView } from './contracts';
 
 /** What stands over the screen and may use the key for itself. */
-const floating = '.datetimepicker, .projects-popover, .dropdown-menu, .popover';
+const floating = '.projects-popover, .popover, .dropdown-menu';
 
 const isFree = (element: Element | null): boolean =>
   element === null || element === document.body || element.matches('a, button, #content');

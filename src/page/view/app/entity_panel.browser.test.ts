@@ -143,6 +143,9 @@ test('a sidebar that is shown again stays, though its removal had begun', async 
   app.renderSidebar(branch, { editorTabId: 'notes' });
   expect(sidebarMount.firstElementChild).toBe(shown);
   app.removeSidebar();
+  app.renderSidebar(branch, { editorTabId: 'notes' });
+  expect(sidebarMount.firstElementChild).toBe(shown);
+  app.removeSidebar();
   app.renderSidebar(second);
   await new Promise((resolve) => setTimeout(resolve, 600));
   expect(app.activeSidebarEntity).toBe('t2');

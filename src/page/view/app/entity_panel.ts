@@ -135,11 +135,11 @@ export class EntityPanel {
   #shows(entity: AnyEntity, editorTabId: string | undefined): boolean {
     const view = this.#view;
     if (!view || view.model !== entity) return false;
-    if (editorTabId && editorTabId !== view.activeTab && !(view instanceof DetailsNotice)) return false;
+    if (view instanceof DetailsNotice) return true;
+    if (editorTabId && editorTabId !== view.activeTab) return false;
     const { openProject, openPaper, openProjectBoard } = this.app;
     return (
-      view instanceof DetailsNotice ||
-      (view.openProject === openProject && view.openPaper === openPaper && view.openProjectBoard === openProjectBoard)
+      view.openProject === openProject && view.openPaper === openPaper && view.openProjectBoard === openProjectBoard
     );
   }
 
