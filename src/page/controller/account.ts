@@ -17,6 +17,7 @@ const onItsWayMs = 1500;
 /** Signs out, asked or not. */
 export class Account {
   #leaving: Promise<void> | undefined;
+  #isAskedToUpdate = false;
 
   constructor(private readonly controller: Controller) {}
 
@@ -51,6 +52,9 @@ export class Account {
       viewApp.showForceUpdatePopup();
       return;
     }
+    // Every further call of the service is refused alike.
+    if (this.#isAskedToUpdate) return;
+    this.#isAskedToUpdate = true;
     const isDesktop = conf.runEnv === 'desktop';
     const text = isDesktop
       ? 'The latest version of Zuvo is ready and waiting. Go to "Zuvo" in the menu at the top of the app and tap "Check for updates" to get the new update.'
@@ -66,6 +70,7 @@ export class Account {
         confirmButtonText: i18n.getSingular('Update Zuvo'),
       },
       (isConfirmed) => {
+        this.#isAskedToUpdate = false;
         if (isConfirmed) location.reload();
         else void this.logout({ force: true });
       },
