@@ -29,7 +29,7 @@ export class VideoPopup extends Popup {
     return html`<div class="modal video-popup" aria-label=${caption ?? i18n.getSingular('Video')}>
       <iframe
         src=${embedUrl}
-        title=${caption ?? i18n.getSingular('Video')}
+        aria-label=${caption ?? i18n.getSingular('Video')}
         allow="autoplay; fullscreen; picture-in-picture"
         allowfullscreen
       ></iframe>
