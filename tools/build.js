@@ -7,14 +7,15 @@ import { parts, root } from './parts.js';
 
 const keptAssetsMs = 3 * 24 * 60 * 60 * 1000;
 
-export async function build() {
-  if (findStale().length === 0) return;
+/** @param {string[]} names */
+export async function build(names = Object.keys(parts)) {
+  if (findStale(names).length === 0) return;
   const release = await lock();
   const { NODE_ENV } = process.env;
   try {
     // Tests start the program too, and their "test" would bring the slower libraries for developers into the page.
     process.env['NODE_ENV'] = 'production';
-    await buildParts(findStale());
+    await buildParts(findStale(names));
   } finally {
     if (NODE_ENV === undefined) delete process.env['NODE_ENV'];
     else process.env['NODE_ENV'] = NODE_ENV;
