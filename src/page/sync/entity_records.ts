@@ -215,8 +215,9 @@ export class EntityRecords {
     const models = ids.map((id) => this.#held(kind, id)).filter((model) => model !== undefined);
     for (const id of ids) {
       const kept = this.#kept.get(keyOf(kind, id));
+      const record = kept?.confirmed ?? kept?.own.find(({ created }) => created)?.created;
       // Own changes that are still on their way must not bring it back.
-      if (kept) kept.confirmed = { ...(kept.confirmed ?? kept.own[0]?.created), deleted: true };
+      if (kept && record) kept.confirmed = { ...record, deleted: true };
     }
     this.#kinds.get(kind)?.collection.remove(models);
   }
@@ -313,9 +314,9 @@ export class EntityRecords {
     if (kept.model) {
       const changed = record ? difference(attributesOf(kept.model), record) : { deleted: true };
       this.#set(kept, kept.model, changed, options);
-    } else if (record && access) {
+    } else if (record && access && !isDeleted(record)) {
       kept.model = access.make(record);
-      if (!isDeleted(record)) access.collection.add([kept.model], options.origin ?? 'own');
+      access.collection.add([kept.model], options.origin ?? 'own');
     }
   }
 
