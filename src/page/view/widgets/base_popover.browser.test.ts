@@ -65,6 +65,10 @@ test('a list that is too long scrolls inside the window, but keeps a least heigh
   const height = (): number => popover.el.querySelector<HTMLElement>('.rows')?.offsetHeight ?? 0;
   expect(box.offsetTop + box.offsetHeight).toBe(window.innerHeight - 20);
   expect(height()).toBeGreaterThan(600);
+  const rows = popover.el.querySelector('.rows');
+  rows?.scrollTo(0, 300);
+  popover.render();
+  expect(rows?.scrollTop).toBe(300);
   popover.repositionPopoverToElement(addAnchor(window.innerHeight - 90));
   expect(height()).toBe(100);
 });

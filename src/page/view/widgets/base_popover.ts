@@ -120,7 +120,7 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
   #onWindowResize(): void {
     if (this.#state !== 'shown') return;
     this.#dropResize?.();
-    this.#dropResize = this.after(resizeQuietMs, () => this.positionPopover());
+    this.#dropResize = this.after(resizeQuietMs, () => this.#anchor?.isConnected && this.positionPopover());
   }
 
   // Placing
@@ -129,8 +129,15 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
     const box = this.#box();
     const { mouseCoords } = this.#options;
     if (mouseCoords) move(box, placeAtPoint(windowSize(), outerSize(box), mouseCoords));
-    else if (this.#anchor) this.#placeAt(box);
+    else if (this.#anchor) this.#keepScrolled(() => this.#placeAt(box));
     else Object.assign(box.style, { left: '0', right: '0', top: '200px', margin: '0 auto' });
+  }
+
+  /** Measuring lets lists grow to their full height, which scrolls them back to the top. */
+  #keepScrolled(place: () => void): void {
+    const scrolled = [this.#part('.base-popover-content'), this.wrappable()].map((el) => [el, el?.scrollTop] as const);
+    place();
+    for (const [el, top] of scrolled) if (el && top) el.scrollTop = top;
   }
 
   #placeAt(box: HTMLElement): void {

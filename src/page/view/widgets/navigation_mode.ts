@@ -43,14 +43,17 @@ export class NavigationMode extends Popup {
 
   protected override template(): TemplateResult {
     const current = this.#entityManager.user?.getNavigationMode(this.#entityManager) ?? 0;
+    const title = i18n.getSingular('How do you move around?');
     return html`<div class="modal" id="modal-navigation-mode">
       <header>
-        <h2>${i18n.getSingular('How do you move around?')}</h2>
+        <h2>${title}</h2>
         <button class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
           <i class="icon-close"></i>
         </button>
       </header>
-      <div class="body" role="radiogroup">${modes().map((mode) => this.#drawMode(mode, current === mode.value))}</div>
+      <div class="body" role="radiogroup" aria-label=${title}>
+        ${modes().map((mode) => this.#drawMode(mode, current === mode.value))}
+      </div>
     </div>`;
   }
 
