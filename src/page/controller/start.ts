@@ -21,7 +21,8 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   opened.catch(() => undefined);
   const answer = await registerSoon(session, stored);
   const road = decideStart(stored, answer, conf.source.version);
-  console.log('CTRL: start', { road: road.kind, version: conf.source.version });
+  const { dbUpdateInProgress, fullLoadNeeded, lastSuccessfulInitVersion } = stored;
+  console.log('CTRL: start', { road: road.kind, dbUpdateInProgress, fullLoadNeeded, lastSuccessfulInitVersion });
   if (!('channelId' in road)) return road.kind;
 
   await session.during(keepPair(road));
