@@ -87,6 +87,16 @@ test('a page that never lets go is closed after five seconds', async () => {
   expect(Date.now() - started).toBeLessThan(8000);
 });
 
+test('a page that crashes starts anew', async () => {
+  const program = await startProgram({ userDataFolder });
+  const starts = (): number => readLog().match(/HV: app version/g)?.length ?? 0;
+  await soon(() => expect(starts()).toBe(1));
+  const session = await program.page.context().newCDPSession(program.page);
+  session.send('Page.crash').catch(() => undefined);
+  await soon(() => expect(starts()).toBe(2));
+  await program.end();
+});
+
 test('a killed program leaves nothing running and starts again at once', async () => {
   for (const delayMs of [0, 300]) {
     const program = await startProgram({ userDataFolder });

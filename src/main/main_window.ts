@@ -13,7 +13,8 @@ export interface MainWindowOptions {
 }
 
 /** How long a hidden window may go on writing after it was closed. */
-export const closeWaitMs = 5000;
+const closeWaitMs = 5000;
+const leastCrashMs = 10_000;
 
 export async function createMainWindow(options: MainWindowOptions): Promise<PlatformWindow> {
   const { platform, log, boundsFile, preload, allowedPopups } = options;
@@ -34,6 +35,14 @@ export async function createMainWindow(options: MainWindowOptions): Promise<Plat
     if (window.isDestroyed) return;
     void window.hide();
     destroyLater(window);
+  });
+
+  let lastCrash = 0;
+  window.on('crashed', () => {
+    log.error('The page has crashed');
+    // All is stored, so the page starts anew; one that crashes at once would do so for ever.
+    if (Date.now() - lastCrash > leastCrashMs) void window.reload();
+    lastCrash = Date.now();
   });
 
   const place = placeWindow(stored, await platform.getAllDisplays());

@@ -111,6 +111,10 @@ export class Program {
 
   async run(): Promise<void> {
     this.#endWithSignals();
+    // One failed command must not take the window and its unfinished writes along.
+    for (const event of ['uncaughtException', 'unhandledRejection']) {
+      process.on(event, (error) => this.#log.error(error instanceof Error ? `${error.stack}` : String(error)));
+    }
     this.#log.info(`Started ${this.#platform.getName()} ${this.#platform.getVersion()}`);
     await migrateDatabase({
       platformId: this.#platform.id,

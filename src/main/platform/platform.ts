@@ -95,6 +95,8 @@ export interface PlatformWindow {
   /** Restores a minimised window and brings it forward. */
   focus(): Promise<void>;
   loadUrl(url: string): Promise<void>;
+  /** Loads the present address again, also after a crash. */
+  reload(): Promise<void>;
   toggleDevTools(): Promise<void>;
   /** Asks the page, which may refuse. */
   close(): Promise<void>;
@@ -107,6 +109,8 @@ export interface WindowEvents {
   /** Somebody wants the window closed. It may have gone already, or its page may have refused. */
   close: [];
   closed: [];
+  /** The process of the page has ended; the window shows nothing until it is reloaded. */
+  crashed: [];
   /** An address that the window is led to, redirections and fragments included. */
   navigate: [url: string];
 }

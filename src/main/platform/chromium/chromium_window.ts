@@ -69,6 +69,7 @@ export class ChromiumWindow implements PlatformWindow {
     // In this order, but not one by one: a window that waits answers some commands only after it may go on.
     await Promise.all([
       this.#send('Page.enable', {}),
+      this.#send('Inspector.enable', {}),
       this.#send('Runtime.enable', {}),
       // Tells of redirections. The program's own page has none, and much traffic.
       preload ? undefined : this.#send('Network.enable', {}),
@@ -110,6 +111,10 @@ export class ChromiumWindow implements PlatformWindow {
     this.#navigation = 'own';
     await this.#renewPreload();
     await this.#send('Page.navigate', { url });
+  }
+
+  async reload(): Promise<void> {
+    await this.#send('Page.reload', {});
   }
 
   async toggleDevTools(): Promise<void> {
@@ -180,6 +185,7 @@ export class ChromiumWindow implements PlatformWindow {
       void this.#send('Runtime.evaluate', { expression: '0', userGesture: true });
       if (this.#menu.length > 0) void this.setMenu(this.#menu);
     });
+    this.#on('Inspector.targetCrashed', () => this.#events.emit('crashed'));
     this.#on('Page.windowOpen', ({ url }) => this.#opened.push(url || 'about:blank'));
     this.#on('Page.navigatedWithinDocument', ({ url }) => this.#events.emit('navigate', url));
     this.#on('Network.requestWillBeSent', ({ type, frameId, request }) => {

@@ -47,6 +47,7 @@ export interface Protocol {
     },
     None,
   ];
+  'Inspector.enable': [None, None];
   'Network.enable': [None, None];
   'Page.addScriptToEvaluateOnNewDocument': [{ source: string; worldName?: string }, { identifier: string }];
   'Page.bringToFront': [None, None];
@@ -55,6 +56,7 @@ export interface Protocol {
   'Page.enable': [None, None];
   'Page.handleJavaScriptDialog': [{ accept: boolean }, None];
   'Page.navigate': [{ url: string }, None];
+  'Page.reload': [None, None];
   'Page.removeScriptToEvaluateOnNewDocument': [{ identifier: string }, None];
   'Runtime.addBinding': [{ name: string; executionContextName: string }, None];
   'Runtime.enable': [None, None];
@@ -85,6 +87,7 @@ export interface Protocol {
 }
 
 export interface ProtocolEvents {
+  'Inspector.targetCrashed': None;
   'Page.frameNavigated': { frame: { parentId?: string; url: string; urlFragment?: string } };
   'Page.javascriptDialogOpening': { type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' };
   'Page.navigatedWithinDocument': { url: string };
