@@ -143,7 +143,12 @@ export class Program {
     }
     await Promise.all([this.#openWindow(), isServiceReady]);
     // A named folder is for trials and tests: the system's address handler would open the usual one.
-    if (this.#commandLine.isUsualFolder) await this.#platform.setAsDefaultProtocolClient(scheme);
+    if (!this.#commandLine.isUsualFolder) return;
+    try {
+      await this.#platform.setAsDefaultProtocolClient(scheme);
+    } catch (error) {
+      this.#log.info(`Failed to register protocol: ${scheme} (${String(error)})`);
+    }
   }
 
   async #openWindow(): Promise<void> {
