@@ -172,6 +172,14 @@ it('shows what was asked for last, however late the service answers', async () =
   expect(log.filter((line) => line.startsWith('details') || line.startsWith('no '))).toEqual(['details t2']);
 });
 
+it('shows nothing more to somebody who has signed out, not even that something is missing', async () => {
+  put('TASK', { _id: 't1' });
+  for (const taskId of ['t1', 'unknown']) void content.load('task', { taskId });
+  controller.viewApp = undefined;
+  await settled();
+  expect(log).toEqual([]);
+});
+
 it('shows a visitor of a public board nothing else', async () => {
   store.user?.set({ status: 'ANONYMOUS' });
   put('PAPER', { _id: 'm1' });

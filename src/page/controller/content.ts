@@ -112,7 +112,7 @@ export class Content {
     if (await this.#showAuthScreen(contentId, options)) return;
     if (!controller.viewApp && !(await controller.showApp(toLoad(options)))) return;
     const { viewApp } = controller;
-    if (!viewApp || request !== this.#newest) return;
+    if (!viewApp || !this.#isWanted(request, viewApp)) return;
     if (isEntityContent(contentId)) await this.#showEntity(viewApp, contentId, options, request);
     else if (contentId === 'chat') this.#showChat(viewApp, options);
     // Without an id: somebody has just been signed out, or there is no last place.
@@ -155,17 +155,22 @@ export class Content {
     if (discussionId) defer(() => Events.trigger('people/sidebar/chat/open', discussionId));
   }
 
+  /** Whether nobody has asked for something else, or signed out, while an answer was on its way. */
+  #isWanted(request: number, viewApp: App): boolean {
+    return request === this.#newest && viewApp === this.controller.viewApp;
+  }
+
   /** Shows the board that the entity stands on, then the entity's details. */
   async #showEntity(viewApp: App, contentId: EntityContentId, given: ContentOptions, request: number): Promise<void> {
     const { kind, idName, notice, boardContentId } = entityContents[contentId];
     const entity = await this.#retrieve(kind, textIn(given, idName), request);
-    if (request !== this.#newest) return;
+    if (!this.#isWanted(request, viewApp)) return;
     if (!entity) return viewApp[notice]();
 
     const place = boardContents[boardContentId];
     const boardId = textIn(entity.attributes, place.idName);
     const board = boardId && (await this.#retrieve(place.kind, boardId, request));
-    if (request !== this.#newest) return;
+    if (!this.#isWanted(request, viewApp)) return;
     if (boardId && !board) return viewApp[place.notice]();
 
     const isOnBoard = board && !isInbox(board);
