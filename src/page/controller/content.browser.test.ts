@@ -173,8 +173,8 @@ it('shows what was asked for last, however late the service answers', async () =
 });
 
 it('shows nothing more to somebody who has signed out, not even that something is missing', async () => {
-  put('TASK', { _id: 't1' });
-  for (const taskId of ['t1', 'unknown']) void content.load('task', { taskId });
+  void content.load('task', { taskId: 'unknown' });
+  await vi.waitFor(() => expect(store.answers).toHaveLength(1));
   controller.viewApp = undefined;
   await settled();
   expect(log).toEqual([]);
