@@ -286,14 +286,14 @@ export class ChromiumWindow implements PlatformWindow {
   async #setWindow(bounds: WindowBounds): Promise<void> {
     const place = await this.#findWindow();
     if (!place) return;
-    // The browser takes a new place only for a window in its normal state.
-    if (bounds.windowState === undefined && place.bounds.windowState !== 'normal') {
-      await this.#connection.send('Browser.setWindowBounds', {
-        windowId: place.windowId,
-        bounds: { windowState: 'normal' },
-      });
+    const { windowId } = place;
+    const { windowState = 'normal' } = place.bounds;
+    // The browser moves only a window in its normal state, and lets a full screen become nothing else.
+    const isInTheWay = bounds.windowState === undefined ? windowState !== 'normal' : windowState === 'fullscreen';
+    if (isInTheWay && bounds.windowState !== 'normal') {
+      await this.#connection.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
     }
-    await this.#connection.send('Browser.setWindowBounds', { windowId: place.windowId, bounds });
+    await this.#connection.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
   #send<M extends keyof Protocol>(method: M, params: Protocol[M][0]): Promise<Protocol[M][1] | undefined> {
