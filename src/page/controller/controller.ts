@@ -77,6 +77,7 @@ export class Controller implements SessionWindow {
     addEventListener('keydown', ({ code, ctrlKey, altKey, shiftKey }) => {
       if (code === 'KeyD' && ctrlKey && altKey && shiftKey) this.toggleSyncDebugger();
     });
+    addEventListener('beforeunload', () => this.session?.inbound.rest());
     addEventListener('storage', () => this.onStorageAuthenticatedChanged());
   }
 

@@ -16,6 +16,7 @@ const messagesInOneBatch = 200;
 const sliceMs = 12;
 /** So many entities that a message refers to are fetched one by one; with more, everything is loaded anew. */
 const mostReferences = 15;
+const restMs = 2000;
 const reloadWaitsMs = [1000, 2000, 4000];
 
 /** Takes the service's messages one after another into the entities of this client. */
@@ -24,6 +25,7 @@ export class Inbound {
   #lastTaken = 0;
   #isOpen = false;
   #run: Promise<void> | undefined;
+  #isResting = false;
   /** Taken out of the queue, the present one first. */
   #batch: ServerMessageRecord[] = [];
 
@@ -50,6 +52,15 @@ export class Inbound {
     this.#batch = [];
   }
 
+  /** A page that may be about to go begins nothing: a write cut off would cost a full load at the next start. */
+  rest(): void {
+    this.#isResting = true;
+    this.session.after(restMs, () => {
+      this.#isResting = false;
+      this.processInboundMessages();
+    });
+  }
+
   processInboundMessages(): void {
     const { inboundMessageManager } = this.session;
     const queueLength = inboundMessageManager.getQueueLength();
@@ -57,7 +68,7 @@ export class Inbound {
       console.log('CTRL: cannot process inbound message, queue not started', { queueLength });
       return;
     }
-    if (this.#run || !queueLength) return;
+    if (this.#run || this.#isResting || !queueLength) return;
     this.#run = this.#takeAll().finally(() => {
       this.#run = undefined;
       if (this.#isOpen) this.processInboundMessages();
