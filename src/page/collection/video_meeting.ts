@@ -11,6 +11,10 @@ export class CollectionVideoMeeting extends Collection<VideoMeeting> {
     return this.filtered((meeting) => meeting.isStatusInProgress());
   }
 
+  filterByEntityTypeAndId(entityType: string, entityId: string): this {
+    return this.filtered(({ attributes }) => attributes.entityType === entityType && attributes.entityId === entityId);
+  }
+
   /** Whatever its status. */
   findByEntityTypeAndId(entityType: string, entityId: string): VideoMeeting | undefined {
     return this.models.find(

@@ -80,7 +80,7 @@ export class CascadeRemoval {
   removeDiscussionRelatedEntities(discussion: Discussion): void {
     settle(() => {
       this.#removeMessages(discussion, 'removeDiscussionRelatedEntities');
-      this.#removeMeeting('DISCUSSION', discussion.id, 'removeDiscussionRelatedEntities');
+      this.#removeMeetings('DISCUSSION', discussion.id, 'removeDiscussionRelatedEntities');
     });
     console.log('EM: cleaned all discussion related entities');
   }
@@ -91,9 +91,12 @@ export class CascadeRemoval {
   ): void {
     const ids = task ? [...taskIds, task.id] : [...taskIds];
     const gone = new Set(ids);
-    const dependencies = [...this.store.getCollection('DEPENDENCY')].filter(
-      ({ attributes }) => gone.has(attributes.predecessorTaskId) && gone.has(attributes.successorTaskId),
-    );
+    const tasks = this.store.getCollection('TASK');
+    const stays = (id: string): boolean => !gone.has(id) && tasks.get(id) !== undefined;
+    const dependencies = [...this.store.getCollection('DEPENDENCY')].filter(({ attributes }) => {
+      const ends = [attributes.predecessorTaskId, attributes.successorTaskId];
+      return ends.some((id) => gone.has(id)) && !ends.some(stays);
+    });
     const related = {
       REMINDER: { reminderIds: idsOf(this.store.getCollection('REMINDER').filterByTaskIds(ids)) },
       DATE_REMINDER: { dateReminderIds: idsOf(this.store.getCollection('DATE_REMINDER').filterByEntityIds(ids)) },
@@ -119,7 +122,7 @@ export class CascadeRemoval {
     }
     const folder = this.store.getCollection('FOLDER').findByDocument(board);
     folder?.removeDocument(this.store, kind, board.id, false);
-    this.#removeMeeting(kind, board.id, operation);
+    this.#removeMeetings(kind, board.id, operation);
   }
 
   #removeMessages(discussion: Discussion, operation: string): void {
@@ -129,10 +132,11 @@ export class CascadeRemoval {
     this.store.removeEntities('DISCUSSION_MESSAGE', discussionMessageIds);
   }
 
-  #removeMeeting(kind: BoardKind | 'DISCUSSION', id: string, operation: string): void {
-    const meeting = this.store.getCollection('VIDEO_MEETING').findByEntityTypeAndId(kind, id);
-    console.log(`EM: ${operation}`, { videoMeetingId: meeting?.id });
-    if (meeting) this.store.removeEntities('VIDEO_MEETING', [meeting.id]);
+  #removeMeetings(kind: BoardKind | 'DISCUSSION', id: string, operation: string): void {
+    const meetings = this.store.getCollection('VIDEO_MEETING').filterByEntityTypeAndId(kind, id);
+    const videoMeetingIds = idsOf(meetings);
+    console.log(`EM: ${operation}`, { videoMeetingIds });
+    this.store.removeEntities('VIDEO_MEETING', videoMeetingIds);
   }
 
   /** Whether a branch of a map links to the task. */

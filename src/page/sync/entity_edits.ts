@@ -65,7 +65,7 @@ export class EntityEdits {
     const { records, context } = this.core;
     const { id } = model;
     if (!sendToServer) {
-      const owner = context.owner ?? this.#batchOf(sending)?.local;
+      const owner = this.#batchOf(sending)?.local ?? context.owner;
       if (owner && !isHeld) this.#follow(owner, { type: kind, id, created: copyOf(model), patches: [] }, { model });
       else if (!owner) records.addConfirmed(kind, [copyOf(model)], { origin: 'live' });
       this.#persist(kind, owner ? [] : [id], sending);
@@ -92,7 +92,8 @@ export class EntityEdits {
       this.#persist(kind, [], sending);
       return;
     }
-    const owner = draft ?? context.owner ?? this.#batchOf(sending)?.local;
+    // Whoever names the batch means all of it: a mark set before an edit and taken back after it must not end in two places.
+    const owner = draft ?? this.#batchOf(sending)?.local ?? context.owner;
     if (!context.takes(patches.some(isDeletion))) {
       sending.persistToDbCallback?.();
       return;
