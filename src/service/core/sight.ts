@@ -69,6 +69,15 @@ function readersOfGroup(lookup: Lookup, group: Entity<'GROUP'>): string[] {
   return readers.filter((id) => !seesAssignedOnly(board, id) || tasks.some((task) => isAssigned(task, id)));
 }
 
+/** Whoever holds one of its tasks holds it too; on its board it waits for the return of deleted ones. */
+function readersOfDependency(lookup: Lookup, dependency: Entity<'DEPENDENCY'>): string[] {
+  const { projectId, predecessorTaskId, successorTaskId } = dependency;
+  const board = lookup.find('PROJECT', projectId);
+  const onBoard = board ? readersOfBoard(lookup, board).filter((id) => !seesAssignedOnly(board, id)) : [];
+  const ends = [predecessorTaskId, successorTaskId].flatMap((id) => readersOfTask(lookup, lookup.find('TASK', id)));
+  return [...new Set([...onBoard, ...ends])];
+}
+
 function readersOfDiscussion(lookup: Lookup, discussion: Entity<'DISCUSSION'> | undefined): string[] {
   if (!discussion) return [];
   if (!discussion.parentId) return memberIds(discussion);
@@ -97,11 +106,8 @@ export function readersOf(lookup: Lookup, { kind, entity }: Held): string[] {
       return readersOfTask(lookup, entity);
     case 'GROUP':
       return readersOfGroup(lookup, entity);
-    case 'DEPENDENCY': {
-      const after = readersOfTask(lookup, lookup.find('TASK', entity.successorTaskId));
-      const before = readersOfTask(lookup, lookup.find('TASK', entity.predecessorTaskId));
-      return before.filter((id) => after.includes(id));
-    }
+    case 'DEPENDENCY':
+      return readersOfDependency(lookup, entity);
     case 'PAPER_ITEM':
       return readersOfBoard(lookup, lookup.find('PAPER', entity.paperId));
     case 'PROJECT_BOARD_ITEM':

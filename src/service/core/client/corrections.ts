@@ -1,4 +1,5 @@
 import type { EntityKind } from '../../../shared/protocol/kinds';
+import { readersOf } from '../sight';
 import type { Work } from '../work';
 
 /**
@@ -19,7 +20,14 @@ export class Corrections {
   tell(work: Work): void {
     const to = [work.actor.userId];
     for (const [id, { kind, isGone }] of this.#entities) {
-      work.tell(to, isGone ? 'DELETE_ENTITY' : 'RELOAD_ENTITY', { type: kind, id });
+      const isReload = !isGone && this.#isTold(work, id);
+      work.tell(to, isReload ? 'RELOAD_ENTITY' : 'DELETE_ENTITY', { type: kind, id });
     }
+  }
+
+  /** Who may read a public board but is told nothing of it, as after leaving it, would be left with what it is now. */
+  #isTold(work: Work, id: string): boolean {
+    const one = work.get(id);
+    return !one || one.kind === 'USER' || readersOf(work, one).includes(work.actor.userId);
   }
 }
