@@ -1,14 +1,22 @@
 import type { Engine } from '../../src/page/controller/simulation/machine';
-import { held as heldAs } from '../../src/service/core/entity';
+import { type Held, held as heldAs } from '../../src/service/core/entity';
 import { seenBy } from '../../src/service/core/presented';
 import { sightOf } from '../../src/service/core/sight';
+import type { Work } from '../../src/service/core/work';
 import { isEqual, isRecord } from '../../src/shared/json';
-import { type EntityKind, entityKinds, payloadKeys } from '../../src/shared/protocol/kinds';
+import { entityKinds, payloadKeys } from '../../src/shared/protocol/kinds';
 import type { Machine } from './machine';
 import type { SimulatedService } from './service';
 
-/** People are known from many places, and what happened to a task stays known to those who were told. */
-const isRemembered = (kind: EntityKind): boolean => kind === 'USER' || kind === 'TASK_FEED_ITEM';
+/**
+ * People are known from many places, and what happened to a task stays known to those who were told. A dependency waits on its board
+ * for the return of deleted tasks.
+ */
+function maySee(work: Work, one: Held, userId: string): boolean {
+  if (one.kind === 'USER' || one.kind === 'TASK_FEED_ITEM') return true;
+  const board = one.kind === 'DEPENDENCY' && work.find('PROJECT', one.entity.projectId);
+  return sightOf(work, board ? heldAs('PROJECT', board) : one, userId) === 'yes';
+}
 
 type Entry = Readonly<Record<string, unknown>>;
 type Entities = Map<string, { kind: string; record: Entry }>;
@@ -32,14 +40,12 @@ export function differences(machine: Machine, service: SimulatedService, engine:
   const work = core.work({ userId });
   const shown: Entities = new Map(client.held().map(({ kind, record }) => [String(record['_id']), { kind, record }]));
 
-  for (const [id, { kind }] of entitiesIn(core.init({ userId }, client.loadedBoards()))) {
-    if (!shown.has(id)) faults.push(`${name} lacks ${kind} ${id}`);
-  }
+  const given = entitiesIn(core.init({ userId }, client.loadedBoards()));
+  for (const [id, { kind }] of given) if (!shown.has(id)) faults.push(`${name} lacks ${kind} ${id}`);
   for (const [id, { kind, record }] of shown) {
     const one = work.get(id);
     if (!one || one.entity.deleted) faults.push(`${name} still shows ${kind} ${id}`);
-    else if (!isRemembered(one.kind) && sightOf(work, one, userId) !== 'yes')
-      faults.push(`${name} may not see ${kind} ${id}`);
+    else if (!given.has(id) && !maySee(work, one, userId)) faults.push(`${name} may not see ${kind} ${id}`);
     else {
       const truth = compared(engine.shownAs(kind, seenBy(heldAs(one.kind, one.entity), userId)));
       faults.push(...between(`${name} ${kind} ${id}`, compared(record), truth));

@@ -25,7 +25,7 @@ export interface RunOptions {
 export async function play({ seed, evaluate, trace = () => undefined }: RunOptions): Promise<Outcome> {
   const scheduler = new Scheduler(seed);
   const note = (text: string): void => trace(`${new Date(scheduler.now).toISOString().slice(11, 23)} ${text}`);
-  const service = new SimulatedService(scheduler);
+  const service = new SimulatedService(scheduler, note);
   const network = new Network(scheduler, service);
   const run = new Run(scheduler, network, evaluate, note);
   const stop = catchUnexpected((error) => run.faults.push(`unexpected: ${textOf(error)}`));

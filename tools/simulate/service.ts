@@ -41,9 +41,13 @@ export class SimulatedService {
   isUp = true;
   readonly faults: string[] = [];
   readonly #listeners = new Set<Listener>();
+  readonly #names = new Map<string, string>();
   readonly #handlers: Handlers;
 
-  constructor(private readonly scheduler: Scheduler) {
+  constructor(
+    private readonly scheduler: Scheduler,
+    private readonly trace: (text: string) => void,
+  ) {
     this.core = this.#newCore();
     const streams = new Streams();
     streams.close();
@@ -57,7 +61,9 @@ export class SimulatedService {
 
   signUp(name: string): string {
     const person = { fullname: name, email: `${name}@example.org`, signupStep: null };
-    return createPerson(this.core, person).userId;
+    const { userId } = createPerson(this.core, person);
+    this.#names.set(userId, name);
+    return userId;
   }
 
   answer({ method, url, headers, body }: Request): Answer {
@@ -133,6 +139,7 @@ export class SimulatedService {
 
   #push(deliveries: readonly Delivery[]): void {
     for (const { userId, ...delivery } of deliveries) {
+      this.trace(`service: tells ${this.#names.get(userId) ?? userId} ${delivery.number} ${delivery.text}`);
       for (const listener of this.#listeners) if (listener.session.userId === userId) listener.hear(delivery);
     }
   }

@@ -4,7 +4,7 @@ import { Paper } from '../../model/paper';
 import { Project } from '../../model/project';
 import type { ProjectBoard } from '../../model/project_board';
 import type { ProjectBoardItem } from '../../model/project_board_item';
-import { type Edit, type EditContext, onOneOf, set } from './editing';
+import { create, createBoard, type Edit, type EditContext, onOneOf, set } from './editing';
 
 type Board = Project | Paper | ProjectBoard;
 
@@ -21,7 +21,8 @@ const onBoard = (patchesFor: (board: Board, context: EditContext) => readonly Pa
 const onItem = (patchesFor: (item: ProjectBoardItem, context: EditContext) => readonly Patch[] | undefined): Edit =>
   onOneOf(({ entityManager }) => entityManager.getCollection('PROJECT_BOARD_ITEM').models, patchesFor);
 
-const createItem: Edit = ({ entityManager, pick }) => {
+const createItem: Edit = (context) => {
+  const { entityManager, pick } = context;
   const projectBoardId = pick.one(entityManager.getCollection('PROJECT_BOARD').models)?.id;
   if (!projectBoardId) return false;
   const items = entityManager
@@ -34,15 +35,13 @@ const createItem: Edit = ({ entityManager, pick }) => {
     text: pick.text(),
     position: { x: pick.below(500), y: pick.below(500) },
   };
-  return entityManager.addEntity({ entityType: 'PROJECT_BOARD_ITEM', attributes });
+  return create(context, 'PROJECT_BOARD_ITEM', attributes);
 };
 
 export const boardEdits: Record<string, Edit> = {
   openBoard: () => undefined,
-  createProject: ({ entityManager, pick }) =>
-    pick.chance(0.3) && entityManager.addEntity({ entityType: 'PROJECT', attributes: { name: pick.text() } }),
-  createProjectBoard: ({ entityManager, pick }) =>
-    pick.chance(0.3) && entityManager.addEntity({ entityType: 'PROJECT_BOARD', attributes: { name: pick.text() } }),
+  createProject: (context) => context.pick.chance(0.3) && createBoard(context, 'PROJECT'),
+  createProjectBoard: (context) => context.pick.chance(0.3) && createBoard(context, 'PROJECT_BOARD'),
   boardName: onBoard((_, { pick }) => set('name', pick.text())),
   boardArchived: onBoard((_, { pick }) => set('archived', pick.chance(0.3))),
   boardVisibility: onBoard((_, { pick }) => set('visibility', pick.one(['PRIVATE', 'PUBLIC']))),

@@ -1,6 +1,8 @@
+import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import type { AnyEntity } from '../../collection/entities';
+import { serverNow } from '../../base/server_time/server_time';
+import type { AnyEntity, ModelOf } from '../../collection/entities';
 import type { EntityManager } from '../../sync/entity_manager';
 import type { Picker } from './picker';
 
@@ -27,3 +29,19 @@ export const onOneOf =
     if (!entity || !patches?.length) return false;
     return context.entityManager.updateEntity({ entity, patches });
   };
+
+/** As screens do it, the maker is named. */
+export const create = <K extends EntityKind>(
+  { entityManager }: EditContext,
+  entityType: K,
+  attributes: Partial<ModelOf<K>['attributes']>,
+): unknown =>
+  entityManager.addEntity({ entityType, attributes: { createdBy: entityManager.user?.id ?? '', ...attributes } });
+
+/** A new board has its maker as its one member. */
+export const createBoard = (context: EditContext, kind: 'PROJECT' | 'PAPER' | 'PROJECT_BOARD'): unknown => {
+  const userId = context.entityManager.user?.id ?? '';
+  const member = { _id: crypto.randomUUID(), userId, addedBy: userId, addedAt: serverNow() };
+  const members = [{ ...member, permissionGroup: 'ADMIN' as const }];
+  return create(context, kind, { name: context.pick.text(), ownerUserId: userId, members });
+};

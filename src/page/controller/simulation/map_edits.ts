@@ -1,7 +1,7 @@
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { PaperItem } from '../../model/paper_item';
-import { type Edit, type EditContext, onOneOf, set } from './editing';
+import { create, createBoard, type Edit, type EditContext, onOneOf, set } from './editing';
 
 const itemsOf = ({ entityManager }: EditContext): readonly PaperItem[] =>
   entityManager.getCollection('PAPER_ITEM').models;
@@ -27,7 +27,7 @@ const createBranch: Edit = (context) => {
     text: pick.text(),
     relative: place(context),
   } as const;
-  return entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes });
+  return create(context, 'PAPER_ITEM', attributes);
 };
 
 /** Two or more branches of the same map. */
@@ -46,9 +46,7 @@ export const mapEdits: Record<string, Edit> = {
   createBranch,
   createAnotherBranch: createBranch,
   createThirdBranch: createBranch,
-  createPaper: ({ entityManager, pick }) =>
-    pick.chance(0.3) &&
-    entityManager.addEntity({ entityType: 'PAPER', attributes: { name: pick.text(), type: 'NORMAL' } }),
+  createPaper: (context) => context.pick.chance(0.3) && createBoard(context, 'PAPER'),
   branchText: onBranch((_, { pick }) => set('text', pick.text())),
   branchPlace: onBranch((_, context) => set('relative', place(context))),
   branchStyle: onBranch(
@@ -84,14 +82,14 @@ export const mapEdits: Record<string, Edit> = {
       sourceId: source.id,
       targetId: target.id,
     } as const;
-    return context.entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes });
+    return create(context, 'PAPER_ITEM', attributes);
   },
   category: (context) => {
     const members = together(context);
     const paperId = members[0]?.get('paperId');
     if (!paperId) return false;
     const attributes = { type: 'category', paperId, categoryMembers: members.map(({ id }) => id) } as const;
-    return context.entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes });
+    return create(context, 'PAPER_ITEM', attributes);
   },
   undo: ({ entityManager }) => entityManager.undoManager.hasUndo() && entityManager.undoManager.undo(),
   undoMore: ({ entityManager }) => entityManager.undoManager.hasUndo() && entityManager.undoManager.undo(),

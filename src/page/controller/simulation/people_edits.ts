@@ -4,7 +4,7 @@ import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { serverNow } from '../../base/server_time/server_time';
 import type { AnyEntity } from '../../collection/entities';
-import { type Edit, type EditContext, onOneOf, set } from './editing';
+import { create, type Edit, type EditContext, onOneOf, set } from './editing';
 
 const on = (kind: EntityKind, patchesFor: (context: EditContext) => readonly Patch[] | undefined): Edit =>
   onOneOf(
@@ -32,7 +32,8 @@ const memberOf = (
 const otherPerson = ({ entityManager, pick }: EditContext): string | undefined =>
   pick.one(entityManager.getCollection('USER').models.filter((user) => user !== entityManager.user))?.id;
 
-const write: Edit = ({ entityManager, pick }) => {
+const write: Edit = (context) => {
+  const { entityManager, pick } = context;
   const discussionId = pick.one(
     entityManager.getCollection('DISCUSSION').models.filter((one) => one.get('type') !== 'PULSE'),
   )?.id;
@@ -43,7 +44,7 @@ const write: Edit = ({ entityManager, pick }) => {
     type: 'USER',
     createdBy: entityManager.user?.id ?? '',
   } as const;
-  return entityManager.addEntity({ entityType: 'DISCUSSION_MESSAGE', attributes });
+  return create(context, 'DISCUSSION_MESSAGE', attributes);
 };
 
 export const peopleEdits: Record<string, Edit> = {
@@ -57,10 +58,7 @@ export const peopleEdits: Record<string, Edit> = {
       members: [memberOf(context, own), memberOf(context, other)],
     } as const;
     if (entityManager.getCollection('DISCUSSION').get(attributes._id)) return false;
-    return entityManager.addEntity({
-      entityType: 'DISCUSSION',
-      attributes: { ...attributes, members: [...attributes.members] },
-    });
+    return create(context, 'DISCUSSION', { ...attributes, members: [...attributes.members] });
   },
   write,
   writeMore: write,
@@ -75,7 +73,7 @@ export const peopleEdits: Record<string, Edit> = {
     if (!user || pick.chance(0.5)) return false;
     const people = [user.id, ...(pick.chance(0.5) ? [otherPerson(context) ?? user.id] : [])];
     const members = [...new Set(people)].map((id) => memberOf(context, id));
-    return entityManager.addEntity({ entityType: 'USER_GROUP', attributes: { name: pick.text(), members } });
+    return create(context, 'USER_GROUP', { name: pick.text(), members });
   },
   teamName: on('USER_GROUP', ({ pick }) => set('name', pick.text())),
   joinTeam: on('USER_GROUP', (context) => {
@@ -96,34 +94,35 @@ export const peopleEdits: Record<string, Edit> = {
       messageType: 'UPDATE_USER_LANGUAGE',
       data: { language: pick.one(['en', 'de', 'fr']) ?? 'en' },
     }),
-  reminder: ({ entityManager, pick }) => {
+  reminder: (context) => {
+    const { entityManager, pick } = context;
     const taskId = pick.one(entityManager.getCollection('TASK').models)?.id;
     const userId = entityManager.user?.id;
     if (!taskId || !userId) return false;
     const remindAt = { date: new Date(Date.now() + pick.below(10 * 60_000)).toISOString(), hasTime: true };
-    return entityManager.addEntity({
-      entityType: 'REMINDER',
-      attributes: { taskId, userId, createdBy: userId, remindAt, notes: '' },
-    });
+    return create(context, 'REMINDER', { taskId, userId, createdBy: userId, remindAt, notes: '' });
   },
   deleteReminder: on('REMINDER', () => set('deleted', true)),
-  dateReminder: ({ entityManager, pick }) => {
+  dateReminder: (context) => {
+    const { entityManager, pick } = context;
     const entityId = pick.one(entityManager.getCollection('TASK').models)?.id;
     const userId = entityManager.user?.id;
     if (!entityId || !userId) return false;
     const attributes = { entityId, userId, type: pick.one(['TASK_START', 'TASK_DUE'] as const) ?? 'TASK_DUE' };
-    return entityManager.addEntity({ entityType: 'DATE_REMINDER', attributes });
+    return create(context, 'DATE_REMINDER', attributes);
   },
   deleteDateReminder: on('DATE_REMINDER', () => set('deleted', true)),
-  frog: ({ entityManager, pick }) => {
+  frog: (context) => {
+    const { entityManager, pick } = context;
     const taskId = pick.one(entityManager.getCollection('TASK').models)?.id;
-    return taskId ? entityManager.addEntity({ entityType: 'FROG', attributes: { taskId } }) : false;
+    return taskId ? create(context, 'FROG', { taskId }) : false;
   },
   deleteFrog: on('FROG', () => set('deleted', true)),
-  folder: ({ entityManager, pick }) => {
+  folder: (context) => {
+    const { entityManager, pick } = context;
     const projectId = pick.one(entityManager.getCollection('PROJECT').models)?.id;
     const documents = projectId ? [{ entityType: 'PROJECT' as const, entityId: projectId }] : [];
-    return entityManager.addEntity({ entityType: 'FOLDER', attributes: { name: pick.text(), documents } });
+    return create(context, 'FOLDER', { name: pick.text(), documents });
   },
   folderDocument: on('FOLDER', ({ entityManager, pick }) => {
     const document = { entityType: 'PAPER', entityId: pick.one(entityManager.getCollection('PAPER').models)?.id };
@@ -133,11 +132,12 @@ export const peopleEdits: Record<string, Edit> = {
   dismiss: on('NOTIFICATION', () => set('dismissed', true)),
   dismissAll: ({ entityManager }) =>
     entityManager.queueCustomMessage({ messageType: 'DISMISS_ALL_NOTIFICATIONS', data: { timestamp: serverNow() } }),
-  meeting: ({ entityManager, pick }) => {
+  meeting: (context) => {
+    const { entityManager, pick } = context;
     const projectId = pick.one(entityManager.getCollection('PROJECT').models)?.id;
     if (!projectId) return false;
     const attributes = { entityType: 'PROJECT', entityId: projectId, status: 'IN_PROGRESS' } as const;
-    return entityManager.addEntity({ entityType: 'VIDEO_MEETING', attributes });
+    return create(context, 'VIDEO_MEETING', attributes);
   },
   finishMeeting: on('VIDEO_MEETING', () => set('status', 'FINISHED')),
 };

@@ -5,7 +5,7 @@ import { serverNow } from '../../base/server_time/server_time';
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
 import type { Group } from '../../model/group';
-import { type Edit, type EditContext, onOneOf, set } from './editing';
+import { create, type Edit, type EditContext, onOneOf, set } from './editing';
 
 const boardOf = ({ entityManager, pick }: EditContext): Project | undefined =>
   pick.one(entityManager.getCollection('PROJECT').models);
@@ -34,10 +34,7 @@ const createTask: Edit = (context) => {
   const { entityManager, pick } = context;
   const projectId = pick.chance(0.9) ? boardOf(context)?.id : null;
   const groupId = projectId && pick.chance(0.7) ? pick.one(groupsOf(context, projectId)) : null;
-  return entityManager.addEntity({
-    entityType: 'TASK',
-    attributes: { name: pick.text(), projectId: projectId ?? null, groupId: groupId ?? null },
-  });
+  return create(context, 'TASK', { name: pick.text(), projectId: projectId ?? null, groupId: groupId ?? null });
 };
 
 const createGroup: Edit = (context) => {
@@ -45,7 +42,7 @@ const createGroup: Edit = (context) => {
   const projectId = boardOf(context)?.id;
   if (!projectId) return false;
   const parentId = pick.chance(0.5) ? (pick.one(groupsOf(context, projectId)) ?? null) : null;
-  return entityManager.addEntity({ entityType: 'GROUP', attributes: { name: pick.text(), projectId, parentId } });
+  return create(context, 'GROUP', { name: pick.text(), projectId, parentId });
 };
 
 export const taskEdits: Record<string, Edit> = {
@@ -155,7 +152,7 @@ export const taskEdits: Record<string, Edit> = {
     const projectId = before?.get('projectId');
     if (!before || !after || !projectId) return false;
     const ends = { predecessorTaskId: before.id, successorTaskId: after.id };
-    return entityManager.addEntity({ entityType: 'DEPENDENCY', attributes: { projectId, ...ends } });
+    return create(context, 'DEPENDENCY', { projectId, ...ends });
   },
   deleteDependency: ({ entityManager, pick }) => {
     const entity = pick.one(entityManager.getCollection('DEPENDENCY').models);
