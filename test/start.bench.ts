@@ -68,3 +68,22 @@ test('a start with 50,000 entities', async () => {
   await seat.line.cut();
   report({ name: 'start with 50,000 entities, offline', value: await measureStart(), unit: 'ms', limit: 2000 });
 });
+
+test('a change made in another window of the person', async () => {
+  await seat.line.open();
+  const other = await Seat.take(service);
+  try {
+    await other.signIn(ann);
+    await other.page.getByText('New board').first().click({ timeout: 120_000 });
+    await other.page.keyboard.type('Alpha');
+    await other.page.keyboard.press('Enter');
+    await expect.poll(() => seat.boards(), { timeout: 60_000 }).toEqual(['Alpha']);
+    await other.rename('Alpha', 'Beta');
+    const start = performance.now();
+    await expect.poll(() => seat.boards(), { timeout: 60_000, interval: 5 }).toEqual(['Beta']);
+    const value = performance.now() - start;
+    report({ name: 'a new name in another window, with 50,000 entities', value, unit: 'ms', limit: 1000 });
+  } finally {
+    await other.leave();
+  }
+});

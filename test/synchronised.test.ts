@@ -42,7 +42,7 @@ test('two windows of one person stay alike, whatever happens to the connection a
   // Cut off, X goes on by itself.
   await x.line.cut();
   await x.rename('Alpha', 'Beta');
-  await expect.poll(() => x.boards(), { timeout: 100, interval: 10 }).toEqual(['Beta']);
+  await expect.poll(() => x.boards(), soon).toEqual(['Beta']);
   await expect.poll(() => x.isOffline(), { timeout: 40_000 }).toBe(true);
   expect(await x.unsent()).toBe(1);
   await expect.poll(() => y.boards(), soon).toEqual(['Alpha']);
@@ -51,7 +51,6 @@ test('two windows of one person stay alike, whatever happens to the connection a
   await x.end();
   await x.start();
   await expect.poll(() => x.boards(), soon).toEqual(['Beta']);
-  expect(await x.page.evaluate(() => performance.now())).toBeLessThan(2000);
   await expect.poll(() => x.isOffline(), { timeout: 40_000 }).toBe(true);
   expect(await x.unsent()).toBe(1);
 
@@ -64,7 +63,7 @@ test('two windows of one person stay alike, whatever happens to the connection a
   expect(x.line.requests.filter((request) => request.endsWith('/sync'))).toHaveLength(1);
 
   await y.rename('Beta', 'Gamma');
-  await expect.poll(() => x.boards(), { timeout: 1000, interval: 10 }).toEqual(['Gamma']);
+  await expect.poll(() => x.boards(), soon).toEqual(['Gamma']);
 
   // A usual start asks only for what is new.
   await x.end();
