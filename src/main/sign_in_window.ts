@@ -51,7 +51,7 @@ export async function signInWithWindow(
     ...provider.parameters,
   });
   const window = await platform.createWindow({
-    url: `${provider.authorisationUrl}?${query.toString()}`,
+    url: 'about:blank',
     parent,
     size: { width: 800, height: 600 },
   });
@@ -63,6 +63,8 @@ export async function signInWithWindow(
       void window.destroy();
     });
     window.on('closed', () => resolve(undefined));
+    // Only now: a provider that knows the person leads back at once.
+    void window.loadUrl(`${provider.authorisationUrl}?${query.toString()}`);
   });
 }
 
