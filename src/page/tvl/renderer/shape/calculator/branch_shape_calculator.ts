@@ -1,0 +1,115 @@
+import type { EntityStore } from '../../../../collection/entities';
+import { BranchShape } from '../branch_shape';
+import { Curve } from '../core/curve';
+import { Rectangle } from '../core/rectangle';
+import type { BranchNode, ParentNode } from './branch_node';
+import { getBranchThicknessForDepth } from './branch_thickness';
+import { createBasicCurve, createCurve, createDecoratedCurve, createPlainCurve } from './curves';
+import { calculateImageBounds, calculateImagePoly } from './image_bounds';
+import { calculateLabelBounds, createLabelPath, MIN_BRANCH_LABEL_PAD } from './label_path';
+import { BranchEdgeStyle } from './util/branch_edge_styles';
+import type { Place } from '../core/point';
+
+/** The distance between two turns of a decorated line, and how far it leaves its middle. */
+const decorations: Readonly<Record<string, readonly [frequency: number, amplitude: number] | undefined>> = {
+  wave: [10, 4],
+  zigzag: [8, 4],
+};
+
+/** A line of text with the room above and below it, by its font size. */
+const lineHeight = 1.36;
+
+/**
+ * The shape of the line from the parent to the branch, and of the label and picture that stand on it. `controls` are the points of a
+ * line drawn by hand, which count in place of the stored bends.
+ */
+function calculate(
+  entityManager: EntityStore,
+  node: BranchNode,
+  parent: ParentNode,
+  organic: boolean,
+  controlsEnabled: boolean,
+  branchThickness: number | null | undefined,
+  controls?: readonly Place[] | null,
+): BranchShape {
+  const { model } = node;
+  const edgeShape = model.getEdgeShape() ?? 'curve';
+  const isLinear = edgeShape === 'linear';
+  const shape = new BranchShape();
+  const guidePoints: Place[] = controls?.length
+    ? controls.map(({ x, y }) => ({ x, y }))
+    : BranchEdgeStyle.getControlPoints(node, parent, organic, controlsEnabled, isLinear);
+  shape.guidePoints = guidePoints;
+
+  const widths = edgeShape === 'tapered' ? widthsOf(node, parent, branchThickness) : ([0, 0] as const);
+  const curve = createCurve(guidePoints, ...widths, isLinear);
+  shape.curve = curve;
+  shape.tapered = widths[0] !== widths[1] && curve.validateCurve();
+  const decoration = decorations[edgeShape];
+  shape.branchPath = decoration ? createDecoratedCurve(guidePoints, ...decoration) : drawnPath(curve, guidePoints);
+
+  shape.labelPath = [];
+  shape.labelOverflowPath = [];
+  const boxShape = organic ? (model.getBoxShape(entityManager) ?? 'none') : 'box';
+  if (boxShape === 'none') placeOnLine(shape, curve, node, parent);
+  return shape;
+}
+
+const widthsOf = (
+  { children, startThickness, endThickness }: BranchNode,
+  { depth }: ParentNode,
+  thickness: number | null | undefined,
+): readonly [number, number] => [
+  startThickness ?? getBranchThicknessForDepth(thickness, depth, true, !children.length),
+  endThickness ?? getBranchThicknessForDepth(thickness, depth, false, !children.length),
+];
+
+function drawnPath(curve: Curve, guidePoints: Place[]): Place[] {
+  const lower = curve.getCurvePoints(Curve.LOWER_CURVE);
+  const upper = curve.getCurvePoints(Curve.UPPER_CURVE);
+  if (lower && upper) return [...lower, ...upper.toReversed()];
+  return curve.getCurvePoints(Curve.CORE_CURVE) ?? guidePoints;
+}
+
+/** A branch without a box carries its label and its picture on the line. */
+function placeOnLine(shape: BranchShape, curve: Curve, node: BranchNode, parent: ParentNode): void {
+  const textProperties = node.model.getTextProperties();
+  let textWidth = 0;
+  let textHeight = (textProperties.size ?? 0) * lineHeight;
+  for (const { width, height } of node.textMetrics ?? []) {
+    textWidth += width;
+    textHeight = Math.max(textHeight, height);
+  }
+  const labelPath = createLabelPath(curve, textWidth, textProperties, hiddenLength(shape, parent), shape);
+  shape.labelPath = labelPath;
+  shape.labelBounds = calculateLabelBounds(labelPath, textHeight / lineHeight);
+
+  const coverImage = node.model.get('coverImage');
+  const [start, end] = [shape.getStart(), shape.getEnd()];
+  if (!coverImage || !start || !end) return;
+  shape.imageBounds = calculateImageBounds(start, end, coverImage);
+  const hitBounds = new Rectangle();
+  for (const [x, y] of calculateImagePoly(start, end, coverImage)) hitBounds.addPointXY(x, y);
+  shape.imageHitBounds = hitBounds;
+}
+
+/** How much of the line lies under the central idea, in whose middle its branches begin. */
+function hiddenLength(shape: BranchShape, { depth, width, height = 0 }: ParentNode): number {
+  const [start, end] = [shape.getStart(), shape.getEnd()];
+  if (depth !== 0 || !start || !end) return 0;
+  const [dx, dy] = [Math.abs(end.x - start.x), Math.abs(end.y - start.y)];
+  const part = Math.min(width / 2 / dx, height / 2 / dy);
+  return part < 1 ? part * Math.hypot(dx, dy) : 0;
+}
+
+/** The shapes of branches and of other lines. Nothing of it is stored. */
+export const BranchShapeCalculator = {
+  MIN_BRANCH_LABEL_PAD,
+  calculate,
+  getBranchThicknessForDepth,
+  calculateImagePoly,
+  createLabelPath,
+  createPlainCurve,
+  createBasicCurve,
+  createDecoratedCurve,
+};

@@ -1,0 +1,88 @@
+import type { TextProperties } from '../../../../../shared/protocol/fields/paper_item';
+import type { BranchShape } from '../branch_shape';
+import { Curve } from '../core/curve';
+import { type Place, Point } from '../core/point';
+import { Rectangle } from '../core/rectangle';
+
+/** No label is laid out shorter than this, and twice as much stays free at each end of a branch. */
+export const MIN_BRANCH_LABEL_PAD = 15;
+const endRoom = 2 * MIN_BRANCH_LABEL_PAD;
+const overflowGap = 3;
+
+/**
+ * The part of the line's upper side that the label runs along, in reading direction. Writes the label's length and the place of the
+ * "..." after a text that is cut short to the shape. What is no curve has no label.
+ */
+export function createLabelPath(
+  curve: Curve | readonly Place[] | undefined,
+  textWidth: number,
+  textProperties: TextProperties | null | undefined,
+  startInset: number,
+  shape: BranchShape,
+  overrideDirection?: boolean,
+): Point[] {
+  const base = curve instanceof Curve ? curve.getBaseLabelCurve() : undefined;
+  if (!(curve instanceof Curve) || !base?.length) return [];
+  const room = Math.max(0, curve.getCurveLength(Curve.CORE_CURVE) - 2 * endRoom);
+  const isReversed = overrideDirection ?? (base.length > 2 && (base.at(-1)?.x ?? 0) < (base[0]?.x ?? 0));
+  const isJustified = textProperties?.align === 'justify';
+  const length = Math.max(isJustified ? room - startInset : Math.min(textWidth, room), MIN_BRANCH_LABEL_PAD);
+  const from = labelStart(textProperties?.align, room, length, startInset);
+  const to = from + length;
+  shape.labelLength = length;
+
+  const isCut = textWidth > room && !isJustified;
+  const overflowFrom = isReversed ? from - endRoom - overflowGap : to + overflowGap;
+  shape.labelOverflowPath = isCut ? buildAlignedLabelPath(base, overflowFrom, overflowFrom + endRoom, isReversed) : [];
+  return buildAlignedLabelPath(base, from, to, isReversed);
+}
+
+/** How far from the start of the line the label begins; without an alignment it stands at the tip. */
+function labelStart(align: string | undefined, room: number, length: number, startInset: number): number {
+  if (align === 'left' || align === 'justify') return endRoom + startInset;
+  const free = room - length;
+  return endRoom + (align === 'center' ? (startInset + free) / 2 : free);
+}
+
+/** The line between two distances from its start; beyond its ends it runs straight on. */
+function buildAlignedLabelPath(line: readonly Point[], from: number, to: number, isReversed: boolean): Point[] {
+  const path: Point[] = [];
+  let way = 0;
+  let before: Point | undefined;
+  for (const [index, point] of line.entries()) {
+    const length = before ? Math.hypot(point.x - before.x, point.y - before.y) : 0;
+    if (before && length > 0) {
+      const isLast = index === line.length - 1;
+      if (!path.length && (from < way + length || isLast)) path.push(between(before, point, (from - way) / length));
+      if (path.length && (to <= way + length || isLast)) {
+        path.push(between(before, point, (to - way) / length));
+        break;
+      }
+      way += length;
+      if (path.length) path.push(point);
+    }
+    before = point;
+  }
+  return isReversed ? path.reverse() : path;
+}
+
+const between = (a: Place, b: Place, part: number): Point =>
+  new Point(a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part);
+
+/** The area of a text of this height that runs above the path. */
+export function calculateLabelBounds(path: readonly Place[], offset: number): Rectangle | undefined {
+  if (path.length < 2) return undefined;
+  const above = 1.7 * offset;
+  const bounds = new Rectangle();
+  let before: Place | undefined;
+  for (const point of path) {
+    bounds.addPointXY(point.x, point.y);
+    if (before) {
+      const [dx, dy] = [point.x - before.x, point.y - before.y];
+      const way = Math.hypot(dx, dy) || 1;
+      bounds.addPointXY(before.x + (dy / way) * above, before.y - (dx / way) * above);
+    }
+    before = point;
+  }
+  return bounds;
+}

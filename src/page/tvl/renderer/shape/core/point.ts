@@ -1,0 +1,21 @@
+/** Any record with a place will do where points are only read. */
+export interface Place {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** A place in map units: x grows to the right, y downwards. */
+export class Point {
+  constructor(
+    public x: number,
+    public y: number,
+  ) {}
+
+  getX(): number {
+    return this.x;
+  }
+
+  getY(): number {
+    return this.y;
+  }
+}
