@@ -123,3 +123,26 @@ test('nothing of a person is left after the sign-out, for whoever comes next', a
   await x.page.getByText('New board').waitFor();
   await expect.poll(() => x.boards(), soon).toEqual([]);
 });
+
+test('a sign-in that no longer counts costs no change', async () => {
+  await createAccount(service, ann);
+  const x = await takeSeat();
+  await x.signIn(ann);
+  await x.page.getByText('New board').first().click();
+  await x.page.keyboard.type('Alpha');
+  await x.page.keyboard.press('Enter');
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+
+  const headers = { 'Access-Control-Allow-Origin': 'http://halvoran.localhost' };
+  await x.page.route('**/v2/sync', (route) => route.fulfill({ status: 401, headers }));
+  await x.rename('Alpha', 'Beta');
+  await x.page.locator('[name=password]').waitFor();
+  expect(await x.stored('PROJECT')).toEqual([]);
+  expect(await x.unsent()).toBe(1);
+  await x.page.unroute('**/v2/sync');
+
+  await x.signIn(ann);
+  await expect.poll(() => x.boards(), soon).toEqual(['Beta']);
+  await expect.poll(() => x.versionOf('Beta'), soon).toBeGreaterThan(1);
+  expect(await x.unsent()).toBe(0);
+});
