@@ -1,0 +1,344 @@
+import { hideTooltip } from '../../base/overlay/tooltip';
+import { type Drop, findDrop } from './drop_target';
+import { copyOf, Picture, type Point, zoomOf } from './picture';
+
+/** How a drag ended: on a target, beside all of them, or not by the person's will. */
+export type DragOutcome = 'dropped' | 'missed' | 'cancelled';
+
+/** The one record of what is being dragged. */
+export interface DragSession {
+  readonly item: HTMLElement;
+  /** What follows the pointer. */
+  readonly helper: HTMLElement;
+  /** What stands in a list for the dragged row; none while no list would take it. */
+  readonly placeholder: HTMLElement | undefined;
+  /** The list that the row came from, while the one that received it is told. */
+  readonly sender: HTMLElement | undefined;
+  /** The pointer, in window coordinates. */
+  readonly point: Point;
+  /** What lies under the pointer, whether it accepts the drag or not. */
+  readonly hit: Element | null;
+  /** The target that would take it now. */
+  readonly drop: Drop | undefined;
+  /** A row may also be moved by keys, in one step. */
+  readonly isByKeys: boolean;
+  /** Ends the drag without a drop. While the drop is being told, it takes the move back. */
+  cancel(): void;
+  /** Sends a picture back that has stayed where it was released. */
+  revert(isAnimated?: boolean): void;
+}
+
+/** What happens during a drag. A helper such as auto-scroll can be put around these of any drag or list. */
+export interface DragHandlers<D = DragSession> {
+  onStart?: ((drag: D) => void) | undefined;
+  /** Once a frame for as long as the drag lasts, also when the pointer rests. */
+  onStep?: ((drag: D) => void) | undefined;
+  /** Once for each `onStart`, after the target has taken the drop. */
+  onEnd?: ((drag: D, outcome: DragOutcome) => void) | undefined;
+}
+
+export interface DragOptions extends DragHandlers {
+  /** What follows the pointer; a copy of the item when not given. */
+  makeHelper?: ((item: HTMLElement) => HTMLElement) | undefined;
+  /** Where the pointer holds what follows it, from its corner. A copy is held where the item was pressed. */
+  grip?: Point | 'centre' | undefined;
+  /** Moves in this direction only. */
+  axis?: 'x' | 'y' | undefined;
+  /** The press must last this long, and the pointer move this far (5 pixels when not given), before the drag starts. */
+  delayMs?: number | undefined;
+  distance?: number | undefined;
+  /** The right to drag: asked at the press and in each frame, so that a lost right ends the drag. */
+  canDrag?: ((item: HTMLElement) => boolean) | undefined;
+  /** Judges every target of this drag, besides what the target itself accepts. */
+  canDrop?: ((target: Element, drag: DragSession) => boolean) | undefined;
+  /** What becomes of the picture beside all targets. One that stays waits for `revert`. */
+  ifMissed?: 'revert' | 'vanish' | 'stay' | undefined;
+  revertMs?: number | undefined;
+}
+
+/** Lists also steer what stands for the dragged row. */
+type InnerOptions = Omit<DragOptions, keyof DragHandlers> & DragHandlers<Drag>;
+
+/** A finger that moves at once scrolls; one that rests first drags. */
+const touchDelayMs = 250;
+
+let pressed: Drag | undefined;
+let lastPicture: Picture | undefined;
+
+/** The drag that is under way. */
+export const currentDrag = (): Drag | undefined => (pressed?.isDragging ? pressed : undefined);
+
+/** Elements that a press belongs to, so that it drags nothing around them. */
+const fields = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
+
+/** Follows each press on an item within the host. The innermost item that may be dragged is. Answers how to end that. */
+export function followPresses(
+  host: HTMLElement,
+  findItem: (pressedEl: Element) => HTMLElement | null | undefined,
+  options: InnerOptions,
+): () => void {
+  const ending = new AbortController();
+  const { signal } = ending;
+  let own: Drag | undefined;
+  const onPress = (press: PointerEvent): void => {
+    const { target } = press;
+    if (press.button !== 0 || !press.isPrimary || !(target instanceof Element)) return;
+    // An item further inside has taken this press.
+    if (pressed?.press === press && pressed.isOpen) return;
+    const item = findItem(target);
+    const field = target.closest(fields);
+    if (!item || (field && field !== item && item.contains(field)) || options.canDrag?.(item) === false) return;
+    if (pressed?.isOpen) pressed.cancel();
+    own = pressed = new Drag(press, item, options);
+  };
+  host.addEventListener('pointerdown', onPress, { signal });
+  // The browser's own dragging of pictures and links would take the pointer away.
+  host.addEventListener('dragstart', (event) => own?.isOpen && event.preventDefault(), { signal });
+  host.addEventListener('touchmove', (event) => own?.isReady && event.preventDefault(), { signal, passive: false });
+  return () => {
+    ending.abort();
+    if (own?.isOpen) own.cancel();
+  };
+}
+
+export interface DraggableOptions extends DragOptions {
+  /** A selector for the elements within the host that can be dragged, in place of the host itself. */
+  items?: string | undefined;
+}
+
+/** Lets an element, or many within it, be dragged onto drop targets. Answers how to end that. */
+export function makeDraggable(host: HTMLElement, options: DraggableOptions = {}): () => void {
+  const { items } = options;
+  const findItem = (el: Element): HTMLElement | null => {
+    const item = items === undefined ? host : el.closest<HTMLElement>(items);
+    return host.contains(item) ? item : null;
+  };
+  return followPresses(host, findItem, options);
+}
+
+/**
+ * One press that may become a drag. The pointer is captured by the page's root, since the item may be
+ * moved between lists meanwhile, which would end a capture of its own.
+ */
+export class Drag implements DragSession {
+  point: Point;
+  readonly start: Point;
+  readonly isByKeys = false;
+  hit: Element | null = null;
+  drop: Drop | undefined;
+  placeholder: HTMLElement | undefined;
+  sender: HTMLElement | undefined;
+  /** Undoes what the drag has moved in the page. */
+  putBack: (() => void) | undefined;
+  /** What the picture slides to at the end, when this is not the item. */
+  findPlace: (() => Element | undefined) | undefined;
+  #state: 'pressed' | 'dragging' | 'ended' = 'pressed';
+  #picture: Picture | undefined;
+  #grip: Point = { x: 0, y: 0 };
+  #origin: Point = { x: 0, y: 0 };
+  #frame = 0;
+  #timer = 0;
+  readonly #readyAt: number;
+  readonly #ending = new AbortController();
+
+  constructor(
+    readonly press: PointerEvent,
+    readonly item: HTMLElement,
+    private readonly options: InnerOptions = {},
+  ) {
+    this.start = { x: press.clientX, y: press.clientY };
+    this.point = this.start;
+    const isScrolledByTouch = press.pointerType === 'touch' && getComputedStyle(item).touchAction !== 'none';
+    const delayMs = Math.max(options.delayMs ?? 0, isScrolledByTouch ? touchDelayMs : 0);
+    this.#readyAt = performance.now() + delayMs;
+    if (delayMs) this.#timer = window.setTimeout(() => this.#startWhenMoved(), delayMs);
+    item.classList.add('drag-pressed');
+    this.#listen();
+  }
+
+  get helper(): HTMLElement {
+    return this.#picture?.el ?? this.item;
+  }
+
+  get isDragging(): boolean {
+    return this.#state === 'dragging';
+  }
+
+  /** Whether the press still lasts. */
+  get isOpen(): boolean {
+    return this.#state !== 'ended';
+  }
+
+  /** A browser that has begun to scroll can't be stopped any more: from this moment on it must not begin. */
+  get isReady(): boolean {
+    return this.isOpen && performance.now() >= this.#readyAt;
+  }
+
+  canDrop(target: Element): boolean {
+    return this.options.canDrop?.(target, this) ?? true;
+  }
+
+  cancel(): void {
+    if (this.isOpen) this.#end('cancelled');
+    else this.putBack?.();
+  }
+
+  revert(isAnimated = true): void {
+    if (!this.isOpen) this.#land(isAnimated);
+  }
+
+  #listen(): void {
+    const options = { capture: true, signal: this.#ending.signal };
+    const on = <K extends keyof WindowEventMap>(type: K, run: (event: WindowEventMap[K]) => void): void =>
+      window.addEventListener(type, run, options);
+    const isOurs = ({ pointerId }: PointerEvent): boolean => pointerId === this.press.pointerId;
+    on('pointermove', (event) => isOurs(event) && this.#onMove(event));
+    on('pointerup', (event) => isOurs(event) && this.#onRelease(event));
+    on('pointercancel', (event) => isOurs(event) && this.cancel());
+    on('lostpointercapture', (event) => {
+      if (isOurs(event) && event.target === document.documentElement) this.cancel();
+    });
+    on('contextmenu', (event) => this.isDragging && event.preventDefault());
+    on('keydown', (event) => {
+      if (!this.isDragging || event.key !== 'Escape') return;
+      // Not also the dialog that the drag stands in.
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      ignoreRelease();
+      this.cancel();
+    });
+  }
+
+  #onMove(event: PointerEvent): void {
+    // The button was released where nobody could tell us.
+    if (!event.buttons) return this.cancel();
+    this.point = { x: event.clientX, y: event.clientY };
+    this.#startWhenMoved();
+  }
+
+  #startWhenMoved(): void {
+    if (this.#state !== 'pressed' || !this.isReady) return;
+    const distance = Math.hypot(this.point.x - this.start.x, this.point.y - this.start.y);
+    if (distance >= (this.options.distance ?? 5)) this.#begin();
+  }
+
+  #begin(): void {
+    lastPicture?.remove();
+    this.#state = 'dragging';
+    hideTooltip();
+    document.documentElement.setPointerCapture(this.press.pointerId);
+    document.documentElement.classList.add('is-dragging');
+    this.#draw();
+    this.options.onStart?.(this);
+    if (this.isDragging) this.#step();
+  }
+
+  #draw(): void {
+    const { item, options } = this;
+    const { left, top } = item.getBoundingClientRect();
+    const zoom = zoomOf(item);
+    const own = options.makeHelper?.(item);
+    this.#picture = lastPicture = new Picture(own ?? copyOf(item), own ? 1 : zoom);
+    this.#origin = { x: left, y: top };
+    const { grip = own ? 'centre' : { x: this.start.x - left, y: this.start.y - top } } = options;
+    const { width, height } = this.helper.getBoundingClientRect();
+    this.#grip = grip === 'centre' ? { x: width / 2, y: height / 2 } : grip;
+  }
+
+  readonly #step = (): void => {
+    this.#frame = requestAnimationFrame(this.#step);
+    const { item, options, point } = this;
+    if (!item.isConnected || options.canDrag?.(item) === false) return this.cancel();
+    this.#picture?.moveTo({
+      x: options.axis === 'y' ? this.#origin.x : point.x - this.#grip.x,
+      y: options.axis === 'x' ? this.#origin.y : point.y - this.#grip.y,
+    });
+    this.hit = document.elementFromPoint(point.x, point.y);
+    this.#enter(findDrop(this, this.hit));
+    this.drop?.options.onMove?.(this, this.drop.target);
+    if (this.isDragging) options.onStep?.(this);
+  };
+
+  #enter(drop: Drop | undefined): void {
+    const former = this.drop;
+    if (former?.target === drop?.target && former?.options === drop?.options) return;
+    this.drop = drop;
+    former?.options.onOut?.(this, former.target);
+    drop?.options.onOver?.(this, drop.target);
+  }
+
+  #onRelease(event: PointerEvent): void {
+    if (!this.isDragging) return this.#end('cancelled');
+    this.point = { x: event.clientX, y: event.clientY };
+    // What lies under the last place counts, not what was there a frame ago.
+    cancelAnimationFrame(this.#frame);
+    this.#step();
+    swallowClick();
+    if (this.isDragging) this.#end(this.drop ? 'dropped' : 'missed');
+  }
+
+  #end(outcome: DragOutcome): void {
+    const wasDragging = this.isDragging;
+    this.#state = 'ended';
+    this.#ending.abort();
+    cancelAnimationFrame(this.#frame);
+    clearTimeout(this.#timer);
+    this.item.classList.remove('drag-pressed');
+    if (!wasDragging) return;
+    const root = document.documentElement;
+    root.classList.remove('is-dragging');
+    if (root.hasPointerCapture(this.press.pointerId)) root.releasePointerCapture(this.press.pointerId);
+    const { drop, options } = this;
+    try {
+      if (outcome === 'cancelled') this.putBack?.();
+      if (outcome === 'dropped') drop?.options.onDrop?.(this, drop.target);
+    } finally {
+      try {
+        this.#enter(undefined);
+        options.onEnd?.(this, outcome);
+      } finally {
+        this.putBack = undefined;
+        this.#settle(outcome);
+      }
+    }
+  }
+
+  #settle(outcome: DragOutcome): void {
+    const { ifMissed = 'revert' } = this.options;
+    if (this.placeholder) this.#land(true);
+    else if (outcome === 'dropped' || ifMissed === 'vanish') this.#land(false);
+    else if (outcome === 'cancelled' || ifMissed === 'revert') this.#land(true);
+  }
+
+  #land(isAnimated: boolean): void {
+    const find = (): Element | undefined => this.findPlace?.() ?? this.item;
+    if (isAnimated) void this.#picture?.slideTo(find, this.options.revertMs ?? 200);
+    else this.#picture?.remove();
+  }
+}
+
+/** The button is still held when a key ends a drag. */
+function ignoreRelease(): void {
+  const ending = new AbortController();
+  const options = { capture: true, signal: ending.signal };
+  window.addEventListener('pointerdown', () => ending.abort(), options);
+  window.addEventListener(
+    'pointerup',
+    () => {
+      ending.abort();
+      swallowClick();
+    },
+    options,
+  );
+}
+
+/** The release of a drag is no click on whatever lies there. */
+function swallowClick(): void {
+  const ending = new AbortController();
+  const swallow = (event: Event): void => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener('click', swallow, { capture: true, signal: ending.signal });
+  setTimeout(() => ending.abort());
+}

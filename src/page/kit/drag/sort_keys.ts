@@ -1,0 +1,48 @@
+import { i18n } from '../../../shared/i18n/current';
+import { announce } from '../announce';
+import type { Flow } from './row_move';
+
+/** One place on or back, within the list or into the list beside it. */
+export interface KeyMove {
+  isAcross: boolean;
+  step: 1 | -1;
+}
+
+const arrows = new Map<string, { flow: Flow; step: 1 | -1 }>([
+  ['ArrowUp', { flow: 'vertical', step: -1 }],
+  ['ArrowDown', { flow: 'vertical', step: 1 }],
+  ['ArrowLeft', { flow: 'horizontal', step: -1 }],
+  ['ArrowRight', { flow: 'horizontal', step: 1 }],
+]);
+
+/** Hears Alt and an arrow key while the focus is in the list. */
+export function followKeys(list: HTMLElement, flow: Flow, run: (el: Element, move: KeyMove) => boolean): () => void {
+  const onKeydown = (event: KeyboardEvent): void => {
+    const arrow = arrows.get(event.key);
+    const { target } = event;
+    if (!arrow || !event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+    // In texts these keys move the caret.
+    if (!(target instanceof Element) || target.closest('input, textarea, select, [contenteditable="true"]')) return;
+    if (!run(target, { isAcross: arrow.flow !== flow, step: arrow.step })) return;
+    // Not also the browser's way back, nor a list around this one.
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  list.addEventListener('keydown', onKeydown);
+  return () => list.removeEventListener('keydown', onKeydown);
+}
+
+/** Says where a row is now, and gives it the focus back if drawing it anew took that away. */
+export function tellPlace(row: HTMLElement, focused: Element | null): void {
+  const rows = [...(row.parentElement?.children ?? [])].filter((el) => el.getClientRects().length);
+  if (!focused?.isConnected)
+    (row.tabIndex >= 0 ? row : row.querySelector<HTMLElement>('a, button, [tabindex]'))?.focus();
+  row.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  const values = { position: rows.indexOf(row) + 1, count: rows.length };
+  const list = row.parentElement?.ariaLabel;
+  announce(
+    list
+      ? i18n.getSingular('{{list}}: position {{position}} of {{count}}', { ...values, list })
+      : i18n.getSingular('Position {{position}} of {{count}}', values),
+  );
+}
