@@ -15,7 +15,7 @@ export class CollectionTaskFeedItem extends Collection<TaskFeedItem> {
   }
 
   filterByTaskId(taskId: string): this {
-    return this.result(this.indexed('taskId', taskId).toSorted(newestFirst));
+    return this.result(this.indexed('taskId', taskId));
   }
 
   filterByComments(): this {

@@ -184,12 +184,12 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
     return this;
   }
 
-  onModelSet(model: M, previous: Readonly<Record<string, unknown>>): void {
+  onModelSet(model: M, previous: Readonly<Record<string, unknown>>, isSilent: boolean): void {
     const live = this.#live;
     if (live?.byId.get(model.id) !== model) return;
-    for (const index of live.indexes.values()) if (index.concerns(previous)) index.put(model);
+    for (const index of live.indexes.values()) if (this.order || index.concerns(previous)) index.put(model);
     if (this.order) this.#list = undefined;
-    this.#note(live, model, 'changed');
+    if (!isSilent) this.#note(live, model, 'changed');
   }
 
   onModelEvent(event: string, args: readonly unknown[]): void {
@@ -278,7 +278,8 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
   }
 
   #makeIndex(live: Live<M>, name: string, rule: IndexRule<M['attributes']>): Index<M, M['attributes']> {
-    const index = new Index<M, M['attributes']>(rule, (model) => live.ranks.get(model) ?? 0);
+    const byRank = (a: M, b: M): number => (live.ranks.get(a) ?? 0) - (live.ranks.get(b) ?? 0);
+    const index = new Index<M, M['attributes']>(rule, this.order ?? byRank);
     for (const model of live.byId.values()) {
       if (!live.ranks.has(model)) live.ranks.set(model, live.nextRank++);
       index.put(model);

@@ -13,6 +13,9 @@ interface Handler {
   /** A function for the arguments of its event, which the typed methods around the registry have checked. */
   run: unknown;
   owner: unknown;
+  isOnce: boolean;
+  /** Taken away: a raise in progress passes it over as well. */
+  isGone: boolean;
 }
 
 let reportHandlerError = (error: unknown, event: string): void => {
@@ -34,29 +37,29 @@ export abstract class Dispatcher {
     return this.#handlers?.has(event) ?? false;
   }
 
-  protected register(event: string, run: unknown, owner: unknown): void {
+  protected register(event: string, run: unknown, owner: unknown, isOnce = false): void {
     this.#handlers ??= new Map();
     // A new list each time: a raise in progress keeps the one that it began with.
-    this.#handlers.set(event, [...(this.#handlers.get(event) ?? []), { run, owner }]);
+    this.#handlers.set(event, [...(this.#handlers.get(event) ?? []), { run, owner, isOnce, isGone: false }]);
   }
 
   /** What is left out matches all. */
   protected forget(event: string | undefined, run: unknown, owner: unknown): void {
-    if (!this.#handlers) return;
-    for (const name of event === undefined ? [...this.#handlers.keys()] : [event]) {
-      const kept = (this.#handlers.get(name) ?? []).filter(
-        (handler) => (run !== undefined && handler.run !== run) || (owner !== undefined && handler.owner !== owner),
+    for (const name of event === undefined ? [...(this.#handlers?.keys() ?? [])] : [event]) {
+      this.#drop(
+        name,
+        (handler) => (run === undefined || handler.run === run) && (owner === undefined || handler.owner === owner),
       );
-      if (kept.length) this.#handlers.set(name, kept);
-      else this.#handlers.delete(name);
     }
   }
 
   /** `args` is read anew for each handler, so that a change made by one of them reaches the next. */
   protected raise(event: string, args: readonly unknown[]): void {
-    for (const { run } of this.#handlers?.get(event) ?? []) {
+    for (const handler of this.#handlers?.get(event) ?? []) {
+      if (handler.isGone) continue;
+      if (handler.isOnce) this.#drop(event, (held) => held === handler);
       try {
-        (run as (...args: readonly unknown[]) => void)(...args);
+        (handler.run as (...args: readonly unknown[]) => void)(...args);
       } catch (error) {
         this.onError(error, event);
       }
@@ -66,6 +69,16 @@ export abstract class Dispatcher {
   /** A handler that fails is told once; the others still run. */
   protected onError(error: unknown, event: string): void {
     reportHandlerError(error, event);
+  }
+
+  #drop(event: string, isDropped: (handler: Handler) => boolean): void {
+    const kept: Handler[] = [];
+    for (const handler of this.#handlers?.get(event) ?? []) {
+      handler.isGone ||= isDropped(handler);
+      if (!handler.isGone) kept.push(handler);
+    }
+    if (kept.length) this.#handlers?.set(event, kept);
+    else this.#handlers?.delete(event);
   }
 }
 
@@ -80,11 +93,8 @@ export class Emitter<E extends EventsOf<E>> extends Dispatcher implements Source
   }
 
   once<K extends keyof E & string>(event: K, run: (...args: E[K]) => void, owner?: unknown): this {
-    const first = (...args: E[K]): void => {
-      this.off(event, first);
-      run(...args);
-    };
-    return this.on(event, first, owner);
+    this.register(event, run, owner, true);
+    return this;
   }
 
   off<K extends keyof E & string>(event?: K, run?: (...args: E[K]) => void, owner?: unknown): this {

@@ -18,13 +18,13 @@ export class Index<M extends { attributes: A }, A> {
 
   constructor(
     private readonly rule: IndexRule<A>,
-    private readonly rankOf: (model: M) => number,
+    private readonly order: (a: M, b: M) => number,
   ) {}
 
   find(key: string): readonly M[] {
     const bucket = this.#buckets.get(key);
     if (!bucket) return [];
-    bucket.list ??= [...bucket.members].toSorted((a, b) => this.rankOf(a) - this.rankOf(b));
+    bucket.list ??= [...bucket.members].toSorted(this.order);
     return bucket.list;
   }
 

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { Collection } from './collection';
-import { onHandlerError } from './emitter';
+import { Emitter, onHandlerError } from './emitter';
 import { Model } from './model';
 import { settle } from './settle';
 
@@ -83,6 +83,22 @@ describe('a model', () => {
     expect([heard.mock.calls.length, report.mock.calls.length, note.changed()]).toEqual([2, 2, []]);
     onHandlerError(former);
   });
+
+  it('no longer calls who stopped listening, even when that happens while it speaks', () => {
+    const note = new Note();
+    const [closed, heard] = [{}, vi.fn()];
+    note.on('change:name', () => void note.off(undefined, undefined, closed));
+    note.on('change:name', heard, closed);
+    note.set({ name: 'a' });
+    expect(heard).not.toHaveBeenCalled();
+  });
+});
+
+it('an emitter tells once who asked for it once, and nobody who took that back', () => {
+  const emitter = new Emitter<{ opened: [by: string] }>();
+  const [once, never] = [vi.fn(() => void emitter.trigger('opened', 'ann')), vi.fn()];
+  emitter.once('opened', once).once('opened', never).off('opened', never).trigger('opened', 'maya');
+  expect([once.mock.calls, never.mock.calls]).toEqual([[['maya']], []]);
 });
 
 describe('a collection', () => {
@@ -137,6 +153,7 @@ describe('a collection', () => {
       settle(() => others.add(new Note()));
     });
     a.set({ tags: ['y'] });
+    a.set({ tags: ['z'] }, { isSilent: true });
     expect(told).toEqual([
       [['b'], ['a'], [], 1],
       [[], ['a'], [], 1],
