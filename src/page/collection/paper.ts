@@ -19,7 +19,8 @@ export class CollectionPaper extends CollectionBoard<Paper> {
     return 'PAPER' as const;
   }
 
-  filterByView(view: string): this {
+  /** The entity manager is named for the sake of the task boards' query of the same name. */
+  filterByView(_entityManager: EntityStore, view: string): this {
     const isShown = Object.hasOwn(views, view) ? views[view] : undefined;
     return isShown ? this.filtered(isShown) : this.result([]);
   }

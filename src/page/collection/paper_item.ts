@@ -1,6 +1,5 @@
 import type { PaperItemSource } from '../../shared/derive/paper_item';
 import type { PaperItemType } from '../../shared/protocol/fields/paper_item';
-import { Collection, sortedByKey } from '../base/halvoran/collection';
 import type { PaperItem } from '../model/paper_item';
 import { Category } from '../model/paper_item/category';
 import { FloatingIdea } from '../model/paper_item/floatingidea';
@@ -9,8 +8,8 @@ import { Node } from '../model/paper_item/node';
 import type { PaperItemAttributes } from '../model/paper_item/record';
 import { Relationship } from '../model/paper_item/relationship';
 import { isLeftSide } from '../model/paper_item/side';
-import { ancestorIds } from './ancestors';
 import { heightOfBranch, type MapView } from './branch_height';
+import { CollectionTree } from './tree_queries';
 
 type PaperItemClass = new (attributes?: PaperItemAttributes) => PaperItem;
 
@@ -23,7 +22,7 @@ const classes: Readonly<Record<PaperItemType, PaperItemClass>> = {
 };
 
 /** The items of all loaded maps. */
-export class CollectionPaperItem extends Collection<PaperItem, CollectionPaperItem> {
+export class CollectionPaperItem extends CollectionTree<PaperItem> {
   /** The items as plain records, for the rules that the service shares. */
   get source(): PaperItemSource {
     const recordsOf = (items: readonly PaperItem[]) => items.map(({ attributes }) => attributes);
@@ -46,10 +45,6 @@ export class CollectionPaperItem extends Collection<PaperItem, CollectionPaperIt
 
   getModelById(id: string | null | undefined): PaperItem | undefined {
     return this.get(id);
-  }
-
-  override filterByIds(ids: readonly string[]): this {
-    return this.result(this.modelsByIds(ids));
   }
 
   filterByPaperId(paperId: string): this {
@@ -88,21 +83,6 @@ export class CollectionPaperItem extends Collection<PaperItem, CollectionPaperIt
 
   filterOutOrphansForPaperId(paperId: string): this {
     return this.filterByPaperId(paperId).filterOutOrphans();
-  }
-
-  filterByParentId(parentId: string): this {
-    return this.result(this.indexed('parentId', parentId));
-  }
-
-  /** The direct children in the order that the user gave them. */
-  filterChildModelsById(id: string): this {
-    return this.result(this.childrenOf(id));
-  }
-
-  /** As `filterChildModelsById`, as a plain list. */
-  childrenOf(id: string): readonly PaperItem[] {
-    const children = this.indexed('parentId', id);
-    return children.length < 2 ? children : sortedByKey(children, ({ attributes }) => attributes.listPosition);
   }
 
   /** The relationships that start or end at the item. */
@@ -154,11 +134,6 @@ export class CollectionPaperItem extends Collection<PaperItem, CollectionPaperIt
       const y = heightOfBranch(item, mapView);
       return isLeftSide(item.getX()) ? -y : y;
     }).sorted((item) => isLeftSide(item.getX()));
-  }
-
-  /** From the top-most known ancestor to the direct parent. */
-  getParentIds(item: PaperItem): string[] {
-    return ancestorIds(item, (id) => this.get(id));
   }
 }
 

@@ -213,12 +213,14 @@ export class CollectionTask extends TaskFilters {
     filterByArchived?: boolean;
     orderTasks?: boolean;
   }): this {
-    const sent = this.filterByProjectTypesOrNoProject(entityManager, ['NORMAL', 'INBOX']).filterForPeopleView({
-      ...view,
-      start: periodStart,
-      end: periodEnd,
-      ...(rangeInclusivity && { rangeInclusivity }),
-    });
+    const sent = this.#between(view)
+      .filterByProjectTypesOrNoProject(entityManager, ['NORMAL', 'INBOX'])
+      .filterForPeopleView({
+        ...view,
+        start: periodStart,
+        end: periodEnd,
+        ...(rangeInclusivity && { rangeInclusivity }),
+      });
     const tasks = filterByArchived
       ? sent.filterByArchived()
       : sent
@@ -250,6 +252,21 @@ export class CollectionTask extends TaskFilters {
       if (!peopleTime) return [];
       return dayKey(dayjs((task.isCompleted() && task.attributes.completedAt) || peopleTime));
     });
+  }
+
+  /** Fewer tasks to look at, all that can lie between these people among them: at one end usually stands one person. */
+  #between(view: PeopleView): this {
+    if (view.filterByCreatedAt) return this;
+    const sides = {
+      assignee: [...view.userIdsForProjectTasks, ...view.userIdsForProjectlessTasks],
+      assigner: [...view.byUserIdsForProjectTasks, ...view.byUserIdsForProjectlessTasks],
+    };
+    const found = (['assignee', 'assigner'] as const).flatMap((side) => {
+      const [userId, ...others] = new Set(sides[side]);
+      return userId === undefined || others.length ? [] : [this.indexed(side, userId)];
+    });
+    const [fewest] = found.toSorted((a, b) => a.length - b.length);
+    return fewest ? this.result(fewest) : this;
   }
 
   #onDay(attribute: DateAttribute, day: Dayjs | Date | string | null): this {

@@ -19,6 +19,7 @@ const indexRules = {
   projectId: { reads: ['projectId'], keysOf: ({ projectId }: Attributes) => [projectId] },
   groupId: { reads: ['groupId'], keysOf: ({ groupId }: Attributes) => [groupId] },
   assignee: { reads: ['assigned'], keysOf: ({ assigned }: Attributes) => assigned.map(({ userId }) => userId) },
+  assigner: { reads: ['assigned'], keysOf: ({ assigned }: Attributes) => assigned.map(({ byUserId }) => byUserId) },
 } as const;
 
 /** A bound of days in both forms in which dates compare as text: its instant, and its calendar day. */

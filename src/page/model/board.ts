@@ -238,4 +238,4 @@ export abstract class Board<F extends BoardFields, X extends EventsOf<X>> extend
 }
 
 /** No instant gives 0, and so does text that is none. */
-const newestFirstKey = (instant: string | null | undefined): number => (instant ? -Date.parse(instant) || 0 : 0);
+export const newestFirstKey = (instant: string | null | undefined): number => (instant ? -Date.parse(instant) || 0 : 0);

@@ -34,7 +34,7 @@ export class DateReminder extends Model<DateReminderFields> {
   }
 
   getParentEntityType(): 'TASK' | undefined {
-    return this.get('type') === null ? undefined : 'TASK';
+    return Object.hasOwn(DateReminderTypes, this.get('type') ?? '') ? 'TASK' : undefined;
   }
 
   isParentEntityTypeTask(): boolean {

@@ -16,6 +16,7 @@ import { Model } from '../base/halvoran/model';
 import { serverNow } from '../base/server_time/server_time';
 import { sendWebEvent } from '../base/tracking/web_analytics';
 import type { EntityStore } from '../collection/entities';
+import { newestFirstKey } from './board';
 import type { Paper } from './paper';
 import type { Project } from './project';
 import type { ProjectBoard } from './project_board';
@@ -164,5 +165,3 @@ export class Folder extends Model<FolderFields> {
     this.updateLocalLastUpdatedValues(entityManager);
   }
 }
-
-const newestFirstKey = (instant: string | null | undefined): number => (instant ? -Date.parse(instant) || 0 : 0);

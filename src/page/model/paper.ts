@@ -1,4 +1,5 @@
 import { i18n } from '../../shared/i18n/current';
+import { boardDefaults } from '../../shared/protocol/fields/entries';
 import {
   BoardPermissionGroups,
   DefaultLevelWidth,
@@ -34,15 +35,7 @@ const previewImages: Readonly<Record<string, string>> = {
 };
 
 const defaults = (): PaperFields => ({
-  name: '',
-  description: null,
-  members: [],
-  archived: false,
-  archivedAt: null,
-  archivedBy: null,
-  defaultPermissionGroupDeleteEntities: 'YES',
-  defaultPermissionGroupAddMembers: 'YES',
-  visibility: 'PRIVATE',
+  ...boardDefaults(),
   publicPermissions: { addBranch: false, comment: false, vote: false },
   publicPasswordSet: false,
   themeId: null,
@@ -52,7 +45,6 @@ const defaults = (): PaperFields => ({
   layoutType: 'FULL',
   voting: false,
   backgroundColor: '#ffffff',
-  presentation: null,
   boardFontFamily: null,
   boardFontSize: null,
   branchThickness: null,
@@ -188,7 +180,7 @@ export class Paper extends Board<PaperFields, PaperEvents> {
   getDefaultPreviewImageUrl(assetUrl: (path: string) => string): string {
     const themeId = this.getThemeId() ?? '';
     const placeholder = Object.hasOwn(previewImages, themeId) ? previewImages[themeId] : undefined;
-    return this.get('previewImageUrl') ?? assetUrl(placeholder ?? '/images/home/mind-maps.svg');
+    return this.get('previewImageUrl') || assetUrl(placeholder ?? '/images/home/mind-maps.svg');
   }
 
   canDeletePaperItems({

@@ -1,4 +1,4 @@
-import type { ReactionEntry } from '../../shared/protocol/fields/entries';
+import { AttachmentTypes, type ReactionEntry } from '../../shared/protocol/fields/entries';
 import { BoxShapes, LinkedEntityTypes, PaperItemTypes } from '../../shared/protocol/fields/paper_item';
 import { isLight } from '../base/luminance/util';
 import type { EntityStore } from '../collection/entities';
@@ -8,17 +8,6 @@ import type { Paper } from './paper';
 import { LinkedPaperItem } from './paper_item/linked';
 import { friendlyNames } from './paper_item/record';
 import { isVote, visibleReactions } from './reactions';
-
-const attachmentTypes = {
-  UPLOAD: 'UPLOAD',
-  DROPBOX: 'DROPBOX',
-  GOOGLE_DRIVE: 'GOOGLE_DRIVE',
-  UNSPLASH: 'UNSPLASH',
-  LINK: 'LINK',
-  SKETCH: 'SKETCH',
-  RICH_NOTES: 'RICH_NOTES',
-  CITATION: 'CITATION',
-} as const;
 
 /** The marks beside an item; only the votes when there is nothing else to show. */
 export interface StateOptions {
@@ -45,7 +34,7 @@ export interface FillColours {
 export class PaperItem extends LinkedPaperItem {
   static readonly Types = PaperItemTypes;
   static readonly FriendlyNames = friendlyNames;
-  static readonly AttachmentTypes = attachmentTypes;
+  static readonly AttachmentTypes = { ...AttachmentTypes, CITATION: 'CITATION' } as const;
   static readonly LinkedEntityTypes = LinkedEntityTypes;
   static readonly BoxShapes = BoxShapes;
 

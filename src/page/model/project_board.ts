@@ -1,3 +1,4 @@
+import { boardDefaults } from '../../shared/protocol/fields/entries';
 import { BoardPermissionGroups } from '../../shared/protocol/fields/paper';
 import { type ProjectBoardFields, ProjectBoardTypes } from '../../shared/protocol/fields/project_board';
 import type { EntityRecord } from '../../shared/protocol/kinds';
@@ -6,19 +7,10 @@ import { Board } from './board';
 import type { User } from './user';
 
 const defaults = (): ProjectBoardFields => ({
-  name: '',
-  description: null,
-  members: [],
-  archived: false,
-  archivedAt: null,
-  archivedBy: null,
-  defaultPermissionGroupDeleteEntities: 'YES',
-  defaultPermissionGroupAddMembers: 'YES',
-  visibility: 'PRIVATE',
+  ...boardDefaults(),
   defaultProjectId: null,
   backgroundColor: '#ffffff',
   voting: true,
-  presentation: null,
   boardFontFamily: null,
 });
 

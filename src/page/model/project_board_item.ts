@@ -1,9 +1,13 @@
 import { updatePatch } from '../../shared/derive/change';
-import { descendantsOf } from '../../shared/derive/tree';
 import { extensionOf } from '../../shared/file_names';
 import { textOfHtml } from '../../shared/html_text';
 import { i18n } from '../../shared/i18n/current';
-import type { AttachmentEntry, Point, ReactionEntry } from '../../shared/protocol/fields/entries';
+import {
+  type AttachmentEntry,
+  AttachmentTypes,
+  type Point,
+  type ReactionEntry,
+} from '../../shared/protocol/fields/entries';
 import {
   type ProjectBoardItemFields,
   type ProjectBoardItemType,
@@ -30,17 +34,6 @@ export interface Rectangle extends Point {
   width: number;
   height: number;
 }
-
-const attachmentTypes = {
-  UPLOAD: 'UPLOAD',
-  DROPBOX: 'DROPBOX',
-  GOOGLE_DRIVE: 'GOOGLE_DRIVE',
-  UNSPLASH: 'UNSPLASH',
-  LINK: 'LINK',
-  SKETCH: 'SKETCH',
-  RICH_NOTES: 'RICH_NOTES',
-  EMOJI: 'EMOJI',
-} as const;
 
 const friendlyNames: Readonly<Record<ProjectBoardItemType, () => string>> = {
   project: () => i18n.getSingular('Task Board'),
@@ -104,7 +97,7 @@ const defaults = (): Omit<ProjectBoardItemFields, 'type' | 'projectBoardId'> => 
 /** One element of a whiteboard. */
 export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
   static readonly Types = ProjectBoardItemTypes;
-  static readonly AttachmentTypes = attachmentTypes;
+  static readonly AttachmentTypes = { ...AttachmentTypes, EMOJI: 'EMOJI' } as const;
   static readonly MaxTextLength = 1000;
 
   constructor(attributes?: Partial<Attributes>) {
@@ -189,14 +182,7 @@ export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
 
   /** Appends everything inside the element, each element before its own children. */
   getDescendantModels(entityManager: EntityStore, list: ProjectBoardItem[] = []): ProjectBoardItem[] {
-    const items = entityManager.getCollection('PROJECT_BOARD_ITEM');
-    const descendants = descendantsOf(
-      this.id,
-      (id) => items.childrenOf(id),
-      (item) => item.id,
-    );
-    for (const item of descendants) list.push(item);
-    return list;
+    return entityManager.getCollection('PROJECT_BOARD_ITEM').appendDescendants(this.id, list);
   }
 
   isWithinSection(entityManager: EntityStore): boolean {

@@ -1,11 +1,12 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { GroupStyles } from '../../shared/protocol/fields/group';
+import { Emitter } from '../base/halvoran/emitter';
 import type { EntityStore } from '../collection/entities';
 import { ColorManager } from './color_manager';
 import { Group } from './group';
 import { PillTask } from './pill_task';
 import { TaskStyle } from './task';
-import { getThemeFromProjectId, palettes } from './theme/themes';
+import { getThemeFromProjectId, onThemeChange, palettes } from './theme/themes';
 
 describe('themes', () => {
   test('come from the board, else from the account, and only on boards', () => {
@@ -20,6 +21,24 @@ describe('themes', () => {
     expect(palette('own')).toBe(palettes.NEON);
     expect([palette('cleared'), palette('other')]).toEqual([palettes.CLASSIC, palettes.CLASSIC]);
     expect([palette(null), palette('odd')]).toEqual([palettes.DEFAULT, palettes.DEFAULT]);
+  });
+
+  test('speak only when the board gets another one', () => {
+    const projectSettings2: Record<string, object> = {};
+    const account = new Emitter<{ 'change:theme': []; 'change:projectSettings2': [] }>();
+    const user = Object.assign(account, { getProjectSettings2: (id: string) => projectSettings2[id], get: () => null });
+    const told = vi.fn();
+    const end = onThemeChange({ entityManager: { user } as unknown as EntityStore, projectId: 'board' }, told);
+    const store = (id: string, settings: object): void => {
+      projectSettings2[id] = settings;
+      account.trigger('change:projectSettings2');
+    };
+    store('board', { orderTasksBy: 'date' });
+    store('other', { theme: 'NEON' });
+    store('board', { theme: 'VEY' });
+    end();
+    store('board', { theme: 'NEON' });
+    expect(told.mock.calls).toEqual([['VEY']]);
   });
 
   test('have colours to which an opacity can be appended, in every style', () => {

@@ -1,4 +1,3 @@
-import { descendantsOf } from '../../../shared/derive/tree';
 import type { Point } from '../../../shared/protocol/fields/entries';
 import type { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityStore } from '../../collection/entities';
@@ -57,14 +56,7 @@ export abstract class PlacedPaperItem extends PaperItemRecord {
 
   /** Appends everything below the item, each item before its own children. */
   getDescendantModels(entityManager: EntityStore, list: PaperItem[] = []): PaperItem[] {
-    const items = entityManager.getCollection('PAPER_ITEM');
-    const descendants = descendantsOf(
-      this.id,
-      (id) => items.childrenOf(id),
-      (item) => item.id,
-    );
-    for (const item of descendants) list.push(item);
-    return list;
+    return entityManager.getCollection('PAPER_ITEM').appendDescendants(this.id, list);
   }
 
   getRelationshipModels(entityManager: EntityStore): CollectionPaperItem {

@@ -27,6 +27,19 @@ export function getThemeConstantFromProjectId({ entityManager, projectId }: Boar
   return user.getProjectSettings2(projectId)?.theme || user.get('theme') || 'DEFAULT';
 }
 
+/** Tells when the board gets another theme: users' settings change far more often. Answers how to stop. */
+export function onThemeChange(board: BoardOfTheme, run: (theme: Theme) => void): () => void {
+  const { user } = board.entityManager;
+  let theme = getThemeConstantFromProjectId(board);
+  const check = (): void => {
+    const former = theme;
+    theme = getThemeConstantFromProjectId(board);
+    if (theme !== former) run(theme);
+  };
+  user?.on('change:theme', check).on('change:projectSettings2', check);
+  return () => void user?.off('change:theme', check).off('change:projectSettings2', check);
+}
+
 /** A stored name that is no theme counts as the default one. */
 export function getThemeFromProjectId(board: BoardOfTheme): ThemePalette {
   const theme = getThemeConstantFromProjectId(board);

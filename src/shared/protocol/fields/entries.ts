@@ -125,3 +125,17 @@ export interface BoardFields<G extends string = string> {
   /** True while a step of undo or redo is applied. Never sent. */
   localUndoRedo?: boolean;
 }
+
+/** What a new board of any kind begins with. */
+export const boardDefaults = (): BoardFields<never> => ({
+  name: '',
+  description: null,
+  members: [],
+  archived: false,
+  archivedAt: null,
+  archivedBy: null,
+  defaultPermissionGroupDeleteEntities: 'YES',
+  defaultPermissionGroupAddMembers: 'YES',
+  visibility: 'PRIVATE',
+  presentation: null,
+});

@@ -131,6 +131,8 @@ export interface PaperItemFields {
   /** Bends of a line: `x` as a part of the way from start to end, `y` as the distance from the straight line. */
   controlPoints?: Point[] | null;
   createdBy?: string;
+  /** How to show the creator where the person's record is not loaded. */
+  createdByObject?: { _id: string; fullname: string; avatarUrl: string | null; avatarPalette: string | null };
   /** The item that this one was copied from. */
   originalId?: string;
 }

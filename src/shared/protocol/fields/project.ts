@@ -1,4 +1,4 @@
-import type { BoardFields } from './entries';
+import { boardDefaults, type BoardFields } from './entries';
 
 export const ProjectTypes = {
   NORMAL: 'NORMAL',
@@ -33,16 +33,7 @@ export interface ProjectFields extends BoardFields<ProjectPermissionGroup> {
 }
 
 export const projectDefaults = (): ProjectFields => ({
-  name: '',
-  description: null,
-  members: [],
+  ...boardDefaults(),
   type: 'NORMAL',
-  archived: false,
-  archivedAt: null,
-  archivedBy: null,
-  defaultPermissionGroupDeleteEntities: 'YES',
-  defaultPermissionGroupAddMembers: 'YES',
-  visibility: 'PRIVATE',
   defaultView: null,
-  presentation: null,
 });
