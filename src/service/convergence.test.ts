@@ -58,14 +58,14 @@ const steps: Record<string, (by: TestClient, world: World, pick: <T>(list: T[]) 
     assign: async (by, world, pick) => {
       const userId = pick(world.people);
       const value = { userId, byUserId: by.userId, addedAt: now() };
-      return update(by, 'TASK', pick(world.tasks), new PatchBuilder().add('assigned', value, { userId }).patches);
+      return update(by, 'TASK', pick(world.tasks), new PatchBuilder().add('assigned', value, { userId }).getPatches());
     },
     unassign: async (by, world, pick) =>
       update(
         by,
         'TASK',
         pick(world.tasks),
-        new PatchBuilder().removeByObject('assigned', { userId: pick(world.people) }).patches,
+        new PatchBuilder().removeByObject('assigned', { userId: pick(world.people) }).getPatches(),
       ),
     style: async (by, world, pick) =>
       update(by, 'GROUP', pick(world.groups), [set('style', pick(['STYLE_1', 'STYLE_2', 'STYLE_3']))]),
@@ -73,7 +73,7 @@ const steps: Record<string, (by: TestClient, world: World, pick: <T>(list: T[]) 
       update(by, 'GROUP', pick(world.groups), [set('archived', pick([true, false]))]),
     deleteTask: async (by, world, pick) => update(by, 'TASK', pick(world.tasks), [set('deleted', pick([true, false]))]),
     tag: async (by, world, pick) =>
-      update(by, 'TASK', pick(world.tasks), new PatchBuilder().add('tags', pick(['a', 'b', 'c'])).patches),
+      update(by, 'TASK', pick(world.tasks), new PatchBuilder().add('tags', pick(['a', 'b', 'c'])).getPatches()),
     due: async (by, world, pick) => {
       const date = pick([
         null,
@@ -86,12 +86,9 @@ const steps: Record<string, (by: TestClient, world: World, pick: <T>(list: T[]) 
       update(by, 'PROJECT', world.projectId, [set('name', pick(['one', 'two', 'three']))]),
     role: async (by, world, pick) => {
       const group = pick(['ADMIN', 'DEFAULT', 'READ_ONLY']);
-      const patches = new PatchBuilder().updateByObject(
-        'members',
-        { userId: pick(world.people.slice(1)) },
-        'permissionGroup',
-        group,
-      ).patches;
+      const patches = new PatchBuilder()
+        .updateByObject('members', { userId: pick(world.people.slice(1)) }, 'permissionGroup', group)
+        .getPatches();
       return update(by, 'PROJECT', world.projectId, patches);
     },
     archiveBoard: async (by, world, pick) =>
@@ -111,7 +108,7 @@ const moveSteps: typeof steps = {
   takeOut: async (by, world, pick) =>
     update(by, 'TASK', pick(world.tasks), [set('projectId', null), set('groupId', null)]),
   remove: async (by, world, pick) => {
-    const { patches } = new PatchBuilder().removeByObject('members', { userId: world.people[1] });
+    const patches = new PatchBuilder().removeByObject('members', { userId: world.people[1] }).getPatches();
     return update(by, 'PROJECT', pick(world.boards), patches);
   },
   invite: async (by, world, pick) =>

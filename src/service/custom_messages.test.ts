@@ -115,7 +115,7 @@ test('a map and its task board have the same members', async () => {
   const members = [{ _id: randomUUID(), email, permissionGroup: 'DEFAULT' }];
   expect(await ann.send('ADD_PAPER_MEMBERS', { paperId, members })).toMatchObject(done);
   expect((await bob.entity('projects', projectId)).status).toBe(200);
-  const { patches } = new PatchBuilder().removeByObject('members', { userId: bob.userId });
+  const patches = new PatchBuilder().removeByObject('members', { userId: bob.userId }).getPatches();
   expect(await ann.update('PAPER', paperId, ...patches)).toMatchObject(done);
   expect((await bob.entity('projects', projectId)).status).toBe(403);
   await ann.update('PAPER', paperId, set('name', 'New'), set('archived', true));

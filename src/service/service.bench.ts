@@ -73,7 +73,7 @@ test('100 messages of one request', async () => {
       message('UPDATE_ENTITY', {
         type: 'TASK',
         id,
-        patches: new PatchBuilder().update('notes', `${now()} ${index}`).patches,
+        patches: new PatchBuilder().update('notes', `${now()} ${index}`).getPatches(),
       }),
     ),
   ];

@@ -23,7 +23,7 @@ afterEach(() => service.close());
 const record = (value: unknown): Json => (isRecord(value) ? value : {});
 const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);
 const ids = (value: unknown): unknown[] => list(value).map(({ _id }) => _id);
-const patches = (build: (builder: PatchBuilder) => PatchBuilder): Patch[] => build(new PatchBuilder()).patches;
+const patches = (build: (builder: PatchBuilder) => PatchBuilder): Patch[] => build(new PatchBuilder()).getPatches();
 
 async function invite(boardId: string, person: TestClient, permissionGroup = 'DEFAULT'): Promise<void> {
   const members = [{ _id: randomUUID(), email: await emailOf(person), permissionGroup }];

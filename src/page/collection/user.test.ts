@@ -58,7 +58,7 @@ test('a public board of somebody else is kept once, and one of an unknown kind i
   const open = (entityType: string, entity = board): number => {
     const patchBuilder = new PatchBuilder();
     user.maybeAddPublicDocument({ patchBuilder, entityType, entity });
-    return patchBuilder.patches.length;
+    return patchBuilder.getPatches().length;
   };
   expect(open('PROJECT')).toBe(1);
   expect(open('PROJECT', { ...board, isUserMember: () => true })).toBe(0);

@@ -110,7 +110,7 @@ export class Folder extends Model<FolderFields> {
   setFavorite(entityManager: EntityStore, isFavorite: boolean): void {
     if (isFavorite === this.isFavorite(entityManager)) return;
     const builder = new PatchBuilder().updateByKey('folderSettings2', this.id, 'favorite', isFavorite);
-    updateUser(entityManager, builder.patches);
+    updateUser(entityManager, builder.getPatches());
   }
 
   setName(entityManager: EntityStore, name: string): void {
@@ -129,7 +129,7 @@ export class Folder extends Model<FolderFields> {
   /** False when there is no such board or folder. What moves here must be taken out of its former folder first. */
   addDocument(entityManager: EntityStore, entityType: FolderDocumentType, entityId: string): boolean {
     if (!entityManager.getCollection(entityType).has(entityId)) return false;
-    this.#edit(entityManager, new PatchBuilder().add('documents', { entityType, entityId }).patches);
+    this.#edit(entityManager, new PatchBuilder().add('documents', { entityType, entityId }).getPatches());
     return true;
   }
 

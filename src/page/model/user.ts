@@ -226,7 +226,7 @@ export class User extends UserState {
   }
 
   setNavigationMode(value: number, entityManager: EntityStore & StorageOwner): void {
-    updateUser(entityManager, new PatchBuilder().updateObject('settings', 'navigationMode', value).patches);
+    updateUser(entityManager, new PatchBuilder().updateObject('settings', 'navigationMode', value).getPatches());
     entityManager.getStorage().remove(navigationModeKey);
   }
 }

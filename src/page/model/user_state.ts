@@ -165,7 +165,7 @@ export abstract class UserState extends Model<UserFields> {
   updateLocalContactResentInviteAtValue(entityManager: EntityStore, userId: string): void {
     if (!this.getContact(userId)) return;
     const builder = new PatchBuilder().updateByObject('contacts', { userId }, 'resentInviteAt', serverNow());
-    updateUser(entityManager, builder.patches, false);
+    updateUser(entityManager, builder.getPatches(), false);
   }
 
   /** Marks the tasks exchanged with one contact as seen; without an id those with all, and the user's own list. */
@@ -188,7 +188,7 @@ export abstract class UserState extends Model<UserFields> {
         builder.updateByObject('contacts', { userId }, `${type}LastViewedAt`, updatedAt);
       }
     }
-    updateUser(entityManager, builder.patches);
+    updateUser(entityManager, builder.getPatches());
   }
 
   getPaperSettings2(paperId: string): PaperSettings | undefined {
@@ -220,7 +220,7 @@ export abstract class UserState extends Model<UserFields> {
   setLastSeenProjectFeedItemId(entityManager: EntityStore, projectId: string, feedItemId: string): void {
     const builder = new PatchBuilder();
     builder.updateByKey('projectSettings2', projectId, 'lastSeenProjectFeedItemId', feedItemId);
-    updateUser(entityManager, builder.patches);
+    updateUser(entityManager, builder.getPatches());
   }
 
   maybeUpdateDocumentLastOpenedAt({ patchBuilder, entityType, entity }: OpenedBoard): void {
@@ -262,7 +262,7 @@ export abstract class UserState extends Model<UserFields> {
     key: K,
     value: UserDiscussionEntry[K],
   ): void {
-    updateUser(entityManager, new PatchBuilder().updateByKey('discussions', discussionId, key, value).patches);
+    updateUser(entityManager, new PatchBuilder().updateByKey('discussions', discussionId, key, value).getPatches());
   }
 
   #setOfContact<K extends keyof ContactEntry>(
@@ -271,7 +271,7 @@ export abstract class UserState extends Model<UserFields> {
     key: K,
     value: ContactEntry[K],
   ): void {
-    updateUser(entityManager, new PatchBuilder().updateByObject('contacts', { userId }, key, value).patches);
+    updateUser(entityManager, new PatchBuilder().updateByObject('contacts', { userId }, key, value).getPatches());
   }
 }
 

@@ -183,7 +183,7 @@ export class VideoMeeting extends Model<VideoMeetingFields, VideoMeetingEvents> 
     const joined = { userId: user.id };
     entityManager.updateEntity({
       entity: this,
-      patches: new PatchBuilder().add('joinedUsers', joined, joined).patches,
+      patches: new PatchBuilder().add('joinedUsers', joined, joined).getPatches(),
     });
     updateUser(entityManager, [
       updatePatch('presenceStatusType', 'BUSY'),

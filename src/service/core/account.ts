@@ -36,7 +36,7 @@ export function createPerson(core: Core, person: NewPerson): { userId: string; d
       const patches = Object.entries(fields).map(([name, value]): Patch => updatePatch(name, value));
       work.update('USER', userId, patches, { isWhole: true });
       for (const { _id } of work.linked('USER.contact', userId)) {
-        const { patches: current } = new PatchBuilder().updateByObject('contacts', { userId }, 'status', 'CURRENT');
+        const current = new PatchBuilder().updateByObject('contacts', { userId }, 'status', 'CURRENT').getPatches();
         work.update('USER', _id, current, { isWhole: true });
       }
     } else {

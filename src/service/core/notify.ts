@@ -46,7 +46,7 @@ export function notifyOfTask(
     }
     const builder = new PatchBuilder().update('timestamp', work.actor.now);
     builder.update('data/taskFeedItems', [...(open.data.taskFeedItems ?? []), ...taskFeedItems]);
-    work.update('NOTIFICATION', open._id, builder.patches, { isWhole: true });
+    work.update('NOTIFICATION', open._id, builder.getPatches(), { isWhole: true });
   }
   notify(work, fresh, {
     type: 'TASK',

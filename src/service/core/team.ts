@@ -23,5 +23,5 @@ export function joinTeam(work: Work, token: string): void {
   const [own, shared] = [pulseOf(work, userId), pulseOf(work, token)];
   if (own) work.update('DISCUSSION', own._id, [updatePatch('deleted', true)]);
   const member = { userId, addedBy: token, addedAt: now };
-  if (shared) work.update('DISCUSSION', shared._id, new PatchBuilder().add('members', member, { userId }).patches);
+  if (shared) work.update('DISCUSSION', shared._id, new PatchBuilder().add('members', member, { userId }).getPatches());
 }

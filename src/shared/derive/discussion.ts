@@ -26,7 +26,7 @@ export function memberPatchesAfterMessage(
   chat: Chat,
   now: string,
 ): Patch[] {
-  const entry = new PatchBuilder().updateByKey('discussions', chat._id, 'lastInteractedAt', now).patches;
+  const entry = new PatchBuilder().updateByKey('discussions', chat._id, 'lastInteractedAt', now).getPatches();
   if (chat.type !== 'ONE_TO_ONE') return entry;
   const others = chat.members.map(({ userId }) => userId).filter((userId) => userId !== user._id);
   return [...entry, ...interactionPatches(user, others, now)];
@@ -41,12 +41,9 @@ export function lastSeenChanges(
   const changes: DerivedChange<'DISCUSSION'>[] = [];
   for (const [id, { lastSeenDiscussionMessageCreatedAt: seenAt }] of Object.entries(after)) {
     if (!seenAt || seenAt === before[id]?.lastSeenDiscussionMessageCreatedAt) continue;
-    const { patches } = new PatchBuilder().updateByKey(
-      'lastSeenDiscussionMessageCreatedAts',
-      userId,
-      undefined,
-      seenAt,
-    );
+    const patches = new PatchBuilder()
+      .updateByKey('lastSeenDiscussionMessageCreatedAts', userId, undefined, seenAt)
+      .getPatches();
     changes.push({ type: 'DISCUSSION', id, patches });
   }
   return changes;

@@ -13,5 +13,5 @@ export const unfilePatches = (
   { entityType, entityId }: FolderDocumentRef,
 ): Patch[] =>
   isFiled(folder, { entityType, entityId })
-    ? new PatchBuilder().removeByObject('documents', { entityType, entityId }).patches
+    ? new PatchBuilder().removeByObject('documents', { entityType, entityId }).getPatches()
     : [];

@@ -31,7 +31,7 @@ export function tasksAfterMembersChange(
       if (isGone) builder.removeByObject('followers', { userId });
     }
     for (const userId of assignees) if (left.has(userId)) builder.removeByObject('assigned', { userId });
-    if (builder.patches.length) changes.push({ type: 'TASK', id, patches: builder.getPatches() });
+    if (builder.getPatches().length) changes.push({ type: 'TASK', id, patches: builder.getPatches() });
   }
   return changes;
 }

@@ -16,14 +16,14 @@ export function interactionPatches({ contacts }: Contacts, userIds: readonly str
   for (const userId of new Set(userIds)) {
     if (known.has(userId)) builder.updateByObject('contacts', { userId }, 'lastInteractedAt', now);
   }
-  return builder.patches;
+  return builder.getPatches();
 }
 
 /** Makes somebody a contact who isn't one yet. */
 export function contactPatches({ contacts }: Contacts, contact: ContactEntry): Patch[] {
   const { userId } = contact;
   const isKnown = contacts.some((held) => held.userId === userId);
-  return isKnown ? [] : new PatchBuilder().add('contacts', contact, { userId }).patches;
+  return isKnown ? [] : new PatchBuilder().add('contacts', contact, { userId }).getPatches();
 }
 
 /** Back to "online" without a text; only what differs is written. */
@@ -38,7 +38,7 @@ export function presenceResetPatches(user: Presence): Patch[] {
   for (const [attribute, value] of Object.entries(online)) {
     if (user[attribute as keyof Presence] !== value) builder.update(attribute, value);
   }
-  return builder.patches;
+  return builder.getPatches();
 }
 
 /** Whether the time has come at which a chosen presence status ends. */
@@ -70,12 +70,12 @@ export function taskExchangePatches(
     if (sentTo.has(userId)) builder.updateByObject('contacts', { userId }, 'sentLastUpdatedAt', now);
     if (receivedFrom.has(userId)) builder.updateByObject('contacts', { userId }, 'receivedLastUpdatedAt', now);
   }
-  return builder.patches;
+  return builder.getPatches();
 }
 
 /** Tags that the user put on a task are offered for the next one. */
 export function knownTagPatches({ tags }: Pick<UserFields, 'tags'>, added: readonly string[]): Patch[] {
   const builder = new PatchBuilder();
   for (const tag of new Set(added)) if (!tags.includes(tag)) builder.add('tags', tag);
-  return builder.patches;
+  return builder.getPatches();
 }

@@ -4,7 +4,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 /** Gathers the patches of one change; an attribute may itself be a way into a record ("presentation/followers"). */
 export class PatchBuilder {
-  readonly patches: Patch[] = [];
+  readonly #patches: Patch[] = [];
 
   update(attribute: string, value: unknown): this {
     return this.#append({ op: 'UPDATE', path: `/${attribute}`, value });
@@ -46,11 +46,11 @@ export class PatchBuilder {
 
   /** The list itself, not a copy. */
   getPatches(): Patch[] {
-    return this.patches;
+    return this.#patches;
   }
 
   #append(patch: Patch): this {
-    this.patches.push(patch);
+    this.#patches.push(patch);
     return this;
   }
 }

@@ -116,7 +116,7 @@ describe('who is taken off a board', () => {
     [
       'by their own edit, also once it is accepted',
       (project: AnyEntity) => {
-        edit(project, ...new PatchBuilder().removeByObject('members', { userId: me }).patches);
+        edit(project, ...new PatchBuilder().removeByObject('members', { userId: me }).getPatches());
         expect(contents()).toEqual([[], [], []]);
         finish(200);
       },
@@ -131,7 +131,7 @@ describe('who is taken off a board', () => {
 
   it('has it back when leaving is refused', () => {
     const project = fill(people(me, 'u2'));
-    edit(project, ...new PatchBuilder().removeByObject('members', { userId: me }).patches);
+    edit(project, ...new PatchBuilder().removeByObject('members', { userId: me }).getPatches());
     finish(403);
     expect(contents()).toEqual(whole);
   });
@@ -221,7 +221,7 @@ describe('what the signed-in user no longer sees', () => {
 
 describe('a member limited to assigned tasks', () => {
   const limit = (group: string): Patch[] =>
-    new PatchBuilder().updateByObject('members', { userId: me }, 'permissionGroup', group).patches;
+    new PatchBuilder().updateByObject('members', { userId: me }, 'permissionGroup', group).getPatches();
 
   beforeEach(() => {
     for (const [_id, parentId] of [
@@ -269,7 +269,8 @@ it('takes those who leave a board off its tasks, and the newly limited off those
     project,
     ...new PatchBuilder()
       .removeByObject('members', { userId: 'u2' })
-      .updateByObject('members', { userId: 'u3' }, 'permissionGroup', 'ASSIGNED_TASKS').patches,
+      .updateByObject('members', { userId: 'u3' }, 'permissionGroup', 'ASSIGNED_TASKS')
+      .getPatches(),
   );
   expect([idsOf(task.get('assigned')), idsOf(task.get('followers'))]).toEqual([[me], [me]]);
   expect(sentCount()).toBe(0);

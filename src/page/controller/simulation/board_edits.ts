@@ -48,7 +48,9 @@ export const boardEdits: Record<string, Edit> = {
   deleteBoard: onBoard((_, { pick }) => (pick.chance(0.15) ? set('deleted', true) : undefined)),
   removeMember: onBoard((board, { pick }) => {
     const userId = pick.one<{ userId: string }>(board.attributes.members)?.userId;
-    return userId && pick.chance(0.5) ? new PatchBuilder().removeByObject('members', { userId }).patches : undefined;
+    return userId && pick.chance(0.5)
+      ? new PatchBuilder().removeByObject('members', { userId }).getPatches()
+      : undefined;
   }),
   memberRole: onBoard((board, { pick }) => {
     const userId = pick.one<{ userId: string }>(board.attributes.members)?.userId;
@@ -59,7 +61,7 @@ export const boardEdits: Record<string, Edit> = {
       ...(board.getEntityType() === 'PROJECT' ? ['ASSIGNED_TASKS'] : []),
     ];
     if (!userId) return undefined;
-    return new PatchBuilder().updateByObject('members', { userId }, 'permissionGroup', pick.one(groups)).patches;
+    return new PatchBuilder().updateByObject('members', { userId }, 'permissionGroup', pick.one(groups)).getPatches();
   }),
   addMember: (context) => {
     const { entityManager, pick } = context;
@@ -98,7 +100,7 @@ export const boardEdits: Record<string, Edit> = {
   }),
   itemToBoard: onItem((_, { entityManager, pick }) => {
     const board = pick.one(entityManager.getCollection('PROJECT_BOARD').models);
-    return board && new PatchBuilder().update('projectBoardId', board.id).update('parentId', null).patches;
+    return board && new PatchBuilder().update('projectBoardId', board.id).update('parentId', null).getPatches();
   }),
   deleteItem: onItem(() => set('deleted', true)),
 };

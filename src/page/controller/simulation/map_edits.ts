@@ -49,11 +49,11 @@ export const mapEdits: Record<string, Edit> = {
   createPaper: (context) => context.pick.chance(0.3) && createBoard(context, 'PAPER'),
   branchText: onBranch((_, { pick }) => set('text', pick.text())),
   branchPlace: onBranch((_, context) => set('relative', place(context))),
-  branchStyle: onBranch(
-    (_, { pick }) =>
-      new PatchBuilder()
-        .update('textColour', pick.one(['#ff0000', '#00ff00', null]))
-        .update('strokeWidth', pick.below(9)).patches,
+  branchStyle: onBranch((_, { pick }) =>
+    new PatchBuilder()
+      .update('textColour', pick.one(['#ff0000', '#00ff00', null]))
+      .update('strokeWidth', pick.below(9))
+      .getPatches(),
   ),
   branchParent: onBranch((item, context) => {
     const below = new Set([item, ...item.getDescendantModels(context.entityManager)]);
@@ -65,13 +65,13 @@ export const mapEdits: Record<string, Edit> = {
   }),
   branchToMap: onBranch((item, { entityManager, pick }) => {
     const paper = pick.one(entityManager.getCollection('PAPER').models.filter(({ id }) => id !== item.get('paperId')));
-    return paper && new PatchBuilder().update('paperId', paper.id).update('parentId', null).patches;
+    return paper && new PatchBuilder().update('paperId', paper.id).update('parentId', null).getPatches();
   }),
   deleteBranch: onBranch(() => deletion),
   deleteAnotherBranch: onBranch(() => deletion),
   react: onBranch((_, { entityManager, pick }) => {
     const reaction = { userId: entityManager.user?.id, type: pick.one(['a', 'b']) };
-    return new PatchBuilder().add('reactions', reaction, reaction).patches;
+    return new PatchBuilder().add('reactions', reaction, reaction).getPatches();
   }),
   relationship: (context) => {
     const [source, target] = together(context);

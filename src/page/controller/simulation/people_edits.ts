@@ -64,7 +64,7 @@ export const peopleEdits: Record<string, Edit> = {
   writeMore: write,
   reactToMessage: on('DISCUSSION_MESSAGE', ({ entityManager, pick }) => {
     const reaction = { userId: entityManager.user?.id, type: pick.one(['a', 'b']) };
-    return new PatchBuilder().add('reactions', reaction, reaction).patches;
+    return new PatchBuilder().add('reactions', reaction, reaction).getPatches();
   }),
   deleteMessage: on('DISCUSSION_MESSAGE', () => set('deleted', true)),
   team: (context) => {
@@ -78,16 +78,16 @@ export const peopleEdits: Record<string, Edit> = {
   teamName: on('USER_GROUP', ({ pick }) => set('name', pick.text())),
   joinTeam: on('USER_GROUP', (context) => {
     const userId = otherPerson(context);
-    return userId ? new PatchBuilder().add('members', memberOf(context, userId)).patches : undefined;
+    return userId ? new PatchBuilder().add('members', memberOf(context, userId)).getPatches() : undefined;
   }),
   leaveTeam: on('USER_GROUP', (context) => {
     const userId = context.pick.chance(0.5) ? context.entityManager.user?.id : otherPerson(context);
-    return userId ? new PatchBuilder().removeByObject('members', { userId }).patches : undefined;
+    return userId ? new PatchBuilder().removeByObject('members', { userId }).getPatches() : undefined;
   }),
   deleteTeam: on('USER_GROUP', ({ pick }) => (pick.chance(0.3) ? set('deleted', true) : undefined)),
   presence: onSelf(({ pick }) => set('presenceStatusText', pick.text())),
-  setting: onSelf(
-    ({ pick }) => new PatchBuilder().updateObject('settings', pick.one(['a', 'b']) ?? 'a', pick.text()).patches,
+  setting: onSelf(({ pick }) =>
+    new PatchBuilder().updateObject('settings', pick.one(['a', 'b']) ?? 'a', pick.text()).getPatches(),
   ),
   language: ({ entityManager, pick }) =>
     entityManager.queueCustomMessage({
@@ -126,7 +126,7 @@ export const peopleEdits: Record<string, Edit> = {
   },
   folderDocument: on('FOLDER', ({ entityManager, pick }) => {
     const document = { entityType: 'PAPER', entityId: pick.one(entityManager.getCollection('PAPER').models)?.id };
-    return document.entityId ? new PatchBuilder().add('documents', document, document).patches : undefined;
+    return document.entityId ? new PatchBuilder().add('documents', document, document).getPatches() : undefined;
   }),
   deleteFolder: on('FOLDER', () => set('deleted', true)),
   dismiss: on('NOTIFICATION', () => set('dismissed', true)),

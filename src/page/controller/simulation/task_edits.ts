@@ -73,12 +73,12 @@ export const taskEdits: Record<string, Edit> = {
   tickSubtask: onTask((task, { pick }) => {
     const subtask = pick.one(task.get('subtasks'));
     return (
-      subtask && new PatchBuilder().updateByObject('subtasks', { _id: subtask._id }, 'status', 'COMPLETED').patches
+      subtask && new PatchBuilder().updateByObject('subtasks', { _id: subtask._id }, 'status', 'COMPLETED').getPatches()
     );
   }),
   removeSubtask: onTask((task, { pick }) => {
     const subtask = pick.one(task.get('subtasks'));
-    return subtask && new PatchBuilder().removeByObject('subtasks', { _id: subtask._id }).patches;
+    return subtask && new PatchBuilder().removeByObject('subtasks', { _id: subtask._id }).getPatches();
   }),
   comment: onTask((_, { entityManager, pick }) => {
     const comment = {
@@ -94,33 +94,38 @@ export const taskEdits: Record<string, Edit> = {
   assign: onTask((_, { entityManager, pick }) => {
     const userId = pick.one(entityManager.getCollection('USER').models)?.id;
     const value = { userId, byUserId: entityManager.user?.id, addedAt: serverNow() };
-    return userId ? new PatchBuilder().add('assigned', value, { userId }).patches : undefined;
+    return userId ? new PatchBuilder().add('assigned', value, { userId }).getPatches() : undefined;
   }),
   unassign: onTask((task, { pick }) => {
     const userId = pick.one(task.get('assigned'))?.userId;
-    return userId ? new PatchBuilder().removeByObject('assigned', { userId }).patches : undefined;
+    return userId ? new PatchBuilder().removeByObject('assigned', { userId }).getPatches() : undefined;
   }),
   startAt: onTask((_, context) => set('startAt', someDate(context))),
   dueAt: onTask((_, context) => set('dueAt', someDate(context))),
   importantDate: onTask((_, context) => {
     const startAt = someDate(context);
     const value = { _id: crypto.randomUUID(), notes: '', startAt, endAt: null };
-    return startAt ? new PatchBuilder().add('importantDates', value).patches : undefined;
+    return startAt ? new PatchBuilder().add('importantDates', value).getPatches() : undefined;
   }),
   plan: onTask((_, { entityManager, pick }) => {
     const { id } = entityManager.user ?? {};
     if (!id) return undefined;
     const value = { zone: pick.one(['NOW', 'NEXT', 'LATER']), listPosition: pick.below(1000) };
-    return new PatchBuilder().updateObject('zones', id, value).patches;
+    return new PatchBuilder().updateObject('zones', id, value).getPatches();
   }),
   toCategory: onTask((task, context) => {
     const groupId = context.pick.one(groupsOf(context, task.get('projectId'))) ?? null;
-    return new PatchBuilder().update('groupId', groupId).update('projectListPosition', context.pick.below(1000))
-      .patches;
+    return new PatchBuilder()
+      .update('groupId', groupId)
+      .update('projectListPosition', context.pick.below(1000))
+      .getPatches();
   }),
   toBoard: onTask((_, context) => {
     const projectId = context.pick.chance(0.85) ? boardOf(context)?.id : null;
-    return new PatchBuilder().update('projectId', projectId ?? null).update('groupId', null).patches;
+    return new PatchBuilder()
+      .update('projectId', projectId ?? null)
+      .update('groupId', null)
+      .getPatches();
   }),
   several: onTask((_, context) => {
     const projectId = boardOf(context)?.id ?? null;
@@ -129,7 +134,8 @@ export const taskEdits: Record<string, Edit> = {
       .update('projectId', projectId)
       .update('groupId', null)
       .add('assigned', { userId, byUserId: userId, addedAt: serverNow() }, { userId })
-      .update('dueAt', someDate(context)).patches;
+      .update('dueAt', someDate(context))
+      .getPatches();
   }),
   deleteTask: onTask(() => set('deleted', true)),
   groupName: onGroup((_, { pick }) => set('name', pick.text())),

@@ -5,6 +5,6 @@ import type { EntityStore } from '../../collection/entities';
 export function markAsSeen(entityManager: EntityStore, key: string): void {
   const { user } = entityManager;
   if (!user || user.hasSeenInfoMessage(key)) return;
-  const { patches } = new PatchBuilder().add('seenInfoMessages', key);
+  const patches = new PatchBuilder().add('seenInfoMessages', key).getPatches();
   user.updateSeenInfoMessagesValues(entityManager, patches);
 }

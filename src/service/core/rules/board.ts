@@ -137,7 +137,7 @@ export function memberPatches(held: readonly Member[], wanted: readonly Member[]
       builder.updateByObject('members', { userId }, 'permissionGroup', permissionGroup);
     }
   }
-  return builder.patches;
+  return builder.getPatches();
 }
 
 function boardOf(work: Work, { kind, after }: Step): Held<BoardKind | 'FOLDER'> | undefined {

@@ -61,7 +61,7 @@ export function addBoardMembers(
     for (const member of members.slice(start, start + maxAddedAtOnce)) {
       builder.add('members', member, { userId: member.userId });
     }
-    work.update(kind, boardId, builder.patches);
+    work.update(kind, boardId, builder.getPatches());
   }
   if (assignToTaskId !== undefined) {
     assign(
@@ -82,7 +82,7 @@ function assign(work: Work, taskId: string, userIds: readonly string[]): void {
       builder.add('assigned', { userId, byUserId, addedAt }, { userId });
     }
   }
-  const { patches } = builder;
+  const patches = builder.getPatches();
   if (patches.length === 0) return;
   requireSight(work, held('TASK', task), byUserId);
   requireContentChange(work, held('TASK', task), patches, byUserId);
@@ -109,6 +109,6 @@ export function addDiscussionMembers(
     for (const userId of added.slice(start, start + maxAddedAtOnce)) {
       builder.add('members', { userId, addedBy, addedAt }, { userId });
     }
-    work.update('DISCUSSION', discussionId, builder.patches);
+    work.update('DISCUSSION', discussionId, builder.getPatches());
   }
 }
