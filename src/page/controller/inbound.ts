@@ -68,7 +68,7 @@ export class Inbound {
       console.log('CTRL: cannot process inbound message, queue not started', { queueLength });
       return;
     }
-    if (this.#run || this.#isResting || !queueLength) return;
+    if (this.#run || this.#isResting || (!queueLength && !this.#batch.length)) return;
     this.#run = this.#takeAll().finally(() => {
       this.#run = undefined;
       if (this.#isOpen) this.processInboundMessages();
@@ -140,7 +140,7 @@ export class Inbound {
   }
 
   #fill(): boolean {
-    if (!this.#isOpen) return false;
+    if (!this.#isOpen || this.#isResting) return false;
     if (!this.#batch.length) this.#batch = this.session.inboundMessageManager.takeMessages(messagesInOneBatch);
     return this.#batch.length > 0;
   }
@@ -221,14 +221,13 @@ export class Inbound {
     for (const { type, id } of references) {
       await session.during(
         new Promise<void>((resolve) => {
-          const request = session.entityManager.retrieveEntity({
+          session.entityManager.retrieveEntity({
             type,
             id,
             skipDefaultErrorHandling: true,
             success: () => resolve(),
             error: () => resolve(),
           });
-          if (request) session.own(() => request.abort());
         }),
       );
     }

@@ -34,7 +34,7 @@ export class Recovery {
   constructor(private readonly session: Session) {
     Events.on('api/400', (response) => this.handleAPI400Error(response), this);
     Events.on('api/messages/404', () => this.#onMessagesGone(), this);
-    Events.on('outbound_message_manager/sync:end', () => this.#endPause?.(), this);
+    Events.on('outbound_message_manager/sync:end', () => this.state === 'draining' && this.#endPause?.(), this);
     Events.on('app:network', (network) => network === 'online' && this.#endPause?.(), this);
     session.own(() => Events.off(undefined, undefined, this));
   }
