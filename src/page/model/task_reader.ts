@@ -90,6 +90,11 @@ export abstract class TaskReader extends TaskContent {
     return this.attributes.projectId === projectId;
   }
 
+  /** Whether the task sits in a category; packed layouts ask tasks and categories alike. */
+  hasParent(): boolean {
+    return this.attributes.groupId !== null;
+  }
+
   getProject(projectId: string | null | undefined, entityManager: EntityStore): Project | undefined {
     return entityManager.getCollection('PROJECT').get(projectId);
   }

@@ -5,5 +5,5 @@ export type UserTaskDataService = keyof typeof UserTaskDataServices;
 export interface UserTaskDataFields {
   taskId?: string;
   service?: UserTaskDataService;
-  data?: { noteLink?: string };
+  data?: { noteLink?: string; noteGuid?: string };
 }
