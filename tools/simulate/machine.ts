@@ -1,4 +1,5 @@
 import type { Engine, SimulatedClient } from '../../src/page/controller/simulation/machine';
+import { isRecord } from '../../src/shared/json';
 import { Disk } from './disk';
 import type { Network } from './network';
 import type { Scheduler } from './scheduler';
@@ -15,6 +16,8 @@ export interface MachineOptions {
   scheduler: Scheduler;
   network: Network;
   trace: (text: string) => void;
+  /** Hears of errors that the program has caught and logged. */
+  onError: (error: Error) => void;
 }
 
 /** A person's machine: a clock, a disk and a connection. The program on it comes and goes. */
@@ -83,6 +86,12 @@ export class Machine {
       return timer;
     };
     const log = (...given: unknown[]): void => trace(`${this.name}: ${given.map(textOf).join(' ')}`);
+    const logError = (...given: unknown[]): void => {
+      log(...given);
+      for (const value of given.flatMap((entry) => (isRecord(entry) ? Object.values(entry) : [entry]))) {
+        if (value instanceof Error) this.#options.onError(value);
+      }
+    };
     const globals: Record<string, unknown> = {
       Date: clockOf(now),
       Math: Object.defineProperties(
@@ -95,7 +104,7 @@ export class Machine {
         throw new Error('The simulation has no intervals');
       },
       performance: { now: () => scheduler.now },
-      console: { log, info: log, warn: log, error: log, debug: log },
+      console: { log, info: log, warn: log, error: logError, debug: log },
       crypto: { randomUUID: () => scheduler.newId() },
       fetch: (url: string, init: FetchInit) => this.#fetch(url, init, isAlive),
       EventSource: this.#eventSource(isAlive),

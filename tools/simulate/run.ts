@@ -58,7 +58,17 @@ class Run {
     const names = scheduler.chance(0.5) ? ['ann1', 'bob1'] : ['ann1', 'ann2', 'bob1'];
     this.#machines = names.map(
       (name) =>
-        new Machine({ name, userId: name.startsWith('ann') ? ann : bob, evaluate, scheduler, network, trace: note }),
+        new Machine({
+          name,
+          userId: name.startsWith('ann') ? ann : bob,
+          evaluate,
+          scheduler,
+          network,
+          trace: note,
+          // The one error that is thrown because nothing answers.
+          onError: (error) =>
+            error.message.startsWith('Unable to reload') || this.faults.push(`${name}: ${textOf(error)}`),
+        }),
     );
     this.engine = evaluate({});
   }

@@ -65,6 +65,8 @@ export class EntityRecords {
   readonly #kinds = new Map<EntityKind, KindAccess>();
   readonly #kept = new Map<string, Kept>();
   readonly #byMessage = new Map<string, Set<Kept>>();
+  /** The last versions of entities that were deleted without being held. */
+  readonly #deletions = new Map<string, number>();
 
   addKind(kind: EntityKind, access: KindAccess): void {
     this.#kinds.set(kind, access);
@@ -168,7 +170,8 @@ export class EntityRecords {
         continue;
       }
       // The answer was under way while a message took the entity away.
-      if (isDeleted(confirmed) && Number(record['version']) < Number(confirmed?.['version'])) continue;
+      const goneVersion = isDeleted(confirmed) ? confirmed?.['version'] : this.#deletions.get(keyOf(kind, id));
+      if (goneVersion !== undefined && Number(record['version']) < Number(goneVersion)) continue;
       try {
         if (confirmed || kept) this.replaceConfirmed(kind, id, record, options);
         else if (isDeleted(record)) continue;
@@ -186,8 +189,7 @@ export class EntityRecords {
 
   /** The service has deleted an entity that is not held: an answer from before can still bring it. */
   noteDeletion(kind: EntityKind, id: string, version: number | undefined): void {
-    const kept = this.#keep(kind, id);
-    if (!kept.own.length) kept.confirmed ??= { _id: id, version, deleted: true };
+    if (version !== undefined) this.#deletions.set(keyOf(kind, id), version);
   }
 
   /** Makes the confirmed records of a kind exactly these. What only this client has made so far stays. */

@@ -144,6 +144,8 @@ export class EntityRetrieval {
         if (isNewer && (isReload || held['dirty'] === true)) {
           records.replaceConfirmed(type, id, record, { answered });
           databases.write(type, [id]);
+          // A rule has found that the person no longer belongs there: the contents must not come back with it.
+          if (!records.storedRecord(type, id)) return;
         }
         if (isReload) this.#dropMissingContents(type, id, body);
         this.loading.load({ data: body, answered, isNewest: isReload });

@@ -79,7 +79,15 @@ export function tasksOfBoard(work: Work, board: Entity<'PROJECT'>): StoredEntity
   });
 }
 
+/** Whoever comes to a board or chat finds the meeting that is held there. */
+export function addMeetings(work: Work, payload: Payload, placeId: string): void {
+  for (const meeting of work.linked('VIDEO_MEETING.entityId', placeId)) {
+    if (meeting.status === 'IN_PROGRESS') payload.addHeld(held('VIDEO_MEETING', meeting));
+  }
+}
+
 export function addBoardChat(work: Work, payload: Payload, boardId: string): void {
+  addMeetings(work, payload, boardId);
   for (const discussion of found(work, 'DISCUSSION.parentId', boardId)) {
     payload.add(discussion);
     addNewestMessage(work, payload, discussion.id);

@@ -1,4 +1,4 @@
-import { addBoard, addNewestMessage, addTasks, addUsers } from './contents';
+import { addBoard, addMeetings, addNewestMessage, addTasks, addUsers } from './contents';
 import { addNotificationFeed } from './initial';
 import { type Held, isBoard } from './entity';
 import { Payload } from './payload';
@@ -20,6 +20,7 @@ export function entityAnswer(work: Work, one: Held, sequenceNumber: number): str
   else if (isContent(one)) addSurroundings(work, payload, one);
   else if (one.kind === 'DISCUSSION') {
     addNewestMessage(work, payload, one.entity._id);
+    addMeetings(work, payload, one.entity._id);
     addUsers(work, payload, readersOf(work, one));
   } else if (one.kind === 'USER_GROUP') addUsers(work, payload, readersOf(work, one));
   else if (one.kind === 'DISCUSSION_MESSAGE') addUsers(work, payload, [one.entity.createdBy]);

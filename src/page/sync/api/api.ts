@@ -169,7 +169,8 @@ export class API extends operations {
     { entityType, entityId, skipDefaultErrorHandling }: Entity & { skipDefaultErrorHandling?: boolean | undefined },
     done?: DoneOf<'getEntity'>,
   ): RequestHandle {
-    const word = wordOf(pathWords, entityType);
+    // Meetings are still found under the name of their first kind.
+    const word = wordOf(pathWords, entityType === 'VIDEO_MEETING' ? 'ZOOM_MEETING' : entityType);
     if (!word) throw new Error(`Unable to getEntity. entityType=${entityType} not registered`);
     return this.call('getEntity', { params: { word, id: entityId }, skipDefaultErrorHandling, done });
   }

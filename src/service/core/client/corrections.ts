@@ -1,4 +1,6 @@
 import type { EntityKind } from '../../../shared/protocol/kinds';
+import { pathWords } from '../../../shared/protocol/routes';
+import type { Held } from '../entity';
 import { readersOf } from '../sight';
 import type { Work } from '../work';
 
@@ -20,14 +22,17 @@ export class Corrections {
   tell(work: Work): void {
     const to = [work.actor.userId];
     for (const [id, { kind, isGone }] of this.#entities) {
-      const isReload = !isGone && this.#isTold(work, id);
-      work.tell(to, isReload ? 'RELOAD_ENTITY' : 'DELETE_ENTITY', { type: kind, id });
+      const one = work.get(id);
+      const isThere = one !== undefined && !one.entity.deleted;
+      if (isGone || (isThere && !isToldOf(work, one))) work.tell(to, 'DELETE_ENTITY', { type: kind, id });
+      else if (kind === 'VIDEO_MEETING' || kind in pathWords) work.tell(to, 'RELOAD_ENTITY', { type: kind, id });
+      // What clients have no address for goes to them whole.
+      else if (isThere) work.show(one, to);
+      else work.tell(to, 'DELETE_ENTITY', { type: kind, id });
     }
   }
-
-  /** Who may read a public board but is told nothing of it, as after leaving it, would be left with what it is now. */
-  #isTold(work: Work, id: string): boolean {
-    const one = work.get(id);
-    return !one || one.kind === 'USER' || readersOf(work, one).includes(work.actor.userId);
-  }
 }
+
+/** Who may read a public board but is told nothing of it, as after leaving it, would be left with what it is now. */
+const isToldOf = (work: Work, one: Held): boolean =>
+  one.kind === 'USER' || readersOf(work, one).includes(work.actor.userId);
