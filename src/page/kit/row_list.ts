@@ -11,6 +11,8 @@ export class RowList<T> {
   constructor(
     private readonly keyOf: (item: T) => string,
     private readonly template: (item: T) => TemplateResult,
+    /** Sets classes and attributes of the row itself; those of a drag must stay. */
+    private readonly dress?: (row: HTMLLIElement, item: T) => void,
   ) {}
 
   show(items: readonly T[], isChanged: (item: T) => boolean = () => true): void {
@@ -24,10 +26,13 @@ export class RowList<T> {
         row.dataset['id'] = key;
         this.#rows.set(key, row);
       }
-      if (!held || isChanged(item)) render(this.template(item), row);
+      if (!held || isChanged(item)) {
+        render(this.template(item), row);
+        this.dress?.(row, item);
+      }
       if (isDragged(row)) continue;
       const between = following(row);
-      if (row.parentNode !== this.el) this.el.insertBefore(row, next);
+      if (row.parentNode !== this.el) this.#bringIn(row, next);
       // A single stranger in between is the one that moved: a long list keeps all its other rows where they are.
       else if (between && between !== next && following(between) === next)
         this.el.moveBefore(between, this.el.firstChild);
@@ -38,6 +43,12 @@ export class RowList<T> {
       row.remove();
       this.#rows.delete(key);
     }
+  }
+
+  #bringIn(row: HTMLLIElement, next: Element | null): void {
+    // Back from another list; new rows and lists outside the page can't be moved.
+    if (row.isConnected && this.el.isConnected) this.el.moveBefore(row, next);
+    else this.el.insertBefore(row, next);
   }
 }
 const isDragged = (row: Element | null): boolean => row?.classList.contains('dragged') ?? false;

@@ -89,7 +89,7 @@ export function followPresses(
     const field = target.closest(fields);
     if (!item || (field && field !== item && item.contains(field)) || options.canDrag?.(item) === false) return;
     if (pressed?.isOpen) pressed.cancel();
-    own = pressed = new Drag(press, item, options);
+    own = pressed = new Drag(press, item, host, options);
   };
   host.addEventListener('pointerdown', onPress, { signal });
   // The browser's own dragging of pictures and links would take the pointer away.
@@ -144,7 +144,8 @@ export class Drag implements DragSession {
   constructor(
     readonly press: PointerEvent,
     readonly item: HTMLElement,
-    private readonly options: InnerOptions = {},
+    private readonly host: HTMLElement,
+    private readonly options: InnerOptions,
   ) {
     this.start = { x: press.clientX, y: press.clientY };
     this.point = this.start;
@@ -248,7 +249,8 @@ export class Drag implements DragSession {
   readonly #step = (): void => {
     this.#frame = requestAnimationFrame(this.#step);
     const { item, options, point } = this;
-    if (!item.isConnected || options.canDrag?.(item) === false) return this.cancel();
+    const isGone = !item.isConnected || !this.host.isConnected;
+    if (isGone || options.canDrag?.(item) === false) return this.cancel();
     this.#picture?.moveTo({
       x: options.axis === 'y' ? this.#origin.x : point.x - this.#grip.x,
       y: options.axis === 'x' ? this.#origin.y : point.y - this.#grip.y,

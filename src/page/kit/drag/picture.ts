@@ -12,7 +12,7 @@ export class Picture {
     readonly el: HTMLElement,
     private readonly scale: number,
   ) {
-    el.classList.add('drag-picture');
+    el.classList.add('drag-picture', 'drag');
     el.inert = true;
     document.body.append(el);
   }

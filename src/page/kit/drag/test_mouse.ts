@@ -1,0 +1,58 @@
+import { cdp } from 'vitest/browser';
+import type { Point } from './picture';
+
+declare module 'vitest/internal/browser' {
+  interface CDPSession {
+    send(method: 'Input.dispatchMouseEvent', params: object): Promise<unknown>;
+  }
+}
+
+/** The real mouse of the browser, for tests: synthetic events can't be captured. Places are in the test's own window. */
+export class TestMouse {
+  #at: Point = { x: 0, y: 0 };
+
+  async press(at: Point | Element): Promise<void> {
+    await this.#send('mouseMoved', middleOf(at), 0);
+    await this.#send('mousePressed', this.#at, 1);
+  }
+
+  /** Moves in several steps, as a hand does, and waits until the drag has followed. */
+  async move(to: Point | Element, steps = 4): Promise<void> {
+    const from = this.#at;
+    const end = middleOf(to);
+    for (let step = 1; step <= steps; step++) {
+      const share = step / steps;
+      await this.#send('mouseMoved', { x: from.x + (end.x - from.x) * share, y: from.y + (end.y - from.y) * share }, 1);
+      await nextFrame();
+    }
+    await nextFrame();
+  }
+
+  async release(): Promise<void> {
+    await this.#send('mouseReleased', this.#at, 0);
+  }
+
+  async drag(from: Point | Element, to: Point | Element): Promise<void> {
+    await this.press(from);
+    await this.move(to);
+    await this.release();
+  }
+
+  async #send(type: string, at: Point, buttons: number): Promise<void> {
+    this.#at = at;
+    // The test's window is shown smaller inside the runner's.
+    const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth, innerHeight);
+    const x = frame.left + (at.x * frame.width) / innerWidth;
+    const y = frame.top + (at.y * frame.height) / innerHeight;
+    const button = type === 'mouseMoved' ? 'none' : 'left';
+    await cdp().send('Input.dispatchMouseEvent', { type, x, y, button, buttons, clickCount: 1 });
+  }
+}
+
+export const nextFrame = (): Promise<unknown> => new Promise(requestAnimationFrame);
+
+function middleOf(place: Point | Element): Point {
+  if (!(place instanceof Element)) return place;
+  const { left, top, width, height } = place.getBoundingClientRect();
+  return { x: left + width / 2, y: top + height / 2 };
+}
