@@ -1,7 +1,7 @@
 import type { TextProperties } from '../../../../../shared/protocol/fields/paper_item';
 import type { BranchShape } from '../branch_shape';
 import { Curve } from '../core/curve';
-import { type Place, Point } from '../core/point';
+import { type Place, Point, wayBetween } from '../core/point';
 import { Rectangle } from '../core/rectangle';
 
 /** No label is laid out shorter than this, and twice as much stays free at each end of a branch. */
@@ -47,14 +47,15 @@ function labelStart(align: string | undefined, room: number, length: number, sta
 /** The line between two distances from its start; beyond its ends it runs straight on. */
 function buildAlignedLabelPath(line: readonly Point[], from: number, to: number, isReversed: boolean): Point[] {
   const path: Point[] = [];
+  const last = line.at(-1);
   let way = 0;
   let before: Point | undefined;
-  for (const [index, point] of line.entries()) {
-    const length = before ? Math.hypot(point.x - before.x, point.y - before.y) : 0;
+  for (const point of line) {
+    const length = before ? wayBetween(before, point) : 0;
     if (before && length > 0) {
-      const isLast = index === line.length - 1;
-      if (!path.length && (from < way + length || isLast)) path.push(between(before, point, (from - way) / length));
-      if (path.length && (to <= way + length || isLast)) {
+      const end = point === last ? Number.POSITIVE_INFINITY : way + length;
+      if (!path.length && from < end) path.push(between(before, point, (from - way) / length));
+      if (path.length && to <= end) {
         path.push(between(before, point, (to - way) / length));
         break;
       }
@@ -71,18 +72,27 @@ const between = (a: Place, b: Place, part: number): Point =>
 
 /** The area of a text of this height that runs above the path. */
 export function calculateLabelBounds(path: readonly Place[], offset: number): Rectangle | undefined {
-  if (path.length < 2) return undefined;
   const above = 1.7 * offset;
-  const bounds = new Rectangle();
-  let before: Place | undefined;
+  const first = path[0];
+  if (!first || path.length < 2) return undefined;
+  let left = first.x;
+  let right = first.x;
+  let top = first.y;
+  let bottom = first.y;
+  const add = (x: number, y: number): void => {
+    left = Math.min(left, x);
+    right = Math.max(right, x);
+    top = Math.min(top, y);
+    bottom = Math.max(bottom, y);
+  };
+  let before = first;
   for (const point of path) {
-    bounds.addPointXY(point.x, point.y);
-    if (before) {
-      const [dx, dy] = [point.x - before.x, point.y - before.y];
-      const way = Math.hypot(dx, dy) || 1;
-      bounds.addPointXY(before.x + (dy / way) * above, before.y - (dx / way) * above);
+    const way = wayBetween(before, point);
+    if (way > 0) {
+      add(before.x + ((point.y - before.y) / way) * above, before.y - ((point.x - before.x) / way) * above);
+      add(point.x, point.y);
     }
     before = point;
   }
-  return bounds;
+  return new Rectangle(left, top, right - left, bottom - top);
 }

@@ -21,7 +21,8 @@ class Sampled extends Curve {
     super.createCoreCurve();
     const core = places(this.samples);
     this.points = [core];
-    this.addList(Curve.CORE_CURVE, core);
+    this.intervals = [];
+    this.addList(core);
   }
 }
 

@@ -1,5 +1,5 @@
 import { Line } from './line';
-import { type Place, Point } from './point';
+import { type Place, Point, wayBetween } from './point';
 import { Rectangle } from './rectangle';
 import { sampleLine } from './sampling';
 
@@ -63,7 +63,7 @@ export class Curve {
     this.curveLengths = [];
     this.minXBounds = this.minYBounds = Number.POSITIVE_INFINITY;
     this.maxXBounds = this.maxYBounds = Number.NEGATIVE_INFINITY;
-    if (core) this.addList(Curve.CORE_CURVE, core);
+    if (core) this.addList(core);
   }
 
   validateCurve(): boolean {
@@ -78,11 +78,13 @@ export class Curve {
   }
 
   getIntervals(index: number): number[] | undefined {
-    return this.getCurvePoints(index) && this.intervals[index];
+    if (!this.getCurvePoints(index)) return undefined;
+    if (!this.intervals[index]) this.populateIntervals(index);
+    return this.intervals[index];
   }
 
   getCurveLength(index: number): number {
-    return this.getCurvePoints(index) ? (this.curveLengths[index] ?? 0) : 0;
+    return this.getIntervals(index) ? (this.curveLengths[index] ?? 0) : 0;
   }
 
   /** Of all points built so far. */
@@ -115,26 +117,30 @@ export class Curve {
     if (!base || !this.points) return;
     const label = besideLine(this.isLabelReversed() ? base.toReversed() : base, this.labelBuffer);
     this.points[Curve.LABEL_CURVE] = label;
-    this.addList(Curve.LABEL_CURVE, label);
+    this.addList(label);
   }
 
   populateIntervals(index: number): void {
     const points = this.points?.[index] ?? [];
+    const ways: number[] = [];
     let length = 0;
-    const lengths = points.map((point, i) => {
-      const before = points[i - 1];
-      if (before) length += Math.hypot(point.x - before.x, point.y - before.y);
-      return length;
-    });
+    let before: Point | undefined;
+    for (const point of points) {
+      if (before) length += wayBetween(before, point);
+      ways.push(length);
+      before = point;
+    }
+    if (length > 0) for (let i = 0; i < ways.length; i++) ways[i] = (ways[i] ?? 0) / length;
     // Beyond 1, so that the end of the list still lies within its last segment.
-    this.intervals[index] = lengths.map((way, i) => (i === lengths.length - 1 ? 1.0001 : length && way / length));
+    if (ways.length) ways[ways.length - 1] = 1.0001;
+    this.intervals[index] = ways;
     this.curveLengths[index] = length;
   }
 
   /** The place at this part of the list's length, with its direction in `endX` and `endY`; -1 when there is none. */
   getCurveParallel(index: number, fraction: number): Line | -1 {
     const points = this.getCurvePoints(index);
-    const intervals = this.intervals[index];
+    const intervals = this.getIntervals(index);
     if (!points?.length || !intervals || !(fraction >= 0 && fraction <= 1)) return -1;
     const k = this.getLowerIndexOfSegment(index, fraction);
     const [from, to] = [points[k], points[k + 1]];
@@ -143,7 +149,7 @@ export class Curve {
     const [start = 0, end = 1] = [intervals[k], intervals[k + 1]];
     const part = end > start ? (fraction - start) / (end - start) : 0;
     const [dx, dy] = [to.x - from.x, to.y - from.y];
-    const way = Math.hypot(dx, dy);
+    const way = wayBetween(from, to);
     const [tx, ty] = way > 0 ? [dx / way, dy / way] : [1, 0];
     return new Line(from.x + dx * part, from.y + dy * part, tx, ty);
   }
@@ -175,9 +181,9 @@ export class Curve {
     return Curve.prototype.intersectsRect.call(this, rect, Curve.LABEL_CURVE);
   }
 
-  protected addList(index: number, points: readonly Point[]): void {
+  /** Takes the list into the bounds. */
+  protected addList(points: readonly Point[]): void {
     for (const { x, y } of points) this.updateBounds(x, y);
-    this.populateIntervals(index);
   }
 
   protected takeGuidePoints(points: readonly (Place | null | undefined)[] | null | undefined): void {
@@ -194,7 +200,7 @@ function besideLine(line: readonly Point[], away: number): Point[] {
   for (const to of line) {
     if (from) {
       const [dx, dy] = [to.x - from.x, to.y - from.y];
-      const way = Math.hypot(dx, dy);
+      const way = wayBetween(from, to);
       // Where two points are one, the segment before tells the side.
       if (way > 0) offset = { x: (dy / way) * away, y: (-dx / way) * away };
       if (beside.length === 0) beside.push(new Point(from.x + offset.x, from.y + offset.y));

@@ -19,3 +19,10 @@ export class Point {
     return this.y;
   }
 }
+
+/** The plain root: `Math.hypot` takes ten times as long, and whole maps are measured with it. */
+export function wayBetween(a: Place, b: Place): number {
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
+  return Math.sqrt(dx * dx + dy * dy);
+}

@@ -5,7 +5,7 @@ import { Spline } from './spline';
  * The way between two samples. The pointer hits a line when a square of 20 around it holds one of the samples, so they must stay
  * well below 20 apart, also where a bend makes the curve longer than the straight ways between its guide points.
  */
-const sampleWay = 8;
+const sampleWay = 10;
 /** Places from outside may lie anywhere: a line across the universe must not fill the memory. */
 const mostSamples = 5_000;
 

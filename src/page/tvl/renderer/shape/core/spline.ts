@@ -20,15 +20,19 @@ export class Spline {
 
   init(xs: readonly number[], ys: readonly number[]): void {
     if (xs.length !== ys.length || xs.length < 2) return;
-    this.t = [0];
-    this.length = 0;
+    const t = [0];
+    let length = 0;
     for (let i = 1; i < xs.length; i++) {
-      const way = Math.hypot((xs[i] ?? 0) - (xs[i - 1] ?? 0), (ys[i] ?? 0) - (ys[i - 1] ?? 0));
-      if (!Number.isNaN(way)) this.length += way;
-      this.t.push(this.length);
+      const dx = (xs[i] ?? 0) - (xs[i - 1] ?? 0);
+      const dy = (ys[i] ?? 0) - (ys[i - 1] ?? 0);
+      const way = Math.sqrt(dx * dx + dy * dy);
+      if (!Number.isNaN(way)) length += way;
+      t.push(length);
     }
-    this.t = this.t.map((way, index) => (index === 0 ? 0 : way / this.length));
-    this.t[xs.length - 1] = 1;
+    for (let i = 1; i < t.length - 1; i++) t[i] = (t[i] ?? 0) / length;
+    t[t.length - 1] = 1;
+    this.t = t;
+    this.length = length;
     this.splineX = new Spline1D(this.t, xs);
     this.splineY = new Spline1D(this.t, ys);
   }

@@ -52,37 +52,52 @@ function valueIn(stretch: Stretch | undefined, t: number): number {
 }
 
 function isUsable(knots: readonly number[], values: readonly number[]): boolean {
-  if (knots.length < 2 || values.length !== knots.length || !values.every(Number.isFinite)) return false;
-  return knots.every((knot, index) => Number.isFinite(knot) && knot > (knots[index - 1] ?? Number.NEGATIVE_INFINITY));
+  if (knots.length < 2 || values.length !== knots.length) return false;
+  let before = Number.NEGATIVE_INFINITY;
+  for (let i = 0; i < knots.length; i++) {
+    const knot = knots[i] ?? Number.NaN;
+    if (!(knot > before) || !Number.isFinite(knot) || !Number.isFinite(values[i])) return false;
+    before = knot;
+  }
+  return true;
 }
 
+/** Plain loops: each line of a map is drawn through two of these. */
 function stretchesThrough(knots: readonly number[], values: readonly number[]): Stretch[] {
-  const widths = knots.slice(1).map((knot, index) => knot - (knots[index] ?? 0));
-  const slopes = widths.map((width, index) => ((values[index + 1] ?? 0) - (values[index] ?? 0)) / width);
-  const bends = bendsAt(widths, slopes);
-  return widths.map((width, index) => {
-    const [from = 0, to = 0] = [bends[index], bends[index + 1]];
-    return {
-      start: knots[index] ?? 0,
-      a: values[index] ?? 0,
-      b: (slopes[index] ?? 0) - (width * (2 * from + to)) / 6,
-      c: from / 2,
-      d: (to - from) / (6 * width),
-    };
-  });
+  const stretches: Stretch[] = [];
+  for (let i = 0; i + 1 < knots.length; i++) {
+    const start = knots[i] ?? 0;
+    const a = values[i] ?? 0;
+    stretches.push({ start, a, b: ((values[i + 1] ?? 0) - a) / ((knots[i + 1] ?? 0) - start), c: 0, d: 0 });
+  }
+  const bends = bendsAt(knots, stretches);
+  for (let i = 0; i < stretches.length; i++) {
+    const stretch = stretches[i];
+    if (!stretch) continue;
+    const width = (knots[i + 1] ?? 0) - stretch.start;
+    const from = bends[i] ?? 0;
+    const to = bends[i + 1] ?? 0;
+    stretch.b -= (width * (2 * from + to)) / 6;
+    stretch.c = from / 2;
+    stretch.d = (to - from) / (6 * width);
+  }
+  return stretches;
 }
 
 /** The second derivative at each knot, 0 at both ends: a tridiagonal system, solved forwards and then back. */
-function bendsAt(widths: readonly number[], slopes: readonly number[]): number[] {
+function bendsAt(knots: readonly number[], slopes: readonly Stretch[]): number[] {
   const ratios = [0];
-  const rests = [0];
-  for (let i = 1; i < widths.length; i++) {
-    const [before = 0, after = 0] = [widths[i - 1], widths[i]];
+  const bends = [0];
+  let before = (knots[1] ?? 0) - (knots[0] ?? 0);
+  for (let i = 1; i < slopes.length; i++) {
+    const after = (knots[i + 1] ?? 0) - (knots[i] ?? 0);
     const pivot = 2 * (before + after) - before * (ratios[i - 1] ?? 0);
+    const turn = 6 * ((slopes[i]?.b ?? 0) - (slopes[i - 1]?.b ?? 0));
     ratios.push(after / pivot);
-    rests.push((6 * ((slopes[i] ?? 0) - (slopes[i - 1] ?? 0)) - before * (rests[i - 1] ?? 0)) / pivot);
+    bends.push((turn - before * (bends[i - 1] ?? 0)) / pivot);
+    before = after;
   }
-  const bends = Array.from({ length: widths.length + 1 }, () => 0);
-  for (let i = widths.length - 1; i > 0; i--) bends[i] = (rests[i] ?? 0) - (ratios[i] ?? 0) * (bends[i + 1] ?? 0);
+  bends.push(0);
+  for (let i = slopes.length - 1; i > 0; i--) bends[i] = (bends[i] ?? 0) - (ratios[i] ?? 0) * (bends[i + 1] ?? 0);
   return bends;
 }

@@ -1,5 +1,5 @@
 import { Curve } from './curve';
-import { type Place, Point } from './point';
+import { type Place, Point, wayBetween } from './point';
 import type { Rectangle } from './rectangle';
 
 /** A line that grows thinner: with two different widths it has a lower and an upper edge. */
@@ -27,8 +27,8 @@ export class TaperedCurve extends Curve {
     const { lower, upper } = this.#edgesOf(core);
     this.points[Curve.LOWER_CURVE] = lower;
     this.points[Curve.UPPER_CURVE] = upper;
-    this.addList(Curve.LOWER_CURVE, lower);
-    this.addList(Curve.UPPER_CURVE, upper);
+    this.addList(lower);
+    this.addList(upper);
   }
 
   /** The edge that is above the line on the screen. */
@@ -70,24 +70,23 @@ export class TaperedCurve extends Curve {
 
   /** The lower edge lies to the left of the line's direction, the upper one to its right. */
   #edgesOf(core: readonly Point[]): { lower: Point[]; upper: Point[] } {
-    const intervals = this.intervals[Curve.CORE_CURVE] ?? [];
+    const intervals = this.getIntervals(Curve.CORE_CURVE) ?? [];
     const lower: Point[] = [];
     const upper: Point[] = [];
-    for (const [i, point] of core.entries()) {
+    for (let i = 0; i < core.length; i++) {
+      const point = core[i];
+      if (!point) continue;
       const before = core[i - 1] ?? point;
       const after = core[i + 1] ?? point;
-      const way = Math.hypot(after.x - before.x, after.y - before.y) || 1;
-      const half = this.#widthAt(Math.min(1, intervals[i] ?? 0)) / 2;
-      const x = ((after.y - before.y) / way) * half;
-      const y = (-(after.x - before.x) / way) * half;
+      // Thins out quickly at first and evenly later, as a twig does.
+      const rest = Math.max(0, 1 - (intervals[i] ?? 0));
+      const width = this.endWidth + (this.startWidth - this.endWidth) * rest * Math.sqrt(rest);
+      const half = width / 2 / (wayBetween(before, after) || 1);
+      const x = (after.y - before.y) * half;
+      const y = (before.x - after.x) * half;
       lower.push(new Point(point.x + x, point.y + y));
       upper.push(new Point(point.x - x, point.y - y));
     }
     return { lower, upper };
-  }
-
-  /** Thins out quickly at first and evenly later, as a twig does. */
-  #widthAt(part: number): number {
-    return this.endWidth + (this.startWidth - this.endWidth) * (1 - part) ** 1.5;
   }
 }

@@ -1,0 +1,16 @@
+import { branchPalette, pastelFills, textSizes } from './palettes';
+import { Style } from './style';
+
+/** Branches drawn by hand. */
+export class Freehand extends Style {
+  static override readonly BranchThickness = 80;
+  static override readonly StrokeColours = { 0: ['#4DC9FF'], 1: branchPalette };
+  static override readonly FillStartColours = { 0: ['#FFFFFF'], 1: pastelFills, 2: ['#FFFFFF'] };
+  static override readonly FillEndColours = this.FillStartColours;
+  static override readonly TextColours = { 0: ['#3A3A3C'] };
+  static override readonly TextProperties = textSizes(30, 24, 18);
+  static override readonly BoxShapes = { 0: ['cloud'], 1: ['none'] } as const;
+  static override readonly EdgeShapes = { 1: ['tapered'] };
+  static override readonly EdgeStartColours = { 1: branchPalette };
+  static override readonly EdgeEndColours = this.EdgeStartColours;
+}

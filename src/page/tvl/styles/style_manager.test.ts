@@ -1,0 +1,144 @@
+import { expect, test } from 'vitest';
+import { MemoryStore } from '../../collection/memory_store';
+import type { PaperItem } from '../../model/paper_item';
+import { Paper } from '../../model/paper';
+import type { LayoutUndoRecord } from '../../sync/undo_manager';
+import { StyleManager } from './style_manager';
+
+type Item = Partial<PaperItem['attributes']>;
+
+class Store extends MemoryStore {
+  readonly undoManager = { currentEdit: [] as LayoutUndoRecord[] };
+}
+
+function openMap(paper: Partial<Paper['attributes']> = {}) {
+  const store = new Store({ _id: 'me' });
+  const map = store.put('PAPER', { _id: 'map', ...paper });
+  const put = (record: Item): PaperItem => store.put('PAPER_ITEM', { type: 'node', paperId: 'map', ...record });
+  put({ _id: 'root', type: 'mainidea' });
+  const branch = put({ parentId: 'root', relative: { x: 200, y: 0 } });
+  map.on('paper:layout', () => branch.set({ relative: { x: 300, y: 50 } }));
+  const styles = new StyleManager(store, 'map');
+  return { store, map, put, branch, styles };
+}
+
+const changes = ({ updates }: MemoryStore): unknown =>
+  Object.assign(
+    {},
+    ...updates.flatMap(({ patches }) => patches.map(({ path, value }) => ({ [path.slice(1)]: value }))),
+  );
+
+test('a new kind of layout is one step with the places before and after', () => {
+  const { store, branch, styles } = openMap({ themeId: 'box' });
+  styles.setStyle('map', 'organic');
+  expect(changes(store)).toEqual({
+    themeId: 'organic',
+    layoutType: 'PARTIAL',
+    backgroundColor: '#FFFFFF',
+    freehand: false,
+    branchThickness: 30,
+  });
+  const placed = (x: number, y: number) => ({
+    paperId: 'map',
+    paperItems: [{ paperItemId: branch.id, relative: { x, y }, controlPoints: null }],
+  });
+  expect(store.messages).toEqual([{ messageType: 'UPDATE_LAYOUT', data: placed(300, 50) }]);
+  expect(store.undoManager.currentEdit).toEqual([
+    { id: 'map', type: 'PAPER', customMessage: 'UPDATE_LAYOUT', before: placed(200, 0), after: placed(300, 50) },
+  ]);
+});
+
+test('the same kind of layout changes the map alone, and a radial map nothing but its style', () => {
+  const tree = openMap({ themeId: 'box' });
+  tree.styles.setStyle('map', 'vey');
+  expect(changes(tree.store)).toEqual({
+    themeId: 'vey',
+    layoutType: 'FULL',
+    backgroundColor: '#FFF6DD',
+    freehand: false,
+  });
+  expect([tree.store.messages, tree.store.undoManager.currentEdit]).toEqual([[], []]);
+
+  const organic = openMap({ themeId: 'organic', layoutType: 'PARTIAL' });
+  organic.styles.setStyle('map', 'radial');
+  expect(changes(organic.store)).toEqual({ themeId: 'radial' });
+  expect(organic.store.messages).toHaveLength(1);
+});
+
+test.each([
+  ['box', null, { largeUrl: '/a.png', smallUrl: null }],
+  ['freehand', [{ x: 0.5, y: 9 }], { largeUrl: '/a.png', smallUrl: null, rotation: 20, position: { x: 0, y: 1 } }],
+])('from organic to %s bends and places of pictures go or stay', (styleId, controlPoints, coverImage) => {
+  const { store, put, styles } = openMap({ themeId: 'organic', layoutType: 'PARTIAL' });
+  const cover = { largeUrl: '/a.png', smallUrl: null, position: { x: 0, y: 1 }, rotation: 20 };
+  const bent = put({ parentId: 'root', controlPoints: [{ x: 0.5, y: 9 }], coverImage: cover });
+  styles.setStyle('map', styleId);
+  expect(bent.get('controlPoints')).toEqual(controlPoints);
+  expect(bent.get('coverImage')).toEqual(coverImage);
+  expect(store.updates).toHaveLength(1);
+});
+
+test.each([
+  ['YES', 'freehand', false],
+  ['NO', 'freehand', true],
+  ['YES', 'line', true],
+] as const)('with the right %s, changing to %s leaves the capture mode %s', (value, styleId, captureMode) => {
+  const permissions = { 'paper/update/captureMode': { value } };
+  const { map, styles } = openMap({ captureMode: true, permissions });
+  styles.setStyle('map', styleId);
+  expect(map.get('captureMode')).toBe(captureMode);
+});
+
+test('a new style takes the place of own lines always, of own colours only between maps of boxes', () => {
+  const own = { strokeColour: '#123456', textColour: '#654321', arrowEndStyle: 'dot', boxShape: 'disc' } as const;
+  const after = (from: string, to: string): Item => {
+    const { put, styles, store } = openMap();
+    const item = put({ parentId: 'root', ...own });
+    styles.styleChanged('map', from, false);
+    expect(styles.styleChanged('map', to)).toBe(true);
+    expect(store.updates.every(({ sendToServer }) => sendToServer === false)).toBe(true);
+    return item.attributes;
+  };
+  expect(after('speed', 'line')).toMatchObject({ ...own, arrowEndStyle: null, strokeColour: null });
+  expect(after('organic', 'box')).toMatchObject({ ...own, arrowEndStyle: null });
+  expect(after('speed', 'vey')).toMatchObject({ ...own, arrowEndStyle: null });
+});
+
+test('the style that is current already is not applied again, unless forced', () => {
+  const { branch, styles } = openMap();
+  expect(styles.styleChanged('map', 'box')).toBeUndefined();
+  expect(branch.styleProps).toEqual({});
+  expect(styles.styleChanged('map', 'box', true, true)).toBe(true);
+  expect(branch.getFontSize()).toBe(18);
+});
+
+test('a long text on an organic line gets a box', () => {
+  const { put, styles } = openMap();
+  const [short, long, disc] = [
+    put({ parentId: 'root', text: ` ${'a'.repeat(75)} ` }),
+    put({ parentId: 'root', text: 'a'.repeat(76) }),
+    put({ parentId: 'root', text: 'a'.repeat(76), boxShape: 'disc' }),
+  ];
+  styles.styleChanged('map', 'organic');
+  expect([short, long, disc].map((item) => item.getBoxShape())).toEqual(['none', 'rounded', 'disc']);
+});
+
+test('relationships take their text alone from the style', () => {
+  const { put, styles } = openMap();
+  const line = put({ type: 'relationship' });
+  styles.applyStyleToElement(line);
+  expect([Object.keys(line.styleProps), line.getFontSize()]).toEqual([['textProperties'], 14]);
+  styles.styleChanged('map', 'capture');
+  expect(line.getFontSize()).toBe(18);
+});
+
+test('what a style says about the map', () => {
+  const { styles } = openMap();
+  expect([styles.getLayoutForStyle('freehand'), styles.getLayoutForStyle('unheard')]).toEqual(['NONE', 'FULL']);
+  expect(styles.getBackgroundColourForStyle('organic_vey')).toBe('#FFF6DD');
+  expect(styles.getViewForStyle('constructor')).toBe(styles.getViewForStyle('box'));
+  expect([styles.getLevelWidthForStyle(11), styles.getLevelWidthForStyle(-3)]).toEqual([
+    Paper.DefaultLevelWidth,
+    'MEDIUM',
+  ]);
+});

@@ -1,0 +1,238 @@
+import { i18n } from '../../../shared/i18n/current';
+import type { LayoutType, LevelWidth } from '../../../shared/protocol/fields/paper';
+import type { PaperItemFields } from '../../../shared/protocol/fields/paper_item';
+import { type StyleId, Styles } from '../../../shared/protocol/map_styles';
+import type { ClientMessageData } from '../../../shared/protocol/message';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { settle } from '../../base/halvoran/settle';
+import type { EntityStore } from '../../collection/entities';
+import { Paper } from '../../model/paper';
+import type { PaperItem } from '../../model/paper_item';
+import type { StyleProps } from '../../model/paper_item/marks';
+import { Node } from '../../model/paper_item/node';
+import { hasPermission } from '../../model/permissions/permissions';
+import { DARK_BACKGROUND_COLOUR, LIGHT_BACKGROUND_COLOUR } from '../../style/map_background';
+import type { LayoutUndoRecord } from '../../sync/undo_manager';
+import { Box } from './box';
+import { Capture } from './capture';
+import { DescendingColour } from './descending_colour';
+import { Direction } from './direction';
+import { Freehand } from './freehand';
+import { Line } from './line';
+import { Organic } from './organic';
+import { OrganicVey } from './organic_vey';
+import { Speed } from './speed';
+import type { Style } from './style';
+import { Vey } from './vey';
+
+/** The entity manager; its undo manager takes the places of branches, which no patch holds, into the open step. */
+export interface StyleStore extends EntityStore {
+  readonly undoManager?: { readonly currentEdit: { push(record: LayoutUndoRecord): unknown } | undefined };
+}
+
+interface StyleRules {
+  preset: typeof Style;
+  layout: LayoutType;
+}
+
+const rules: Readonly<Record<StyleId, StyleRules>> = {
+  speed: { preset: Speed, layout: 'FULL' },
+  box: { preset: Box, layout: 'FULL' },
+  line: { preset: Line, layout: 'FULL' },
+  direction: { preset: Direction, layout: 'FULL' },
+  descendingColour: { preset: DescendingColour, layout: 'FULL' },
+  vey: { preset: Vey, layout: 'FULL' },
+  organic: { preset: Organic, layout: 'PARTIAL' },
+  radial: { preset: Box, layout: 'FULL' },
+  flowchart: { preset: Box, layout: 'FULL' },
+  capture: { preset: Capture, layout: 'FULL' },
+  freehand: { preset: Freehand, layout: 'NONE' },
+  organic_vey: { preset: OrganicVey, layout: 'PARTIAL' },
+};
+
+/** An id that this program does not know counts as "box". */
+const rulesOf = (styleId: string | null | undefined): StyleRules => rules[isStyleId(styleId) ? styleId : Styles.box];
+
+const isStyleId = (id: string | null | undefined): id is StyleId => typeof id === 'string' && Object.hasOwn(rules, id);
+
+const organicFamily: readonly string[] = [Styles.organic, Styles.freehand, Styles.organic_vey];
+const boxFamily: readonly string[] = [Styles.speed, Styles.box, Styles.line, Styles.direction, Styles.descendingColour];
+/** Ideas can't be collected in maps that look like these. */
+const withoutCaptureMode: readonly string[] = [...organicFamily, Styles.radial, Styles.capture];
+
+const lineStyles = ['arrowStartStyle', 'arrowEndStyle', 'edgeShape', 'edgeStyle'] as const;
+const colours = ['strokeColour', 'edgeStartColour', 'edgeEndColour', 'fillStartColour', 'fillEndColour'] as const;
+
+/** A longer text does not fit on the line of an organic branch. */
+const longestLineText = 75;
+
+/** Texts are looked up when they are read: the person's language is known only after this file has been loaded. */
+const labels = {
+  get default() {
+    return i18n.getSingular('Mind Map');
+  },
+  get organic() {
+    return i18n.getSingular('Mind Map');
+  },
+  get radial() {
+    return i18n.getSingular('Radial Map');
+  },
+  get flowchart() {
+    return i18n.getSingular('Flowchart');
+  },
+  get capture() {
+    return i18n.getSingular('Capture Map');
+  },
+};
+
+/** Gives the items of one open map the look of its style, and switches the map to another one. */
+export class StyleManager {
+  static readonly LIGHT_BACKGROUND_COLOUR = LIGHT_BACKGROUND_COLOUR;
+  static readonly DARK_BACKGROUND_COLOUR = DARK_BACKGROUND_COLOUR;
+  static readonly Styles = Styles;
+  static readonly StylesLabels = labels;
+
+  currentStyleId: string = Styles.box;
+  currentStyle: typeof Style = Box;
+  /** Before the last change that took the items' own values away. */
+  previousStyleId: string | undefined;
+  readonly #entityManager: StyleStore;
+
+  /** Some owners name their map, too; every operation is told its map anyway. */
+  constructor(entityManager: StyleStore, _paperId?: string) {
+    this.#entityManager = entityManager;
+  }
+
+  /** Switches the map. Its views follow when they see the new `themeId`. */
+  setStyle(paperId: string, styleId: string): void {
+    const entityManager = this.#entityManager;
+    const paper = entityManager.getCollection('PAPER').get(paperId);
+    if (!paper) throw new Error(`There is no map ${paperId}`);
+    const { preset, layout } = rulesOf(styleId);
+    const patches = this.#mapPatches(paper, styleId);
+    this.currentStyle = preset;
+    entityManager.beginCompoundUpdate();
+    try {
+      if (paper.getLayoutType() === layout) entityManager.updateEntity({ entity: paper, patches });
+      else this.#changeLayout(paper, styleId, patches);
+    } finally {
+      entityManager.endCompoundUpdate();
+    }
+  }
+
+  /** Styles all items anew, unless the map looks like this already. */
+  styleChanged(paperId: string, styleId: string, overwrite = true, force = false): true | undefined {
+    if (this.currentStyleId === styleId && !force) return undefined;
+    if (overwrite) this.previousStyleId = this.currentStyleId;
+    this.currentStyleId = styleId;
+    this.applyStyle(paperId, this.getViewForStyle(styleId), overwrite);
+    return true;
+  }
+
+  applyStyle(paperId: string, style: typeof Style, overwrite: boolean): void {
+    this.currentStyle = style;
+    const items = this.#entityManager.getCollection('PAPER_ITEM');
+    const styled = items.filterByPaperIdAndTypes(paperId, ['mainidea', 'node', 'relationship']);
+    settle(() => {
+      for (const item of styled) this.applyStyleToElement(item, overwrite);
+    });
+  }
+
+  /** With `overwrite` the item loses what it has of its own in place of the style. */
+  applyStyleToElement(item: PaperItem, overwrite = false, sendToServer = false, silent = false): void {
+    item.setStyleProps(this.#recordFor(item), silent);
+    if (!overwrite) return;
+    const patches = item.beginEdit();
+    const cleared: readonly (keyof PaperItemFields)[] = this.shouldPersistColours()
+      ? lineStyles
+      : [...lineStyles, ...colours];
+    for (const key of cleared) if (item.hasModelStyle(key)) patches.update(key, null);
+    if (patches.getPatches().length) item.endEdit(this.#entityManager, patches, sendToServer);
+  }
+
+  /** Boxes of one kind of map would keep the colours of another kind; anywhere else they are somebody's choice. */
+  shouldPersistColours(): boolean {
+    const { currentStyleId, previousStyleId } = this;
+    if (previousStyleId === undefined || previousStyleId === currentStyleId) return true;
+    return !boxFamily.includes(currentStyleId) || !boxFamily.includes(previousStyleId);
+  }
+
+  shouldConvertToBox(item: PaperItem): boolean {
+    return item.isNode() && !item.hasModelStyle('boxShape') && item.getText().trim().length > longestLineText;
+  }
+
+  getLayoutForStyle(styleId: string | null | undefined): LayoutType {
+    return rulesOf(styleId).layout;
+  }
+
+  getViewForStyle(styleId: string | null | undefined): typeof Style {
+    return rulesOf(styleId).preset;
+  }
+
+  getBackgroundColourForStyle(styleId: string | null | undefined): string {
+    return rulesOf(styleId).preset.Background ?? LIGHT_BACKGROUND_COLOUR;
+  }
+
+  /** Depths count from the central idea, negative on its left. */
+  getLevelWidthForStyle(depth: number): LevelWidth {
+    return this.currentStyle.LevelWidths[depth] ?? Paper.DefaultLevelWidth;
+  }
+
+  /** Takes away bends and the places of pictures, on this client only: the message about the new layout tells the service. */
+  resetPaperItemLayoutStyles(paperId: string): void {
+    for (const item of this.#entityManager.getCollection('PAPER_ITEM').filterByPaperId(paperId)) {
+      if (item.get('controlPoints')) item.set({ controlPoints: null }, { isSilent: true });
+      const { position: _, rotation: __, ...coverImage } = item.get('coverImage') ?? {};
+      if ('largeUrl' in coverImage) item.set({ coverImage }, { isSilent: true });
+    }
+  }
+
+  #recordFor(item: PaperItem): StyleProps {
+    const preset = this.currentStyle;
+    if (item.getType() === 'relationship') {
+      const place = [2, 0, null, false, false] as const;
+      return { textProperties: preset.getStyleProperty(this.#entityManager, item, 'textProperties', ...place) };
+    }
+    const record = preset.getStyleProperties(this.#entityManager, item);
+    const isTooLong = this.currentStyleId === Styles.organic && this.shouldConvertToBox(item);
+    return isTooLong ? { ...record, boxShape: 'rounded' } : record;
+  }
+
+  #mapPatches(paper: Paper, styleId: string) {
+    const builder = new PatchBuilder().update('themeId', styleId);
+    const { preset, layout } = rulesOf(styleId);
+    if (styleId !== Styles.radial) {
+      builder
+        .update('layoutType', layout)
+        .update('backgroundColor', this.getBackgroundColourForStyle(styleId))
+        .update('freehand', styleId === Styles.freehand);
+    }
+    const mayEndCapture = hasPermission('paper/update/captureMode', paper.get('permissions'));
+    if (paper.get('captureMode') && withoutCaptureMode.includes(styleId) && mayEndCapture) {
+      builder.update('captureMode', false);
+    }
+    if (organicFamily.includes(styleId) && preset.BranchThickness !== undefined) {
+      builder.update('branchThickness', preset.BranchThickness);
+    }
+    return builder.getPatches();
+  }
+
+  /** The view lays the map out at once; the step can then be undone with the places from before. */
+  #changeLayout(paper: Paper, styleId: string, patches: ReturnType<PatchBuilder['getPatches']>): void {
+    const entityManager = this.#entityManager;
+    const branches = entityManager.getCollection('PAPER_ITEM').filterByPaperIdAndType(paper.id, 'node').models;
+    const places = (): ClientMessageData['UPDATE_LAYOUT'] => ({
+      paperId: paper.id,
+      paperItems: branches.flatMap((item) => (item instanceof Node ? item.createSyncPatch() : [])),
+    });
+    const before = places();
+    const wasOrganic = paper.isOrganicTheme();
+    entityManager.updateEntity({ entity: paper, patches });
+    if (wasOrganic && !organicFamily.includes(styleId)) this.resetPaperItemLayoutStyles(paper.id);
+    paper.trigger('paper:layout');
+    const after = places();
+    entityManager.queueCustomMessage({ messageType: 'UPDATE_LAYOUT', data: after });
+    const step = entityManager.undoManager?.currentEdit;
+    step?.push({ id: paper.id, type: 'PAPER', customMessage: 'UPDATE_LAYOUT', before, after });
+  }
+}
