@@ -3,6 +3,7 @@ import { type EntityKind, payloadKeys } from '../../shared/protocol/kinds';
 import type { Attributes } from '../../shared/protocol/patch';
 import type { AnswerOf } from '../../shared/protocol/routes';
 import { settle } from '../base/halvoran/settle';
+import { isFollowed } from './board_followers';
 import type { EntityCore } from './entity_core';
 import type { EntityLoading } from './entity_loading';
 import { runAfter } from './run_after';
@@ -82,8 +83,10 @@ export class EntityRetrieval {
     const result = await new Promise<EntityAnswerResult>((resolve) => {
       this.api().getEntity({ entityType: type, entityId: id, skipDefaultErrorHandling: true }, resolve);
     });
-    const { records, databases, context } = this.core;
-    if (result.status === 403 || result.status === 404) {
+    const { records, databases, context, outbound } = this.core;
+    const record = result.status === 200 && result.body ? recordIn(result.body, type, id) : undefined;
+    const isLeft = record && outbound.user && !isFollowed(records, outbound.user.id, type, record);
+    if (result.status === 403 || result.status === 404 || isLeft) {
       context.withinLoad(() => records.changeConfirmed(type, id, [{ op: 'UPDATE', path: '/deleted', value: true }]));
       databases.write(type, [id]);
       this.removeContents(type, id);

@@ -40,5 +40,6 @@ function addSurroundings(work: Work, payload: Payload, one: Held): void {
   // A board's record beside one of its tasks would pass for the whole board at a client that had lost it.
   const boardId = kind === 'PAPER_ITEM' ? entity.paperId : kind === 'PROJECT_BOARD_ITEM' ? entity.projectBoardId : null;
   const board = findBoard(work, boardId);
-  if (board) payload.addHeld(board);
+  // Nobody is told of a public board by one of its elements: they would not hear of its changes.
+  if (board && readersOf(work, board).includes(work.actor.userId)) payload.addHeld(board);
 }

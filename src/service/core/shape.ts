@@ -1,4 +1,5 @@
 import { clone, isRecord } from '../../shared/json';
+import { isTimeZone } from '../../shared/days';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { invalid } from './refusal';
 
@@ -123,6 +124,7 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
     publicProjects: listOf(fields({ projectId: id })),
     publicProjectBoards: listOf(fields({ projectBoardId: id })),
     presenceStatusClearAt: orNull(instant),
+    timezone: orNull(isTimeZone),
     paperSettings2: recordOf(record),
     projectSettings2: recordOf(record),
     projectBoardSettings2: recordOf(record),

@@ -1,0 +1,28 @@
+import { isRecord } from '../../shared/json';
+import type { UserFields } from '../../shared/protocol/fields/user';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { Attributes } from '../../shared/protocol/patch';
+import { isBoardKind, publicBoardIds } from '../model/user_boards';
+import type { EntityRecords } from './entity_records';
+
+/** The board on which something stands, by the field that names it. */
+const homes = { projectId: 'PROJECT', paperId: 'PAPER', projectBoardId: 'PROJECT_BOARD' } as const;
+const contents: ReadonlySet<EntityKind> = new Set(['TASK', 'GROUP', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM']);
+
+/**
+ * A public board answers to everybody, but tells what happens there only to its members and to those who have opened it. Whoever has
+ * left it would keep what it was when something last asked for it.
+ */
+export function isFollowed(records: EntityRecords, userId: string, kind: EntityKind, record: Attributes): boolean {
+  if (!isBoardKind(kind)) {
+    if (!contents.has(kind)) return true;
+    return Object.entries(homes).every(([field, board]) => {
+      const id = record[field];
+      return typeof id !== 'string' || records.storedRecord(board, id) !== undefined;
+    });
+  }
+  const { members, visibility, _id: id } = record;
+  const isMember = Array.isArray(members) && members.some((member) => isRecord(member) && member['userId'] === userId);
+  const user = records.confirmedOf('USER', userId) as unknown as UserFields | undefined;
+  return visibility !== 'PUBLIC' || isMember || (user !== undefined && publicBoardIds(user, kind).includes(String(id)));
+}
