@@ -97,6 +97,7 @@ describe('client messages', () => {
     ['a board for everybody', '403', (id) => ['PROJECT', id, [set('type', 'ZUVO_TEMPLATE')]]],
     ['a list into a text', '422', (_, id) => ['TASK', id, [set('assigned', 'everybody')]]],
     ['an unknown state', '422', (_, id) => ['TASK', id, [set('status', 'WON')]]],
+    ['to clocks that nobody has', '422', () => ['USER', ann.userId, [set('timezone', 'Mars/Olympus')]]],
     ['the sign-up step', '403', () => ['USER', ann.userId, [set('signupStep', null)]]],
     ['somebody else', '403', () => ['USER', bob.userId, [set('theme', 'NEON')]]],
     [

@@ -41,12 +41,6 @@ export function presenceResetPatches(user: Presence): Patch[] {
   return builder.getPatches();
 }
 
-/** Whether the time has come at which a chosen presence status ends. */
-export const isPresenceOver = (
-  { presenceStatusClearAt }: Pick<Presence, 'presenceStatusClearAt'>,
-  now: string,
-): boolean => Boolean(presenceStatusClearAt && presenceStatusClearAt <= now);
-
 /**
  * A task that one person gave to another has changed: both find it marked as new in their lists of exchanged tasks.
  * Whoever made the change has seen it already.
