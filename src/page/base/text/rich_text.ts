@@ -1,0 +1,109 @@
+import type { RichTextBlock, RichTextDocument, RichTextStyleRange } from '../../../shared/protocol/fields/paper_item';
+
+/** A piece of text that looks the same throughout. */
+export interface StyledRun {
+  readonly text: string;
+  /** In the order in which the stored ranges name them: of two sizes the last one counts. Unknown names are kept. */
+  readonly styles: readonly string[];
+}
+
+export interface EditorBlock {
+  readonly key: string;
+  readonly type: string;
+  readonly depth: number;
+  readonly runs: readonly StyledRun[];
+  readonly entityRanges: readonly unknown[];
+  readonly data: Readonly<Record<string, unknown>>;
+}
+
+/** A label as editors hold it: paragraphs made of runs in place of overlapping ranges. */
+export interface EditorState {
+  readonly blocks: readonly EditorBlock[];
+  readonly entityMap: Readonly<Record<string, unknown>>;
+}
+
+/** A key for a new paragraph. */
+export const newBlockKey = (): string => crypto.randomUUID().slice(0, 8);
+export const genKey = newBlockKey;
+
+export const isRichText = (value: unknown): value is RichTextDocument =>
+  isRecord(value) && Array.isArray(value['blocks']) && value['blocks'].every(isBlock);
+
+const isBlock = (value: unknown): value is RichTextBlock => isRecord(value) && typeof value['text'] === 'string';
+
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+
+/** Reads a stored label; throws when it is none, so that its plain text can be shown in its place. */
+export function rawToEditorState(document: unknown): EditorState {
+  if (!isRichText(document)) throw new Error('Malformed rich text: a list of blocks with texts is expected');
+  const blocks = document.blocks.map((block) => ({
+    key: block.key || newBlockKey(),
+    type: block.type || 'unstyled',
+    depth: block.depth ?? 0,
+    runs: styledRuns(block.text, block.inlineStyleRanges ?? []),
+    entityRanges: block.entityRanges ?? [],
+    data: block.data ?? {},
+  }));
+  return { blocks, entityMap: document.entityMap ?? {} };
+}
+export const convertFromRaw = rawToEditorState;
+
+/** The label as it is stored. */
+export const editorStateToRaw = ({ blocks, entityMap }: EditorState): Required<RichTextDocument> => ({
+  blocks: blocks.map(({ key, type, depth, runs, entityRanges, data }) => ({
+    key,
+    text: runs.map(({ text }) => text).join(''),
+    type,
+    depth,
+    inlineStyleRanges: styleRanges(runs),
+    entityRanges: [...entityRanges],
+    data: { ...data },
+  })),
+  entityMap: { ...entityMap },
+});
+
+/** Cuts a text where its looks change. Ranges count UTF-16 units, may overlap and, when they came from elsewhere, be wrong. */
+export function styledRuns(text: string, ranges: readonly RichTextStyleRange[]): StyledRun[] {
+  const known = ranges.flatMap(({ offset, length, style }) => {
+    const from = wholeCharacter(text, offset);
+    const to = wholeCharacter(text, offset + length);
+    return style && to > from ? { from, to, style } : [];
+  });
+  const cuts = new Set([0, text.length, ...known.flatMap(({ from, to }) => [from, to])]);
+  const ends = [...cuts].toSorted((a, b) => a - b);
+  return ends.slice(1).map((to, index) => {
+    const from = ends[index] ?? 0;
+    const styles = known.filter((range) => range.from <= from && range.to >= to).map(({ style }) => style);
+    return { text: text.slice(from, to), styles: [...new Set(styles)] };
+  });
+}
+
+/** A place within the text and never within one character of two units, such as an emoji. */
+function wholeCharacter(text: string, offset: number): number {
+  const place = Math.min(text.length, Math.max(0, Math.trunc(offset) || 0));
+  return isWithinPair(text, place) ? place - 1 : place;
+}
+
+const isWithinPair = (text: string, place: number): boolean =>
+  /^[\uD800-\uDBFF][\uDC00-\uDFFF]$/.test(text.slice(Math.max(0, place - 1), place + 1));
+
+/** The ranges that stand for these runs, each as long as possible, in an order that gives the same runs again. */
+export function styleRanges(runs: readonly StyledRun[]): RichTextStyleRange[] {
+  const ranges: RichTextStyleRange[] = [];
+  let offset = 0;
+  for (const { text, styles } of runs) {
+    // The ranges of a run must follow each other as its styles do, so one that would come too early begins anew.
+    let last = -1;
+    for (const style of styles) {
+      const open = ranges.findIndex(
+        (range, index) => index > last && range.style === style && range.offset + range.length === offset,
+      );
+      const range = ranges[open];
+      if (range) range.length += text.length;
+      else ranges.push({ offset, length: text.length, style });
+      last = range ? open : ranges.length - 1;
+    }
+    offset += text.length;
+  }
+  return ranges;
+}
