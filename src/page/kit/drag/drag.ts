@@ -132,7 +132,8 @@ export class Drag implements DragSession {
   putBack: (() => void) | undefined;
   /** What the picture slides to at the end, when this is not the item. */
   findPlace: (() => Element | undefined) | undefined;
-  #state: 'pressed' | 'dragging' | 'ended' = 'pressed';
+  /** Refused: cancelled by whoever was told of the start. It ends after all have been told. */
+  #state: 'pressed' | 'starting' | 'refused' | 'dragging' | 'ended' = 'pressed';
   #picture: Picture | undefined;
   #grip: Point = { x: 0, y: 0 };
   #origin: Point = { x: 0, y: 0 };
@@ -162,7 +163,7 @@ export class Drag implements DragSession {
   }
 
   get isDragging(): boolean {
-    return this.#state === 'dragging';
+    return this.#state !== 'pressed' && this.isOpen;
   }
 
   /** Whether the press still lasts. */
@@ -180,7 +181,8 @@ export class Drag implements DragSession {
   }
 
   cancel(): void {
-    if (this.isOpen) this.#end('cancelled');
+    if (this.#state === 'starting') this.#state = 'refused';
+    else if (this.isOpen) this.#end('cancelled');
     else this.putBack?.();
   }
 
@@ -225,13 +227,19 @@ export class Drag implements DragSession {
 
   #begin(): void {
     lastPicture?.remove();
-    this.#state = 'dragging';
+    this.#state = 'starting';
     hideTooltip();
     document.documentElement.setPointerCapture(this.press.pointerId);
     document.documentElement.classList.add('is-dragging');
     this.#draw();
     this.options.onStart?.(this);
-    if (this.isDragging) this.#step();
+    this.#follow();
+  }
+
+  #follow(): void {
+    if (this.#state === 'refused') return this.#end('cancelled');
+    this.#state = 'dragging';
+    this.#step();
   }
 
   #draw(): void {

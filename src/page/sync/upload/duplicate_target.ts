@@ -26,7 +26,7 @@ export class DuplicateTarget {
 
   /** Does nothing for whatever else is dropped. */
   handleDropEvent(dragged: HTMLElement): void {
-    const source = this.isAttachmentDraggable(dragged) ? readSource(dragged.dataset) : undefined;
+    const source = this.isAttachmentDraggable(dragged) ? readAttachmentSource(dragged.dataset) : undefined;
     if (!source) return;
     const { attachment, id: entityId, type: entityType } = source;
     this.#entityManager
@@ -55,7 +55,7 @@ export class DuplicateTarget {
 }
 
 /** What the dragged element says about its attachment. */
-function readSource({ attachment: attachmentText, sourceEntity }: DOMStringMap): Source | undefined {
+export function readAttachmentSource({ attachment: attachmentText, sourceEntity }: DOMStringMap): Source | undefined {
   const attachment: unknown = JSON.parse(attachmentText ?? 'null');
   const source: unknown = JSON.parse(sourceEntity ?? 'null');
   if (!isRecord(attachment) || typeof attachment['_id'] !== 'string' || !isRecord(source)) return undefined;

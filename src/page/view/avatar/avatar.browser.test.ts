@@ -5,6 +5,8 @@ import { Emitter } from '../../base/halvoran/emitter';
 import { flushViews } from '../../base/halvoran/view';
 import { serverNow } from '../../base/server_time/server_time';
 import { MemoryStore } from '../../collection/memory_store';
+import { makeDropTarget } from '../../kit/drag/drop_target';
+import { TestMouse } from '../../kit/drag/test_mouse';
 import type { User } from '../../model/user';
 import { Avatar, type AvatarOptions } from './avatar';
 import { AvatarGroup } from './avatar_group';
@@ -128,6 +130,30 @@ test('an avatar is dragged only by who may assign people, and told of otherwise'
   expect(told).toEqual(['drag:start', 'drag:end', 'drag:start', 'drag:cancel', 'tap']);
   expect(drags.map(({ calls }) => calls)).toEqual([['revert true', 'remove'], ['cancel']]);
   document.querySelector<HTMLElement>('.modal.alert .btn')?.click();
+});
+
+test('in columns an avatar is dropped on tasks, unless its person may not be assigned', async () => {
+  const project = store.put('PROJECT', { permissions: { project: { value: 'YES' } } });
+  const user = aPerson();
+  const avatar = show(user, { draggable: true, project, viewType: 'column' });
+  const told: string[] = [];
+  for (const name of ['tap', 'drag:start', 'drag:cancel', 'drag:end'] as const) avatar.on(name, () => told.push(name));
+  const task = document.createElement('div');
+  task.style.cssText = 'position: fixed; inset: 300px 0 0 0';
+  document.body.append(task);
+  const end = makeDropTarget(task, {
+    accept: '.member-draggable',
+    onDrop: ({ item }) => told.push(item.dataset['id'] === user.id ? 'assigned' : 'wrong'),
+  });
+  const mouse = new TestMouse();
+  const el = avatar.el.querySelector('.avatar') ?? avatar.el;
+  await mouse.drag(el, task);
+  await mouse.drag(el, el);
+  project.set({ permissions: { project: { value: 'NO' } } });
+  await mouse.drag(el, task);
+  expect(told).toEqual(['drag:start', 'assigned', 'drag:end', 'tap', 'drag:start', 'drag:cancel', 'drag:end']);
+  end();
+  task.remove();
 });
 
 test('the chat of a board shows the sign of its view and follows it', () => {

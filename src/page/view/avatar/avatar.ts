@@ -2,7 +2,6 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
-import type { Source } from '../../base/halvoran/emitter';
 import { View } from '../../base/halvoran/view';
 import { hideTooltip } from '../../base/overlay/tooltip';
 import { UserPresence } from '../../base/user/presence';
@@ -10,25 +9,13 @@ import type { EntityStore } from '../../collection/entities';
 import { getPermissionReason, hasPermission } from '../../model/permissions/permissions';
 import type { Project } from '../../model/project';
 import { User } from '../../model/user';
+import { AvatarColumnDrag, type AvatarDrag, type AvatarDragEvent, avatarDragEvents } from './avatar_drag';
 import { drawArrow, drawUserTooltip, setUserTooltip } from './avatar_tooltip';
 import { Face } from './face';
 
 /** The kinds of screen that an avatar stands on. */
 export type AvatarViewType = 'column' | 'list' | 'visual' | 'discussion' | 'feed' | 'completed';
 
-/** What the drag and drop of boards makes of an avatar. */
-export interface AvatarDrag extends Source<AvatarDragEvents> {
-  on<K extends keyof AvatarDragEvents>(event: K, run: (...args: AvatarDragEvents[K]) => void): unknown;
-  /** Sends it back to its place. */
-  revert(isAnimated?: boolean): void;
-  /** Ends the present drag without a drop. */
-  cancel(): void;
-  remove(): void;
-}
-
-type AvatarDragEvents = Record<AvatarDragEvent, [event: unknown]>;
-type AvatarDragEvent = (typeof dragEvents)[number];
-const dragEvents = ['tap', 'drag:start', 'drag:drag', 'drag:end', 'release'] as const;
 const assignPath = 'project/task/update/assigned';
 
 export interface AvatarOptions {
@@ -39,7 +26,7 @@ export interface AvatarOptions {
   /** The task board whose rights rule the drag. */
   project?: Project | undefined;
   viewType?: AvatarViewType | undefined;
-  /** How this kind of screen drags. Without it the avatar is only tapped. */
+  /** How this kind of screen drags, where it is no column or list. Without it the avatar is only tapped. */
   makeDrag?: ((el: HTMLElement) => AvatarDrag) | undefined;
   /** Makes the tooltip's title of the plain name, as in "Seen by ...". */
   tooltipTitleCallback?: ((name: string) => string) | undefined;
@@ -214,11 +201,13 @@ export class Avatar extends View<AvatarEvents> {
 
   setupDrag(): void {
     const avatar = this.el.querySelector<HTMLElement>('.avatar');
-    const { makeDrag } = this.#options;
-    if (!avatar || !makeDrag || !this.#canTap()) return;
-    const drag = makeDrag(avatar);
+    const { makeDrag, viewType } = this.#options;
+    const isInLists = viewType === 'column' || viewType === 'list';
+    if (!avatar || !this.#canTap()) return;
+    const drag = makeDrag?.(avatar) ?? (isInLists ? new AvatarColumnDrag(avatar) : undefined);
+    if (!drag) return;
     this.#drag = drag;
-    for (const name of dragEvents) {
+    for (const name of avatarDragEvents) {
       drag.on(name, (event) => {
         const isRefused = name === 'drag:start' && this.maybeCancelDrag();
         this.trigger(name, this, event);

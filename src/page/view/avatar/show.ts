@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import type { User } from '../../model/user';
 import { MemoryStore } from '../../collection/memory_store';
 import { serverNow } from '../../base/server_time/server_time';
+import { makeDropTarget } from '../../kit/drag/drop_target';
 import { specimen, specimens } from '../../kit/show/specimen';
 import { Thumbnail } from '../attachment/thumbnail';
 import { Loading } from '../loading/loading';
@@ -40,6 +41,8 @@ export function show(place: HTMLElement): () => void {
   const pictured = person({ fullname: 'Frida Frog', avatarPalette: 'GREEN', avatarUrl: art('frog') });
   const broken = person({ fullname: 'Ola Park', avatarPalette: 'ORANGE', avatarUrl: 'data:image/png,broken' });
   const invited = person({ email: 'sam@example.org', status: 'PENDING' }, false);
+
+  const garden = store.put('PROJECT', { permissions: { project: { value: 'YES' } } });
 
   const team = store.put('USER_GROUP', { name: 'Summer fair', avatarPalette: 'TEAL' });
   const picturedTeam = store.put('USER_GROUP', { name: 'Orchard', avatarUrl: art('orchard') });
@@ -85,6 +88,14 @@ export function show(place: HTMLElement): () => void {
         'Invited, invited but not marked, faded, early adopter, arrow, speech bubble.',
       ),
       specimen(
+        'Onto tasks',
+        6,
+        html`<div class="line">
+          ${[tomas, lena, pictured].map((user) => avatar(user, { draggable: true, project: garden, viewType: 'column' }))}
+          <div class="card member-target" style="flex: 1; padding: 12px 16px">Drop somebody here</div>
+        </div>`,
+      ),
+      specimen(
         'Sizes',
         6,
         html`<div class="line">
@@ -127,7 +138,16 @@ export function show(place: HTMLElement): () => void {
     ),
     place,
   );
+  const target = place.querySelector('.member-target');
+  const end =
+    target &&
+    makeDropTarget(target, {
+      accept: '.member-draggable',
+      onOver: () => target.classList.add('selected'),
+      onOut: () => target.classList.remove('selected'),
+    });
   return () => {
+    end?.();
     for (const view of views) view.remove();
   };
 }
