@@ -93,8 +93,10 @@ export function afterDiscussionMessage(
 ): void {
   countReply(work, before, message);
   const discussion = work.find('DISCUSSION', message.discussionId);
-  if (before || !discussion) return;
+  if (!discussion) return;
   const { _id: id } = discussion;
+  if (message.deleted && !before?.deleted) showNewest(work, discussion);
+  if (before) return;
   const patches = newestMessagePatches(discussion, message.createdAt);
   work.apply([{ type: 'DISCUSSION', id, patches }], { isWhole: true });
   for (const userId of readersOf(work, held('DISCUSSION', discussion))) {
@@ -104,6 +106,14 @@ export function afterDiscussionMessage(
     work.apply([{ type: 'USER', id: userId, patches: marks }], { isWhole: true });
   }
   if (message.type === 'USER') notifyOfMessage(work, discussion, message);
+}
+
+/** Chats are listed with their newest message, and few hold the one before it. */
+function showNewest(work: Work, discussion: Discussion): void {
+  const newest = { limit: 1, isDescending: true };
+  for (const message of work.linked('DISCUSSION_MESSAGE.discussionId', discussion._id, newest)) {
+    work.show(held('DISCUSSION_MESSAGE', message), readersOf(work, held('DISCUSSION', discussion)));
+  }
 }
 
 /** A post shows how many answers it has without holding them. */
