@@ -1,8 +1,9 @@
 import dayjs, { type Dayjs } from 'dayjs';
 import customParseFormat from 'dayjs/plugin/customParseFormat.js';
+import { addDays } from '../../shared/days';
 import type { Importance, Size, Urgency, Zone, ZoneChoice } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
-import { localNow } from '../base/date/util';
+import { localDayOf, today } from '../base/date/today';
 import { serverNow } from '../base/server_time/server_time';
 import type { PaperItem } from '../model/paper_item';
 import type { Task } from '../model/task';
@@ -49,9 +50,9 @@ type Range = Pick<PeopleRange, 'start' | 'end' | 'rangeInclusivity'>;
 /** Importance and urgency have the same levels. */
 const levels: Readonly<Record<Urgency, number>> = { VHIGH: 0, HIGH: 1, NORMAL: 2 };
 
-const dayKey = (day: Dayjs): string => day.format('YYYYMMDD');
-const dayKeyOf = ({ date, hasTime }: UserDate): string =>
-  hasTime ? dayKey(dayjs(date)) : date.slice(0, 10).replaceAll('-', '');
+/** "YYYYMMDD" */
+const dayKey = (day: string): string => day.replaceAll('-', '');
+const dayKeyOf = ({ date, hasTime }: UserDate): string => dayKey(hasTime ? localDayOf(date) : date.slice(0, 10));
 
 /** What the clocks of the computer show, as a number; a date without a time stands at the start of its day. */
 function wallClockOf(userDate: UserDate | null): number | undefined {
@@ -60,14 +61,13 @@ function wallClockOf(userDate: UserDate | null): number | undefined {
   return date.getTime() - (userDate.hasTime ? date.getTimezoneOffset() * 60_000 : 0);
 }
 
-const forTask = (task: Task, view: PeopleView): PeopleQuery => {
-  const isOnBoard = Boolean(task.attributes.projectId);
-  return {
-    userIds: isOnBoard ? view.userIdsForProjectTasks : view.userIdsForProjectlessTasks,
-    byUserIds: isOnBoard ? view.byUserIdsForProjectTasks : view.byUserIdsForProjectlessTasks,
-    filterByCreatedAt: view.filterByCreatedAt ?? false,
-  };
-};
+/** What to ask of a task: one of two questions, made once for thousands of tasks. */
+function questionOf<R extends object>(view: PeopleView, range: R): (task: Task) => PeopleQuery & R {
+  const common = { ...range, filterByCreatedAt: view.filterByCreatedAt ?? false };
+  const onBoard = { ...common, userIds: view.userIdsForProjectTasks, byUserIds: view.byUserIdsForProjectTasks };
+  const free = { ...common, userIds: view.userIdsForProjectlessTasks, byUserIds: view.byUserIdsForProjectlessTasks };
+  return ({ attributes }) => (attributes.projectId ? onBoard : free);
+}
 
 /** All tasks held on this client, and every list that screens make of them. */
 export class CollectionTask extends TaskFilters {
@@ -183,12 +183,12 @@ export class CollectionTask extends TaskFilters {
 
   /** What should have begun before today stands under today. */
   groupByStartAt(): Record<string, this> {
-    return this.#groupedByDay('startAt', localNow());
+    return this.#groupedByDay('startAt', today());
   }
 
   /** All that is overdue stands under yesterday. */
   groupByDueAt(): Record<string, this> {
-    return this.#groupedByDay('dueAt', localNow().subtract(1, 'day'));
+    return this.#groupedByDay('dueAt', addDays(today(), -1));
   }
 
   groupByArchivedAt(keyOf: (task: Task) => string): Record<string, this> {
@@ -231,26 +231,26 @@ export class CollectionTask extends TaskFilters {
   }
 
   filterForPeopleView({ start, end, rangeInclusivity = '[]', ...view }: PeopleView & Range): this {
-    return this.filtered((task) =>
-      task.isCreatedAtOrLastAssignedAtInRange({ ...forTask(task, view), start, end, rangeInclusivity }),
-    );
+    const question = questionOf(view, { start, end, rangeInclusivity });
+    return this.filtered((task) => task.isCreatedAtOrLastAssignedAtInRange(question(task)));
   }
 
   /** The latest first: completed tasks by their completion, all others by the time at which they were sent. */
   orderForPeopleView(view: PeopleView): this {
+    const question = questionOf(view, {});
     return this.sorted(
-      (task) =>
-        task.isCompleted() ? task.attributes.completedAt : task.getLastAssignedAtOrCreatedAt(forTask(task, view)),
+      (task) => (task.isCompleted() ? task.attributes.completedAt : task.getLastAssignedAtOrCreatedAt(question(task))),
       { isDescending: true },
     );
   }
 
   /** By the local days of the same times; tasks that nobody sent are left out, even completed ones. */
   groupForPeopleView(view: PeopleView): Record<string, this> {
+    const question = questionOf(view, {});
     return this.grouped((task) => {
-      const peopleTime = task.getLastAssignedAtOrCreatedAt(forTask(task, view));
+      const peopleTime = task.getLastAssignedAtOrCreatedAt(question(task));
       if (!peopleTime) return [];
-      return dayKey(dayjs((task.isCompleted() && task.attributes.completedAt) || peopleTime));
+      return dayKey(localDayOf((task.isCompleted() && task.attributes.completedAt) || peopleTime));
     });
   }
 
@@ -278,7 +278,7 @@ export class CollectionTask extends TaskFilters {
   }
 
   /** Everything up to the end of `first` stands under that day. */
-  #groupedByDay(attribute: DateAttribute, first: Dayjs): Record<string, this> {
+  #groupedByDay(attribute: DateAttribute, first: string): Record<string, this> {
     const firstKey = dayKey(first);
     return this.grouped(({ attributes }) => {
       const date = attributes[attribute];

@@ -9,6 +9,15 @@ import { countFiles, isImageAttachment, isLinkAttachment } from './attachments';
 /** Files that stay with another service are not shown as pictures. */
 const filesElsewhere = ['DROPBOX', 'GOOGLE_DRIVE'];
 
+/** Searches read the notes of thousands of tasks at each key: their markup is taken off once. */
+const read = new WeakMap<object, { richNotes: string; text: string }>();
+
+function textOfNotes(task: object, richNotes: string): string {
+  let held = read.get(task);
+  if (held?.richNotes !== richNotes) read.set(task, (held = { richNotes, text: textOfHtml(richNotes) }));
+  return held.text;
+}
+
 /** What a task holds: texts, tags, checklist, comments, files and cover. */
 export abstract class TaskContent extends Model<TaskFields> {
   constructor(attributes: Partial<EntityRecord<'TASK'>> = {}) {
@@ -135,7 +144,7 @@ export abstract class TaskContent extends Model<TaskFields> {
   /** Name and notes as they read, in lower case; none when both are empty. */
   #searchableText(searchNotes: boolean): string | undefined {
     const { name, notes, richNotes } = this.attributes;
-    const text = richNotes === null ? notes : textOfHtml(richNotes);
+    const text = richNotes === null ? notes : textOfNotes(this, richNotes);
     if (!name && !text) return undefined;
     // The separator keeps a keyword from matching across both.
     return (searchNotes ? `${name}\0${text}` : name).toLowerCase();

@@ -1,4 +1,5 @@
-import dayjs, { type Dayjs } from 'dayjs';
+import type { Dayjs } from 'dayjs';
+import { daysBetween } from '../../shared/days';
 import { i18n } from '../../shared/i18n/current';
 import type {
   Assignment,
@@ -12,6 +13,7 @@ import type {
 } from '../../shared/protocol/fields/task';
 import type { EntityStore } from '../collection/entities';
 import type { CollectionGroup } from '../collection/group';
+import { localDayOf, today } from '../base/date/today';
 import {
   compareDates,
   getMomentDateFromUserDate,
@@ -164,11 +166,11 @@ export abstract class TaskReader extends TaskContent {
 
   /** Where the start would lie if it were today, at the same time of day. */
   getStartAtIfToday(): { date: Dayjs; hasTime: boolean } {
-    const today = localNow().startOf('day');
+    const day = localNow().startOf('day');
     const startAt = this.hasStartAtTime() ? this.getStartAt() : null;
     return startAt
-      ? { date: today.hour(startAt.hour()).minute(startAt.minute()), hasTime: true }
-      : { date: today, hasTime: false };
+      ? { date: day.hour(startAt.hour()).minute(startAt.minute()), hasTime: true }
+      : { date: day, hasTime: false };
   }
 
   isCompletedToday(): boolean {
@@ -178,7 +180,7 @@ export abstract class TaskReader extends TaskContent {
   /** Whole local days; 0 for a task whose time of completion is not known. */
   daysSinceCompleted(_entityManager?: EntityStore): number {
     const { completedAt } = this.attributes;
-    return completedAt ? localNow().startOf('day').diff(dayjs(completedAt).startOf('day'), 'day') : 0;
+    return completedAt ? daysBetween(localDayOf(completedAt), today()) : 0;
   }
 
   /** Age alone hides no completed task; only one completed on a day still to come is hidden. */
@@ -255,8 +257,9 @@ export abstract class TaskReader extends TaskContent {
   }
 
   /** An archived task is tested by the time at which it was archived. A bound that is missing stands for now. */
-  isCreatedAtOrLastAssignedAtInRange({ start, end, rangeInclusivity = '[]', ...query }: PeopleRange): boolean {
-    const peopleTime = this.getLastAssignedAtOrCreatedAt(query);
+  isCreatedAtOrLastAssignedAtInRange(range: PeopleRange): boolean {
+    const peopleTime = this.getLastAssignedAtOrCreatedAt(range);
+    const { start, end, rangeInclusivity = '[]' } = range;
     if (!peopleTime) return false;
     if (!start && !end) return true;
     const time = this.isArchived() ? this.attributes.archivedAt : peopleTime;
