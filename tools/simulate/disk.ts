@@ -12,6 +12,8 @@ interface Pending {
  * page was told to be stored outlives it; of what was under way when it died, each database holds as much as it had got to.
  */
 export class Disk {
+  /** Every message that has ever been on disk on its way to the service. */
+  readonly promisedMessageIds = new Set<string>();
   readonly #databases = new Map<string, MemoryDisk>();
   #pending: Pending[] = [];
 
@@ -64,8 +66,13 @@ export class Disk {
   }
 
   #later(name: string, step: () => void): void {
-    const entry = { name, step };
-    this.#pending.push(entry);
+    const carryOut = (): void => {
+      step();
+      if (name === 'OUTBOUND_MESSAGES') {
+        for (const { _id } of this.documents(name)) this.promisedMessageIds.add(String(_id));
+      }
+    };
+    this.#pending.push({ name, step: carryOut });
     // The next of the same database, whichever request the time belongs to.
     this.scheduler.after(
       this.scheduler.chance(0.05) ? this.scheduler.between(0, 400) : this.scheduler.between(0, 4),

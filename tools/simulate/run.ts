@@ -1,5 +1,6 @@
 import { Machine, type Evaluate } from './machine';
 import { differences } from './compare';
+import { repeatedEdits, unkeptPromises } from './edits_once';
 import { Network } from './network';
 import { Scheduler } from './scheduler';
 import { SimulatedService } from './service';
@@ -44,8 +45,6 @@ class Run {
   edits = 0;
   readonly #machines: Machine[];
   readonly #service: SimulatedService;
-  /** Messages that a killed client had stored: none of them may be lost. */
-  readonly #promised = new Map<string, string>();
 
   constructor(
     private readonly scheduler: Scheduler,
@@ -121,6 +120,8 @@ class Run {
       const size = 10 ** scheduler.between(1, 7);
       machine.clockAheadMs = scheduler.chance(0.3) ? 0 : machine.clockAheadMs + scheduler.between(-size, size);
       this.note(`${machine.name} has its clock ${Math.round(machine.clockAheadMs)} ms ahead`);
+    } else if (dice < 0.96) {
+      this.note(`the service ${this.#service.forget() ? 'forgets its clients' : 'throws old messages away'}`);
     } else if (this.#service.isUp) {
       this.note('the service is killed');
       this.#service.kill();
@@ -148,12 +149,7 @@ class Run {
     const { scheduler } = this;
     if (!machine.client) return;
     if (scheduler.chance(0.25)) void machine.close();
-    else {
-      machine.kill();
-      for (const { _id } of machine.disk.documents('OUTBOUND_MESSAGES')) {
-        this.#promised.set(`${machine.userId}/${String(_id)}`, machine.name);
-      }
-    }
+    else machine.kill();
     const restart = (): void => {
       if (!machine.client) machine.start();
     };
@@ -179,9 +175,8 @@ class Run {
     const { faults } = this;
     faults.push(...this.#service.faults);
     for (const machine of this.#machines) faults.push(...differences(machine, this.#service, this.engine));
-    for (const [key, name] of this.#promised) {
-      if (this.#service.storage.readRecord('result', key) === undefined) faults.push(`${name} lost its message ${key}`);
-    }
+    for (const machine of this.#machines) faults.push(...unkeptPromises(machine, this.#service));
+    faults.push(...repeatedEdits(this.#service));
   }
 }
 

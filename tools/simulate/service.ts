@@ -6,6 +6,7 @@ import type { Delivery } from '../../src/service/core/work';
 import { Accounts } from '../../src/service/http/accounts';
 import { JsonText } from '../../src/service/http/answers';
 import type { Call, Handler, Handlers } from '../../src/service/http/call';
+import { isRecord } from '../../src/shared/json';
 import { findRoute } from '../../src/service/http/router';
 import { Streams } from '../../src/service/http/streams';
 import { syncHandlers } from '../../src/service/http/sync_handlers';
@@ -40,6 +41,10 @@ export class SimulatedService {
   core: Core;
   isUp = true;
   readonly faults: string[] = [];
+  /** What clients have sent, by the keys under which the core keeps the results. */
+  readonly received = new Map<string, Readonly<Record<string, unknown>>>();
+  /** All that was told, also what the core has thrown away since. */
+  readonly told: { userId: string; text: string }[] = [];
   readonly #listeners = new Set<Listener>();
   readonly #names = new Map<string, string>();
   readonly #handlers: Handlers;
@@ -75,6 +80,7 @@ export class SimulatedService {
     const values = new Values(method === 'GET' ? parseQuery(searchParams) : JSON.parse(body || '{}'));
     const push = (deliveries: readonly Delivery[]): void => this.#push(deliveries);
     const settings = { origin: '', signupSteps: [], uploads: '' };
+    if (match.name === 'sync') this.#noteMessages(session, values.all['messages']);
     const call = { core: this.core, settings, session, params: match.params, values, push } as unknown as Call;
     try {
       const given = handler(call);
@@ -103,6 +109,15 @@ export class SimulatedService {
     this.#listeners.delete(listener);
   }
 
+  /** As after a long time: of the clients, or of what was told until now. Answers whether of the clients. */
+  forget(): boolean {
+    const isOfClients = this.scheduler.chance(0.5);
+    if (isOfClients) {
+      for (const { key } of this.storage.findRecords('client', '')) this.storage.writeRecord('client', key, undefined);
+    } else this.storage.dropMessages(this.#now());
+    return isOfClients;
+  }
+
   kill(): void {
     this.isUp = false;
     const listeners = [...this.#listeners];
@@ -114,6 +129,12 @@ export class SimulatedService {
     if (this.isUp) return;
     this.core = this.#newCore();
     this.isUp = true;
+  }
+
+  #noteMessages({ userId }: Session, messages: unknown): void {
+    for (const message of Array.isArray(messages) ? messages.filter(isRecord) : []) {
+      this.received.set(`${userId}/${String(message['_id'])}`, message);
+    }
   }
 
   #newCore(): Core {
@@ -139,6 +160,7 @@ export class SimulatedService {
 
   #push(deliveries: readonly Delivery[]): void {
     for (const { userId, ...delivery } of deliveries) {
+      this.told.push({ userId, text: delivery.text });
       this.trace(`service: tells ${this.#names.get(userId) ?? userId} ${delivery.number} ${delivery.text}`);
       for (const listener of this.#listeners) if (listener.session.userId === userId) listener.hear(delivery);
     }

@@ -31,14 +31,14 @@ const groupsOf = ({ entityManager }: EditContext, projectId: string | null | und
     .map(({ id }) => id);
 
 const createTask: Edit = (context) => {
-  const { entityManager, pick } = context;
+  const { pick } = context;
   const projectId = pick.chance(0.9) ? boardOf(context)?.id : null;
   const groupId = projectId && pick.chance(0.7) ? pick.one(groupsOf(context, projectId)) : null;
   return create(context, 'TASK', { name: pick.text(), projectId: projectId ?? null, groupId: groupId ?? null });
 };
 
 const createGroup: Edit = (context) => {
-  const { entityManager, pick } = context;
+  const { pick } = context;
   const projectId = boardOf(context)?.id;
   if (!projectId) return false;
   const parentId = pick.chance(0.5) ? (pick.one(groupsOf(context, projectId)) ?? null) : null;
