@@ -16,7 +16,10 @@ export interface Member extends Source<unknown> {
 /** Where a model came from: the person's own edit, a message of the service, or a load in bulk. */
 export type Origin = 'own' | 'live' | 'load';
 
-/** All that happened to a collection in one load, batch, message or edit. A model stands in one of the lists at most. */
+/**
+ * All that happened to a collection in one load, batch, message or edit, silent changes left out. A model stands in one of the
+ * lists at most; an id may stand in two, when another model has taken its place: who keeps things by id drops `removed` first.
+ */
 export interface Settled<M> {
   added: readonly M[];
   changed: readonly M[];
