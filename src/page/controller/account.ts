@@ -92,7 +92,7 @@ export class Account {
     const question = i18n.getSingular(
       'You have unsynced changes, are you sure you want to logout? If you logout your unsynced changes will be lost.',
     );
-    return new Promise((resolve) => Alert.confirm(question, resolve));
+    return new Promise((resolve) => Alert.confirm(question, resolve, { isRisky: true }));
   }
 
   async #leave(force: boolean, logoutAtServer: boolean): Promise<void> {

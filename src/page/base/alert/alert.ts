@@ -49,9 +49,11 @@ export const Alert = {
     show({ type: 'success', text: message }, onClose);
   },
 
-  confirm(message: string, answer: Answer): void {
+  /** With `isRisky` the refusal is offered first: the confirmation would lose something. */
+  confirm(message: string, answer: Answer, { isRisky = false } = {}): void {
     const title = i18n.getSingular('Continue?');
-    show({ type: 'warning', title, text: message, showCancelButton: true, confirmButtonColor: colours.go }, answer);
+    const confirmButtonColor = colours.go;
+    show({ type: 'warning', title, text: message, showCancelButton: true, confirmButtonColor, isRisky }, answer);
   },
 
   deleteConfirm(question: DeleteQuestion, answer: Answer): void {

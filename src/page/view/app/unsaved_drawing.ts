@@ -18,9 +18,10 @@ export function askBeforeLoss(
   answer: (shouldGoOn: boolean) => void,
 ): void {
   if (kind === 'sketch' && isKeptByWhiteboard()) return answer(true);
-  Alert.confirm(questions[kind](), (shouldGoOn) => {
+  const goOn = (shouldGoOn: boolean): void => {
     // The editor had taken the place of the tools.
     if (shouldGoOn) header.showSubHeaderView();
     answer(shouldGoOn);
-  });
+  };
+  Alert.confirm(questions[kind](), goOn, { isRisky: true });
 }
