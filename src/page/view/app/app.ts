@@ -73,6 +73,7 @@ export class App extends View {
     this.isOnline = isOnline;
     this.regions = buildFrame(el);
     this.backLayer.classList.add('back-layer');
+    this.backLayer.ariaHidden = 'true';
     this.lookups = new Lookups(entityManager);
     this.own(() => this.lookups.abort());
     this.header = this.addView('header', new Header({ appView: this }));

@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { View } from '../../base/halvoran/view';
@@ -39,7 +39,7 @@ export class BoardList extends View<ScreenEvents> implements ContentView {
           <i class="icon-plus"></i>${i18n.getSingular('New board')}
         </button>
       </header>
-      ${this.#list}${this.#rows.size ? nothing : drawEmpty()}`;
+      ${this.#rows.size ? this.#list : drawEmpty()}`;
   }
 
   #addBoard(): void {

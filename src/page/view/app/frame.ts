@@ -1,3 +1,5 @@
+import { i18n } from '../../../shared/i18n/current';
+
 export interface Regions {
   peopleSidebarToggle: HTMLElement;
   peopleSidebar: HTMLElement;
@@ -23,7 +25,7 @@ export function buildFrame(el: HTMLElement): Regions {
   const regions: Regions = {
     peopleSidebarToggle: region('people-sidebar-toggle'),
     peopleSidebar: region('people-sidebar', 'aside'),
-    menuSidebar: region('menu-sidebar', 'aside'),
+    menuSidebar: region('menu-sidebar'),
     header: region('header', 'header'),
     mainContentWrapper: region('main-content-wrapper'),
     banner: region('banner'),
@@ -43,6 +45,8 @@ export function buildFrame(el: HTMLElement): Regions {
   for (const closed of [peopleSidebarToggle, menuSidebar, importingProgress, exportingProgress, subHeader, filters]) {
     closed.hidden = true;
   }
+  regions.peopleSidebar.ariaLabel = i18n.getSingular('People');
+  regions.taskDetails.ariaLabel = i18n.getSingular('Details');
   // Closing a panel gives the focus back to the screen.
   regions.content.tabIndex = -1;
 

@@ -124,8 +124,9 @@ export class SidePanels {
   closeSidebarMenu(skipAnimation = false): void {
     if (!this.#isMenuOpen) return;
     this.#isMenuOpen = false;
-    const { menuSidebar } = this.app.regions;
+    const { menuSidebar, content } = this.app.regions;
     const width = menuSidebar.offsetWidth;
+    if (menuSidebar.contains(document.activeElement)) content.focus({ preventScroll: true });
     menuSidebar.classList.remove('opened');
     Events.trigger('menu/sidebar/closing', width);
     this.#moveMenu(-width, skipAnimation, () => {

@@ -97,7 +97,8 @@ export class Header extends View implements HeaderView {
       >
         <i class="icon-menu"></i>
       </button>
-      ${this.hasView('header-content') ? this.slot('header-content') : this.#drawTitle()} ${this.#drawSyncIndicator()}`;
+      ${this.hasView('header-content') ? this.slot('header-content') : this.#drawTitle()}
+      <span role="status">${this.#drawSyncIndicator()}</span>`;
   }
 
   #drawTitle(): TemplateResult {
@@ -107,7 +108,7 @@ export class Header extends View implements HeaderView {
         @click=${() => Events.trigger('controller/load/view', 'all')}
       >
         <i class="icon-home"></i></button
-      ><i>/</i>`;
+      ><i aria-hidden="true">/</i>`;
     return html`<nav class="breadcrumb">
       ${this.#showsHome ? home : nothing}<span class="here clip" aria-current="page">${this.#title}</span>
     </nav>`;
@@ -118,7 +119,6 @@ export class Header extends View implements HeaderView {
       case 'sync-offline':
         return html`<span
           class="sync-indicator sync-offline"
-          role="status"
           tabindex="0"
           data-state="sync-offline"
           title=${i18n.getSingular('You are offline. Your changes will not sync with the Zuvo servers while you are offline.')}
@@ -126,8 +126,8 @@ export class Header extends View implements HeaderView {
         >`;
       case 'sync-syncing':
         return html`<span
-          class="sync-indicator"
-          role="status"
+          class="sync-indicator sync-syncing"
+          aria-hidden="true"
           data-state="sync-syncing"
           title=${i18n.getSingular('Changes are currently syncing.')}
           ><i class="icon-sync-syncing"></i

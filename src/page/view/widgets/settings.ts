@@ -51,7 +51,7 @@ export class Settings extends Dialog {
     if ((initSingleSetting || useSaveButton) && (settingsToShow?.length ?? 0) > 1) {
       throw new Error('If initSingleSetting is set, only 1 setting should be shown');
     }
-    super({ isStatic: initSingleSetting });
+    super({ isStatic: initSingleSetting, focus: '.segmented .active' });
     this.#entityManager = entityManager;
     this.#shownSections = settingsToShow;
     this.#isSingle = initSingleSetting;
