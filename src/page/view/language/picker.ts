@@ -43,6 +43,7 @@ export class Picker extends View {
       type="button"
       class="btn btn-quiet small"
       title=${label}
+      aria-label="${i18n.getSingular('Language')}: ${label}"
       aria-haspopup="menu"
       aria-expanded="false"
       @click=${(event: MouseEvent) => this.#toggleList(event)}
