@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../css/index.css';
 import { RowList } from '../row_list';
@@ -156,6 +156,17 @@ describe('a list put in order by hand', () => {
     expect([width, height, picture?.width, picture?.height]).toEqual([100, 20, 100, 20]);
     await mouse.release();
     expect(keysOf(list)).toBe('bcdeaf');
+  });
+
+  it('scrolls a long list near its edge', async () => {
+    const list = aList('A', 'abcdefghijklmnopqrstuvwxyz', 20);
+    const area = list.el.parentElement ?? list.el;
+    area.style.cssText += 'height: 300px; min-height: 0; overflow: auto';
+    await mouse.press(rowOf(list, 'a'));
+    await mouse.move({ x: 100, y: 315 });
+    await vi.waitFor(() => expect(area.scrollTop).toBe(area.scrollHeight - area.clientHeight), 5000);
+    await mouse.release();
+    expect(keysOf(list)).toMatch(/^b.*[vwxy]a/);
   });
 
   it('does not click what lies under the release', async () => {

@@ -68,8 +68,8 @@ let lastPicture: Picture | undefined;
 /** The drag that is under way. */
 export const currentDrag = (): Drag | undefined => (pressed?.isDragging ? pressed : undefined);
 
-/** Elements that a press belongs to, so that it drags nothing around them. */
-const fields = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
+/** Elements that presses and keys belong to, so that they move nothing around them. */
+export const fields = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 
 /** Follows each press on an item within the host. The innermost item that may be dragged is. Answers how to end that. */
 export function followPresses(
@@ -207,7 +207,6 @@ export class Drag implements DragSession {
       // Not also the dialog that the drag stands in.
       event.preventDefault();
       event.stopImmediatePropagation();
-      ignoreRelease();
       this.cancel();
     });
   }
@@ -295,6 +294,7 @@ export class Drag implements DragSession {
     clearTimeout(this.#timer);
     this.item.classList.remove('drag-pressed');
     if (!wasDragging) return;
+    if (outcome === 'cancelled') ignoreRelease();
     const root = document.documentElement;
     root.classList.remove('is-dragging');
     if (root.hasPointerCapture(this.press.pointerId)) root.releasePointerCapture(this.press.pointerId);
@@ -327,7 +327,7 @@ export class Drag implements DragSession {
   }
 }
 
-/** The button is still held when a key ends a drag. */
+/** The button may still be held when a drag is cancelled. */
 function ignoreRelease(): void {
   const ending = new AbortController();
   const options = { capture: true, signal: ending.signal };

@@ -63,45 +63,42 @@ export class RowMove {
 
 export type Flow = 'vertical' | 'horizontal';
 
-/** A box along the flow of a list. */
-interface Span {
-  start: number;
-  end: number;
-}
-
-const spanOf = (el: Element, flow: Flow): Span => {
+/** Where an element begins and ends along the flow of its list. */
+const spanOf = (el: Element, flow: Flow): { start: number; end: number; middle: number } => {
   const { top, bottom, left, right } = el.getBoundingClientRect();
-  return flow === 'vertical' ? { start: top, end: bottom } : { start: left, end: right };
+  const [start, end] = flow === 'vertical' ? [top, bottom] : [left, right];
+  return { start, end, middle: (start + end) / 2 };
 };
 
 /**
  * Before which row of the list the dragged one belongs. The others are taken as they would stand without it, so that its own
- * place never changes the answer: rows of unequal heights would otherwise jump to and fro.
+ * place never changes the answer: rows of unequal heights would otherwise jump to and fro. Looks outwards from where the row is,
+ * since measuring hundreds of rows in each frame takes too long.
  */
 export function findNext(row: Element, picture: Element, list: Element, flow: Flow): Element | null {
   const own = spanOf(row, flow);
-  const shown = spanOf(picture, flow);
-  const start = (shown.start + shown.end - (own.end - own.start)) / 2;
-  let isAfter = false;
-  let gap = 0;
-  for (const other of list.children) {
-    if (other === row) {
-      isAfter = true;
-      continue;
-    }
-    const span = spanOf(other, flow);
-    // Hidden rows have no place.
-    if (span.start === span.end) continue;
-    if (isAfter && !gap) gap = span.start - own.start;
-    if (start < (span.start + span.end) / 2 - gap) return other;
+  const start = spanOf(picture, flow).middle - (own.end - own.start) / 2;
+  const isInside = row.parentElement === list;
+  let next = isInside ? findBeside(row) : findShown(list.firstElementChild);
+  const gap = isInside && next ? spanOf(next, flow).start - own.start : 0;
+  while (next && start >= spanOf(next, flow).middle - gap) next = findBeside(next);
+  let previous = isInside ? findBeside(row, 'previous') : null;
+  while (previous && start < spanOf(previous, flow).middle) {
+    next = previous;
+    previous = findBeside(previous, 'previous');
   }
-  return null;
+  return next;
 }
 
-/** The row that is seen after this one. */
-export function findFollowing(row: Element, way: 'next' | 'previous' = 'next'): Element | null {
-  const follow = (el: Element): Element | null => (way === 'next' ? el.nextElementSibling : el.previousElementSibling);
-  let at = follow(row);
-  while (at && !at.getClientRects().length) at = follow(at);
+type Side = 'next' | 'previous';
+const siblingOf = (el: Element, side: Side): Element | null =>
+  side === 'next' ? el.nextElementSibling : el.previousElementSibling;
+
+/** The row that is seen beside this one; hidden rows have no place. */
+export const findBeside = (row: Element, side: Side = 'next'): Element | null => findShown(siblingOf(row, side), side);
+
+function findShown(el: Element | null, side: Side = 'next'): Element | null {
+  let at = el;
+  while (at && !at.getClientRects().length) at = siblingOf(at, side);
   return at;
 }

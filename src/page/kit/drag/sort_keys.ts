@@ -1,5 +1,6 @@
 import { i18n } from '../../../shared/i18n/current';
 import { announce } from '../announce';
+import { fields } from './drag';
 import type { Flow } from './row_move';
 
 /** One place on or back, within the list or into the list beside it. */
@@ -15,21 +16,34 @@ const arrows = new Map<string, { flow: Flow; step: 1 | -1 }>([
   ['ArrowRight', { flow: 'horizontal', step: 1 }],
 ]);
 
-/** Hears Alt and an arrow key while the focus is in the list. */
-export function followKeys(list: HTMLElement, flow: Flow, run: (el: Element, move: KeyMove) => boolean): () => void {
+export interface KeyMoves {
+  /** Whether the element belongs to a row that may be moved. */
+  canMove: (el: Element) => boolean;
+  move: (el: Element, move: KeyMove) => void;
+}
+
+/** Hears Alt and an arrow key while the focus is in the list, and tells screen readers of these keys. */
+export function followKeys(list: HTMLElement, flow: Flow, { canMove, move }: KeyMoves): () => void {
+  const ending = new AbortController();
+  const { signal } = ending;
+  const keys = [...arrows].filter(([, arrow]) => arrow.flow === flow).map(([key]) => `Alt+${key}`);
+  const onFocus = ({ target }: FocusEvent): void => {
+    if (target instanceof Element && canMove(target)) target.setAttribute('aria-keyshortcuts', keys.join(' '));
+  };
   const onKeydown = (event: KeyboardEvent): void => {
     const arrow = arrows.get(event.key);
     const { target } = event;
     if (!arrow || !event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
     // In texts these keys move the caret.
-    if (!(target instanceof Element) || target.closest('input, textarea, select, [contenteditable="true"]')) return;
-    if (!run(target, { isAcross: arrow.flow !== flow, step: arrow.step })) return;
+    if (!(target instanceof Element) || target.closest(fields) || !canMove(target)) return;
     // Not also the browser's way back, nor a list around this one.
     event.preventDefault();
     event.stopPropagation();
+    move(target, { isAcross: arrow.flow !== flow, step: arrow.step });
   };
-  list.addEventListener('keydown', onKeydown);
-  return () => list.removeEventListener('keydown', onKeydown);
+  list.addEventListener('focusin', onFocus, { signal });
+  list.addEventListener('keydown', onKeydown, { signal });
+  return () => ending.abort();
 }
 
 /** Says where a row is now, and gives it the focus back if drawing it anew took that away. */

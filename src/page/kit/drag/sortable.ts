@@ -1,6 +1,7 @@
 import { type DragHandlers, type DragOptions, type DragSession, followPresses } from './drag';
 import { type DropOptions, makeDropTarget } from './drop_target';
-import { findFollowing, findNext, type Flow, RowMove } from './row_move';
+import { scrollAtEdge } from './edge_scroll';
+import { findBeside, findNext, type Flow, RowMove } from './row_move';
 import { followKeys, type KeyMove, tellPlace } from './sort_keys';
 
 type Shared = 'makeHelper' | 'grip' | 'delayMs' | 'distance' | 'canDrag' | 'canDrop';
@@ -18,6 +19,8 @@ export interface SortOptions extends DragHandlers, Pick<DragOptions, Shared> {
   flow?: Flow | undefined;
   /** Rows move along the flow only and never leave the list. */
   isBound?: boolean | undefined;
+  /** Whether what the list stands in scrolls near its edges; not wanted where something else scrolls. */
+  isScrolling?: boolean | undefined;
   /** Carried by the dragged row, which keeps its place in the list, besides "dragged". */
   placeholderClass?: string | undefined;
   /** The row stands at another place for now. */
@@ -40,7 +43,7 @@ const moves = new WeakMap<DragSession, RowMove>();
  * changed it. Answers how to end that.
  */
 export function makeSortable(list: HTMLElement, options: SortOptions = {}): () => void {
-  const { area = list, flow = 'vertical', isBound = false, placeholderClass } = options;
+  const { area = list, flow = 'vertical', isBound = false, isScrolling = true, placeholderClass } = options;
   const findRow = (el: Element): HTMLElement | undefined => {
     const row = rowOf(list, el);
     const isHeld = options.handle === undefined || row?.contains(el.closest(options.handle));
@@ -51,7 +54,7 @@ export function makeSortable(list: HTMLElement, options: SortOptions = {}): () =
     const move = moves.get(drag);
     if (!move) return;
     const next = findNext(move.row, drag.helper, list, flow);
-    if (move.row.parentElement === list && findFollowing(move.row) === next) return;
+    if (move.row.parentElement === list && findBeside(move.row) === next) return;
     move.put(list, next);
     options.onChange?.(drag);
   };
@@ -68,11 +71,15 @@ export function makeSortable(list: HTMLElement, options: SortOptions = {}): () =
   dropsOfLists.add(drop);
   const ends = [
     makeDropTarget(area, drop),
-    followKeys(list, flow, (el, way) => {
-      const row = findRow(el);
-      if (!row || options.canDrag?.(row) === false) return false;
-      moveByKeys(row, list, way);
-      return true;
+    followKeys(list, flow, {
+      canMove(el) {
+        const row = findRow(el);
+        return row !== undefined && options.canDrag?.(row) !== false;
+      },
+      move(el, way) {
+        const row = findRow(el);
+        if (row) moveByKeys(row, list, way);
+      },
     }),
     followPresses(list, findRow, {
       ...options,
@@ -93,6 +100,8 @@ export function makeSortable(list: HTMLElement, options: SortOptions = {}): () =
         if (isElsewhere && drag.placeholder) moves.get(drag)?.goHome();
         drag.placeholder = isElsewhere ? undefined : drag.item;
         if (isBound) place(drag);
+        if (isScrolling && drag.placeholder?.parentElement)
+          scrollAtEdge(drag.placeholder.parentElement, drag.point, flow);
         options.onStep?.(drag);
       },
       onEnd(drag, outcome) {
@@ -130,8 +139,8 @@ function tellLists(drag: DragSession & { sender: HTMLElement | undefined }, move
 /** One step within the list, or to the list beside it. Told like a drag, in the same turn. */
 function moveByKeys(row: HTMLElement, home: HTMLElement, { isAcross, step }: KeyMove): void {
   const options = lists.get(home) ?? {};
-  const list = isAcross ? findBeside(home, step) : home;
-  const beside = findFollowing(row, step > 0 ? 'next' : 'previous');
+  const list = isAcross ? findLinked(home, step) : home;
+  const beside = findBeside(row, step > 0 ? 'next' : 'previous');
   if (!list || (!isAcross && !beside)) return;
   const move = new RowMove(row, home);
   const { left, top } = row.getBoundingClientRect();
@@ -151,7 +160,7 @@ function moveByKeys(row: HTMLElement, home: HTMLElement, { isAcross, step }: Key
   const focused = document.activeElement;
   options.onStart?.(drag);
   const place = isAcross ? (list.children[[...home.children].indexOf(row)] ?? null) : beside;
-  move.put(list, !isAcross && step > 0 ? findFollowing(place ?? row) : place);
+  move.put(list, !isAcross && step > 0 ? findBeside(place ?? row) : place);
   tellLists(drag, move);
   options.onEnd?.(drag, move.isUndone ? 'cancelled' : 'dropped');
   // By then the lists have drawn what the move has changed.
@@ -162,7 +171,7 @@ function moveByKeys(row: HTMLElement, home: HTMLElement, { isAcross, step }: Key
 }
 
 /** The next linked list of the page in this direction. */
-function findBeside(home: HTMLElement, step: number): HTMLElement | undefined {
+function findLinked(home: HTMLElement, step: number): HTMLElement | undefined {
   const { connectWith } = lists.get(home) ?? {};
   if (connectWith === undefined) return undefined;
   const linked = [...document.querySelectorAll<HTMLElement>(connectWith)];
