@@ -49,6 +49,8 @@ export class Seat {
 
   async start(): Promise<void> {
     this.#program = await startProgram({ userDataFolder: this.#folder, args: ['--service', this.line.url] });
+    // Left alone, the test's own connection would let a window go that still has writes to finish.
+    this.page.on('dialog', () => undefined);
   }
 
   async end(signal?: NodeJS.Signals): Promise<void> {
