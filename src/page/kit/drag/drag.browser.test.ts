@@ -166,7 +166,7 @@ describe('a list put in order by hand', () => {
     await mouse.move({ x: 100, y: 315 });
     await vi.waitFor(() => expect(area.scrollTop).toBe(area.scrollHeight - area.clientHeight), 5000);
     await mouse.release();
-    expect(keysOf(list)).toMatch(/^b.*[vwxy]a/);
+    expect(keysOf(list)).toMatch(/^b.*[x-z]a/);
   });
 
   it('does not click what lies under the release', async () => {
