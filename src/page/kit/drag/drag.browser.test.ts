@@ -230,7 +230,7 @@ describe('a drop target', () => {
     const member = aMember();
     await mouse.drag(member, { x: 500, y: 500 });
     await new Promise((done) => setTimeout(done, 100));
-    expect([told, leftovers()]).toEqual([['missed'], 2]);
+    expect([told, leftovers()]).toEqual([['missed'], 1]);
     await settled();
     expect(leftovers()).toBe(0);
   });

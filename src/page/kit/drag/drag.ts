@@ -117,8 +117,8 @@ export function makeDraggable(host: HTMLElement, options: DraggableOptions = {})
 }
 
 /**
- * One press that may become a drag. The pointer is captured by the page's root, since the item may be
- * moved between lists meanwhile, which would end a capture of its own.
+ * One press that may become a drag. The pointer is captured by the page's root, since the item may be moved between
+ * lists meanwhile, which would end a capture of its own.
  */
 export class Drag implements DragSession {
   point: Point;
@@ -293,6 +293,7 @@ export class Drag implements DragSession {
     cancelAnimationFrame(this.#frame);
     clearTimeout(this.#timer);
     this.item.classList.remove('drag-pressed');
+    if (pressed === this) pressed = undefined;
     if (!wasDragging) return;
     if (outcome === 'cancelled') ignoreRelease();
     const root = document.documentElement;
@@ -322,7 +323,8 @@ export class Drag implements DragSession {
 
   #land(isAnimated: boolean): void {
     const find = (): Element | undefined => this.findPlace?.() ?? this.item;
-    if (isAnimated) void this.#picture?.slideTo(find, this.options.revertMs ?? 200);
+    const isHidden = this.placeholder !== undefined;
+    if (isAnimated) void this.#picture?.slideTo(find, this.options.revertMs ?? 200, isHidden);
     else this.#picture?.remove();
   }
 }

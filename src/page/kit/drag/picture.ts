@@ -23,8 +23,8 @@ export class Picture {
     this.el.style.transform = this.#transform(at);
   }
 
-  /** Slides to where an element stands, which stays hidden meanwhile, and goes. */
-  async slideTo(findPlace: () => Element | undefined, durationMs: number): Promise<void> {
+  /** Slides to where an element stands, and goes. A row that was shown as an empty field stays one until then. */
+  async slideTo(findPlace: () => Element | undefined, durationMs: number, isHidden: boolean): Promise<void> {
     // By then the screen has drawn what the drop has changed.
     await new Promise(requestAnimationFrame);
     const place = findPlace();
@@ -32,8 +32,10 @@ export class Picture {
     const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
     // Without a width it has gone or is hidden.
     if (place && width && !isCalm && this.el.isConnected) {
-      this.#place = place;
-      place.classList.add('landing');
+      if (isHidden) {
+        this.#place = place;
+        place.classList.add('landing');
+      }
       const end = { transform: this.#transform({ x: left, y: top }) };
       const slide = this.el.animate([end], { duration: durationMs, easing: 'ease-out', fill: 'forwards' });
       await slide.finished.catch(() => undefined);
@@ -44,6 +46,7 @@ export class Picture {
   remove(): void {
     this.el.remove();
     this.#place?.classList.remove('landing');
+    this.#place = undefined;
   }
 
   #transform({ x, y }: Point): string {
