@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../css/index.css';
 import { RowList } from '../row_list';
-import { currentDrag, makeDraggable } from './drag';
+import { currentDrag, drags, makeDraggable } from './drag';
 import { makeDropTarget } from './drop_target';
 import { makeSortable, type SortOptions } from './sortable';
 import { nextFrame, TestMouse } from './test_mouse';
@@ -219,11 +219,13 @@ describe('a drop target', () => {
     const inner = aTarget('inner', outer);
     aTarget('refusing', inner, () => false);
     const member = aMember();
+    for (const event of ['start', 'end'] as const) drags.once(event, () => told.push(event));
     await mouse.press(member);
     await mouse.move({ x: 590, y: 200 }, 1);
     await mouse.move(inner, 1);
     await mouse.release();
-    expect(told).toEqual(['over outer', 'out outer', 'over inner', 'drop inner', 'out inner', 'dropped']);
+    const steps = ['start', 'over outer', 'out outer', 'over inner', 'drop inner', 'out inner', 'end', 'dropped'];
+    expect(told).toEqual(steps);
   });
 
   it('sends back in 200 ms what is dropped beside all targets', async () => {
