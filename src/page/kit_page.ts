@@ -41,6 +41,10 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
     'Guided tours': () => import('./view/onboarding/show'),
     'Notices, photos, videos': () => import('./view/widgets/show_popups'),
   },
+  Maps: {
+    'Map styles': () => import('./tvl/show/styles'),
+    Fonts: () => import('./view/font/show'),
+  },
 };
 
 const all = new Map(Object.values(sections).flatMap((group) => Object.entries(group)));

@@ -65,11 +65,24 @@ const widthsOf = (
 ];
 
 function drawnPath(curve: Curve, guidePoints: Place[]): Place[] {
+  const core = curve.getCurvePoints(Curve.CORE_CURVE) ?? guidePoints;
   const lower = curve.getCurvePoints(Curve.LOWER_CURVE);
-  const upper = curve.getCurvePoints(Curve.UPPER_CURVE);
-  if (lower && upper) return [...lower, ...upper.toReversed()];
-  return curve.getCurvePoints(Curve.CORE_CURVE) ?? guidePoints;
+  const upper = curve.getCurvePoints(Curve.UPPER_CURVE)?.toReversed();
+  if (!lower || !upper) return core;
+  return [...lower, ...roundEnd(core.at(-1), lower.at(-1)), ...upper, ...roundEnd(core[0], upper.at(-1))];
 }
+
+/** Half a circle around the end of the line, from this edge to the other: where branches meet, no gap shows. */
+function roundEnd(end: Place | undefined, edge: Place | undefined): Place[] {
+  if (!end || !edge) return [];
+  const [x, y] = [edge.x - end.x, edge.y - end.y];
+  return roundings.map(([cos, sin]) => ({ x: end.x + x * cos - y * sin, y: end.y + y * cos + x * sin }));
+}
+
+const roundings = [1, 2, 3, 4].map((step) => {
+  const angle = (step * Math.PI) / 5;
+  return [Math.cos(angle), Math.sin(angle)] as const;
+});
 
 /** A branch without a box carries its label and its picture on the line. */
 function placeOnLine(shape: BranchShape, curve: Curve, node: BranchNode, parent: ParentNode): void {
