@@ -3,9 +3,13 @@ let region: HTMLElement | undefined;
 /** Tells screen readers what can otherwise only be seen. */
 export function announce(text: string): void {
   region ??= document.createElement('div');
-  region.className = 'screen-reader-only';
-  region.ariaLive = 'assertive';
-  if (!region.isConnected) document.body.append(region);
-  // The same text again would not be told.
-  region.textContent = region.textContent === text ? `${text}\u00A0` : text;
+  const told = region;
+  told.className = 'screen-reader-only';
+  told.ariaLive = 'assertive';
+  told.textContent = '';
+  // Outside of an open dialog nothing is heard.
+  const place = [...document.querySelectorAll('[aria-modal="true"]')].at(-1) ?? document.body;
+  if (told.parentNode !== place) place.append(told);
+  // Only a change of what is already there is told, also when the text is the same as before.
+  setTimeout(() => (told.textContent = text), 50);
 }

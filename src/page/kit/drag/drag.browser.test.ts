@@ -186,7 +186,7 @@ describe('a list put in order by keys', () => {
     await userEvent.keyboard('{Alt>}{ArrowDown}{ArrowRight}{ArrowDown}{ArrowDown}{/Alt}');
     await nextFrame();
     expect([keysOf(from), keysOf(to), document.activeElement?.textContent]).toEqual(['bc', 'xyza', 'a']);
-    expect(document.querySelector('[aria-live]')?.textContent).toContain('Position 4 of 4');
+    await vi.waitFor(() => expect(document.querySelector('[aria-live]')?.textContent).toBe('Position 4 of 4'));
     expect(told.slice(0, 5)).toEqual(['A: a', 'dropped', 'A: a', 'B: a received', 'dropped']);
   });
 });

@@ -35,6 +35,7 @@ const drawStep = ({ title }: Card): TemplateResult =>
 
 /** Like a screen, it reads the new order from the page, stores it and draws anew. */
 function makeList(
+  name: string,
   items: readonly Card[],
   template: (card: Card) => TemplateResult,
 ): { el: HTMLElement; sort: (options?: SortOptions) => () => void } {
@@ -45,6 +46,7 @@ function makeList(
   );
   const { el } = list;
   el.className = 'stack demo-list';
+  el.ariaLabel = name;
   el.style.listStyle = 'none';
   list.show(items);
   const onUpdate = (): void => {
@@ -57,12 +59,12 @@ function makeList(
 
 export function show(place: HTMLElement): () => void {
   const columns = [
-    { name: 'Next', ...makeList(allCards.slice(0, 4), drawTask) },
-    { name: 'Now', ...makeList(allCards.slice(4, 7), drawTask) },
-    { name: 'Later', ...makeList([], drawTask) },
+    makeList('Next', allCards.slice(0, 4), drawTask),
+    makeList('Now', allCards.slice(4, 7), drawTask),
+    makeList('Later', [], drawTask),
   ];
-  const steps = makeList(allCards.slice(0, 6), drawStep);
-  const zoomed = makeList(allCards.slice(2, 7), drawTask);
+  const steps = makeList('Steps', allCards.slice(0, 6), drawStep);
+  const zoomed = makeList('Tasks', allCards.slice(2, 7), drawTask);
 
   render(
     specimens(
@@ -71,12 +73,12 @@ export function show(place: HTMLElement): () => void {
         12,
         html`<div style="display: grid; grid-template-columns: repeat(3, 1fr); gap: 16px">
           ${columns.map(
-            ({ name, el }) =>
+            ({ el }) =>
               html`<div
                 class="demo-column"
                 style="min-height: 320px; padding: 12px; border-radius: 18px; background: var(--sunken)"
               >
-                <strong class="label">${name}</strong>${el}
+                <strong class="label">${el.ariaLabel}</strong>${el}
               </div>`,
           )}
         </div>`,
