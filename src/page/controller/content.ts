@@ -69,6 +69,9 @@ export class Content {
       viewApp.renderContent(viewApp.currentContentTypeId, { paperId: paper.id, forceRender: true });
     };
     session.entityManager.getCollection('PAPER').on('change:members', redraw, session);
+    // A board that is not held here is known only once the service has answered.
+    Events.on('app/content/updated', () => this.setCurrentBoard(this.controller.viewApp?.currentBoard), session);
+    session.own(() => Events.off('app/content/updated', undefined, session));
   }
 
   /** Writes the address of the content, and tells the screens which entity is selected. */
@@ -232,6 +235,7 @@ const mayLoseDrawing = (): Promise<boolean> =>
     Alert.confirm(
       i18n.getSingular("You haven't saved your drawing and it will be lost. Are you sure you want to do this?"),
       resolve,
+      { isRisky: true },
     ),
   );
 
