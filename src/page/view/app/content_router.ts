@@ -238,6 +238,10 @@ export class ContentRouter {
 
   #removeContent(): void {
     const { app } = this;
+    const { content } = app.regions;
+    const { activeElement } = document;
+    // Keys go on to the new screen, also from what goes with the old one.
+    if (activeElement === document.body || content.contains(activeElement)) content.focus({ preventScroll: true });
     app.panel.unshift();
     this.content = undefined;
     this.viewName = undefined;
