@@ -48,6 +48,17 @@ export const logo = (): TemplateResult =>
 
 export const languagePlace = (): TemplateResult => html`<div id=${pickerPlace}></div>`;
 
+export const emailInput = (): TemplateResult =>
+  html`<input
+    id="email"
+    name="email"
+    class="input large"
+    inputmode="email"
+    autocomplete="username"
+    autocapitalize="none"
+    spellcheck="false"
+  />`;
+
 /** A link that does something here in place of leading elsewhere. */
 export const actionLink = (text: string, run: () => void, id?: string): TemplateResult =>
   html`<a

@@ -4,7 +4,7 @@ import type { SignInAnswer } from '../../../shared/protocol/routes';
 import { Events } from '../../base/halvoran/events';
 import { singularMarkup } from '../../base/i18n/markup';
 import type { Service } from '../../sync/api/service';
-import { actionLink, type AuthOptions, AuthScreen, languagePlace, logo } from './auth_screen';
+import { actionLink, type AuthOptions, AuthScreen, emailInput, languagePlace, logo } from './auth_screen';
 import { readSignIn } from './sign_in_record';
 import { socialButtons, SocialSignIn } from './social';
 import { fairTree } from './tree_template';
@@ -43,15 +43,7 @@ export class Login extends AuthScreen<{ login: [answer: SignInAnswer] }> {
           <h1>${i18n.getSingular('Good to see you')}</h1>
           <div class="field form-group">
             <label for="email">${i18n.getSingular('Email address')}</label>
-            <input
-              id="email"
-              name="email"
-              class="input large"
-              inputmode="email"
-              autocomplete="username"
-              autocapitalize="none"
-              spellcheck="false"
-            />
+            ${emailInput()}
           </div>
           <div class="field form-group">
             <label for="password">${i18n.getSingular('Password')}</label>

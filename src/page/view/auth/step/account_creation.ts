@@ -8,7 +8,7 @@ import { Events } from '../../../base/halvoran/events';
 import { singularMarkup } from '../../../base/i18n/markup';
 import type { Service } from '../../../sync/api/service';
 import type { ApiResult } from '../../../sync/service_types';
-import { actionLink } from '../auth_screen';
+import { actionLink, emailInput } from '../auth_screen';
 import { FormView } from '../form_view';
 import { readSignIn } from '../sign_in_record';
 import { socialButtons, SocialSignIn } from '../social';
@@ -84,19 +84,7 @@ export class AccountCreation extends FormView<{ socialAuthSignup: [answer: SignI
           i18n.getSingular('Full name'),
           html`<input id="fullname" name="fullname" class="input large" autocomplete="name" />`,
         )}
-        ${field(
-          'email',
-          i18n.getSingular('Email address'),
-          html`<input
-            id="email"
-            name="email"
-            class="input large"
-            inputmode="email"
-            autocomplete="username"
-            autocapitalize="none"
-            spellcheck="false"
-          />`,
-        )}
+        ${field('email', i18n.getSingular('Email address'), emailInput())}
         ${field(
           'password',
           i18n.getSingular('Password'),
