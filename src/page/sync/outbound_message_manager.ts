@@ -61,6 +61,8 @@ export class OutboundMessageManager {
   #lastNumber = 0;
   #isRunning = false;
   #run: Run | undefined;
+  /** Rises when results from before are lost: what was posted earlier is not done by being accepted. */
+  #round = 0;
 
   constructor({ api, storeOf }: { api: SyncApi; storeOf?: () => LocalStore }) {
     if (!api) throw new Error('api is required');
@@ -180,6 +182,7 @@ export class OutboundMessageManager {
 
   /** After a full load the results of what was accepted before may never come: the service repeats them when asked again. */
   sendUnansweredAgain(): void {
+    this.#round++;
     const again = this.messageQueue.filter(({ sent, userId }) => sent && userId === this.#user?.id);
     for (const message of again) message.sent = false;
     this.#databases.write(databaseName, idsOf(again));
@@ -294,10 +297,11 @@ export class OutboundMessageManager {
   /** Sends until the service has taken or refused these messages, or the run ends. */
   async #deliver(run: Run, batch: readonly QueuedMessage[]): Promise<Delivery> {
     for (let attempt = 1; ; attempt++) {
+      const round = this.#round;
       const result = await this.#post(run, batch);
       const code = result.body?.error?.code;
       if (result.status === 204) {
-        this.#markSent(batch);
+        if (round === this.#round) this.#markSent(batch);
         return 'delivered';
       }
       if (result.status === 400) {
