@@ -1,6 +1,7 @@
 import { projectDefaults } from '../shared/protocol/fields/project';
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
 import { isRecord } from '../shared/json';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import { taskDefaults } from '../shared/protocol/fields/task';
@@ -339,7 +340,8 @@ describe('chats', () => {
       addedBy: ann.userId,
       addedAt: new Date().toISOString(),
     }));
-    const discussionId = await ann.create('DISCUSSION', { type: 'ONE_TO_ONE', name: '', members });
+    const _id = discussionIdOfUsers([ann.userId, bob.userId]);
+    const discussionId = await ann.create('DISCUSSION', { _id, type: 'ONE_TO_ONE', name: '', members });
     await ann.create('DISCUSSION_MESSAGE', { discussionId, text: 'Hello', notifiedUsers: [{ userId: bob.userId }] });
     const { user, discussions, discussionMessages } = await bob.init();
     expect(user).toMatchObject({
@@ -365,7 +367,11 @@ describe('chats', () => {
 
   test('tell of files that came without a message', async () => {
     const parentId = await ann.createBoard('Garden');
-    const discussionId = await ann.create('DISCUSSION', { type: 'PROJECT', parentId, name: '', members: [] });
+    const discussionId = await ann.create('DISCUSSION', {
+      _id: discussionIdOfBoard('PROJECT', parentId),
+      type: 'PROJECT',
+      parentId,
+    });
     const file = { type: 'LINK', filename: 'Plan', url: 'https://example.org/', addedBy: ann.userId };
     const added = patches((builder) =>
       builder

@@ -7,6 +7,9 @@ const uuidPattern = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
 
 export const randomId = (): string => v4();
 
+/** Whether the id was worked out from what it belongs to, as those of chats are, and not drawn. */
+export const isDerivedId = (id: string): boolean => isUuid(id) && id[14] === '5';
+
 export const isUuid = (text: string | null | undefined): text is string =>
   typeof text === 'string' && uuidPattern.test(text);
 

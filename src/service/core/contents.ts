@@ -1,7 +1,7 @@
 import { type BoardKind, type Entity, type Held, held, parseEntity } from './entity';
 import type { LinkName } from './links';
 import type { Payload } from './payload';
-import { isAssigned, readersOf, sightOf } from './sight';
+import { isAssigned, isMember, readersOf, seesAssignedOnly, sightOf } from './sight';
 import type { StoredEntity } from './storage';
 import type { Work } from './work';
 
@@ -71,8 +71,7 @@ export function addTasks(work: Work, payload: Payload, tasks: readonly StoredEnt
 export function tasksOfBoard(work: Work, board: Entity<'PROJECT'>): StoredEntity[] {
   const tasks = work.storage.findEntities({ name: 'TASK.projectId', value: board._id, to: '' });
   const { userId } = work.actor;
-  const own = board.members.find((member) => member.userId === userId);
-  if (own?.permissionGroup !== 'ASSIGNED_TASKS') return tasks;
+  if (!seesAssignedOnly(board, userId)) return tasks;
   return tasks.filter((task) => {
     const one = parseEntity(task);
     return one.kind === 'TASK' && isAssigned(one.entity, userId);
@@ -86,6 +85,7 @@ export function addMeetings(work: Work, payload: Payload, placeId: string): void
   }
 }
 
+/** The chat and the meeting of a board, for one of its members. */
 export function addBoardChat(work: Work, payload: Payload, boardId: string): void {
   addMeetings(work, payload, boardId);
   for (const discussion of found(work, 'DISCUSSION.parentId', boardId)) {
@@ -108,7 +108,7 @@ export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): 
   const { _id: id } = entity;
   payload.addHeld(board);
   addUsers(work, payload, readersOf(work, board));
-  addBoardChat(work, payload, id);
+  if (isMember(entity, work.actor.userId)) addBoardChat(work, payload, id);
   switch (kind) {
     case 'PROJECT': {
       const tasks = tasksOfBoard(work, entity);
@@ -122,7 +122,9 @@ export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): 
     }
     case 'PAPER':
       payload.addAll(found(work, 'PAPER_ITEM.paperId', id));
-      for (const project of work.linked('PROJECT.parentBoardId', id)) payload.addHeld(held('PROJECT', project));
+      for (const project of work.linked('PROJECT.parentBoardId', id)) {
+        if (isMember(project, work.actor.userId)) payload.addHeld(held('PROJECT', project));
+      }
       break;
     case 'PROJECT_BOARD':
       payload.addAll(found(work, 'PROJECT_BOARD_ITEM.projectBoardId', id));

@@ -149,7 +149,9 @@ function tellPlace(work: Work, before: Task, after: Task, told: Happening[]): vo
     const place = board ? entityXml('PROJECT', board._id, board.name) : 'no Task Board';
     const text = `Moved to ${place}.`;
     told.push({ type: 'UPDATE_PROJECT_ID', text });
-    if (before.projectId) told.push({ type: 'UPDATE_PROJECT_ID_SOURCE', text, projectId: before.projectId });
+    // Not everybody there sees the other board: its name is not theirs to know.
+    const left = board ? 'Moved to another Task Board.' : text;
+    if (before.projectId) told.push({ type: 'UPDATE_PROJECT_ID_SOURCE', text: left, projectId: before.projectId });
   } else if (after.groupId !== before.groupId) {
     const group = work.find('GROUP', after.groupId);
     const place = group

@@ -1,6 +1,6 @@
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
-import { boardKinds, type Held, held, parseEntity, projectIdIn } from './entity';
+import { boardKinds, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import { addBoard, addBoardChat, addNewestMessage, addTasks, addUsers } from './contents';
 import { Payload } from './payload';
 import { findBoard, readersOf, sightOf } from './sight';
@@ -16,24 +16,21 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
   const user = held('USER', work.require('USER', userId));
 
   for (const board of boardsToLoad(work, request)) addBoard(work, payload, board);
-  const boardIds: string[] = [];
   for (const kind of boardKinds) {
-    const boards = [...storage.findEntities({ name: `${kind}.member`, value: userId }), ...templates(work, kind)];
-    for (const board of boards) {
+    const own = storage.findEntities({ name: `${kind}.member`, value: userId });
+    for (const { id } of own) addBoardChat(work, payload, id);
+    for (const board of [...own, ...storage.findEntities({ name: `${kind}.template`, value: 'all' })]) {
       payload.add(board);
-      boardIds.push(board.id);
       addUsers(work, payload, readersOf(work, parseEntity(board)));
     }
   }
-  for (const id of publicBoardIds(work, user)) {
+  for (const id of publicBoardIds(user.entity)) {
     const board = findBoard(work, id);
     if (!board || sightOf(work, board, userId) !== 'yes') continue;
     payload.addHeld(board);
-    boardIds.push(id);
     addUsers(work, payload, readersOf(work, board));
   }
 
-  for (const id of boardIds) addBoardChat(work, payload, id);
   for (const discussion of work.linked('DISCUSSION.member', userId)) {
     payload.addHeld(held('DISCUSSION', discussion));
     addNewestMessage(work, payload, discussion._id);
@@ -64,13 +61,10 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
   return payload.toText({ undismissedNotificationCount: undismissed.length, sequenceNumber }, user);
 }
 
-const templates = (work: Work, kind: (typeof boardKinds)[number]): ReturnType<typeof work.storage.findEntities> =>
-  work.storage.findEntities({ name: `${kind}.template`, value: 'all' });
-
-const publicBoardIds = (_: Work, { entity }: Held<'USER'>): string[] => [
-  ...entity.publicPapers.map(({ paperId }) => paperId),
-  ...entity.publicProjects.map(({ projectId }) => projectId),
-  ...entity.publicProjectBoards.map(({ projectBoardId }) => projectBoardId),
+const publicBoardIds = ({ publicPapers, publicProjects, publicProjectBoards }: Entity<'USER'>): string[] => [
+  ...publicPapers.map(({ paperId }) => paperId),
+  ...publicProjects.map(({ projectId }) => projectId),
+  ...publicProjectBoards.map(({ projectBoardId }) => projectBoardId),
 ];
 
 function visibleTeams(work: Work): Held<'USER_GROUP'>[] {

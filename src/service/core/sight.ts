@@ -43,7 +43,7 @@ export function findBoard(lookup: Lookup, id: string | null | undefined): Held<B
   return undefined;
 }
 
-const seesAssignedOnly = (board: Entity<'PROJECT'>, userId: string): boolean =>
+export const seesAssignedOnly = (board: Entity<'PROJECT'>, userId: string): boolean =>
   board.members.some((member) => member.userId === userId && member.permissionGroup === 'ASSIGNED_TASKS');
 
 export const isAssigned = ({ assigned }: Entity<'TASK'>, userId: string): boolean =>
@@ -78,10 +78,15 @@ function readersOfDependency(lookup: Lookup, dependency: Entity<'DEPENDENCY'>): 
   return [...new Set([...onBoard, ...ends])];
 }
 
+/** What the members of a board tell each other is not for its visitors. */
+const membersOfBoard = (lookup: Lookup, boardId: string | null): string[] => {
+  const board = findBoard(lookup, boardId);
+  return board ? memberIds(board.entity) : [];
+};
+
 function readersOfDiscussion(lookup: Lookup, discussion: Entity<'DISCUSSION'> | undefined): string[] {
   if (!discussion) return [];
-  if (!discussion.parentId) return memberIds(discussion);
-  return readersOfBoard(lookup, findBoard(lookup, discussion.parentId)?.entity);
+  return discussion.parentId ? membersOfBoard(lookup, discussion.parentId) : memberIds(discussion);
 }
 
 function readersOfTeam(lookup: Lookup, team: Entity<'USER_GROUP'>): string[] {
@@ -121,7 +126,7 @@ export function readersOf(lookup: Lookup, { kind, entity }: Held): string[] {
     case 'VIDEO_MEETING':
       return entity.entityType === 'DISCUSSION'
         ? readersOfDiscussion(lookup, lookup.find('DISCUSSION', entity.entityId))
-        : readersOfBoard(lookup, findBoard(lookup, entity.entityId)?.entity);
+        : membersOfBoard(lookup, entity.entityId);
     case 'TASK_FEED_ITEM':
       // The board that a task has left is told of it too.
       return entity.taskId && entity.type !== 'UPDATE_PROJECT_ID_SOURCE'

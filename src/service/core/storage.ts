@@ -73,6 +73,8 @@ export type RecordArea =
   | 'board-access'
   | 'upload'
   | 'file'
+  /** By file and entity: where a file may be read that is not public. */
+  | 'file-place'
   | 'setting';
 
 /** The store itself failed: the disk is full, say. Nothing of the request counts, and it may be sent again. */

@@ -16,6 +16,7 @@ import {
   parseEntity,
   stepOf,
 } from './entity';
+import { noteFiles } from './files';
 import { type LinkedKind, type LinkName, changedLinks } from './links';
 import { publicUserPatches, seenBy } from './presented';
 import { notFound } from './refusal';
@@ -258,6 +259,7 @@ export class Work implements Lookup {
     const text = JSON.stringify(entity);
     const links = changedLinks(kind, before?.entity, entity);
     this.storage.writeEntity({ id: entity._id, kind, text }, { isNew: !before, ...links });
+    noteFiles(this, before, after);
     return text;
   }
 

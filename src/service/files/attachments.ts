@@ -5,6 +5,7 @@ import { notFound } from '../core/refusal';
 import { requireSight } from '../core/rights';
 import { sightOf } from '../core/sight';
 import type { Work } from '../core/work';
+import type { FileStore } from './file_store';
 
 export interface Attached {
   _id: string;
@@ -53,7 +54,7 @@ export function thumbnailsOf(
   kind: 'TASK' | 'PAPER_ITEM' | 'DISCUSSION',
   ids: readonly string[],
   extraSizes: readonly string[],
-  signed: (address: string) => string,
+  files: Pick<FileStore, 'signed'>,
 ): Record<string, Sizes> {
   const answer: Record<string, Sizes> = {};
   for (const id of ids) {
@@ -62,16 +63,17 @@ export function thumbnailsOf(
     if (!one || sightOf(work, one, work.actor.userId) !== 'yes') continue;
     const sizes: Sizes = {};
     for (const attachment of attachmentsOf(one)) {
-      const { _id, thumbnailUrl } = attachment;
-      if (!thumbnailUrl) continue;
-      const others = extraSizes.flatMap((name) => {
+      const signed = (name: string): string | undefined => {
         const url = attachment[name];
-        return typeof url === 'string' && name.endsWith('Url') ? [[name, signed(url)] as const] : [];
+        return typeof url === 'string' && url !== '' && name.endsWith('Url') ? files.signed(one, url) : undefined;
+      };
+      const thumbnailUrl = signed('thumbnailUrl');
+      if (thumbnailUrl === undefined) continue;
+      const others = extraSizes.flatMap((name) => {
+        const url = signed(name);
+        return url === undefined ? [] : [[name, url] as const];
       });
-      sizes[_id] =
-        extraSizes.length === 0
-          ? signed(thumbnailUrl)
-          : { ...Object.fromEntries(others), thumbnailUrl: signed(thumbnailUrl) };
+      sizes[attachment._id] = extraSizes.length === 0 ? thumbnailUrl : { ...Object.fromEntries(others), thumbnailUrl };
     }
     answer[id] = sizes;
   }

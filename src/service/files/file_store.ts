@@ -18,6 +18,8 @@ import { minuteMs } from '../../shared/days';
 import { localServiceOrigin } from '../../shared/desktop_conf';
 import { servicePrefixes } from '../../shared/protocol/routes';
 import type { Core } from '../core/core';
+import type { Held } from '../core/entity';
+import { filesPath, findFile, opensFile, type StoredFile } from '../core/files';
 import { invalid, notFound, Refusal } from '../core/refusal';
 
 export const uploadByteLimit = 100 * 1024 * 1024;
@@ -25,17 +27,6 @@ const locationMs = 15 * minuteMs;
 const signatureMs = 10 * minuteMs;
 
 export const uploadsPath = `${servicePrefixes.api}/uploads/`;
-export const filesPath = `${servicePrefixes.api}/files/`;
-
-export interface StoredFile {
-  /** Who stored it. */
-  userId: string;
-  name: string;
-  size: number;
-  contentType: string;
-  /** Anyone with the address may read it. */
-  isPublic: boolean;
-}
 
 interface Location extends StoredFile {
   fileId: string;
@@ -100,8 +91,13 @@ export class FileStore {
   }
 
   find(fileId: string): StoredFile | undefined {
-    const text = this.#core.storage.readRecord('file', fileId);
-    return text === undefined ? undefined : (JSON.parse(text) as StoredFile);
+    return findFile(this.#core.storage, fileId);
+  }
+
+  /** The file behind an address that stands in the entity; none that the entity does not open to its readers. */
+  fileOf(one: Held, address: unknown): string | undefined {
+    const fileId = this.fileIdOf(address);
+    return fileId !== undefined && opensFile(this.#core.storage, one, fileId) ? fileId : undefined;
   }
 
   readText(fileId: string): string {
@@ -134,10 +130,11 @@ export class FileStore {
     return this.find(id) ? id : undefined;
   }
 
-  /** An address that opens the file for some minutes to whoever holds it. Other addresses stay as they are. */
-  signed(address: string): string {
-    const fileId = this.fileIdOf(address);
-    if (fileId === undefined) return address;
+  /** An address that opens the entity's file for some minutes to whoever holds it. Those elsewhere stay as they are. */
+  signed(one: Held, address: string): string | undefined {
+    if (this.fileIdOf(address) === undefined) return address;
+    const fileId = this.fileOf(one, address);
+    if (fileId === undefined) return undefined;
     const until = Date.now() + signatureMs;
     return `${address.split('?')[0]}?until=${until}&signature=${this.#signature(fileId, until)}`;
   }

@@ -1,11 +1,12 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { isEntityKind } from '../../shared/protocol/kinds';
+import { filesPath, type StoredFile } from '../core/files';
 import { invalid, notFound } from '../core/refusal';
 import { requireSight } from '../core/rights';
 import { handled, send } from '../http/answers';
 import type { CallContext, Handlers } from '../http/call';
 import { addressOfAttachment, attachmentsOf, requireOwner, thumbnailsOf } from './attachments';
-import { type FileStore, filesPath, type StoredFile, uploadsPath } from './file_store';
+import { type FileStore, uploadsPath } from './file_store';
 
 /** Pictures that a browser draws without running anything in them. */
 const inlineTypes = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/webp']);
@@ -14,7 +15,7 @@ const thumbnails =
   (kind: Parameters<typeof thumbnailsOf>[1], list: string, files: FileStore) =>
   ({ core, session, values }: CallContext): ReturnType<typeof thumbnailsOf> => {
     const sizes = typeof values.all['extraSizes'] === 'string' ? [] : values.texts('extraSizes');
-    return thumbnailsOf(core.work(session), kind, values.ids(list), sizes, (address) => files.signed(address));
+    return thumbnailsOf(core.work(session), kind, values.ids(list), sizes, files);
   };
 
 export function fileHandlers(files: FileStore): Handlers {
@@ -34,7 +35,10 @@ export function fileHandlers(files: FileStore): Handlers {
     },
     getDownloadLocation: ({ core, session, params }) => {
       const { word, id, attachmentId } = params;
-      return { url: files.signed(addressOfAttachment(requireOwner(core.work(session), word, id), attachmentId)) };
+      const owner = requireOwner(core.work(session), word, id);
+      const url = files.signed(owner, addressOfAttachment(owner, attachmentId));
+      if (url === undefined) throw notFound();
+      return { url };
     },
     getTaskThumbnailUrls: thumbnails('TASK', 'taskIds', files),
     getPaperItemThumbnailUrls: thumbnails('PAPER_ITEM', 'paperItemIds', files),
@@ -48,7 +52,7 @@ export function fileHandlers(files: FileStore): Handlers {
       const isCoverImage = values.flag('isCoverImage');
       const attachment = attachmentsOf(one).find(({ _id }) => _id === attachmentId);
       const cover = 'coverImage' in one.entity ? one.entity.coverImage : undefined;
-      const fileId = files.fileIdOf(attachment?.url ?? (isCoverImage ? cover?.largeUrl : undefined));
+      const fileId = files.fileOf(one, attachment?.url ?? (isCoverImage ? cover?.largeUrl : undefined));
       if (fileId === undefined) throw notFound();
       return { newUrl: files.copy(fileId, session.userId, isCoverImage) };
     },
@@ -56,7 +60,7 @@ export function fileHandlers(files: FileStore): Handlers {
       const one = core.work(session).get(values.id('entityId'));
       if (!one || one.kind !== values.text('entityType')) throw notFound();
       requireSight(core.work(session), one, session.userId);
-      const fileId = files.fileIdOf(addressOfAttachment(one, values.text('id')));
+      const fileId = files.fileOf(one, addressOfAttachment(one, values.text('id')));
       const file = fileId && files.find(fileId);
       if (!file) throw notFound();
       sendFile(files, fileId, file, response);

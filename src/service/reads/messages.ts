@@ -9,6 +9,7 @@ import type { Work } from '../core/work';
 import type { Values } from '../http/values';
 import { firstPage } from './paging';
 import { defaultPageSize, pageSize } from './tasks';
+import { canSee } from './visible_tasks';
 
 export interface PayloadPage {
   payload: Payload;
@@ -131,7 +132,8 @@ export function taskFeedItems(work: Work, values: Values): PayloadPage {
     if (one.kind !== 'TASK_FEED_ITEM') continue;
     addUsers(work, payload, [one.entity.user._id]);
     const task = work.find('TASK', one.entity.taskId);
-    if (task) payload.addHeld(held('TASK', task));
+    // The task may have gone where the reader doesn't see it.
+    if (task && canSee(work, task)) payload.addHeld(held('TASK', task));
   }
   return { payload, more: found.length > defaultPageSize };
 }

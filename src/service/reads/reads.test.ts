@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { discussionIdOfUsers } from '../../shared/ids';
 import { type Json, set, startTestService, type TestClient, type TestService } from '../test_service';
 
 let service: TestService;
@@ -115,7 +116,11 @@ describe('lists of tasks', () => {
 
 test('chat history is read back from any point, and forward from a hit', async () => {
   const member = { userId: ann.userId, addedBy: ann.userId, addedAt: '2026-01-01T00:00:00.000Z' };
-  const discussionId = await ann.create('DISCUSSION', { type: 'ONE_TO_ONE', name: '', members: [member] });
+  const discussionId = await ann.create('DISCUSSION', {
+    _id: discussionIdOfUsers([ann.userId, ann.userId]),
+    type: 'ONE_TO_ONE',
+    members: [member],
+  });
   const at = (minute: number): string => `2026-01-01T00:0${minute}:00.000Z`;
   const post = async (text: string, minute: number, replyDiscussionMessageId: string | null = null): Promise<string> =>
     ann.create('DISCUSSION_MESSAGE', { discussionId, text, createdAt: at(minute), replyDiscussionMessageId });

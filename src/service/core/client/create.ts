@@ -1,12 +1,14 @@
 import { closesLoop } from '../../../shared/derive/dependency';
+import { discussionIdOfBoard, discussionIdOfUsers, isDerivedId } from '../../../shared/ids';
 import { isRecord } from '../../../shared/json';
 import { minuteMs } from '../../../shared/days';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind, newRecord } from '../entity';
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
 import { complete, isId, isInstant } from '../shape';
-import { findBoard, knows, memberIds, readersOf, sightOf } from '../sight';
+import { findBoard, isMember, knows, memberIds, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
 import type { Corrections } from './corrections';
 import { leaveOutForeignEntries } from './own_entries';
@@ -24,11 +26,15 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
   if (!isId(id)) throw invalid('_id');
   const existing = work.get(id);
   if (existing) {
+    if (existing.kind === 'DISCUSSION' && kind === 'DISCUSSION') reopenPair(work, existing.entity, attributes);
     // Two clients may open the same chat, whose id is derived, or one may send the same creation twice.
-    if (existing.kind !== kind || sightOf(work, existing, work.actor.userId) !== 'yes') throw denied();
+    const held = work.get(id);
+    if (held?.kind !== kind || sightOf(work, held, work.actor.userId) !== 'yes') throw denied();
     corrections.reload(kind, id);
     return;
   }
+  // Whoever took the id of a chat that is still to come would keep its people from ever opening it.
+  if (isDerivedId(id) && kind !== 'DISCUSSION') throw denied('DERIVED_ID');
   const { userId, now } = work.actor;
   const { createdAt } = attributes;
   const isSane = isInstant(createdAt) && Date.parse(createdAt) <= Date.parse(now) + minuteMs;
@@ -97,11 +103,15 @@ export function requireKnown(work: Work, userIds: readonly string[]): void {
   if (!userIds.every((id) => knows(work, work.actor.userId, id))) throw denied();
 }
 
-function requireDependency(work: Work, dependency: Entity<'DEPENDENCY'>): void {
-  for (const id of [dependency.predecessorTaskId, dependency.successorTaskId]) {
-    requireSight(work, held('TASK', work.require('TASK', id)), work.actor.userId);
+/** Tasks push each other's dates along the link: so it takes the rights of the board that both stand on. */
+export function requireDependency(work: Work, dependency: Entity<'DEPENDENCY'>): void {
+  const { _id, projectId, predecessorTaskId, successorTaskId } = dependency;
+  for (const id of [predecessorTaskId, successorTaskId]) {
+    const task = work.require('TASK', id);
+    requireSight(work, held('TASK', task), work.actor.userId);
+    if (task.projectId !== projectId) throw invalid('tasks of another board');
   }
-  const links = dependency.projectId ? work.linked('DEPENDENCY.projectId', dependency.projectId) : [];
+  const links = projectId ? work.linked('DEPENDENCY.projectId', projectId).filter((link) => link._id !== _id) : [];
   if (closesLoop(links, dependency)) throw invalid('loop of dependencies');
 }
 
@@ -121,21 +131,43 @@ function newBoard(work: Work, { kind, entity }: Held<BoardKind>, corrections: Co
   return { members: [{ ...added, ...own, permissionGroup: 'ADMIN' }] };
 }
 
+/**
+ * Two people have one chat, under the one id that belongs to them. When it was deleted, or one of them has left, it opens
+ * again.
+ */
+function reopenPair(work: Work, chat: Entity<'DISCUSSION'>, { members }: Attributes): void {
+  const { userId, now } = work.actor;
+  const wanted = Array.isArray(members) ? (members as unknown[]).filter(isRecord) : [];
+  const pair = [...new Set([userId, ...wanted.flatMap((member) => (isId(member['userId']) ? member['userId'] : []))])];
+  if (chat.type !== 'ONE_TO_ONE' || chat._id !== idOfPair(pair)) return;
+  const builder = new PatchBuilder();
+  if (chat.deleted) builder.update('deleted', false);
+  for (const id of pair) {
+    if (!isMember(chat, id)) builder.add('members', { userId: id, addedBy: userId, addedAt: now }, { userId: id });
+  }
+  const patches = builder.getPatches();
+  if (patches.length) work.update('DISCUSSION', chat._id, patches);
+}
+
+/** One person alone has a chat too. */
+const idOfPair = ([first = '', second = first, ...others]: readonly string[]): string | undefined =>
+  others.length ? undefined : discussionIdOfUsers([first, second]);
+
 function newDiscussion(work: Work, discussion: Entity<'DISCUSSION'>): Attributes {
   const { userId } = work.actor;
-  const { type, parentId, members } = discussion;
+  const { _id, type, parentId, members } = discussion;
   const fields = { lastDiscussionMessageCreatedAt: null, lastSeenDiscussionMessageCreatedAts: {} };
   if (isBoardKind(type as EntityKind)) {
     const board = findBoard(work, parentId);
     if (!board || board.kind !== type) throw invalid('parentId');
     requireSight(work, board, userId);
-    if (work.linked('DISCUSSION.parentId', board.entity._id).length) throw invalid('the board has its chat');
+    if (_id !== discussionIdOfBoard(type, board.entity._id)) throw invalid('_id');
     return { ...fields, members: [] };
   }
   const people = new Set(memberIds({ members }));
   const isPair = type === 'ONE_TO_ONE';
   if (!(isPair || type === 'MULTI_USER') || parentId || !people.has(userId)) throw invalid('members');
-  if (isPair && people.size > 2) throw invalid('members');
+  if (isPair ? _id !== idOfPair([...people]) : isDerivedId(_id)) throw invalid('_id');
   requireKnown(work, [...people]);
   return fields;
 }

@@ -18,7 +18,7 @@ import {
 import { checkShape, isId } from '../shape';
 import { findBoard, memberIds } from '../sight';
 import type { Work } from '../work';
-import { requireKnown } from './create';
+import { requireDependency, requireKnown } from './create';
 import { requireOwnEntries } from './own_entries';
 
 /** What no client changes by itself. */
@@ -61,13 +61,21 @@ const userSettings = new Set<string>([
   'completedTasksAchievementDismissedCount',
 ] satisfies (keyof UserFields)[]);
 
-/** Kept by the service. */
-const keptOfDiscussion = new Set([
-  'type',
-  'parentId',
-  'lastDiscussionMessageCreatedAt',
-  'lastSeenDiscussionMessageCreatedAts',
-]);
+/**
+ * What else of a kind stays as it was made, or is kept by the service. Above all what an entity belongs to: the rights
+ * and the consequences of every later change hang on it.
+ */
+const fixedOfKind: Partial<Record<EntityKind, readonly string[]>> = {
+  PROJECT: ['parentBoardId', 'publicPasswordSet'],
+  PAPER: ['publicPasswordSet'],
+  PROJECT_BOARD: ['publicPasswordSet'],
+  DISCUSSION: ['type', 'parentId', 'lastDiscussionMessageCreatedAt', 'lastSeenDiscussionMessageCreatedAts'],
+  DISCUSSION_MESSAGE: ['type', 'discussionId', 'replyDiscussionMessageId', 'replyCount'],
+  VIDEO_MEETING: ['entityType', 'entityId'],
+  REMINDER: ['taskId'],
+  DATE_REMINDER: ['entityId'],
+  FROG: ['taskId'],
+};
 
 const attributeOf = ({ path }: Patch): string => path.split('/')[1] ?? '';
 
@@ -94,7 +102,8 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   const patches = parsePatches(data['patches']);
   const one = work.get(id);
   if (one?.kind !== kind) throw notFound();
-  if (patches.some((patch) => fixed.has(attributeOf(patch)))) throw denied();
+  const isFixed = (name: string): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
+  if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
   requireChange(work, one, patches);
   work.update(kind, id, patches, { isEcho: true });
 }
@@ -122,6 +131,8 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
     if (['projectId', 'paperId', 'projectBoardId'].some((home) => home in changed)) {
       requireCreation(work, after, userId);
     }
+    const isTurned = 'predecessorTaskId' in changed || 'successorTaskId' in changed;
+    if (after.kind === 'DEPENDENCY' && isTurned) requireDependency(work, after.entity);
   } else if (!isBoard(present) && !isContent(present)) requireOtherChange(work, present, patches);
   requireKnown(work, newPeople(present, after));
 }
@@ -179,19 +190,22 @@ function requireOtherChange(
       if (patches.some(({ value }) => value !== 'CANCELLED')) throw denied();
       break;
     case 'DISCUSSION': {
-      const { parentId } = one.entity;
-      if (patches.some((patch) => keptOfDiscussion.has(attributeOf(patch)))) throw denied();
-      const board = findBoard(work, parentId);
+      const board = findBoard(work, one.entity.parentId);
       if (board) {
         only('name', 'attachments', 'avatarUrl', 'avatarPalette');
         requireRight(board, 'discussionMessage/create', userId);
       }
+      // Everybody has exactly one pulse, and who shares it is not for one of them to say.
+      if (one.entity.type === 'PULSE') only('attachments');
       requireSingleMembers(patches);
+      // A talk between two stays theirs: whoever else is wanted comes into a new chat.
+      if (one.entity.type === 'ONE_TO_ONE' && patches.some((patch) => changePath(patch) === 'members/add')) {
+        throw denied();
+      }
       break;
     }
     case 'DISCUSSION_MESSAGE':
       if (one.entity.createdBy !== userId || one.entity.type !== 'USER') only('reactions');
-      if (patches.some((patch) => ['discussionId', 'type'].includes(attributeOf(patch)))) throw denied();
       break;
     case 'USER_GROUP':
       requireSingleMembers(patches);

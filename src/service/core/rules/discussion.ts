@@ -116,13 +116,19 @@ function showNewest(work: Work, discussion: Discussion): void {
   }
 }
 
+/** The message of the same chat that this one answers. */
+function answeredMessage(work: Work, message: Entity<'DISCUSSION_MESSAGE'>): Entity<'DISCUSSION_MESSAGE'> | undefined {
+  const post = work.find('DISCUSSION_MESSAGE', message.replyDiscussionMessageId);
+  return post?.discussionId === message.discussionId ? post : undefined;
+}
+
 /** A post shows how many answers it has without holding them. */
 function countReply(
   work: Work,
   before: Entity<'DISCUSSION_MESSAGE'> | undefined,
   message: Entity<'DISCUSSION_MESSAGE'>,
 ): void {
-  const post = work.find('DISCUSSION_MESSAGE', message.replyDiscussionMessageId);
+  const post = answeredMessage(work, message);
   const difference = Number(!message.deleted) - Number(before ? !before.deleted : false);
   if (!post || difference === 0) return;
   const patches = replyCountPatches(post, difference > 0 ? 1 : -1);
@@ -144,7 +150,7 @@ function notifyOfMessage(work: Work, discussion: Discussion, message: Entity<'DI
     data,
     text: `${user} mentioned you in ${isPulse ? 'the pulse' : 'a chat message'}.`,
   });
-  const post = isPulse ? work.find('DISCUSSION_MESSAGE', replyDiscussionMessageId) : undefined;
+  const post = isPulse ? answeredMessage(work, message) : undefined;
   if (post?.createdBy && !mentioned.includes(post.createdBy)) {
     notify(work, [post.createdBy], {
       type: 'PULSE',

@@ -1,14 +1,19 @@
 import { lastSeenChanges } from '../../../shared/derive/discussion';
-import type { Entity } from '../entity';
+import { type Entity, held } from '../entity';
 import { entityXml } from '../markup';
 import { actorXml, notify } from '../notify';
-import { memberIds } from '../sight';
+import { memberIds, readersOf } from '../sight';
 import type { Work } from '../work';
 
 export function afterUser(work: Work, before: Entity<'USER'> | undefined, after: Entity<'USER'>): void {
   if (!before || before.discussions === after.discussions) return;
   const changes = lastSeenChanges(after._id, before.discussions, after.discussions);
-  work.apply(changes, { isWhole: true });
+  const isReader = (chat: Entity<'DISCUSSION'> | undefined): boolean =>
+    !!chat && readersOf(work, held('DISCUSSION', chat)).includes(after._id);
+  work.apply(
+    changes.filter(({ id }) => isReader(work.find('DISCUSSION', id))),
+    { isWhole: true },
+  );
 }
 
 export function afterTeam(work: Work, before: Entity<'USER_GROUP'> | undefined, after: Entity<'USER_GROUP'>): void {

@@ -1,7 +1,7 @@
 import type { EntityKind } from '../../../../shared/protocol/kinds';
 import { type BoardKind, commonFields, type Entity, type Held, held } from '../../entity';
 import { requireRight, requireSight } from '../../rights';
-import { readersOf } from '../../sight';
+import { readersOf, seesAssignedOnly, sightOf } from '../../sight';
 import type { Work } from '../../work';
 import { copiedTaskFields } from './task';
 
@@ -58,10 +58,14 @@ class Copier {
 
 function copyProject(work: Work, copier: Copier, sourceId: string, projectId: string, isWhole: boolean): void {
   const { userId, now } = work.actor;
-  const groups = work.linked('GROUP.projectId', sourceId).filter(({ archived }) => !archived);
+  const isLimited = seesAssignedOnly(work.require('PROJECT', sourceId), userId);
+  const isSeen = (one: Held): boolean => !isLimited || sightOf(work, one, userId) === 'yes';
+  const groups = work
+    .linked('GROUP.projectId', sourceId)
+    .filter((group) => !group.archived && isSeen(held('GROUP', group)));
   const tasks = work
     .linked('TASK.projectId', sourceId, { to: '' })
-    .filter(({ status }) => isWhole || status !== 'COMPLETED');
+    .filter((task) => (isWhole || task.status !== 'COMPLETED') && isSeen(held('TASK', task)));
   const dependencies = work.linked('DEPENDENCY.projectId', sourceId);
   copier.draw([...groups, ...tasks]);
   for (const group of groups) copier.write('GROUP', group, { projectId, parentId: copier.idOf(group.parentId) });

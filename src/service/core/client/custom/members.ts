@@ -1,3 +1,4 @@
+import { getRandomAvatarPaletteId } from '../../../../shared/avatar_palette';
 import type { BoardMember } from '../../../../shared/protocol/fields/entries';
 import type { ClientMessageData, MemberInvite } from '../../../../shared/protocol/message';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
@@ -6,7 +7,7 @@ import { acquaint, personByEmail } from '../../people';
 import { denied, invalid } from '../../refusal';
 import { mayChangeRoles, requireContentChange, requireRight, requireSight } from '../../rights';
 import { isId } from '../../shape';
-import { isMember, knows } from '../../sight';
+import { isMember, knows, memberIds } from '../../sight';
 import type { Work } from '../../work';
 
 /** Clients reload everything when one message names more people than they want to fetch one by one. */
@@ -94,6 +95,21 @@ export function addContacts(work: Work, { emails, assignToTaskId }: ClientMessag
   if (assignToTaskId !== undefined) assign(work, assignToTaskId, people);
 }
 
+/** What two people have told each other stays between them: with others they go on in a new chat. */
+function startGroup(work: Work, userIds: readonly string[]): void {
+  const { userId: addedBy, now: addedAt } = work.actor;
+  work.create('DISCUSSION', {
+    type: 'MULTI_USER',
+    name: '',
+    members: userIds.map((userId) => ({ userId, addedBy, addedAt })),
+    createdBy: addedBy,
+    avatarUrl: null,
+    avatarPalette: getRandomAvatarPaletteId(),
+    attachments: [],
+    lastSeenDiscussionMessageCreatedAts: {},
+  });
+}
+
 export function addDiscussionMembers(
   work: Work,
   { discussionId, members }: ClientMessageData['ADD_DISCUSSION_MEMBERS'],
@@ -101,8 +117,12 @@ export function addDiscussionMembers(
   const { userId: addedBy, now: addedAt } = work.actor;
   const discussion = work.require('DISCUSSION', discussionId);
   requireSight(work, held('DISCUSSION', discussion), addedBy);
-  if (discussion.parentId || discussion.type === 'ONE_TO_ONE') throw denied();
+  if (discussion.parentId || discussion.type === 'PULSE') throw denied();
   const people = new Set(members.map((invite) => inviteePerson(work, invite)._id));
+  if (discussion.type === 'ONE_TO_ONE') {
+    startGroup(work, [...new Set([addedBy, ...memberIds(discussion), ...people])]);
+    return;
+  }
   const added = [...people].filter((userId) => !isMember(discussion, userId));
   for (let start = 0; start < added.length; start += maxAddedAtOnce) {
     const builder = new PatchBuilder();

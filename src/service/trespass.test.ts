@@ -1,0 +1,176 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
+import { PatchBuilder } from '../shared/protocol/patch_builder';
+import { type Json, set, startTestService, type TestClient, type TestService } from './test_service';
+
+/** Ann has a board of her own; Eve knows its ids from the time when she was a member, and Ann as a contact. */
+let service: TestService;
+let ann: TestClient;
+let eve: TestClient;
+let projectId: string;
+let taskId: string;
+let chatId: string;
+let messageId: string;
+const day = (date: string): Json => ({ date: `${date}T00:00:00.000Z`, hasTime: false });
+
+beforeAll(async () => {
+  service = await startTestService();
+  ann = await service.signUp('ann');
+  eve = await service.signUp('eve');
+  await ann.send('ADD_CONTACTS', { emails: ['eve@example.org'] });
+  projectId = await ann.createBoard('Secret board');
+  taskId = await ann.createTask({
+    name: 'Secret task',
+    projectId,
+    startAt: day('2027-01-04'),
+    dueAt: day('2027-01-05'),
+  });
+  chatId = discussionIdOfBoard('PROJECT', projectId);
+  await ann.create('DISCUSSION', { _id: chatId, type: 'PROJECT', parentId: projectId });
+  messageId = await ann.create('DISCUSSION_MESSAGE', { discussionId: chatId, text: 'Secret', type: 'USER' });
+});
+afterAll(() => service.close());
+
+const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);
+
+/** A board of Ann's on which Eve has this role. */
+async function share(permissionGroup: string): Promise<string> {
+  const shared = await ann.createBoard('Shared');
+  const members = [{ _id: randomUUID(), userId: eve.userId, email: '', fullname: '', permissionGroup }];
+  expect(await ann.send('ADD_PROJECT_MEMBERS', { projectId: shared, members })).toMatchObject({ status: 200 });
+  return shared;
+}
+
+/** Everything of Ann's that Eve tries to reach. */
+async function secrets(): Promise<unknown> {
+  const chat = (await ann.entity('discussions', chatId)).body;
+  const { discussionMessages } = (await ann.get(`/api/v2/discussions/${chatId}/discussion-messages`)).body;
+  return [(await ann.entity('projects', projectId)).body['tasks'], chat['discussion'], discussionMessages];
+}
+
+const own = async (): Promise<{ boardId: string; ownTaskId: string }> => {
+  const boardId = await eve.createBoard('Eve');
+  await eve.update('PROJECT', boardId, set('autoUpdateDependantTaskDates', true));
+  return { boardId, ownTaskId: await eve.createTask({ name: 'Mine', projectId: boardId }) };
+};
+
+const attempts: Record<string, () => Promise<unknown>> = {
+  'reads dates through a reminder': async () => {
+    const { ownTaskId } = await own();
+    const reminder = { entityId: ownTaskId, type: 'TASK_DUE', remindBeforeType: 'DAYS', remindBeforeDuration: 1 };
+    const id = await eve.create('DATE_REMINDER', reminder);
+    await eve.update('DATE_REMINDER', id, set('entityId', taskId));
+    return (await eve.entity('date-reminders', id)).body['dateReminder'];
+  },
+  'calls people into a meeting on their board': async () => {
+    const group = await eve.create('DISCUSSION', { type: 'MULTI_USER', members: [{ userId: eve.userId }] });
+    const meeting = { entityType: 'DISCUSSION', entityId: group, status: 'NOT_STARTED', joinedUsers: [] };
+    const id = await eve.create('VIDEO_MEETING', meeting);
+    await eve.update('VIDEO_MEETING', id, set('entityId', chatId), set('status', 'IN_PROGRESS'));
+  },
+  'leaves marks of having seen a chat': async () => {
+    const seen = { lastSeenDiscussionMessageCreatedAt: '2027-01-01T00:00:00.000Z' };
+    await eve.update('USER', eve.userId, set(`discussions/${chatId}`, seen));
+  },
+  'answers a message from another chat': async () => {
+    const group = await eve.create('DISCUSSION', { type: 'MULTI_USER', members: [{ userId: eve.userId }] });
+    const reply = { discussionId: group, text: 'Hi', type: 'USER', replyDiscussionMessageId: messageId };
+    await eve.create('DISCUSSION_MESSAGE', reply);
+  },
+};
+
+test.for(Object.entries(attempts))('nobody who is no member %s', async ([, attempt]) => {
+  const before = await secrets();
+  const learned = JSON.stringify((await attempt()) ?? '');
+  expect(await secrets()).toEqual(before);
+  expect(learned).not.toContain('2027-01-0');
+});
+
+test('who may only read a board moves no dates on it by dependencies of another board', async () => {
+  const shared = await share('READ_ONLY');
+  await ann.update('PROJECT', shared, set('autoUpdateDependantTaskDates', true));
+  const dates = { projectId: shared, startAt: day('2027-01-04') };
+  const [first, second] = [
+    await ann.createTask({ name: 'a', ...dates }),
+    await ann.createTask({ name: 'b', ...dates }),
+  ];
+  const { boardId, ownTaskId } = await own();
+  const foreign = { projectId: boardId, predecessorTaskId: first, successorTaskId: second };
+  await expect(eve.create('DEPENDENCY', foreign)).rejects.toThrow('INVALID_REQUEST');
+  const other = await eve.createTask({ name: 'Next', projectId: boardId });
+  const id = await eve.create('DEPENDENCY', { ...foreign, predecessorTaskId: ownTaskId, successorTaskId: other });
+  const ends = (from: string, to: string): Promise<Json> =>
+    eve.update('DEPENDENCY', id, set('predecessorTaskId', from), set('successorTaskId', to));
+  expect(await ends(first, second)).toMatchObject({ status: 422 });
+  expect(await ends(other, ownTaskId)).toMatchObject({ status: 200 });
+});
+
+test('a board is not made the task board of a map that belongs to others', async () => {
+  const paperId = await ann.create('PAPER', { name: 'Map', visibility: 'PRIVATE' });
+  const { boardId } = await own();
+  expect(await eve.update('PROJECT', boardId, set('parentBoardId', paperId))).toMatchObject({ status: 403 });
+  const { project } = (await ann.post(`/api/v2/papers/${paperId}/linked-project`, {})).body;
+  expect((project as Json)['_id']).not.toBe(boardId);
+});
+
+test('with sight of assigned tasks only, nobody copies the others', async () => {
+  const shared = await share('ASSIGNED_TASKS');
+  const assigned = [{ userId: eve.userId, byUserId: ann.userId, addedAt: new Date().toISOString() }];
+  await ann.createTask({ name: 'Hers', projectId: shared, assigned });
+  await ann.createTask({ name: 'Not hers', projectId: shared });
+  const { boardId } = await own();
+  const data = { sourceProjectId: shared, destinationProjectId: boardId, includeCompletedTasks: true };
+  expect(await eve.send('IMPORT_PROJECT_INTO_PROJECT', data)).toMatchObject({ status: 200 });
+  const { tasks } = (await eve.entity('projects', boardId)).body;
+  expect(new Set(list(tasks).map(({ name }) => name))).toEqual(new Set(['Hers', 'Mine']));
+});
+
+test('the history of a board says that a task has left, and nothing of what became of it', async () => {
+  const shared = await ann.createBoard('Shared');
+  await ann.send('ADD_PROJECT_MEMBERS', {
+    projectId: shared,
+    members: [{ _id: randomUUID(), userId: eve.userId }] as never,
+  });
+  const id = await ann.createTask({ name: 'Moving', projectId: shared });
+  await ann.update('TASK', id, set('projectId', projectId));
+  await ann.update('TASK', id, set('name', 'Secret name'));
+  const { body } = await eve.get(`/api/v2/task-feed-items?projectId=${shared}`);
+  expect(JSON.stringify(body)).not.toContain('Secret');
+});
+
+test('the address of a file opens nothing, whatever it is attached to', async () => {
+  const request = { filename: 'a.txt', filesize: 6, contentType: 'text/plain' };
+  const { url, form } = (await ann.post('/api/v2/upload-locations', request)).body as {
+    url: string;
+    form: { url: string };
+  };
+  const body = new FormData();
+  body.append('file', new Blob(['secret']));
+  await fetch(form.url, { method: 'POST', body });
+  const attachment = { _id: 'a', url, thumbnailUrl: url };
+  await ann.update('TASK', taskId, ...new PatchBuilder().add('attachments', attachment).getPatches());
+  const id = await eve.createTask({ name: 'Mine' });
+  await eve.update('TASK', id, ...new PatchBuilder().add('attachments', attachment).getPatches());
+  expect((await eve.get(`/api/v2/tasks/${id}/attachments/a/url`)).status).toBe(404);
+  expect((await eve.get(`/api/v2/tasks/thumbnail-urls?taskIds[]=${id}`)).body).toEqual({ [id]: {} });
+  await eve.update('TASK', id, set('coverImage', { largeUrl: url, attachmentId: 'a' }));
+  const copy = { attachmentId: 'b', entityId: id, entityType: 'TASK', isCoverImage: true };
+  expect((await eve.post('/api/v2/attachments/duplicate', copy)).status).toBe(404);
+});
+
+test('the ids of chats that are still to come are kept for them', async () => {
+  const bob = await service.signUp('bob');
+  await ann.send('ADD_CONTACTS', { emails: ['bob@example.org'] });
+  const id = discussionIdOfUsers([ann.userId, bob.userId]);
+  const members = [{ userId: eve.userId }];
+  await expect(eve.create('DISCUSSION', { _id: id, type: 'MULTI_USER', members })).rejects.toThrow('INVALID_REQUEST');
+  await expect(eve.create('TASK', { _id: id, name: 'x' })).rejects.toThrow('403');
+  const pair = [{ userId: ann.userId }, { userId: bob.userId }];
+  await ann.create('DISCUSSION', { _id: id, type: 'ONE_TO_ONE', members: pair });
+  expect((await bob.entity('discussions', id)).status).toBe(200);
+  // Deleted or left, the chat opens again: there is no other id for these two.
+  await bob.update('DISCUSSION', id, set('deleted', true));
+  await bob.create('DISCUSSION', { _id: id, type: 'ONE_TO_ONE', members: pair });
+  expect((await ann.entity('discussions', id)).status).toBe(200);
+});
