@@ -29,14 +29,17 @@ export class Lookup {
     this.#tables = tablesOf(preset).tables;
   }
 
-  /** What the preset says, else how the parent looks now. */
-  find<K extends StyleProperty>(name: K, parent: PaperItem | null): StyleRecord[K] | undefined {
+  /** What the preset says, else how the parent looks now: the item's own one, or the given one. */
+  find<K extends StyleProperty>(name: K, givenParent?: PaperItem | null): StyleRecord[K] | undefined {
     const table: StyleTable<StyleRecord[K]> = this.#tables[name];
-    return this.findIn(table) ?? (parent ? valuesInForce[name](parent, this.#entityManager) : undefined);
+    const value = this.findIn(table);
+    if (value !== undefined) return value;
+    const parent = givenParent === undefined ? this.#ancestorAt(this.depth - 1) : givenParent;
+    return parent ? valuesInForce[name](parent, this.#entityManager) : undefined;
   }
 
   /** For the central idea, which has no line to a parent. */
-  record(parent: PaperItem | null): StyleProps {
+  record(parent?: PaperItem | null): StyleProps {
     return {
       strokeColour: this.find('strokeColour', parent),
       fillStartColour: this.find('fillStartColour', parent),
@@ -48,7 +51,7 @@ export class Lookup {
   }
 
   /** In one piece: there are thousands of them, and objects that grow take more room and time. */
-  recordWithLine(parent: PaperItem | null): StyleProps {
+  recordWithLine(parent?: PaperItem | null): StyleProps {
     return {
       strokeColour: this.find('strokeColour', parent),
       fillStartColour: this.find('fillStartColour', parent),

@@ -62,7 +62,7 @@ export class Style {
     name: K,
     depth = this.getDepth(entityManager, item),
     index = this.getIndex(entityManager, item, depth),
-    parent: PaperItem | null = item.getParent(entityManager) ?? null,
+    parent?: PaperItem | null,
     isLeaf = tablesOf(this).hasLeaves && item.isLeaf(entityManager),
     isMainBranch = depth === mainDepth && item.isMainBranch(entityManager),
   ): StyleRecord[K] | undefined {
@@ -74,7 +74,7 @@ export class Style {
     item: PaperItem,
     depth = this.getDepth(entityManager, item),
     index = this.getIndex(entityManager, item, depth),
-    parent: PaperItem | null = item.getParent(entityManager) ?? null,
+    parent?: PaperItem | null,
     isLeaf = tablesOf(this).hasLeaves && item.isLeaf(entityManager),
     isMainBranch = depth === mainDepth && item.isMainBranch(entityManager),
   ): StyleProps {

@@ -67,22 +67,28 @@ const widthsOf = (
 function drawnPath(curve: Curve, guidePoints: Place[]): Place[] {
   const core = curve.getCurvePoints(Curve.CORE_CURVE) ?? guidePoints;
   const lower = curve.getCurvePoints(Curve.LOWER_CURVE);
-  const upper = curve.getCurvePoints(Curve.UPPER_CURVE)?.toReversed();
+  const upper = curve.getCurvePoints(Curve.UPPER_CURVE);
   if (!lower || !upper) return core;
-  return [...lower, ...roundEnd(core.at(-1), lower.at(-1)), ...upper, ...roundEnd(core[0], upper.at(-1))];
+  const outline: Place[] = lower.slice();
+  addRoundEnd(outline, core.at(-1));
+  for (const point of upper.toReversed()) outline.push(point);
+  addRoundEnd(outline, core[0]);
+  return outline;
 }
 
-/** Half a circle around the end of the line, from this edge to the other: where branches meet, no gap shows. */
-function roundEnd(end: Place | undefined, edge: Place | undefined): Place[] {
-  if (!end || !edge) return [];
-  const [x, y] = [edge.x - end.x, edge.y - end.y];
-  return roundings.map(([cos, sin]) => ({ x: end.x + x * cos - y * sin, y: end.y + y * cos + x * sin }));
+/** Goes on around the end of the line to its other edge: where branches meet, no gap shows. */
+function addRoundEnd(outline: Place[], end: Place | undefined): void {
+  const edge = outline.at(-1);
+  if (!end || !edge) return;
+  const x = edge.x - end.x;
+  const y = edge.y - end.y;
+  for (const { cos, sin } of roundings) outline.push({ x: end.x + x * cos - y * sin, y: end.y + y * cos + x * sin });
 }
 
-const roundings = [1, 2, 3, 4].map((step) => {
-  const angle = (step * Math.PI) / 5;
-  return [Math.cos(angle), Math.sin(angle)] as const;
-});
+const roundings = [1, 2, 3, 4].map((step) => ({
+  cos: Math.cos((step * Math.PI) / 5),
+  sin: Math.sin((step * Math.PI) / 5),
+}));
 
 /** A branch without a box carries its label and its picture on the line. */
 function placeOnLine(shape: BranchShape, curve: Curve, node: BranchNode, parent: ParentNode): void {
