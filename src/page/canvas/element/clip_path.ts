@@ -1,0 +1,7 @@
+import { Defs } from './defs';
+
+export class ClipPath extends Defs {
+  override get elementType(): string {
+    return 'clipPath';
+  }
+}

@@ -1,0 +1,13 @@
+import { Element } from './element';
+
+/** Holds what others refer to. */
+export class Defs extends Element {
+  override get elementType(): string {
+    return 'defs';
+  }
+
+  /** What lies here is drawn by elements beside it, in their coordinates. */
+  protected override isBound(): boolean {
+    return true;
+  }
+}

@@ -1,0 +1,205 @@
+import type { Point } from '../math/vector';
+
+/** The pointer goes down; it goes up, after whatever the press became; and what it may become. */
+export type GestureName = 'touch' | 'release' | 'tap' | 'doubletap' | 'hold' | 'dragstart' | 'drag' | 'dragend';
+
+export interface TouchPoint {
+  identifier: number;
+  pageX: number;
+  pageY: number;
+  clientX: number;
+  clientY: number;
+}
+
+export interface Gesture {
+  /** The middle of all pointers, in the page. */
+  center: { pageX: number; pageY: number };
+  startEvent: PointerEvent;
+  srcEvent: PointerEvent;
+  /** The pointers that are down; at a release, those that were. */
+  touches: readonly TouchPoint[];
+  timeStamp: number;
+  preventDefault(): void;
+  stopPropagation(): void;
+}
+
+export interface GestureEvent {
+  type: GestureName;
+  /** What was pressed: hosts of many items find theirs by it. */
+  target: Element;
+  gesture: Gesture;
+  /** Both are the same record: the middle of the pointers, in the page. */
+  pagePosition: Point;
+  position: Point;
+  preventDefault(): void;
+  stopPropagation(): void;
+}
+
+export interface RecognizerSettings {
+  /** A press this long without a move is a hold. */
+  holdTimeout: number;
+  /** A press becomes a drag once it has moved further than this. */
+  dragMinDistance: number;
+  /** Keeps the browser from selecting, scrolling and dragging by itself. */
+  preventDefault: boolean;
+}
+
+interface Press {
+  start: PointerEvent;
+  target: Element;
+  kind: 'pressed' | 'dragging' | 'held';
+}
+
+const doubleTapMs = 300;
+const doubleTapDistance = 20;
+/** Fingers and pens never rest quite still. */
+const tremorDistance = 5;
+
+/** Events that an inner element has kept to itself. */
+const stopped = new WeakSet<Event>();
+
+/** Tells the gestures of mouse, fingers and pen on one element. */
+export class Recognizer {
+  isEnabled = true;
+  readonly #pointers = new Map<number, PointerEvent>();
+  readonly #ending = new AbortController();
+  #listening: AbortController | undefined;
+  #press: Press | undefined;
+  #holdTimer = 0;
+  #lastTap: { at: number; x: number; y: number } | undefined;
+
+  constructor(
+    el: HTMLElement | SVGElement,
+    private readonly settings: RecognizerSettings,
+    private readonly tell: (event: GestureEvent) => void,
+  ) {
+    el.addEventListener('pointerdown', (event) => this.#onDown(event as PointerEvent), { signal: this.#ending.signal });
+    // Otherwise the browser takes a finger's drag over and scrolls.
+    if (settings.preventDefault) el.style.touchAction = 'none';
+  }
+
+  remove(): void {
+    this.#ending.abort();
+    this.#finish();
+  }
+
+  #onDown(event: PointerEvent): void {
+    if (!this.isEnabled || !(event.target instanceof Element)) return;
+    if (this.settings.preventDefault) event.preventDefault();
+    this.#pointers.set(event.pointerId, event);
+    if (!this.#press) {
+      this.#press = { start: event, target: event.target, kind: 'pressed' };
+      this.#listen();
+      this.#holdTimer = window.setTimeout(() => this.#hold(), this.settings.holdTimeout);
+    }
+    this.#tell('touch', event);
+  }
+
+  /** On the window, since a pointer may leave the element, and the element the page. */
+  #listen(): void {
+    this.#listening = new AbortController();
+    const options = { capture: true, signal: this.#listening.signal };
+    const onEnd = (event: PointerEvent): void => this.#onUp(event);
+    window.addEventListener('pointermove', (event) => this.#onMove(event), options);
+    window.addEventListener('pointerup', onEnd, options);
+    window.addEventListener('pointercancel', onEnd, options);
+  }
+
+  #onMove(event: PointerEvent): void {
+    const press = this.#press;
+    if (!press || !this.#pointers.has(event.pointerId)) return;
+    // The button was released where nobody could tell us.
+    if (!event.buttons) return this.#onUp(event);
+    this.#pointers.set(event.pointerId, event);
+    if (press.kind !== 'dragging') {
+      const tremor = event.pointerType === 'mouse' ? 0 : tremorDistance;
+      const moved = Math.hypot(event.pageX - press.start.pageX, event.pageY - press.start.pageY);
+      const isDrag = this.#pointers.size > 1 || moved > Math.max(this.settings.dragMinDistance, tremor);
+      if (!isDrag || press.kind === 'held') return;
+      clearTimeout(this.#holdTimer);
+      press.kind = 'dragging';
+      this.#tell('dragstart', event);
+    }
+    this.#tell('drag', event);
+  }
+
+  #hold(): void {
+    if (this.#press?.kind !== 'pressed' || this.#pointers.size > 1) return;
+    this.#press.kind = 'held';
+    this.#tell('hold', this.#press.start);
+  }
+
+  #onUp(event: PointerEvent): void {
+    const press = this.#press;
+    if (!press || !this.#pointers.has(event.pointerId)) return;
+    if (this.#pointers.size > 1) {
+      this.#pointers.delete(event.pointerId);
+      return;
+    }
+    clearTimeout(this.#holdTimer);
+    // A cancelled pointer tells no place.
+    if (event.type !== 'pointercancel') this.#pointers.set(event.pointerId, event);
+    if (press.kind === 'dragging') this.#tell('dragend', event);
+    else if (press.kind === 'pressed' && event.type === 'pointerup') this.#tap(event);
+    this.#tell('release', event);
+    this.#finish();
+  }
+
+  #tap(event: PointerEvent): void {
+    const last = this.#lastTap;
+    const { timeStamp: at, pageX: x, pageY: y } = event;
+    const isSecond = last && at - last.at < doubleTapMs && Math.hypot(x - last.x, y - last.y) < doubleTapDistance;
+    this.#lastTap = isSecond ? undefined : { at, x, y };
+    this.#tell('tap', event);
+    if (isSecond) this.#tell('doubletap', event);
+  }
+
+  #finish(): void {
+    clearTimeout(this.#holdTimer);
+    this.#listening?.abort();
+    this.#press = undefined;
+    this.#pointers.clear();
+  }
+
+  #tell(type: GestureName, source: PointerEvent): void {
+    const press = this.#press;
+    if (!press || !this.isEnabled || stopped.has(source)) return;
+    const touches = Array.from(this.#pointers.values(), touchPointOf);
+    const middle = (read: (point: TouchPoint) => number): number =>
+      touches.reduce((sum, point) => sum + read(point), 0) / touches.length;
+    const position = { x: middle(({ pageX }) => pageX), y: middle(({ pageY }) => pageY) };
+    const preventDefault = (): void => source.preventDefault();
+    const stopPropagation = (): void => {
+      if (source.type === 'pointerdown') source.stopPropagation();
+      stopped.add(source);
+    };
+    const center = { pageX: position.x, pageY: position.y };
+    const { timeStamp } = source;
+    const gesture = {
+      center,
+      startEvent: press.start,
+      srcEvent: source,
+      touches,
+      timeStamp,
+      preventDefault,
+      stopPropagation,
+    };
+    this.tell({
+      type,
+      target: press.target,
+      gesture,
+      pagePosition: position,
+      position,
+      preventDefault,
+      stopPropagation,
+    });
+  }
+}
+
+const touchPointOf = ({ pointerId, pageX, pageY, clientX, clientY }: PointerEvent): TouchPoint => ({
+  identifier: pointerId,
+  pageX,
+  pageY,
+  clientX,
+  clientY,
+});
