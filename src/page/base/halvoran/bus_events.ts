@@ -38,6 +38,12 @@ export interface BusEvents {
   'paper/create/view': [options: Readonly<Record<string, unknown>>];
   'projectBoard/create/view': [options: Readonly<Record<string, unknown>>];
   'group/created': [group: Group];
+  /** The colours of what is dragged to make a task or category; none for the look of the button. */
+  'task:create:updateStyle': [style: string | null];
+  'group:create:updateStyle': [style: string | null];
+  'event:groups:collapse-all': [];
+  'event:groups:expand-all': [];
+  'layout:auto': [isOn: boolean];
   'shareOptions:import': [request: MemberImport];
   'people/sidebar/chat/open': [discussionId: string, flag?: boolean];
   'videoMeeting/open': [request: { videoMeeting: VideoMeeting }];
