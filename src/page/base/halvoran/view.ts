@@ -1,19 +1,14 @@
 import { type nothing, render, type TemplateResult } from 'lit-html';
 import { conf } from '../conf';
 import { hideTooltip, listenForTooltips } from '../overlay/tooltip';
-import { type ArgumentsOf, Emitter, type EventsOf, type Source } from './emitter';
+import type { EventsOf } from './emitter';
+import { Listener } from './listener';
 import { slot } from './slot';
 
 /** Events that every view has; a kind of view adds its own. */
 export interface ViewEvents {
   /** It wants to be closed: its owner removes it. */
   'view:closed': [options?: Readonly<Record<string, unknown>>];
-}
-
-/** Anything that a view can listen to: models, collections, other views, the bus. */
-interface Heard extends Source<unknown> {
-  on(event: never, run: never, owner?: unknown): unknown;
-  off(event?: never, run?: never, owner?: unknown): unknown;
 }
 
 /** A ready-made part of a screen that is mounted into an element of a view. */
@@ -60,11 +55,10 @@ export function flushViews(): void {
  * A screen, panel or dialog. It owns one element, its sub-views and whatever else must end with it. Rows of lists and items on
  * canvases are no views. The maker calls `render` or `start`; constructors draw nothing.
  */
-export class View<X extends EventsOf<X> = NoEvents> extends Emitter<ViewEvents & X> {
+export class View<X extends EventsOf<X> = NoEvents> extends Listener<ViewEvents & X> {
   readonly el: HTMLElement;
   #views: Map<string, Map<string, SubView>> | undefined;
   #components: Map<HTMLElement, Mounted> | undefined;
-  #sources: Set<Heard> | undefined;
   #ends: Set<() => void> | undefined;
   #isRemoved = false;
 
@@ -202,37 +196,6 @@ export class View<X extends EventsOf<X> = NoEvents> extends Emitter<ViewEvents &
     };
     ends.add(once);
     return once;
-  }
-
-  listenTo<S extends Heard, K extends keyof S['__events'] & string>(
-    source: S,
-    event: K,
-    run: (...args: ArgumentsOf<S['__events'], K>) => void,
-  ): this {
-    this.#sources ??= new Set();
-    this.#sources.add(source);
-    source.on(event as never, run as never, this);
-    return this;
-  }
-
-  listenToOnce<S extends Heard, K extends keyof S['__events'] & string>(
-    source: S,
-    event: K,
-    run: (...args: ArgumentsOf<S['__events'], K>) => void,
-  ): this {
-    const once = (...args: ArgumentsOf<S['__events'], K>): void => {
-      source.off(event as never, once as never, this);
-      run(...args);
-    };
-    return this.listenTo(source, event, once);
-  }
-
-  stopListening(source?: Heard): this {
-    for (const heard of source ? [source] : [...(this.#sources ?? [])]) {
-      heard.off(undefined, undefined, this);
-      this.#sources?.delete(heard);
-    }
-    return this;
   }
 
   /** Listens to an event of the document until the view goes; answers how to end it earlier. */
