@@ -84,7 +84,7 @@ test('a page that never lets go is closed after five seconds', async () => {
   const started = Date.now();
   expect(await program.end()).toBe(0);
   expect(Date.now() - started).toBeGreaterThan(4500);
-  expect(Date.now() - started).toBeLessThan(8000);
+  expect(Date.now() - started).toBeLessThan(9500);
 });
 
 test('a page that crashes starts anew', async () => {

@@ -34,8 +34,9 @@ function connect(address: string, headers: Record<string, string> = {}): WebSock
   return socket;
 }
 
-/** Runs the bridge script as a page does. */
+/** Runs the bridge script as a page does. It connects anew for ever, so its page must end with its test. */
 function openPage(): HostBridge {
+  const served = server;
   const script = createBridgeScript({
     address: channels.address,
     desktopConf: createDesktopConf(),
@@ -50,7 +51,7 @@ function openPage(): HostBridge {
   });
   const page: { hostBridge?: HostBridge; WebSocket: unknown } = {
     WebSocket: function (address: string) {
-      return connect(address);
+      return served.listening ? connect(address) : {};
     },
   };
   // oxlint-disable-next-line typescript/no-implied-eval

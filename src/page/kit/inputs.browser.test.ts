@@ -130,6 +130,11 @@ it('a slider tells a hand from the program, and ends a press once', async () => 
   ]);
 });
 
+/** The page tells of scrolling with its next frame, and the waypoint looks with the one after. */
+async function someFrames(): Promise<void> {
+  for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame);
+}
+
 it('a waypoint tells once each time its marker crosses the line', async () => {
   const context = inPage(document.createElement('div'), 'height: 100px; overflow: auto');
   context.innerHTML =
@@ -140,10 +145,10 @@ it('a waypoint tells once each time its marker crosses the line', async () => {
   const waypoint = new Waypoint(marker, { context, offset: 'end', onCross: (direction) => told.push(direction) });
   for (const top of [219, 220, 260, 100, 300]) {
     context.scrollTop = top;
-    await new Promise((done) => setTimeout(done, 60));
+    await someFrames();
   }
   waypoint.destroy();
   context.scrollTop = 0;
-  await new Promise((done) => setTimeout(done, 60));
+  await someFrames();
   expect(told).toEqual(['down', 'up', 'down']);
 });
