@@ -47,6 +47,7 @@ function tagProject(view: DefaultView): [name: string, className: string] {
     case 'GANTT':
       return [i18n.getSingular('Gantt'), 'project-tag icon-view---gantt-font'];
     case 'WORKFLOW':
+    default:
       return [i18n.getSingular('Workflow'), 'project-tag icon-sidebar---task-board'];
   }
 }
