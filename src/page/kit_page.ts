@@ -51,6 +51,7 @@ const all = new Map(Object.values(sections).flatMap((group) => Object.entries(gr
 const addressOf = (name: string): string => `#${name.toLowerCase().replace(/[^a-z]+/g, '-')}`;
 const place = document.createElement('main');
 let leave: void | (() => void);
+let wanted = '';
 
 function drawList(open: string): TemplateResult {
   return html`
@@ -76,9 +77,12 @@ function drawList(open: string): TemplateResult {
 
 async function showPlace(): Promise<void> {
   const name = [...all.keys()].find((each) => addressOf(each) === location.hash) ?? 'Colours and type';
+  wanted = name;
   document.title = `${name} - Zuvo kit`;
   render(drawList(name), document.body);
   const section = await all.get(name)?.();
+  // Another one may have been chosen while this one was loading.
+  if (name !== wanted) return;
   leave?.();
   const inner = document.createElement('div');
   place.replaceChildren(inner);

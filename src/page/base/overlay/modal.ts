@@ -3,7 +3,7 @@ import { findTabStops, rememberFocus, turnTabAround } from './focus';
 import { addLayer, attachTo, contains, isTopLayer, type Layer } from './layers';
 
 export interface ModalOptions {
-  /** Escape and a click beside the dialog do not close it; its own buttons do. */
+  /** A click beside the dialog does not close it. */
   isStatic?: boolean;
   /** Escape does not close it either. */
   ignoresEscape?: boolean;
