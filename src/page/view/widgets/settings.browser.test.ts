@@ -68,6 +68,13 @@ test.each(['.save-btn', '.close'])(
   },
 );
 
+test('where each choice is written at once, the save button only says so', () => {
+  const { updates } = open({ settingsToShow: ['auto-archive'], useSaveButton: true });
+  dialog.el.querySelector<HTMLElement>('.save-btn')?.click();
+  expect([updates.length, dialog.modal.isOpen]).toEqual([0, true]);
+  expect(dialog.el.querySelector('.saved')?.textContent).toContain('Saved');
+});
+
 test('two settings at once can not wait together', () => {
   const settingsToShow = ['auto-archive', 'date-reminders'];
   open();

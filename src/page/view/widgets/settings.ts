@@ -89,7 +89,7 @@ export class Settings extends Dialog {
       ${
         this.#hasSaveButton
           ? html`<div class="save">
-              <button type="button" class="btn btn-primary save-btn" @click=${() => this.close()}>
+              <button type="button" class="btn btn-primary save-btn" @click=${() => this.#save(name)}>
                 ${i18n.getSingular('Save')}
               </button>
             </div>`
@@ -224,6 +224,16 @@ export class Settings extends Dialog {
   }
 
   // Choices
+
+  /** Only a single setting has waited for it. */
+  #save(section: 'auto-archive' | 'date-reminders'): void {
+    if (this.#isSingle) {
+      this.close();
+      return;
+    }
+    this.#markSaved(section);
+    this.render();
+  }
 
   #settings(): Partial<UserSettings> {
     return { ...this.#entityManager.user?.get('settings'), ...this.#pending };
