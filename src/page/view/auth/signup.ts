@@ -106,7 +106,7 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
   }
 
   protected override template(): TemplateResult {
-    const type = this.#step?.type;
+    const type = this.#step?.type ?? this.#firstStep;
     const isFirst = !type || type === SignupSteps.ACCOUNT_CREATION || type === SignupSteps.PARTNER_TERMS_AGREEMENT;
     return html`<div class="signin signup ${this.#isReversed ? 'row-reverse' : ''}">
       <figure>
