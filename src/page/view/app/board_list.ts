@@ -24,6 +24,7 @@ export class BoardList extends View<ScreenEvents> implements ContentView {
     this.#entityManager = entityManager;
     this.el.className = 'board-list';
     this.listenTo(entityManager.getCollection('PROJECT'), 'settled', () => this.render());
+    if (entityManager.user) this.listenTo(entityManager.user, 'change:fullname', () => this.requestRender());
     this.own(() => this.#rows.forEach(({ name }) => name.destroy()));
   }
 
