@@ -34,6 +34,9 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
     'Drag, drop and sort': () => import('./kit/show/drag'),
     Emoji: () => import('./view/component_kit/show_emoji'),
   },
+  Canvases: {
+    'Task canvas': () => import('./canvas/show/show'),
+  },
   'Shared widgets': {
     'Avatars and loading': () => import('./view/avatar/show'),
     'Anchored popovers': () => import('./view/widgets/show_popovers'),
