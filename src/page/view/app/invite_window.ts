@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { Dialog } from '../../base/overlay/dialog';
 import type { User } from '../../model/user';
+import { Popup } from '../widgets/popups/popup';
 import type { InviteContent } from './dialogs';
 
 interface InviteWindowOptions {
@@ -11,7 +11,7 @@ interface InviteWindowOptions {
 }
 
 /** The frame around the ways to choose many people at once. */
-export class InviteWindow extends Dialog {
+export class InviteWindow extends Popup {
   readonly #title: string;
 
   constructor({ title, content, add }: InviteWindowOptions) {
@@ -24,9 +24,7 @@ export class InviteWindow extends Dialog {
 
   override render(): this {
     this.renderView('content');
-    super.render();
-    this.modal.show();
-    return this;
+    return super.render();
   }
 
   protected override template(): TemplateResult {

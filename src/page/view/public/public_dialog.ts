@@ -1,21 +1,14 @@
-import { Dialog } from '../../base/overlay/dialog';
 import type { ModalOptions } from '../../base/overlay/modal';
+import { Popup } from '../widgets/popups/popup';
 
-/** A dialog for visitors of a public board. It shows itself when it is drawn first, over a darker screen. */
-export abstract class PublicDialog extends Dialog<{ success: boolean }> {
-  #isShown = false;
-
+/** A dialog for visitors of a public board, over a darker screen. */
+export abstract class PublicDialog extends Popup<{ success: boolean }> {
   constructor(options: ModalOptions = {}) {
     super(options);
     this.modal.on('hidden', () => document.body.classList.remove('dark-modal-backdrop'));
   }
 
-  override render(): this {
-    super.render();
-    if (this.#isShown) return this;
-    this.#isShown = true;
+  protected override onOpen(): void {
     document.body.classList.add('dark-modal-backdrop');
-    this.modal.show();
-    return this;
   }
 }

@@ -1,14 +1,14 @@
 import { i18n } from '../../../shared/i18n/current';
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { clipText } from '../../base/text/util';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
+import { PRIVACY_POLICY_UPDATE_KEY } from '../app/due_prompts';
+import { markAsSeen } from '../common/seen';
 import { ReleaseNotice } from './release_notice';
 
-const seenKey = 'GDPR_PRIVACY_POLICY_UPDATE';
 const maxNameLength = 22;
 
-/** Shows itself a moment after it is drawn, and remembers for the user that it was seen. */
+/** Comes a moment after it is asked for, and remembers for the user that it was seen. */
 export class PrivacyPolicyUpdate extends ReleaseNotice {
   readonly timeout = 2000;
   readonly #entityManager: EntityStore;
@@ -17,18 +17,17 @@ export class PrivacyPolicyUpdate extends ReleaseNotice {
   constructor({ entityManager }: { entityManager: EntityStore }) {
     super(entityManager);
     this.#entityManager = entityManager;
-    this.modal.on('hiding', () => this.#remember());
+    this.modal.on('hiding', () => markAsSeen(entityManager, PRIVACY_POLICY_UPDATE_KEY));
   }
 
   override render(): this {
-    super.render();
-    if (this.#isStarted) return this;
+    if (!this.#isStarted) this.after(this.timeout, () => super.render());
     this.#isStarted = true;
-    this.after(this.timeout, () => {
-      sendWebEvent('Marketing', 'Privacy Policy Popup - Viewed', 'Privacy Policy');
-      this.modal.show();
-    });
     return this;
+  }
+
+  protected override onOpen(): void {
+    sendWebEvent('Marketing', 'Privacy Policy Popup - Viewed', 'Privacy Policy');
   }
 
   protected notice(): ReturnType<ReleaseNotice['notice']> {
@@ -39,13 +38,5 @@ export class PrivacyPolicyUpdate extends ReleaseNotice {
       button: i18n.getSingular('Read it'),
       path: '/privacy-policy/',
     };
-  }
-
-  #remember(): void {
-    const { user } = this.#entityManager;
-    user?.updateSeenInfoMessagesValues(
-      this.#entityManager,
-      new PatchBuilder().add('seenInfoMessages', seenKey).getPatches(),
-    );
   }
 }

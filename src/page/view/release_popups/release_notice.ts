@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { Dialog } from '../../base/overlay/dialog';
 import { siteAddress } from '../auth/site_links';
+import { Popup } from '../widgets/popups/popup';
 
 interface Notice {
   title: string;
@@ -12,7 +12,7 @@ interface Notice {
 }
 
 /** Tells once about changed terms. Only its own buttons close it. */
-export abstract class ReleaseNotice extends Dialog {
+export abstract class ReleaseNotice extends Popup {
   constructor(entityManager: unknown) {
     super({ isStatic: true });
     if (!entityManager) throw new Error('entityManager is required');

@@ -4,19 +4,12 @@ import { ReleaseNotice } from './release_notice';
 
 /** Whoever shows it remembers that it was seen. */
 export class TeamsTermsUpdate extends ReleaseNotice {
-  #isStarted = false;
-
   constructor({ entityManager }: { entityManager: unknown }) {
     super(entityManager);
   }
 
-  override render(): this {
-    super.render();
-    if (this.#isStarted) return this;
-    this.#isStarted = true;
+  protected override onOpen(): void {
     sendWebEvent('Marketing', 'Teams Terms Update Popup - Viewed', 'Teams Terms Update');
-    this.modal.show();
-    return this;
   }
 
   protected notice(): ReturnType<ReleaseNotice['notice']> {

@@ -5,9 +5,9 @@ import { defaultRemindBefore } from '../../../shared/derive/date_reminder';
 import { i18n } from '../../../shared/i18n/current';
 import type { UserSettings } from '../../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { Dialog } from '../../base/overlay/dialog';
 import type { EntityStore } from '../../collection/entities';
 import { DateReminder } from '../../model/date_reminder';
+import { Popup } from './popups/popup';
 import { drawReminderExample } from './settings_example';
 
 export interface SettingsOptions {
@@ -35,7 +35,7 @@ const twoDigits = (number: number): string => String(number).padStart(2, '0');
 const savedForMs = 2500;
 
 /** How the program behaves for the signed-in person. Each choice is written at once. */
-export class Settings extends Dialog {
+export class Settings extends Popup {
   readonly #entityManager: EntityStore;
   readonly #shownSections: readonly string[] | undefined;
   readonly #isSingle: boolean;
@@ -59,12 +59,6 @@ export class Settings extends Dialog {
     this.modal.on('hiding', () => this.#commit());
     const { user } = entityManager;
     if (user) this.listenTo(user, 'change:settings', () => this.requestRender());
-  }
-
-  override render(): this {
-    super.render();
-    this.modal.show();
-    return this;
   }
 
   protected override template(): TemplateResult {

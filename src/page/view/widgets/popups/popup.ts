@@ -1,7 +1,7 @@
-import { Dialog } from '../../../base/overlay/dialog';
+import { Dialog, type DialogResult } from '../../../base/overlay/dialog';
 
 /** A dialog that opens when it is drawn first. Its owner removes it at "view:closed". */
-export abstract class Popup extends Dialog {
+export abstract class Popup<R extends DialogResult = DialogResult> extends Dialog<R> {
   #isOpened = false;
 
   /** Records that somebody sees it. */
