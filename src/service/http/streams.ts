@@ -4,6 +4,8 @@ import type { Delivery } from '../core/work';
 
 const maxWholeBytes = 32 * 1024;
 const aliveEveryMs = 25_000;
+/** A client that leaves more than this unread has its stream ended; it comes back for the rest when it can. */
+const maxUnreadBytes = 16 * 1024 * 1024;
 
 interface Stream {
   session: Session;
@@ -17,7 +19,7 @@ export class Streams {
 
   constructor() {
     this.#timer = setInterval(() => {
-      for (const { response } of this.#all()) response.write(': alive\n\n');
+      for (const stream of this.#all()) this.#write(stream, ': alive\n\n');
     }, aliveEveryMs);
     this.#timer.unref();
   }
@@ -34,10 +36,23 @@ export class Streams {
     const stream = { session, response };
     const streams = this.#byUser.get(session.userId) ?? new Set();
     this.#byUser.set(session.userId, streams.add(stream));
-    response.once('close', () => {
-      streams.delete(stream);
-      if (streams.size === 0) this.#byUser.delete(session.userId);
-    });
+    response.once('close', () => this.#forget(stream));
+  }
+
+  #write(stream: Stream, text: string): void {
+    const { response } = stream;
+    response.write(text);
+    if (response.writableLength <= maxUnreadBytes) return;
+    this.#forget(stream);
+    response.destroy();
+  }
+
+  /** Nothing may be written to a stream that was ended, though it closes only when its client has read the rest. */
+  #forget(stream: Stream): void {
+    const { userId } = stream.session;
+    const streams = this.#byUser.get(userId);
+    streams?.delete(stream);
+    if (streams?.size === 0) this.#byUser.delete(userId);
   }
 
   push(deliveries: readonly Delivery[]): void {
@@ -47,13 +62,17 @@ export class Streams {
       if (streams) texts.set(delivery.userId, (texts.get(delivery.userId) ?? '') + eventOf(delivery));
     }
     for (const [userId, text] of texts) {
-      for (const { response } of this.#byUser.get(userId) ?? []) response.write(text);
+      for (const stream of this.#byUser.get(userId) ?? []) this.#write(stream, text);
     }
   }
 
   /** Ends the streams of clients that signed in with a token that no longer counts. */
   endByToken(tokenHash: string): void {
-    for (const { session, response } of this.#all()) if (session.tokenHash === tokenHash) response.end();
+    for (const stream of this.#all()) {
+      if (stream.session.tokenHash !== tokenHash) continue;
+      this.#forget(stream);
+      stream.response.end();
+    }
   }
 
   close(): void {
