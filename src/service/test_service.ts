@@ -22,6 +22,8 @@ export interface TestService {
   core: Core;
   service: Service;
   url: string;
+  /** The folder of uploaded files. */
+  uploads: string;
   logged: string[];
   /** How far the service's clock is ahead. */
   clock: { aheadMs: number };
@@ -59,6 +61,7 @@ export async function startTestService(
     core,
     service,
     url,
+    uploads,
     logged,
     clock,
     signUp: async (name) => {

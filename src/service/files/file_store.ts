@@ -37,10 +37,15 @@ interface Location extends StoredFile {
 export class FileStore {
   readonly #core: Core;
   readonly #folder: string;
+  /** Uploads on their way. What a killed process leaves there nobody waits for. */
+  readonly #unfinished: string;
 
   constructor(core: Core, folder: string) {
     this.#core = core;
     this.#folder = folder;
+    this.#unfinished = join(folder, 'unfinished');
+    rmSync(this.#unfinished, { recursive: true, force: true });
+    mkdirSync(this.#unfinished, { mode: 0o700 });
   }
 
   /** A place for one file of one size, good for one post within a quarter of an hour. */
@@ -69,7 +74,7 @@ export class FileStore {
     storage.writeRecord('upload', uploadId, undefined);
     const { fileId, userId, name, size: wanted, contentType, isPublic } = location;
     const file: StoredFile = { userId, name, size: wanted, contentType, isPublic };
-    const partial = `${this.#pathOf(fileId)}.part`;
+    const partial = join(this.#unfinished, fileId);
     try {
       const size = await writeFilePart(request, partial, file.size);
       if (size !== file.size) throw invalid('filesize');
@@ -182,6 +187,7 @@ function formParser(request: IncomingMessage, size: number): busboy.Busboy {
 async function writeFilePart(request: IncomingMessage, path: string, size: number): Promise<number> {
   const parser = formParser(request, size);
   let writing: Promise<number> | undefined;
+  let fault: Error | undefined;
   parser.on('file', (name, stream) => {
     if (name !== 'file') {
       stream.resume();
@@ -189,11 +195,15 @@ async function writeFilePart(request: IncomingMessage, path: string, size: numbe
     }
     const file = createWriteStream(path, { mode: 0o600, flush: true });
     writing = pipeline(stream, file).then(() => file.bytesWritten);
-    // Told below; without this a failure before that would end the process.
-    writing.catch(() => undefined);
+    writing.catch((error: unknown) => {
+      // A fault of the disk: the parser would wait for ever for somebody to take the rest.
+      if (!(error instanceof Error && 'syscall' in error)) return;
+      fault = error;
+      parser.destroy();
+    });
   });
   await pipeline(request, parser).catch(() => {
-    throw invalid('form');
+    throw fault ?? invalid('form');
   });
   if (!writing) throw invalid('file');
   return writing;

@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Json, startTestService, type TestClient, type TestService } from '../test_service';
 import { uploadByteLimit } from './file_store';
@@ -101,4 +103,11 @@ test('a place for a file takes one post of the size that was asked for', async (
   const { form: other } = await locate('12345');
   expect((await fetch(other.url, { method: 'POST', body: 'no form' })).status).toBe(422);
   expect((await fetch(`${service.url}/api/files/..%2f..%2fservice.db/x`)).status).toBe(404);
+});
+
+test('a disk that takes nothing fails the upload at once and nothing else', async () => {
+  const { form } = await locate('12345');
+  rmSync(join(service.uploads, 'unfinished'), { recursive: true });
+  expect(await post(form, '12345')).toBe(500);
+  expect((await ann.get('/api/v2/status')).status).toBe(200);
 });
