@@ -8,7 +8,7 @@ import type { Account, Accounts } from './accounts';
 import { Page } from './answers';
 import { readBody } from './body';
 import { escapeHtml, pageHtml } from './html';
-import { hashToken, isPassword, newAppSecret, newRecoveryCodes, stepOfCode } from './secrets';
+import { hashToken, newAppSecret, newRecoveryCodes, stepOfCode } from './secrets';
 
 const root = servicePrefixes.account;
 const cookieName = 'account-session';
@@ -93,12 +93,8 @@ export function accountPages(core: Core, accounts: Accounts): (request: Incoming
     const fields = new URLSearchParams((await readBody(request, 10_000)).toString());
     const { email, account } = visitor;
     const { userId } = account;
-    const hasPassword = async (): Promise<boolean> => {
-      accounts.requireAttempt(email);
-      const isRight = await isPassword((fields.get('password') ?? '').slice(0, 1024), account.password);
-      if (!isRight) accounts.noteFailure(email);
-      return isRight;
-    };
+    const hasPassword = (): Promise<boolean> =>
+      accounts.tryPassword(email, fields.get('password') ?? '', account.password);
     if (path === '/app/start') {
       if (!(await hasPassword())) return overview(visitor, 'The password is wrong.');
       const secret = newAppSecret();
@@ -130,7 +126,7 @@ export function accountPages(core: Core, accounts: Accounts): (request: Incoming
     const visitor = visitorOf(request);
     if (!visitor) return signInAgain();
     if (request.method !== 'POST') return overview(visitor);
-    // Another site may not press the buttons; browsers name the origin with every post.
+    // Only the site itself may press its buttons; browsers name the origin with every post.
     if (request.headers.origin !== `http://${request.headers.host}`) throw new Refusal(403, 'WRONG_ORIGIN');
     return post(path, visitor, request);
   };

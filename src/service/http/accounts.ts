@@ -29,12 +29,13 @@ interface Token {
 
 const maxFailures = 5;
 const failureMemoryMs = 15 * minuteMs;
+const maxNames = 10_000;
 const oneTimeMs = minuteMs;
 
 /** Accounts and sign-in tokens. Secrets lie in the store as hashes only. */
 export class Accounts {
   readonly #core: Core;
-  /** By address: how often sign-in has failed lately, and since when. */
+  /** By address, or whatever else has a password: how often it was wrong lately, and since when. */
   readonly #failures = new Map<string, { count: number; since: number }>();
 
   constructor(core: Core) {
@@ -74,31 +75,43 @@ export class Accounts {
     const missing = [...(givenEmail ? [] : ['EMAIL_MISSING']), ...(password ? [] : ['PASSWORD_MISSING'])];
     if (missing.length) throw validationError(missing);
     const email = givenEmail.trim().toLowerCase();
-    this.requireAttempt(email);
     const account = this.find(email);
-    const isRight = await isPassword(password.slice(0, 1024), account?.password);
-    if (!account || !isRight) {
-      this.noteFailure(email);
-      throw new Refusal(422, 'AUTHENTICATION_FAILED');
-    }
+    const isRight = await this.tryPassword(email, password, account?.password);
+    if (!account || !isRight) throw new Refusal(422, 'AUTHENTICATION_FAILED');
     return { email, account };
   }
 
-  requireAttempt(email: string): void {
-    const failures = this.#failures.get(email);
-    if (!failures) return;
-    if (Date.now() - failures.since > failureMemoryMs) this.#failures.delete(email);
-    else if (failures.count >= maxFailures) throw new Refusal(429, 'TOO_MANY_ATTEMPTS');
+  /**
+   * Whether the password is right. Under each name only a few may be wrong, and each counts before its outcome is known:
+   * guesses that are sent side by side would all get through otherwise.
+   */
+  async tryPassword(name: string, password: string, stored: string | undefined): Promise<boolean> {
+    const failures = this.#failuresOf(name);
+    if (failures.count >= maxFailures) throw new Refusal(429, 'TOO_MANY_ATTEMPTS');
+    failures.count++;
+    const isRight = await isPassword(password.slice(0, 1024), stored);
+    if (isRight) failures.count--;
+    return isRight;
   }
 
-  noteFailure(email: string): void {
-    const { count = 0, since = Date.now() } = this.#failures.get(email) ?? {};
-    if (this.#failures.size > 10_000) this.#failures.clear();
-    this.#failures.set(email, { count: count + 1, since });
+  noteFailure(name: string): void {
+    this.#failuresOf(name).count++;
   }
 
-  forgetFailures(email: string): void {
-    this.#failures.delete(email);
+  forgetFailures(name: string): void {
+    this.#failures.delete(name);
+  }
+
+  #failuresOf(name: string): { count: number; since: number } {
+    const now = Date.now();
+    const held = this.#failures.get(name);
+    if (held && now - held.since <= failureMemoryMs) return held;
+    this.#failures.delete(name);
+    const [oldest] = this.#failures.keys();
+    if (oldest !== undefined && this.#failures.size >= maxNames) this.#failures.delete(oldest);
+    const failures = { count: 0, since: now };
+    this.#failures.set(name, failures);
+    return failures;
   }
 
   /** Spends a code of the authenticator app; each counts once. */

@@ -60,7 +60,8 @@ export function sendAnswer(response: ServerResponse, answer: unknown): void {
       'Content-Security-Policy',
       "default-src 'none'; style-src 'unsafe-inline'; img-src data:; form-action 'self'; frame-ancestors 'none'",
     );
-    response.setHeader('Referrer-Policy', 'no-referrer');
+    // Without any referrer browsers name no origin either, and the site would refuse its own forms.
+    response.setHeader('Referrer-Policy', 'same-origin');
     send(response, answer.status, 'text/html; charset=utf-8', answer.html);
   } else sendJson(response, 200, JSON.stringify(answer));
 }

@@ -1,8 +1,8 @@
 import { request as httpRequest } from 'node:http';
+import { connect } from 'node:net';
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { origin, startTestService, TestClient, type TestService } from '../test_service';
-import { appCode } from './secrets';
+import { origin, type Reply, set, startTestService, TestClient, type TestService } from '../test_service';
 
 let service: TestService;
 beforeEach(async () => {
@@ -43,6 +43,7 @@ describe('a bad request', () => {
     ['with bytes that are no text', 'POST', '/auth/login', Buffer.from([0x22, 0xff, 0xfe, 0x22]), 422],
     ['with values of another form', 'POST', '/auth/login', '{"email":{},"password":["x"]}', 422],
     ['with a list in place of a record', 'POST', '/auth/login', '[1,2]', 422],
+    ['with half an address', 'GET', '//', '', 404],
     ['to a channel that is not there', 'GET', '/realtime/channels/none?key=x', '', 404],
   ];
   test.for(cases)('%s gets its status and changes nothing', async ([, method, path, body, status]) => {
@@ -65,12 +66,19 @@ describe('a bad request', () => {
   });
 });
 
-test('only the page may call from a browser', async () => {
+test('of all pages in the browsers of this machine only one may call', async () => {
   const allowed = async (from: string): Promise<string | null> =>
     (await fetch(`${service.url}/api/v2/status`, { headers: { Origin: from } })).headers.get(
       'access-control-allow-origin',
     );
   expect([await allowed(origin), await allowed('http://evil.example')]).toEqual([origin, null]);
+  // Browsers send such a post without asking first. A name of the page's own may also lead to this address.
+  const signup = JSON.stringify({ fullname: 'Eve', email: 'eve@example.org', password: 'correct horse' });
+  const evil = 'http://evil.example';
+  expect((await raw('/auth/signup', 'POST', signup, { Origin: evil })).status).toBe(403);
+  expect((await raw('/auth/signup', 'POST', signup, { Origin: evil, Host: 'evil.example' })).status).toBe(403);
+  expect((await raw('/api/v2/status', 'GET', '', { Host: 'evil.example' })).status).toBe(403);
+  expect((await raw('/auth/signup', 'POST', signup, { Origin: origin })).status).toBe(200);
 });
 
 describe('signing in', () => {
@@ -85,15 +93,14 @@ describe('signing in', () => {
     expect({ status, body }).toEqual({ status: 422, body: { error: { code: 'VALIDATION_ERROR', validationErrors } } });
   });
 
-  test('wrong passwords close the address for a while', async () => {
+  test('wrong passwords close the address for a while, also when they come all at once', async () => {
     await service.signUp('ann');
     const client = new TestClient(service.url);
-    const codes: unknown[] = [];
-    for (let attempt = 0; attempt < 6; attempt++) {
-      const { body } = await client.post('/auth/login', { ...credentials, password: 'wrong' });
-      codes.push((body['error'] as { code: string }).code);
-    }
-    expect(codes).toEqual([...Array<string>(5).fill('AUTHENTICATION_FAILED'), 'TOO_MANY_ATTEMPTS']);
+    const guess = (): Promise<Reply> => client.post('/auth/login', { ...credentials, password: 'wrong' });
+    const statuses = (await Promise.all(Array.from({ length: 8 }, guess))).map(({ status }) => status);
+    expect(statuses.filter((status) => status === 422)).toHaveLength(5);
+    const { body } = await client.post('/auth/login', credentials);
+    expect(body).toEqual({ error: { code: 'TOO_MANY_ATTEMPTS' } });
   });
 
   test('goes through the steps that the service was started with, into the team of whoever invited the person', async () => {
@@ -124,45 +131,6 @@ describe('signing in', () => {
     expect((await ann.get('/api/v2/messages?start=1')).status).toBe(401);
     expect((await fetch(`${service.url}/realtime/channels/${ann.channelId}?key=x`)).status).toBe(404);
   });
-
-  test('with the authenticator app takes a code once, or a recovery code once', async () => {
-    const ann = await service.signUp('ann');
-    const cookie = await openAccountSite(ann);
-    const post = async (path: string, fields: Record<string, string>): Promise<string> => {
-      const headers = { Cookie: cookie, Origin: service.url };
-      return (
-        await fetch(`${service.url}/account/${path}`, { method: 'POST', headers, body: new URLSearchParams(fields) })
-      ).text();
-    };
-    const secret =
-      /<code>([A-Z2-7 ]+)<\/code>/.exec(await post('app/start', { password: credentials.password }))?.[1] ?? '';
-    const code = (ahead = 0): string => appCode(secret.replaceAll(' ', ''), Math.floor(Date.now() / 30_000) + ahead);
-    const recovery = /<code>([\da-f-]+)<\/code>/.exec(await post('app/confirm', { code: code(-1) }))?.[1];
-
-    const client = new TestClient(service.url);
-    expect((await client.post('/auth/login', credentials)).body).toEqual({ twoFactorAuthFactor: 'APP' });
-    const statuses: number[] = [];
-    for (const [path, fields] of [
-      ['two-factor', { token: '000000x' }],
-      ['two-factor', { token: code() }],
-      ['two-factor', { token: code() }],
-      ['two-factor/recovery', { code: recovery }],
-      ['two-factor/recovery', { code: recovery }],
-    ] as const) {
-      statuses.push((await client.post(`/auth/${path}`, { ...credentials, ...fields })).status);
-    }
-    expect(statuses).toEqual([422, 200, 422, 200, 422]);
-  });
-
-  async function openAccountSite(client: TestClient): Promise<string> {
-    const { body } = await client.post('/auth/one-time-auth', {});
-    const address = `${service.url}/account/auth-one-time?token=${String(body['authToken'])}&continue=//evil.example`;
-    const entered = await fetch(address, { redirect: 'manual' });
-    expect([entered.status, entered.headers.get('location')]).toEqual([303, '/account/']);
-    // The link in the address bar is worth nothing afterwards.
-    expect((await fetch(address, { redirect: 'manual' })).status).toBe(401);
-    return entered.headers.get('set-cookie')?.split(';')[0] ?? '';
-  }
 });
 
 test('the stream brings every message once, also after it was interrupted', async () => {
@@ -186,4 +154,28 @@ test('the stream brings every message once, also after it was interrupted', asyn
   const start = first[0] ?? 0;
   expect(first).toEqual([start, start + 1, start + 2]);
   expect(await read(2, { 'Last-Event-ID': String(start) })).toEqual([start + 1, start + 2]);
+});
+
+test.for([
+  ['gets the rest after signing out', 3, true],
+  ['is let go when too much waits for it', 7, false],
+] as const)('a client that reads nothing for a while %s', async ([, rounds, isWhole]) => {
+  const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
+  const socket = connect(Number(new URL(service.url).port), '127.0.0.1');
+  socket
+    .pause()
+    .write(`GET /realtime/channels/${ann.channelId}?key=x HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\n\r\n`);
+  const id = await ann.createTask({ name: 'Long' });
+  const patches = [set('notes', 'x'.repeat(30_000))];
+  for (let round = 0; round < rounds; round++) {
+    const messages = Array.from({ length: 100 }, () => ann.message('UPDATE_ENTITY', { type: 'TASK', id, patches }));
+    expect(await ann.sync(...messages)).toBe(204);
+  }
+  await ann.post('/auth/logout', {});
+  // Her stream is over, though not yet closed.
+  await bob.send('ADD_CONTACTS', { emails: ['ann@example.org'] });
+  let received = 0;
+  socket.on('data', (data) => (received += data.length)).on('error', () => undefined);
+  await new Promise((resolve) => socket.once('close', resolve).resume());
+  expect(received > rounds * 100 * 30_000).toBe(isWhole);
 });

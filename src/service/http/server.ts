@@ -35,6 +35,14 @@ const open: ReadonlySet<RouteName> = new Set([
   'logout',
 ]);
 
+/** Lists of hundreds of ids come in the address. */
+const maxHeaderSize = 256 * 1024;
+/** Nobody needs more to sign in. */
+const maxStrangersBytes = 64 * 1024;
+
+/** This machine by its number or by a name that leads nowhere else. */
+const localHost = /^(?:127\.\d+\.\d+\.\d+|\[::1\]|(?:[\w-]+\.)*localhost)(?::\d+)?$/;
+
 const allowedHeaders = [
   'X-Client-Id',
   'X-Source',
@@ -97,8 +105,20 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
     return { userId: '', ...session, clientId: header(request, 'x-client-id')?.slice(0, 64) };
   }
 
+  /**
+   * Any page in a browser on this machine can send requests here, and even read the answers where its name is made to
+   * lead to this address. Browsers tell both names; other programs have no need to pretend.
+   */
+  function refuseOtherPages({ method, headers }: IncomingMessage): void {
+    const { host = '', origin } = headers;
+    if (!localHost.test(host)) throw new Refusal(403, 'WRONG_HOST');
+    const isOwn = origin === undefined || origin === settings.origin || origin === `http://${host}`;
+    if (method === 'POST' && !isOwn) throw new Refusal(403, 'WRONG_ORIGIN');
+  }
+
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     allowPage(request, response);
+    refuseOtherPages(request);
     if (request.method === 'OPTIONS') {
       response.setHeader('Access-Control-Allow-Headers', allowedHeaders);
       response.setHeader('Access-Control-Allow-Methods', 'GET, POST');
@@ -106,7 +126,9 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
       send(response, 204);
       return;
     }
-    const url = new URL(request.url ?? '/', 'http://service');
+    const { url: address = '/' } = request;
+    if (!URL.canParse(address, 'http://service')) throw new Refusal(404, 'NOT_FOUND');
+    const url = new URL(address, 'http://service');
     const match = findRoute(request.method ?? '', url.pathname);
     if (!match) {
       if (await serveFile(request, response, url)) return;
@@ -122,14 +144,17 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
     const handler = handlers[name] as Handler | undefined;
     const session = sessionOf(request, name);
     if (!handler) throw new Refusal(501, 'NOT_AVAILABLE');
+    const isKnown = session.userId !== '';
     const values = new Values(
-      request.method === 'GET' ? parseQuery(url.searchParams) : parseJson(await readBody(request)),
+      request.method === 'GET'
+        ? parseQuery(url.searchParams)
+        : parseJson(await readBody(request, isKnown ? undefined : maxStrangersBytes)),
     );
     const call = { core, settings, session, params, values, request, response, push } as Call;
     sendAnswer(response, await handler(call));
   }
 
-  const server = createServer((request, response) => {
+  const server = createServer({ maxHeaderSize }, (request, response) => {
     answer(request, response).catch((error: unknown) => {
       const path = (request.url ?? '').split('?')[0] ?? '';
       const name = findRoute(request.method ?? '', path)?.name;

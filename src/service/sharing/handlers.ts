@@ -8,7 +8,7 @@ import { sightOf } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Accounts } from '../http/accounts';
 import type { Handlers } from '../http/call';
-import { hashPassword, isPassword } from '../http/secrets';
+import { hashPassword } from '../http/secrets';
 
 const maxContacts = 20;
 
@@ -68,10 +68,8 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
     if (sightOf(core.work(session), board, session.userId) === 'no') throw notFound();
     const { storage } = core;
     const attempts = `${params.id}/${session.userId}`;
-    accounts.requireAttempt(attempts);
-    const password = values.text('password').slice(0, 1024);
-    if (!(await isPassword(password, storage.readRecord('board-password', params.id)))) {
-      accounts.noteFailure(attempts);
+    const stored = storage.readRecord('board-password', params.id);
+    if (!(await accounts.tryPassword(attempts, values.text('password'), stored))) {
       throw new Refusal(422, 'AUTHENTICATION_FAILED');
     }
     storage.writeRecord('board-access', attempts, '1');

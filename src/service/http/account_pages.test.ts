@@ -1,0 +1,66 @@
+import { chromium, type Page } from 'playwright';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { findChromium } from '../../../tools/chromium.js';
+import { startTestService, TestClient, type TestService } from '../test_service';
+import { appCode } from './secrets';
+
+let service: TestService;
+beforeEach(async () => {
+  service = await startTestService();
+});
+afterEach(() => service.close());
+
+const credentials = { email: 'ann@example.org', password: 'correct horse' };
+
+/** In a real browser: what it sends along with a form decides whether the site takes it. */
+async function inBrowser<T>(use: (page: Page) => Promise<T>): Promise<T> {
+  const browser = await chromium.launch({ executablePath: findChromium(), chromiumSandbox: process.getuid?.() !== 0 });
+  try {
+    return await use(await browser.newPage());
+  } finally {
+    await browser.close();
+  }
+}
+
+async function openAccountSite(client: TestClient): Promise<string> {
+  const { body } = await client.post('/auth/one-time-auth', {});
+  return `${service.url}/account/auth-one-time?token=${String(body['authToken'])}`;
+}
+
+test('the link to the account site is good for one visit, and leads nowhere else', async () => {
+  const address = `${await openAccountSite(await service.signUp('ann'))}&continue=//evil.example`;
+  const entered = await fetch(address, { redirect: 'manual' });
+  expect([entered.status, entered.headers.get('location')]).toEqual([303, '/account/']);
+  expect((await fetch(address, { redirect: 'manual' })).status).toBe(401);
+  const headers = { Cookie: entered.headers.get('set-cookie')?.split(';')[0] ?? '', Origin: 'http://127.0.0.1:1' };
+  expect((await fetch(`${service.url}/account/app/start`, { method: 'POST', headers })).status).toBe(403);
+});
+
+test('once the authenticator app is on, signing in takes a code once, or a recovery code once', async () => {
+  const address = await openAccountSite(await service.signUp('ann'));
+  let secret = '';
+  const code = (ahead = 0): string => appCode(secret, Math.floor(Date.now() / 30_000) + ahead);
+  const recovery = await inBrowser(async (page) => {
+    await page.goto(address);
+    await page.fill('[name=password]', credentials.password);
+    await page.click('button');
+    secret = (await page.textContent('code'))?.replaceAll(' ', '') ?? '';
+    await page.fill('[name=code]', code(-1));
+    await page.click('button');
+    return page.textContent('code');
+  });
+
+  const client = new TestClient(service.url);
+  expect((await client.post('/auth/login', credentials)).body).toEqual({ twoFactorAuthFactor: 'APP' });
+  const statuses: number[] = [];
+  for (const [path, fields] of [
+    ['two-factor', { token: '000000x' }],
+    ['two-factor', { token: code() }],
+    ['two-factor', { token: code() }],
+    ['two-factor/recovery', { code: recovery }],
+    ['two-factor/recovery', { code: recovery }],
+  ] as const) {
+    statuses.push((await client.post(`/auth/${path}`, { ...credentials, ...fields })).status);
+  }
+  expect(statuses).toEqual([422, 200, 422, 200, 422]);
+});
