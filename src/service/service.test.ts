@@ -96,6 +96,11 @@ describe('client messages', () => {
     ['rights', '403', (id) => ['PROJECT', id, [set('permissions', {})]]],
     ['the members as a whole', '403', (id) => ['PROJECT', id, [set('members', [])]]],
     ['a board for everybody', '403', (id) => ['PROJECT', id, [set('type', 'ZUVO_TEMPLATE')]]],
+    [
+      'to a depth without end',
+      '422',
+      (_, id) => ['TASK', id, [set('x', JSON.parse('['.repeat(999) + ']'.repeat(999)))]],
+    ],
     ['a list into a text', '422', (_, id) => ['TASK', id, [set('assigned', 'everybody')]]],
     ['an unknown state', '422', (_, id) => ['TASK', id, [set('status', 'WON')]]],
     ['to clocks that nobody has', '422', () => ['USER', ann.userId, [set('timezone', 'Mars/Olympus')]]],

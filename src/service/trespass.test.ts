@@ -174,3 +174,47 @@ test('the ids of chats that are still to come are kept for them', async () => {
   await bob.create('DISCUSSION', { _id: id, type: 'ONE_TO_ONE', members: pair });
   expect((await ann.entity('discussions', id)).status).toBe(200);
 });
+
+test('the id of a client, which everybody reads in its changes, is of no use to others', async () => {
+  const client = await eve.another();
+  client.clientId = ann.clientId;
+  await client.register();
+  expect(client.channelId).not.toBe(ann.channelId);
+  expect(await ann.sync()).toBe(204);
+});
+
+test('whoever makes somebody a contact is not invited into their team', async () => {
+  await eve.send('ADD_CONTACTS', { emails: ['ann@example.org'] });
+  expect((await eve.post('/auth/signup/join-team', { token: ann.userId })).status).toBe(422);
+});
+
+test('two people go on in a new chat when a third one joins them', async () => {
+  const id = discussionIdOfUsers([ann.userId, eve.userId]);
+  await ann.create('DISCUSSION', {
+    _id: id,
+    type: 'ONE_TO_ONE',
+    members: [{ userId: ann.userId }, { userId: eve.userId }],
+  });
+  await ann.create('DISCUSSION_MESSAGE', { discussionId: id, text: 'Between us', type: 'USER' });
+  const members = [{ email: 'cleo@example.org', fullname: 'Cleo' }];
+  expect(await ann.send('ADD_DISCUSSION_MEMBERS', { discussionId: id, members })).toMatchObject({ status: 200 });
+  const cleo = await service.signUp('cleo');
+  const { discussions } = await cleo.init();
+  expect(list(discussions).filter(({ type }) => type !== 'PULSE')).toMatchObject([
+    { type: 'MULTI_USER', members: [{ userId: ann.userId }, { userId: eve.userId }, { userId: cleo.userId }] },
+  ]);
+  expect((await cleo.entity('discussions', id)).status).toBe(403);
+});
+
+test('visitors of a public board read what stands on it, not what its members tell each other', async () => {
+  const shared = await ann.createBoard('Open');
+  await ann.update('PROJECT', shared, set('visibility', 'PUBLIC'));
+  const id = discussionIdOfBoard('PROJECT', shared);
+  await ann.create('DISCUSSION', { _id: id, type: 'PROJECT', parentId: shared });
+  await ann.create('DISCUSSION_MESSAGE', { discussionId: id, text: 'Among us', type: 'USER' });
+  await eve.update('USER', eve.userId, ...new PatchBuilder().add('publicProjects', { projectId: shared }).getPatches());
+  const board = await eve.entity('projects', shared);
+  expect([board.status, board.body['discussions']]).toEqual([200, []]);
+  expect((await eve.entity('discussions', id)).status).toBe(403);
+  expect(JSON.stringify(await eve.init({ projectIds: [shared] }))).not.toContain('Among us');
+});

@@ -35,7 +35,9 @@ export function createPerson(core: Core, person: NewPerson): { userId: string; d
     if (waiting) {
       const patches = Object.entries(fields).map(([name, value]): Patch => updatePatch(name, value));
       work.update('USER', userId, patches, { isWhole: true });
-      for (const { _id } of work.linked('USER.contact', userId)) {
+      const inviters = work.linked('USER.contact', userId).map(({ _id }) => _id);
+      core.storage.writeRecord('inviters', userId, JSON.stringify(inviters));
+      for (const _id of inviters) {
         const current = new PatchBuilder().updateByObject('contacts', { userId }, 'status', 'CURRENT').getPatches();
         work.update('USER', _id, current, { isWhole: true });
       }

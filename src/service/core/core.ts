@@ -33,6 +33,9 @@ interface Client extends Session {
   seenAt: string;
 }
 
+/** Everybody who gets somebody's changes reads the id of that client: only together with its person it is known. */
+const clientKey = (userId: string, clientId = ''): string => `${userId}/${clientId}`;
+
 /** Server messages are kept this long for clients that were away. */
 export const keptDays = 30;
 
@@ -70,34 +73,32 @@ export class Core {
     if (!isId(clientId)) throw invalid('X-Client-Id');
     const { environment, storage } = this;
     const now = environment.now();
-    const held = this.#client(clientId);
-    const isCurrent = held?.userId === userId && held.seenAt >= toInstant(Date.parse(now) - keptDays * dayMs);
+    const key = clientKey(userId, clientId);
+    const held = this.#client(key);
+    const isCurrent = held !== undefined && held.seenAt >= toInstant(Date.parse(now) - keptDays * dayMs);
     const channelId = isCurrent ? held.channelId : `${environment.newId()}${environment.newId()}`.replaceAll('-', '');
     storage.transaction(() => {
       if (held && !isCurrent) storage.writeRecord('channel', held.channelId, undefined);
-      const client: Client = { userId, channelId, tokenHash, seenAt: now };
-      storage.writeRecord('client', clientId, JSON.stringify(client));
-      storage.writeRecord('channel', channelId, clientId);
+      const client: Client = { userId, clientId, channelId, tokenHash, seenAt: now };
+      storage.writeRecord('client', key, JSON.stringify(client));
+      storage.writeRecord('channel', channelId, key);
     });
     return { channelId, sequenceNumber: this.lastNumber(userId) };
   }
 
-  #client(clientId: string | undefined): Client | undefined {
-    const text = clientId && this.storage.readRecord('client', clientId);
+  #client(key: string | undefined): Client | undefined {
+    const text = key && this.storage.readRecord('client', key);
     return text ? (JSON.parse(text) as Client) : undefined;
   }
 
   requireClient({ userId, clientId }: Session): void {
-    if (this.#client(clientId)?.userId !== userId) throw new Refusal(400, 'CLIENT_NOT_REGISTERED');
+    if (!this.#client(clientKey(userId, clientId))) throw new Refusal(400, 'CLIENT_NOT_REGISTERED');
   }
 
   /** Whose messages a channel carries, and for which client. */
   sessionOfChannel(channelId: string): Session | undefined {
-    const clientId = this.storage.readRecord('channel', channelId);
-    const client = this.#client(clientId);
-    if (client?.channelId !== channelId) return undefined;
-    const { userId, tokenHash } = client;
-    return { userId, clientId, tokenHash };
+    const client = this.#client(this.storage.readRecord('channel', channelId));
+    return client?.channelId === channelId ? client : undefined;
   }
 
   init(session: Session, request: InitRequest): string {
@@ -122,11 +123,12 @@ export class Core {
   }
 
   /** Once a day is enough to know that a client still follows. */
-  #noteSeen({ clientId }: Session): void {
-    const client = this.#client(clientId);
+  #noteSeen({ userId, clientId }: Session): void {
+    const key = clientKey(userId, clientId);
+    const client = this.#client(key);
     const now = this.environment.now();
-    if (!client || !clientId || Date.parse(now) - Date.parse(client.seenAt) < dayMs) return;
-    this.storage.writeRecord('client', clientId, JSON.stringify({ ...client, seenAt: now }));
+    if (!client || Date.parse(now) - Date.parse(client.seenAt) < dayMs) return;
+    this.storage.writeRecord('client', key, JSON.stringify({ ...client, seenAt: now }));
   }
 
   /** Draws what follows from the time alone. Called every few seconds. */

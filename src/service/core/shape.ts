@@ -41,6 +41,11 @@ export const isInstant = (value: unknown): value is string =>
 /** Ids are UUIDs; whatever looks like one does no harm. */
 export const isId = (value: unknown): value is string => typeof value === 'string' && /^[\w-]{1,64}$/.test(value);
 
+export const isDeeper = (value: unknown, levels: number): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((member) => isDeeper(member, levels - 1)));
+
 const instant: Check = isInstant;
 const id: Check = isId;
 const userDate = fields({ date: instant, hasTime: flag });

@@ -69,6 +69,8 @@ export type RecordArea =
   | 'channel'
   /** Results of applied messages by user and message id, kept for good. */
   | 'result'
+  /** By newcomer: who had invited them when they signed up. */
+  | 'inviters'
   | 'board-password'
   | 'board-access'
   | 'upload'

@@ -8,13 +8,15 @@ import { createByClient } from './client/create';
 import { updateByClient } from './client/update';
 import type { Held } from './entity';
 import { invalid, Refusal } from './refusal';
-import { isId } from './shape';
+import { isDeeper, isId } from './shape';
 import { StorageFault } from './storage';
 import { type Delivery, Work } from './work';
 
 type Message = Readonly<Record<string, unknown>>;
 
 const maxMessages = 100;
+/** Deeper records would exhaust the stack of every program that walks through them. */
+const maxDepth = 200;
 
 /**
  * Applies a batch of client messages in order, in one transaction: what was accepted is on disk when this returns.
@@ -111,7 +113,7 @@ const messageType = ({ type }: Message): string =>
 function applyMessage(work: Work, message: Message, corrections: Corrections): void {
   const { type, userId, data } = message;
   if (userId !== undefined && userId !== null && userId !== work.actor.userId) throw new Refusal(403, 'WRONG_USER');
-  if (!isRecord(data)) throw invalid('data');
+  if (!isRecord(data) || isDeeper(data, maxDepth)) throw invalid('data');
   if (type === 'CREATE_ENTITY') createByClient(work, data, corrections);
   else if (type === 'UPDATE_ENTITY') updateByClient(work, data);
   else applyCustomMessage(work, String(type), data);

@@ -5,10 +5,13 @@ import type { Entity } from './entity';
 import { Refusal } from './refusal';
 import type { Work } from './work';
 
-/** The teams that wait for somebody new: those of the people who knew the address before. */
+/**
+ * The teams that wait for somebody new: those of the people who knew the address before. Later contacts don't count:
+ * everybody can make themselves one.
+ */
 export const teamInvites = (work: Work): TeamInvite[] =>
-  work
-    .linked('USER.contact', work.actor.userId)
+  (JSON.parse(work.readRecord('inviters', work.actor.userId) ?? '[]') as string[])
+    .flatMap((id) => work.find('USER', id) ?? [])
     .filter(({ status, teamOwner, _id }) => status === 'ACTIVE' && (teamOwner ?? _id) === _id)
     .map(({ _id, fullname }) => ({ token: _id, owner: { name: fullname } }));
 

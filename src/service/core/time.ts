@@ -12,10 +12,19 @@ import type { Delivery, Work } from './work';
 /** What is due by now: reminders, and presence statuses that end. What fell due while nothing ran comes with the start. */
 export function afterTime(core: Core): Delivery[] {
   const now = core.environment.now();
+  /** What fails holds up nothing else, and comes again. */
+  const attempt = <T>(run: () => T[]): T[] => {
+    try {
+      return run();
+    } catch (error) {
+      core.environment.report('something due failed', error);
+      return [];
+    }
+  };
   const due = (name: LinkName): string[] =>
-    core.storage.findEntities({ name, value: 'all', to: now }).map(({ id }) => id);
+    attempt(() => core.storage.findEntities({ name, value: 'all', to: now }).map(({ id }) => id));
   const dueOf = (userId: string | undefined, run: (work: Work) => void): Delivery[] =>
-    userId ? core.change({ userId }, run) : [];
+    userId ? attempt(() => core.change({ userId }, run)) : [];
   const reader = core.work({ userId: '' });
   return [
     ...due('REMINDER.due').flatMap((id) => dueOf(reader.find('REMINDER', id)?.userId, (work) => remind(work, id))),
