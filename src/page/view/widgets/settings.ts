@@ -97,10 +97,11 @@ export class Settings extends Popup {
     const explanation = isOn
       ? i18n.getSingular('It leaves its board at once. You find it among the archived tasks.')
       : i18n.getSingular('It stays where it is, crossed out. You can archive it later with one click.');
+    const title = i18n.getSingular('When you complete a task');
     return html`<div class="setting">
-        <h3>${i18n.getSingular('When you complete a task')}</h3>
+        <h3>${title}</h3>
         ${this.#drawSaved('auto-archive')}
-        <div class="segmented">
+        <div class="segmented" role="group" aria-label=${title}>
           ${this.#drawChoice('disable-auto-archive-tasks', 'autoArchiveTasks', false, !isOn, i18n.getSingular('Keep it on its board'))}
           ${this.#drawChoice('enable-auto-archive-tasks', 'autoArchiveTasks', true, isOn, i18n.getSingular('Archive it'))}
         </div>
@@ -110,10 +111,11 @@ export class Settings extends Popup {
 
   #drawReminders(): TemplateResult {
     const isOn = this.#settings().createDefaultDateReminders ?? true;
+    const title = i18n.getSingular('Remind me of my dates');
     return html`<div class="setting">
-        <h3>${i18n.getSingular('Remind me of my dates')}</h3>
+        <h3>${title}</h3>
         ${this.#drawSaved('date-reminders')}
-        <div class="segmented">
+        <div class="segmented" role="group" aria-label=${title}>
           ${this.#drawChoice('enable-create-default-date-reminders', 'createDefaultDateReminders', true, isOn, i18n.getSingular('On'))}
           ${this.#drawChoice('disable-create-default-date-reminders', 'createDefaultDateReminders', false, !isOn, i18n.getSingular('Off'))}
         </div>
@@ -126,8 +128,9 @@ export class Settings extends Popup {
     const before = defaultRemindBefore(this.#settings(), true);
     const { remindBeforeDuration: duration, remindBeforeType: type } = before;
     const units = Object.entries(DateReminder.RemindTypeStrings);
-    return html`<div>
-      <h4>${i18n.getSingular('With a time')}</h4>
+    const title = i18n.getSingular('With a time');
+    return html`<div role="group" aria-label=${title}>
+      <h4>${title}</h4>
       <div class="when">
         ${this.#drawNumbers(
           'default-remind-before-duration',
@@ -151,8 +154,9 @@ export class Settings extends Popup {
     const units = [['DAYS', DateReminder.RemindTypeStrings.DAYS]] as const;
     const setTime = (chosenHour: number, chosenMinute: number): void =>
       this.#choose('defaultRemindBeforeAllDayAtTime', `${twoDigits(chosenHour)}:${twoDigits(chosenMinute)}`);
-    return html`<div>
-      <h4>${i18n.getSingular('All day')}</h4>
+    const title = i18n.getSingular('All day');
+    return html`<div role="group" aria-label=${title}>
+      <h4>${title}</h4>
       <div class="when">
         ${this.#drawNumbers('default-remind-before-all-day-duration', i18n.getSingular('Amount'), durations.slice(0, 8), before.remindBeforeDuration, (value) => this.#choose('defaultRemindBeforeAllDayDuration', value))}
         ${this.#drawSelect('default-remind-before-all-day-type', i18n.getSingular('Unit'), units, 'DAYS', (value) => this.#choose('defaultRemindBeforeAllDayType', value))}
