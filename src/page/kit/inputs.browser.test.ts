@@ -2,6 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../css/index.css';
 import { Calendar } from './calendar';
+import { ignoreStrayDrops } from './drop_zone';
 import { InlineEdit, type InlineEditOptions } from './inline_edit';
 import { RangeSlider } from './range_slider';
 import { TokenInput } from './token_input';
@@ -151,4 +152,16 @@ it('a waypoint tells once each time its marker crosses the line', async () => {
   context.scrollTop = 0;
   await someFrames();
   expect(told).toEqual(['down', 'up', 'down']);
+});
+
+it('a file let fall beside every zone is refused, while a text may be dragged into a field', () => {
+  const field = inPage(document.createElement('input'));
+  ignoreStrayDrops();
+  const drop = (data: string | File): boolean => {
+    const dataTransfer = new DataTransfer();
+    if (typeof data === 'string') dataTransfer.setData('text/plain', data);
+    else dataTransfer.items.add(data);
+    return field.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  };
+  expect([drop('a word'), drop(new File(['x'], 'plan.pdf'))]).toEqual([true, false]);
 });

@@ -57,10 +57,6 @@ export function startShell(settings: ShellSettings): Shell | undefined {
       // The menu for an empty place offers to go back, reload and save the page.
       if (!event.defaultPrevented && !hasContextMenu(event)) event.preventDefault();
     });
-    for (const type of ['dragover', 'drop']) {
-      // A file let fall beside its target would be opened in place of the page.
-      addEventListener(type, (event) => event.preventDefault());
-    }
   }
   return {
     openPopup: (url, features) => void open(url, '_blank', features),
