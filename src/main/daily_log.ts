@@ -36,8 +36,8 @@ export class DailyLog implements Log {
     this.#waiting = '';
     if (lines === '') return;
     const day = localDay(this.#now());
-    if (day !== this.#day) this.#startDay(day);
     try {
+      if (day !== this.#day) this.#startDay(day);
       appendFileSync(join(this.#folder, `${day}.log`), lines, { mode: 0o600 });
     } catch (error) {
       // A full disk must not stop the program.

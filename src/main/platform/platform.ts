@@ -3,7 +3,7 @@ import type { MenuItemTemplate } from './menu_item_template';
 
 /**
  * All that the main process needs of a desktop shell, named after the usual operations of such shells, so that another
- * one can take this one's place. `createPlatform` in `create_platform.ts` makes the one in use.
+ * one can take this one's place. `ChromiumPlatform.create` makes the one in use.
  */
 export interface Platform {
   /** "linux", "darwin", "win32" or another identifier. */

@@ -1,3 +1,4 @@
+import { version } from '../../../package.json';
 import type { OsData } from '../../shared/bridge/values';
 import { createDesktopConf, type DesktopConf, type DesktopServices } from '../../shared/desktop_conf';
 import { discussionUuidNamespace } from '../../shared/ids';
@@ -81,7 +82,7 @@ export const conf: Conf = {
   ...desktopDefaults,
   supportOffline: false,
   localAuth: false,
-  source: { name: 'web', version: '3.80.0', deployed: 'Tue, 21 Mar 2023 13:19:48 GMT' },
+  source: { name: 'web', version, deployed: 'Tue, 21 Mar 2023 13:19:48 GMT' },
   platform: 'web',
   assetPath: '',
   emojiPictures: '/assets/emoji',
