@@ -99,6 +99,9 @@ const lists = {
     user: ({ userId, timestamp }) => [[userId, timestamp]],
     undismissed: ({ userId, timestamp, dismissed }) => (dismissed ? [] : [[userId, timestamp]]),
     dismissed: ({ userId, timestamp, dismissed }) => (dismissed ? [[userId, timestamp]] : []),
+    /** What a person has not yet dismissed about a task. */
+    openTask: ({ userId, type, dismissed, data }) =>
+      dismissed || type !== 'TASK' || !data.taskId ? [] : [`${userId}/${data.taskId}`],
   },
   TASK_FEED_ITEM: {
     /** Their ids grow with time. */

@@ -37,9 +37,7 @@ export function notifyOfTask(
   if (taskFeedItems.length === 0) return;
   const fresh: string[] = [];
   for (const userId of new Set(userIds)) {
-    const open = work
-      .linked('NOTIFICATION.undismissed', userId)
-      .find(({ type, data }) => type === 'TASK' && data.taskId === task._id);
+    const [open] = work.linked('NOTIFICATION.openTask', `${userId}/${task._id}`);
     if (!open || userId === work.actor.userId) {
       fresh.push(userId);
       continue;

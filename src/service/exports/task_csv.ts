@@ -7,7 +7,7 @@ import { requireSight } from '../core/rights';
 import { held } from '../core/entity';
 import { timeZoneOf } from '../core/rules/task';
 import type { Work } from '../core/work';
-import { archivedTasks, visibleTasks } from '../reads/visible_tasks';
+import { archivedTasks, canSee, visibleTasks } from '../reads/visible_tasks';
 
 export interface CsvOptions {
   projectId: string;
@@ -69,7 +69,9 @@ export function taskRows(work: Work, options: CsvOptions): string[][] {
     const text = richNotes ? textOfHtml(richNotes) : notes;
     return options.removeNotesNewlines ? text.replaceAll(/\s*[\r\n]+\s*/g, ' ') : text;
   };
-  const archived = options.includeArchivedTasks ? archivedTasks(work, { projectId }) : [];
+  const archived = options.includeArchivedTasks
+    ? archivedTasks(work, { projectId }).filter(({ task }) => canSee(work, task))
+    : [];
   const rows = [...visibleTasks(work, { projectId }), ...archived].flatMap(({ task }) => {
     const category = categoryOf(task);
     const row = [

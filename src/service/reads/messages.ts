@@ -1,13 +1,13 @@
+import type { TaskFeedItemType } from '../../shared/protocol/fields/task_feed_item';
 import { addNotificationFeed, notificationPage } from '../core/initial';
 import { addUsers } from '../core/contents';
-import { type Entity, held, parseEntity } from '../core/entity';
+import { type Entity, held } from '../core/entity';
 import { Payload } from '../core/payload';
 import { requireSight } from '../core/rights';
 import { sightOf } from '../core/sight';
-import type { LinkQuery } from '../core/storage';
 import type { Work } from '../core/work';
 import type { Values } from '../http/values';
-import { firstPage } from './paging';
+import { readPage } from './paging';
 import { defaultPageSize, pageSize } from './tasks';
 import { canSee } from './visible_tasks';
 
@@ -28,24 +28,22 @@ export function discussionMessages(work: Work, discussionId: string, values: Val
     ...(lt !== undefined && { below: lt }),
     ...(gt !== undefined && { above: gt }),
   };
-  const isWanted = messageFilter(values);
   // The replies to one message and what lies between two bounds are never paged.
   const isWhole = values.optionalText('replyDiscussionMessageId') || (lt !== undefined && gt !== undefined);
   const size = values.has('limit') ? pageSize(values) : isWhole ? Infinity : defaultPageSize;
 
-  // A filter may leave little of what is read, so it reads on until something lies beyond the page.
-  const createdAt = (message: Entity<'DISCUSSION_MESSAGE'>): string => message.createdAt;
-  for (let limit = 200; ; limit *= 4) {
-    const found = work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { ...query, limit });
-    const { entries, more } = firstPage(found.filter(isWanted), size, createdAt);
-    if (!more && found.length === limit) continue;
-    const payload = new Payload(userId);
-    for (const message of entries) {
-      payload.addHeld(held('DISCUSSION_MESSAGE', message));
-      addUsers(work, payload, [message.createdBy]);
-    }
-    return { payload, more };
+  const { entries, more } = readPage(
+    (limit) => work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { ...query, limit }),
+    messageFilter(values),
+    size,
+    ({ createdAt }) => createdAt,
+  );
+  const payload = new Payload(userId);
+  for (const message of entries) {
+    payload.addHeld(held('DISCUSSION_MESSAGE', message));
+    addUsers(work, payload, [message.createdBy]);
   }
+  return { payload, more };
 }
 
 interface Message {
@@ -66,76 +64,80 @@ function messageFilter(values: Values): (message: Message) => boolean {
     (!isReply || (replyDiscussionMessageId || null) === postId);
 }
 
-/** The kinds of history entries behind the names of the board's history filter. */
-const feedFilters: Readonly<Record<string, readonly string[]>> = {
-  comments: ['UPDATE_COMMENTS_ADD'],
-  'task-created': ['CREATE'],
-  'task-assigned': ['UPDATE_ASSIGNED_ADD', 'UPDATE_ASSIGNED_REMOVE'],
-  'task-completed': ['UPDATE_STATUS'],
-  'task-attachment-added': ['UPDATE_COMMENTS_ADD'],
-  'task-checklists': [
+type FeedItem = Entity<'TASK_FEED_ITEM'>;
+
+const ofTypes =
+  (...types: TaskFeedItemType[]) =>
+  ({ type }: FeedItem): boolean =>
+    type !== null && types.includes(type);
+
+/** The entries behind the names of the board's history filter. */
+const feedFilters: Readonly<Record<string, (item: FeedItem) => boolean>> = {
+  comments: ofTypes('UPDATE_COMMENTS_ADD'),
+  'task-created': ofTypes('CREATE'),
+  'task-assigned': ofTypes('UPDATE_ASSIGNED_ADD', 'UPDATE_ASSIGNED_REMOVE'),
+  'task-completed': ({ type, data }) => type === 'UPDATE_STATUS' && data.value === 'COMPLETED',
+  'task-attachment-added': ({ type, data }) => type === 'UPDATE_COMMENTS_ADD' && data.hasAttachment === true,
+  'task-checklists': ofTypes(
     'UPDATE_SUBTASKS_ADD',
     'UPDATE_SUBTASKS_REMOVE',
     'UPDATE_SUBTASKS_UPDATE_NAME',
     'UPDATE_SUBTASKS_UPDATE_STATUS',
-  ],
-  'task-dates': [
+  ),
+  'task-dates': ofTypes(
     'UPDATE_START_AT',
     'UPDATE_DUE_AT',
     'UPDATE_IMPORTANT_DATE_ADD',
     'UPDATE_IMPORTANT_DATE_UPDATE_DATE',
     'UPDATE_IMPORTANT_DATE_REMOVE',
     'UPDATE_IMPORTANT_DATE_UPDATE_NOTES',
-  ],
-  'task-progress': ['UPDATE_PERCENT_COMPLETE'],
-  'task-notes': ['UPDATE_NOTES'],
-  'task-importance': ['UPDATE_IMPORTANCE'],
-  'task-urgency': ['UPDATE_URGENCY'],
-  'task-milestone': ['UPDATE_MILESTONE'],
+  ),
+  'task-progress': ofTypes('UPDATE_PERCENT_COMPLETE'),
+  'task-notes': ofTypes('UPDATE_NOTES'),
+  'task-importance': ofTypes('UPDATE_IMPORTANCE'),
+  'task-urgency': ofTypes('UPDATE_URGENCY'),
+  'task-milestone': ofTypes('UPDATE_MILESTONE'),
 };
+
+function feedFilter(values: Values): (item: FeedItem) => boolean {
+  const given = values.all['filter'];
+  const names = typeof given === 'string' ? [given] : values.texts('filter');
+  const filters = names.flatMap((name) => (Object.hasOwn(feedFilters, name) ? (feedFilters[name] ?? []) : []));
+  const author = values.optionalId('userId');
+  const [gte, lte] = [values.optionalText('gte'), values.optionalText('lte')];
+  return (item) =>
+    (filters.length === 0 || filters.some((isWanted) => isWanted(item))) &&
+    (!author || item.user._id === author) &&
+    (!gte || item.createdAt >= gte) &&
+    (!lte || item.createdAt <= lte);
+}
 
 /** A page of the history of a task or a task board, newest first. */
 export function taskFeedItems(work: Work, values: Values): PayloadPage {
   const { userId } = work.actor;
   const taskId = values.optionalId('taskId');
-  const projectId = values.optionalId('projectId');
   const home = taskId
     ? held('TASK', work.require('TASK', taskId))
-    : held('PROJECT', work.require('PROJECT', projectId));
+    : held('PROJECT', work.require('PROJECT', values.optionalId('projectId')));
   requireSight(work, home, userId);
-  const filter = values.all['filter'];
-  const names = typeof filter === 'string' ? [filter] : values.texts('filter');
-  const types = new Set<string>(names.flatMap((name) => feedFilters[name] ?? []));
-  const author = values.optionalId('userId');
-  const [gte, lte] = [values.optionalText('gte'), values.optionalText('lte')];
-  const isCompletion = names.length > 0 && names.every((name) => name === 'task-completed');
-
+  const isWanted = feedFilter(values);
   const lt = values.optionalText('lt') || undefined;
   const name = taskId ? 'TASK_FEED_ITEM.taskId' : 'TASK_FEED_ITEM.projectId';
-  const query: LinkQuery = { name, value: home.entity._id, isDescending: true, ...(lt && { below: lt }) };
-  const found = work.storage.findEntities(query).filter((stored) => {
-    const one = parseEntity(stored);
-    if (one.kind !== 'TASK_FEED_ITEM' || sightOf(work, one, userId) !== 'yes') return false;
-    const { type, user, createdAt, data } = one.entity;
-    return (
-      (types.size === 0 || types.has(type ?? '')) &&
-      (!isCompletion || data.value === 'COMPLETED') &&
-      (!author || user?._id === author) &&
-      (!gte || createdAt >= gte) &&
-      (!lte || createdAt <= lte)
-    );
-  });
+  const { entries, more } = readPage(
+    (limit) => work.linked(name, home.entity._id, { isDescending: true, ...(lt && { below: lt }), limit }),
+    (item) => isWanted(item) && sightOf(work, held('TASK_FEED_ITEM', item), userId) === 'yes',
+    defaultPageSize,
+    ({ _id }) => _id,
+  );
   const payload = new Payload(userId);
-  for (const stored of found.slice(0, defaultPageSize)) {
-    payload.add(stored);
-    const one = parseEntity(stored);
-    if (one.kind !== 'TASK_FEED_ITEM') continue;
-    addUsers(work, payload, [one.entity.user._id]);
-    const task = work.find('TASK', one.entity.taskId);
+  for (const item of entries) {
+    payload.addHeld(held('TASK_FEED_ITEM', item));
+    addUsers(work, payload, [item.user._id]);
+    const task = work.find('TASK', item.taskId);
     // The task may have gone where the reader doesn't see it.
     if (task && canSee(work, task)) payload.addHeld(held('TASK', task));
   }
-  return { payload, more: found.length > defaultPageSize };
+  return { payload, more };
 }
 
 export function notifications(work: Work, values: Values): PayloadPage {
@@ -143,8 +145,12 @@ export function notifications(work: Work, values: Values): PayloadPage {
   const isDismissed = values.flag('dismissed');
   const lt = values.optionalText('lt') || undefined;
   const name = isDismissed ? 'NOTIFICATION.dismissed' : 'NOTIFICATION.undismissed';
-  const stored = work.linked(name, value, { isDescending: true, ...(lt && { below: lt }) });
-  const { entries, more } = firstPage(stored, notificationPage, ({ timestamp }) => timestamp);
+  const { entries, more } = readPage(
+    (limit) => work.linked(name, value, { isDescending: true, ...(lt && { below: lt }), limit }),
+    () => true,
+    notificationPage,
+    ({ timestamp }) => timestamp,
+  );
   const payload = new Payload(value);
   for (const entry of entries) payload.addHeld(held('NOTIFICATION', entry));
   addNotificationFeed(work, payload);

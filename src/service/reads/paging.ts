@@ -19,6 +19,23 @@ export function firstPage<T>(
   return { entries: entries.slice(0, end), more: end < entries.length };
 }
 
+/**
+ * The first page of what is wanted of a long sorted list. It is read only as far as the page needs, which may be far: a
+ * filter can leave little.
+ */
+export function readPage<T>(
+  read: (limit: number) => T[],
+  isWanted: (entry: T) => boolean,
+  size: number,
+  instantOf: (entry: T) => string | null | undefined,
+): Page<T> {
+  for (let limit = 200; ; limit *= 4) {
+    const found = read(limit);
+    const page = firstPage(found.filter(isWanted), size, instantOf);
+    if (page.more || found.length < limit) return page;
+  }
+}
+
 export const newestFirst =
   <T>(instantOf: (entry: T) => string | null | undefined) =>
   (a: T, b: T): number => {

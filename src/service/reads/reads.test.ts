@@ -72,7 +72,7 @@ describe('lists of tasks', () => {
     await archived('b1', '2026-01-02T00:00:00.000Z');
     await archived('b2', '2026-01-02T00:00:00.000Z');
     const first = await get(ann, `tasks/archived?projectId=${projectId}&limit=2&lt=`);
-    expect([names(first['tasks']), first['more']]).toEqual([['c', 'b1', 'b2'], true]);
+    expect([names(first['tasks']), first['more']]).toEqual([['c', 'b2', 'b1'], true]);
     const last = await get(
       ann,
       `tasks/archived?projectId=${projectId}&limit=2&lt=${String(list(first['tasks']).at(-1)?.['archivedAt'])}`,
@@ -160,6 +160,14 @@ test('the history of a board is paged by id and filtered by kind and person', as
   ]);
   const [latest] = list((await get(ann, `task-feed-items?taskId=${taskId}`))['taskFeedItems']);
   expect(await read(`taskId=${taskId}&lt=${String(latest?.['_id'])}`)).toEqual(['UPDATE_IMPORTANCE', 'CREATE']);
+  const comment = (attachments: string[]): Json => ({ _id: randomUUID(), addedBy: ann.userId, text: 'x', attachments });
+  const comments = [comment([]), comment(['a'])];
+  await ann.update('TASK', taskId, set('status', 'IN_PROGRESS'), set('comments', comments));
+  await ann.update('TASK', taskId, set('status', 'COMPLETED'));
+  expect(await read(`projectId=${projectId}&filter[]=task-completed&filter[]=task-attachment-added`)).toEqual([
+    'UPDATE_STATUS',
+    'UPDATE_COMMENTS_ADD',
+  ]);
 });
 
 test('the task board of a map is made once, for those who may change the map', async () => {

@@ -9,8 +9,8 @@ import { timeZoneOf } from '../core/rules/task';
 import { isAssigned, memberIds } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Values } from '../http/values';
-import { firstPage, newestFirst } from './paging';
-import { archivedTasks, asTasks, canSee, type StoredTask, visibleTasks } from './visible_tasks';
+import { firstPage, newestFirst, readPage } from './paging';
+import { archivedAtOf, archivedTasks, asTasks, canSee, type StoredTask, visibleTasks } from './visible_tasks';
 
 export const defaultPageSize = 50;
 const maxPageSize = 200;
@@ -92,11 +92,12 @@ export function archivedPage(work: Work, values: Values): { payload: Payload; mo
     assignee === 'nobody',
   );
   const lt = values.optionalText('lt');
-  const archivedAt = ({ task }: StoredTask): string => task.archivedAt ?? task.createdAt;
-  const tasks = archivedTasks(work, boardsOf(values))
-    .filter((entry) => isWanted(entry.task) && (!lt || archivedAt(entry) < lt))
-    .toSorted(newestFirst(archivedAt));
-  const { entries, more } = firstPage(tasks, pageSize(values), archivedAt);
+  const { entries, more } = readPage(
+    (limit) => archivedTasks(work, boardsOf(values), { ...(lt && { below: lt }), limit }),
+    ({ task }) => isWanted(task) && canSee(work, task),
+    pageSize(values),
+    archivedAtOf,
+  );
   return { payload: taskPayload(work, entries), more };
 }
 

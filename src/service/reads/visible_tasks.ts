@@ -3,6 +3,7 @@ import { type Entity, held, parseEntity } from '../core/entity';
 import { findBoard, sightOf } from '../core/sight';
 import type { StoredEntity } from '../core/storage';
 import type { Work } from '../core/work';
+import { newestFirst } from './paging';
 
 export interface StoredTask {
   stored: StoredEntity;
@@ -38,14 +39,19 @@ export function visibleTasks(work: Work, { projectId, includeTasksWithoutProject
   return asTasks([...boards.flatMap((board) => tasksOfBoard(work, board)), ...own]);
 }
 
-/** Archived tasks in sight, newest first, up to the end of the page and the tasks of the same instant. */
-export function archivedTasks(work: Work, { projectId, includeTasksWithoutProjects }: Boards): StoredTask[] {
+export const archivedAtOf = ({ task }: StoredTask): string => task.archivedAt ?? task.createdAt;
+
+/** Tasks in the archives of the boards, newest first; whether the reader sees each is still to be asked. */
+export function archivedTasks(
+  work: Work,
+  { projectId, includeTasksWithoutProjects }: Boards,
+  query: { below?: string; limit?: number } = {},
+): StoredTask[] {
   const { storage, actor } = work;
   const of = (name: 'TASK.projectId' | 'TASK.person', value: string): StoredEntity[] =>
-    storage.findEntities({ name, value, above: '' });
+    storage.findEntities({ name, value, above: '', isDescending: true, ...query });
   const boards = projectId ? [projectId] : work.linked('PROJECT.member', actor.userId).map(({ _id }) => _id);
   const own = includeTasksWithoutProjects && !projectId ? of('TASK.person', actor.userId) : [];
-  return asTasks([...boards.flatMap((id) => of('TASK.projectId', id)), ...own]).filter(({ task }) =>
-    canSee(work, task),
-  );
+  const found = asTasks([...boards.flatMap((id) => of('TASK.projectId', id)), ...own]);
+  return found.toSorted(newestFirst(archivedAtOf)).slice(0, query.limit);
 }
