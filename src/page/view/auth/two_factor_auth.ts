@@ -2,6 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { Credentials, SignInAnswer } from '../../../shared/protocol/routes';
 import { focusInput } from '../../base/form/util';
+import { Events } from '../../base/halvoran/events';
+import { singularMarkup } from '../../base/i18n/markup';
 import type { Service } from '../../sync/api/service';
 import type { ApiResult } from '../../sync/service_types';
 import { actionLink, type AuthOptions, AuthScreen, languagePlace, logo } from './auth_screen';
@@ -62,6 +64,11 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
             )}
           </p>
         </form>
+        <p class="other-way">
+          ${singularMarkup('Not you? {{login}}', {
+            login: actionLink(i18n.getSingular('Log in'), () => Events.trigger('controller/load/view', 'login')),
+          })}
+        </p>
         ${languagePlace()}
       </main>
       <figure>${fairTree()}</figure>
