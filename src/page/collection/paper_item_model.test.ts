@@ -224,3 +224,12 @@ test('a relationship ends only at ideas that hang on the map', () => {
   for (const id of [floating.id, 'nobody', 'root']) line.setTargetId(map, id);
   expect(line.getTargetModel(map)?.id).toBe('root');
 });
+
+test('bends that are nowhere are not stored', () => {
+  const map = store();
+  const item = branch(map);
+  item.setControlPoints(map, [{ x: Number.NaN, y: 4 }]);
+  expect(map.updates).toEqual([]);
+  item.setControlPoints(map, [{ x: 0.5, y: 4 }]);
+  expect(item.getControlPoints()).toEqual([{ x: 0.5, y: 4 }]);
+});

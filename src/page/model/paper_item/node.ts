@@ -7,7 +7,7 @@ import type { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityStore } from '../../collection/entities';
 import { PaperItem } from '../paper_item';
 import type { StyleProps } from './marks';
-import type { PaperItemAttributes } from './record';
+import { isFinitePoint, type PaperItemAttributes } from './record';
 
 type Attributes = EntityRecord<'PAPER_ITEM'>;
 
@@ -28,9 +28,10 @@ export class Node extends PaperItem {
     return this.get('controlPoints') ?? [];
   }
 
-  /** An empty list changes nothing: only a new style of the map takes bends away. */
+  /** An empty list changes nothing: only a new style of the map takes bends away. Bends that are nowhere are refused. */
   setControlPoints(entityManager: EntityStore, points: Point[], builder?: PatchBuilder): void {
-    if (points.length) this.updateProperty(entityManager, 'controlPoints', points, builder);
+    if (points.length && points.every(isFinitePoint))
+      this.updateProperty(entityManager, 'controlPoints', points, builder);
   }
 
   isBoxBranch(entityManager?: EntityStore): boolean {

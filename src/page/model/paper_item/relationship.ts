@@ -2,7 +2,7 @@ import type { Point } from '../../../shared/protocol/fields/entries';
 import type { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityStore } from '../../collection/entities';
 import { PaperItem } from '../paper_item';
-import type { PaperItemAttributes } from './record';
+import { isFinitePoint, type PaperItemAttributes } from './record';
 
 /** A line between two items. */
 export class Relationship extends PaperItem {
@@ -55,8 +55,9 @@ export class Relationship extends PaperItem {
     return this.get('controlPoints') ?? [];
   }
 
-  /** An empty list changes nothing: only a new style of the map takes bends away. */
+  /** An empty list changes nothing: only a new style of the map takes bends away. Bends that are nowhere are refused. */
   setControlPoints(entityManager: EntityStore, points: Point[], builder?: PatchBuilder): void {
-    if (points.length) this.updateProperty(entityManager, 'controlPoints', points, builder);
+    if (points.length && points.every(isFinitePoint))
+      this.updateProperty(entityManager, 'controlPoints', points, builder);
   }
 }

@@ -50,7 +50,7 @@ export class Lookup {
     };
   }
 
-  /** In one piece: there are thousands of them, and objects that grow take more room and time. */
+  /** Not made from the other one: there are thousands of them, and spreading it takes ten times as long. */
   recordWithLine(parent?: PaperItem | null): StyleProps {
     return {
       strokeColour: this.find('strokeColour', parent),
