@@ -51,7 +51,8 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
     const browser = await attach(child, port);
     const page = browser.contexts()[0]?.pages()[0];
     if (!page) throw new Error('The program has no window');
-    await page.waitForURL('http://halvoran.localhost/**');
+    // With the page's own listeners at the bridge, which would otherwise take the place of a test's.
+    await page.waitForURL('http://halvoran.localhost/**', { waitUntil: 'domcontentloaded' });
     return new RunningProgram(child, browser, page, userDataFolder, options.userDataFolder === undefined);
   } catch (error) {
     await endProcess(child, 'SIGTERM');

@@ -121,6 +121,9 @@ test('a second start hands over its deep link, brings the window forward and end
 test('the page opens no windows but those it may, and is never led away', async () => {
   const program = await startProgram({ userDataFolder });
   const { page } = program;
+  // Without the application, which opens no windows itself and takes over all links.
+  await page.route('**/assets/**', (route) => route.abort());
+  await page.reload();
   expect(await page.evaluate('window.open("https://example.com") === null')).toBe(true);
   expect(await page.evaluate('window.open("about:blank") === null')).toBe(false);
   await page.evaluate(`{
@@ -182,6 +185,7 @@ test('a meeting has one window, and its page hears that the user closed it, not 
   await soon(async () => expect(await isAsking()).toBe(false));
   await closeByUser();
   // In place of the page's own listener: a channel has one.
+  await program.page.waitForSelector('[name=email]');
   await program.page.evaluate('hostBridge.handleJitsiMeetingWindowClosed((id) => (window.closed_ = id))');
   // The window goes before the key is let go.
   await meeting.keyboard.down('Enter');
