@@ -26,6 +26,11 @@ export class Disk {
     return this.#databases.get(name)?.documents(name) ?? [];
   }
 
+  /** The number of the last message of the service that has been taken in and saved. */
+  get takenUpTo(): number {
+    return Number(this.documents('STORE').find(({ key }) => key === 'sequenceNumber')?.['value'] ?? 0);
+  }
+
   /** What a page reaches of the disk for as long as it lives. */
   bridge(isAlive: () => boolean): StoreBridge {
     const to =

@@ -9,25 +9,25 @@ export const unkeptPromises = ({ name, userId, disk }: Machine, { storage }: Sim
     .filter((id) => storage.readRecord('result', `${userId}/${id}`) === undefined)
     .map((id) => `${name} lost its message ${id}`);
 
-/** Edits that the service has accepted, but not made exactly once. Those that others could make alike are left out. */
+/** Edits that the service has accepted, but not made as often as they were sent. Those that others could make alike are left out. */
 export function repeatedEdits({ received, told, storage }: SimulatedService): string[] {
-  const counts = new Map<string, number>();
+  const open = new Map<string, number>();
+  const count = (userId: string, data: Entry, difference: number): void => {
+    const edit = `${userId} ${String(data['id'])} ${JSON.stringify(data['patches'])}`;
+    if (isUnique(edit)) open.set(edit, (open.get(edit) ?? 0) + difference);
+  };
+  for (const [key, { type, data }] of received) {
+    const { status } = JSON.parse(storage.readRecord('result', key) ?? '{}') as Entry;
+    if (type === 'UPDATE_ENTITY' && status === 200) count(key.split('/')[0] ?? '', data as Entry, 1);
+  }
   for (const { userId, text } of told) {
     if (!text.includes('"type":"UPDATE_ENTITY"')) continue;
-    const { data, clientId } = JSON.parse(text) as { data: Entry; clientId?: string };
-    const key = clientId === undefined ? '' : `${userId} ${editOf(data)}`;
-    counts.set(key, (counts.get(key) ?? 0) + 1);
+    const message = JSON.parse(text) as { data: Entry; clientId?: string; userId: string };
+    // Others hear of it too; the one who made it counts.
+    if (message.clientId !== undefined && message.userId === userId) count(userId, message.data, -1);
   }
-  return [...received].flatMap(([key, { type, data }]) => {
-    const result = JSON.parse(storage.readRecord('result', key) ?? '{}') as Entry;
-    const edit = editOf(data as Entry);
-    if (type !== 'UPDATE_ENTITY' || result['status'] !== 200 || !isUnique(edit)) return [];
-    const count = counts.get(`${key.split('/')[0]} ${edit}`) ?? 0;
-    return count === 1 ? [] : `the service made ${count} times: ${edit}`;
-  });
+  return [...open].flatMap(([edit, missing]) => (missing ? `the service made ${-missing} too many: ${edit}` : []));
 }
-
-const editOf = ({ id, patches }: Entry): string => `${String(id)} ${JSON.stringify(patches)}`;
 
 /** Random texts stand in no other edit. */
 const isUnique = (edit: string): boolean => /"t\d+-\d+"/.test(edit);

@@ -164,9 +164,9 @@ class Run {
 
   #waiting(): string[] {
     const { core } = this.#service;
-    return this.#machines.flatMap(({ name, userId, client }) => {
+    return this.#machines.flatMap(({ name, userId, client, disk }) => {
       if (!client) return [`${name} is not running`];
-      const missed = core.lastNumber(userId) - client.takenUpTo;
+      const missed = core.lastNumber(userId) - disk.takenUpTo;
       return [...client.waiting(), ...(missed ? [`${missed} messages`] : [])].map((what) => `${name}: ${what}`);
     });
   }

@@ -71,10 +71,6 @@ class Client implements SimulatedClient {
     ];
   }
 
-  get takenUpTo(): number {
-    return this.#session?.inboundMessageManager.sequenceNumber ?? 0;
-  }
-
   loadedBoards(): ReturnType<SimulatedClient['loadedBoards']> {
     const idsOf = (kind: 'PROJECT' | 'PAPER' | 'PROJECT_BOARD'): string[] =>
       (this.#session?.entityManager.getCollection(kind).models ?? [])

@@ -37,8 +37,6 @@ export interface SimulatedClient {
   held(): HeldRecord[];
   /** What still waits; empty once this client is in step. */
   waiting(): string[];
-  /** The number of the last message of the service that has been taken in and saved. */
-  readonly takenUpTo: number;
   /** The boards that are held in full. */
   loadedBoards(): { projectIds: string[]; paperIds: string[]; projectBoardIds: string[] };
   /** Ends as the program does when its window is closed. */
