@@ -3,6 +3,7 @@ import { MemoryStore } from '../../../../collection/memory_store';
 import type { PaperItem } from '../../../../model/paper_item';
 import { BranchShape } from '../branch_shape';
 import { Curve } from '../core/curve';
+import { ShapeUtils } from '../core/shape_utils';
 import { BranchShapeCalculator } from './branch_shape_calculator';
 import { BranchEdgeStyle } from './util/branch_edge_styles';
 import { BranchStyles } from './util/branch_styles';
@@ -264,6 +265,20 @@ test('an organic branch carries its label, and a place on it is found from its t
     60,
   );
   expect([boxed.isTapered(), boxed.getLabelPath(), boxed.getImageBounds()]).toEqual([false, [], undefined]);
+});
+
+test.each([
+  [200, 0, [50, 30], 50],
+  [0, 200, [-40, 120], 120],
+  [200, 0, [500, 0], 200],
+] as const)('how far along a line to (%d, %d) the place %j is', (x, y, place, expected) => {
+  const shape = new BranchShape();
+  shape.setGuidePoints([
+    { x: 0, y: 0 },
+    { x, y },
+  ]);
+  shape.setBranchCurve(new Curve(shape.getGuidePoints()));
+  expect(ShapeUtils.getIntersectionLength(shape, place)).toBeCloseTo(expected, 6);
 });
 
 test('a branch on top of its parent has a shape without NaN', () => {

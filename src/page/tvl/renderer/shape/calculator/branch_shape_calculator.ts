@@ -11,10 +11,10 @@ import { BranchEdgeStyle } from './util/branch_edge_styles';
 import type { Place } from '../core/point';
 
 /** The distance between two turns of a decorated line, and how far it leaves its middle. */
-const decorations: Readonly<Record<string, readonly [frequency: number, amplitude: number] | undefined>> = {
-  wave: [10, 4],
-  zigzag: [8, 4],
-};
+const decorations = new Map<string, readonly [frequency: number, amplitude: number]>([
+  ['wave', [10, 4]],
+  ['zigzag', [8, 4]],
+]);
 
 /** A line of text with the room above and below it, by its font size. */
 const lineHeight = 1.36;
@@ -45,7 +45,7 @@ function calculate(
   const curve = createCurve(guidePoints, ...widths, isLinear);
   shape.curve = curve;
   shape.tapered = widths[0] !== widths[1] && curve.validateCurve();
-  const decoration = decorations[edgeShape];
+  const decoration = decorations.get(edgeShape);
   shape.branchPath = decoration ? createDecoratedCurve(guidePoints, ...decoration) : drawnPath(curve, guidePoints);
 
   shape.labelPath = [];

@@ -1,3 +1,4 @@
+import type { Point as StoredPoint } from '../../../../../shared/protocol/fields/entries';
 import { type Place, Point } from './point';
 
 /*
@@ -29,14 +30,17 @@ export const relativeToAbsolutePoints = (
   points: readonly Place[],
 ): Point[] => points.map(({ x, y }) => relativeToAbsolutePoint(x0, y0, dx, dy, length, x, y));
 
-export function absoluteToRelativePoint(start: Place, end: Place, x: number, y: number): Point {
-  const dx = end.x - start.x;
-  const dy = end.y - start.y;
-  const length = Math.hypot(dx, dy);
-  const across = { x: x - start.x, y: y - start.y };
-  if (length === 0) return new Point(0, across.y);
-  return new Point((across.x * dx + across.y * dy) / length ** 2, (across.y * dx - across.x * dy) / length);
+/** Answers plain records, as they are stored: an object of a class never equals its stored copy. */
+export function absoluteToRelativePoint(start: Place, end: Place, x: number, y: number): StoredPoint {
+  const chord = { x: end.x - start.x, y: end.y - start.y };
+  const point = { x: x - start.x, y: y - start.y };
+  const length = Math.hypot(chord.x, chord.y);
+  if (length === 0) return { x: 0, y: point.y };
+  return {
+    x: (point.x * chord.x + point.y * chord.y) / length ** 2,
+    y: (point.y * chord.x - point.x * chord.y) / length,
+  };
 }
 
-export const absoluteToRelativePoints = (start: Place, end: Place, points: readonly Place[]): Point[] =>
+export const absoluteToRelativePoints = (start: Place, end: Place, points: readonly Place[]): StoredPoint[] =>
   points.map(({ x, y }) => absoluteToRelativePoint(start, end, x, y));

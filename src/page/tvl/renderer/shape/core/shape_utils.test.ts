@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { isEqual } from '../../../../../shared/json';
 import { Rectangle } from './rectangle';
 import { ShapeUtils } from './shape_utils';
 
@@ -85,6 +86,11 @@ test('what is stored by a chord comes back, and a chord without length gives no 
       .flatMap(({ x, y }) => [x, y])
       .every(Number.isFinite),
   ).toBe(true);
+});
+
+test('what is stored equals the copy that comes back from the store', () => {
+  const relative = ShapeUtils.absoluteToRelativePoint({ x: 0, y: 0 }, { x: 200, y: 0 }, 100, 10);
+  expect(isEqual(relative, JSON.parse(JSON.stringify(relative)))).toBe(true);
 });
 
 test('a rectangle takes in points; flat and touching ones still meet', () => {

@@ -120,18 +120,9 @@ function getIntersectionLength(shape: BranchShape, [px, py]: readonly [number, n
 const dot = (a: readonly number[], b: readonly number[]): number =>
   a.reduce((sum, value, index) => sum + value * (b[index] ?? 0), 0);
 
-function bezierFunc(points: readonly [Place, Place, Place], t: number): Point {
+function bezierFunc([start, control, end]: readonly [Place, Place, Place], t: number): Point {
   const weights = [(1 - t) ** 2, 2 * t * (1 - t), t ** 2];
-  return new Point(
-    dot(
-      weights,
-      points.map(({ x }) => x),
-    ),
-    dot(
-      weights,
-      points.map(({ y }) => y),
-    ),
-  );
+  return new Point(dot(weights, [start.x, control.x, end.x]), dot(weights, [start.y, control.y, end.y]));
 }
 
 const quadraticBezier = (start: Place, control: Place, end: Place): Point[] =>
