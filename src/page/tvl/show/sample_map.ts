@@ -55,10 +55,10 @@ export function sampleMap(styleId: StyleId): { nodes: SampleNode[]; background: 
     });
     styles.applyStyleToElement(model);
     const size = model.getFontSize() ?? 14;
-    const text_ = textWidth(text, font, size);
+    const length = textWidth(text, font, size);
     const hasBox = !isOrganic || !parent;
-    const width = hasBox ? text_ + size * 2 : 1;
-    const way = parent ? (hasBox ? 56 + width : text_ + 80) + (parent.parent ? 0 : parent.width / 2) : 0;
+    const width = hasBox ? length + size * 2 : 1;
+    const way = parent ? (hasBox ? 56 + width : length + 80) + (parent.parent ? 0 : parent.width / 2) : 0;
     const node: SampleNode = {
       model,
       x: (parent?.x ?? 0) + side * way,
@@ -67,7 +67,7 @@ export function sampleMap(styleId: StyleId): { nodes: SampleNode[]; background: 
       height: size * 2.2,
       depth: parent ? parent.depth + side : 0,
       children: [],
-      textMetrics: [{ width: text_, height: size * 1.36 }],
+      textMetrics: [{ width: length, height: size * 1.36 }],
       hasBox,
       fill: model.getFillColours({ paper, entityManager: store }).start ?? 'none',
     };
