@@ -23,6 +23,9 @@ const modelsInOneTurn = 500;
 
 /** Brings entities in bulk into the collections, with one operation for each kind. */
 export class EntityLoading {
+  /** How often everything was replaced. What was asked for before is older, and the messages since then are not told again. */
+  replacements = 0;
+
   constructor(
     private readonly core: EntityCore,
     private readonly kinds: () => readonly EntityKind[],
@@ -48,6 +51,7 @@ export class EntityLoading {
    */
   replace({ data, persistToDbCallback, answered }: LoadOptions): void {
     console.log('EM: updateEntities');
+    this.replacements++;
     const { records, context, databases, noteAnswer } = this.core;
     noteAnswer(0);
     const lists = new Map(this.#listsOf(data));

@@ -7,9 +7,11 @@ import { isFollowed } from './board_followers';
 import type { EntityCore } from './entity_core';
 import type { EntityLoading } from './entity_loading';
 import { runAfter } from './run_after';
-import type { ApiResult, Done, RequestHandle, SyncApi } from './service_types';
+import type { ApiResult, RequestHandle, SyncApi } from './service_types';
 
 export type EntityAnswerResult = ApiResult<AnswerOf<'getEntity'>>;
+type EntityAnswer = Partial<AnswerOf<'getEntity'>>;
+type Asked = Parameters<SyncApi['getEntity']>[0];
 
 interface Waiting {
   success: () => void;
@@ -93,32 +95,43 @@ export class EntityRetrieval {
       return true;
     }
     if (result.status !== 200 || !result.body) return false;
-    await this.#take(type, id, result.body, true);
+    this.#take(type, id, result.body, await this.#readAnswered(result.body), true);
     return true;
   }
 
   #start(key: string, entityType: EntityKind, entityId: string, skipDefaultErrorHandling = false): Flight {
     console.log('EM: loading entity from server', entityType, entityId);
-    const waiting = new Set<Waiting>();
-    const done: Done<AnswerOf<'getEntity'>> = (result) => {
-      void this.#finish(key, waiting, entityType, entityId, result);
-    };
-    const flight: Flight = { handle: { abort: () => undefined }, waiting };
+    const flight: Flight = { handle: { abort: () => undefined }, waiting: new Set() };
     this.#flights.set(key, flight);
-    flight.handle = this.api().getEntity({ entityType, entityId, skipDefaultErrorHandling }, done);
+    this.#ask(key, flight, { entityType, entityId, skipDefaultErrorHandling });
     return flight;
+  }
+
+  #ask(key: string, flight: Flight, asked: Asked): void {
+    const { replacements } = this.loading;
+    flight.handle = this.api().getEntity(asked, (result) => {
+      void this.#finish(key, flight, asked, result, replacements);
+    });
   }
 
   async #finish(
     key: string,
-    waiting: Set<Waiting>,
-    type: EntityKind,
-    id: string,
+    flight: Flight,
+    asked: Asked,
     result: EntityAnswerResult,
+    replacements: number,
   ): Promise<void> {
+    const { entityType: type, entityId: id } = asked;
+    const { waiting } = flight;
     // An answer without the entity is none, whatever its status.
     const hasEntity = result.status === 200 && isRecord(result.body?.[payloadKeys[type].one]);
-    if (hasEntity && result.body) await this.#take(type, id, result.body, false);
+    const answered = hasEntity && result.body ? await this.#readAnswered(result.body) : undefined;
+    if (hasEntity && replacements !== this.loading.replacements && !this.#hasEnded) {
+      // Everything was loaded anew meanwhile, with messages that this answer does not know.
+      this.#ask(key, flight, asked);
+      return;
+    }
+    if (hasEntity && result.body) this.#take(type, id, result.body, answered, false);
     this.#flights.delete(key);
     const hasLoaded = hasEntity && this.core.records.storedRecord(type, id) !== undefined;
     if (!hasLoaded) console.error('API Error: Unable to getEntity', type, id, result.status);
@@ -132,11 +145,20 @@ export class EntityRetrieval {
     waiting.clear();
   }
 
-  async #take(type: EntityKind, id: string, body: Partial<AnswerOf<'getEntity'>>, isReload: boolean): Promise<void> {
-    const { sequenceNumber } = body;
-    const { records, context, databases, outbound } = this.core;
-    const isAnswerOpen = sequenceNumber !== undefined && outbound.messageQueue.length > 0;
-    const answered = isAnswerOpen ? await this.answeredUpTo(sequenceNumber) : undefined;
+  /** The own messages that the answer contains. */
+  async #readAnswered({ sequenceNumber }: EntityAnswer): Promise<ReadonlySet<string> | undefined> {
+    const isOpen = sequenceNumber !== undefined && this.core.outbound.messageQueue.length > 0;
+    return isOpen ? this.answeredUpTo(sequenceNumber) : undefined;
+  }
+
+  #take(
+    type: EntityKind,
+    id: string,
+    body: EntityAnswer,
+    answered: ReadonlySet<string> | undefined,
+    isReload: boolean,
+  ): void {
+    const { records, context, databases } = this.core;
     if (this.#hasEnded) return;
     const record = recordIn(body, type, id);
     const held = records.confirmedOf(type, id);
