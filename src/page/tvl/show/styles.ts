@@ -40,7 +40,7 @@ function drawStyle(id: StyleId): TemplateResult {
       width="100%"
       style="background: ${background}; border-radius: 12px"
     >
-      ${nodes.map((node, index) => drawEdge(node, `${id}-${index}`))}${nodes.map(drawBox)}
+      ${nodes.map((node, index) => drawEdge(node, `${id}-${index}`))}${nodes.map((node, index) => drawBox(node, `fill-${id}-${index}`))}
     </svg>`,
   );
 }
@@ -69,12 +69,15 @@ function drawEdge({ model, shape, textMetrics }: SampleNode, key: string): unkno
     }`;
 }
 
-function drawBox({ model, fill, x, y, width, height, depth, hasBox }: SampleNode): unknown {
+function drawBox({ model, fill, x, y, width, height, depth, hasBox }: SampleNode, key: string): unknown {
   if (!hasBox) return nothing;
   const left = depth === 0 ? x - width / 2 : depth > 0 ? x - width : x;
   return svg`<g transform="translate(${left} ${y - height / 2})">
+    <linearGradient id=${key} x1="0" x2="0" y1="1" y2="0">
+      <stop offset="0" stop-color=${fill}></stop><stop offset="1" stop-color=${model.getFillEndColour() ?? fill}></stop>
+    </linearGradient>
     <path d=${BoxPathGenerator.getBoxPath(model.getBoxShape() ?? 'box', width, height, model.seed) ?? ''}
-      fill=${fill} stroke=${model.getStrokeColour() ?? 'none'} stroke-width="2"></path>
+      fill=${fill === model.getFillStartColour() ? `url(#${key})` : fill} stroke=${model.getStrokeColour() ?? 'none'} stroke-width="2"></path>
     <text x=${width / 2} y=${height / 2} text-anchor="middle" dominant-baseline="central" font-family="Open Sans"
       font-size=${model.getFontSize() ?? 14} fill=${model.getTextColour() ?? ''}>${model.getText()}</text></g>`;
 }
