@@ -66,6 +66,7 @@ export interface BusEvents {
   'day:changed': [today: string];
   'alert/actionWillCloseView': [kind: 'sketch' | 'flowchart', answer: (shouldGoOn: boolean) => void];
   dependantTasksUpdated: [taskIds: readonly string[]];
+  'navigation-mode:show': [];
   'navigation-mode:changed': [];
   'keyhandler:toggle': [keys: { active: boolean }];
   'menu/notifications/open': [];

@@ -76,7 +76,7 @@ export class App extends View {
     this.backLayer.ariaHidden = 'true';
     this.lookups = new Lookups(entityManager);
     this.own(() => this.lookups.abort());
-    this.header = this.addView('header', new Header({ appView: this }));
+    this.header = this.addView('header', new Header({ appView: this, entityManager }));
     this.filters = parts.filters && this.addView('filters', parts.filters({ entityManager }));
     this.sidePanels = new SidePanels(this);
     this.panel = new EntityPanel(this);

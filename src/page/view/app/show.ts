@@ -36,7 +36,10 @@ export function show(place: HTMLElement): () => void {
   const { showSyncUI } = conf.sync;
   conf.sync.showSyncUI = true;
 
-  const header = new Header({ appView: { regions: { subHeader: document.createElement('div') } } });
+  const header = new Header({
+    appView: { regions: { subHeader: document.createElement('div') } },
+    entityManager: store,
+  });
   header.setHeaderContentTitle('Summer fair');
   header.updateSyncIndicator('sync-offline');
   const banner = new Banner();

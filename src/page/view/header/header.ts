@@ -4,15 +4,17 @@ import { i18n } from '../../../shared/i18n/current';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { NavigationMode, type NavigationModeOptions } from '../widgets/navigation_mode';
 import type { HeaderView, SubHeaderView, SyncState } from '../app/contracts';
 
-export interface HeaderOptions {
+export interface HeaderOptions extends NavigationModeOptions {
   /** The shell, which holds the region of the sub-header. */
   appView: { readonly regions: { readonly subHeader: HTMLElement } };
 }
 
 /** The bar over the sheet: where one is, and whether changes reach the service. */
 export class Header extends View implements HeaderView {
+  readonly #entityManager: HeaderOptions['entityManager'];
   readonly #subHeaderRegion: HTMLElement;
   #subHeader: SubHeaderView | undefined;
   #title = '';
@@ -20,12 +22,14 @@ export class Header extends View implements HeaderView {
   #isMenuOpen = false;
   #syncState: SyncState = 'sync-ok';
 
-  constructor({ appView }: HeaderOptions) {
+  constructor({ appView, entityManager }: HeaderOptions) {
     super();
+    this.#entityManager = entityManager;
     this.el.className = 'header-bar';
     this.#subHeaderRegion = appView.regions.subHeader;
     this.listenTo(Events, 'menu/sidebar/opening', () => this.#markMenu(true));
     this.listenTo(Events, 'menu/sidebar/closing', () => this.#markMenu(false));
+    this.listenTo(Events, 'navigation-mode:show', () => this.showNavigationModeWidget());
     this.initTooltips();
   }
 
@@ -135,6 +139,13 @@ export class Header extends View implements HeaderView {
       case 'sync-ok':
         return nothing;
     }
+  }
+
+  showNavigationModeWidget(): void {
+    const name = 'navigation-settings';
+    const widget = this.replaceView(name, new NavigationMode({ entityManager: this.#entityManager }));
+    widget.on('view:closed', () => this.removeView(name));
+    widget.render();
   }
 
   #markMenu(isOpen: boolean): void {

@@ -29,11 +29,15 @@ const modes = (): readonly Mode[] => [
   },
 ];
 
+export interface NavigationModeOptions {
+  entityManager: EntityStore & StorageOwner;
+}
+
 /** How canvases answer to wheel and trackpad. Each choice counts at once. */
 export class NavigationMode extends Popup {
-  readonly #entityManager: EntityStore & StorageOwner;
+  readonly #entityManager: NavigationModeOptions['entityManager'];
 
-  constructor({ entityManager }: { entityManager: EntityStore & StorageOwner }) {
+  constructor({ entityManager }: NavigationModeOptions) {
     super();
     if (!entityManager) throw new Error('entityManager is required');
     this.#entityManager = entityManager;
