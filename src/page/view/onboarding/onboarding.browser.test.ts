@@ -79,13 +79,15 @@ test('another screen waits until the person agrees to leave the tour', async () 
   Events.trigger('onboarding:quit', proceed);
   await answer('No, continue');
   expect([proceed.mock.calls.length, titles(), seen()]).toEqual([0, ['One'], []]);
+  Events.trigger('onboarding:quit', () => expect.unreachable('a later wish replaces it'));
   Events.trigger('onboarding:quit', proceed);
+  expect(document.querySelectorAll('.onboarding-quit-confirm')).toHaveLength(1);
   await answer('Yes, quit guide');
   expect([proceed.mock.calls.length, titles(), seen()]).toEqual([1, [], [key]]);
   expect(left).toHaveBeenCalledExactlyOnceWith(steps.ONE);
 });
 
-test('steps follow one another, may be skipped or forced, and the last one stays', async () => {
+test('steps follow one another, may be skipped or forced, and the last one stays until the tour counts as seen', async () => {
   await start();
   tour.renderStep('THREE');
   await nextTurn();
@@ -104,6 +106,9 @@ test('steps follow one another, may be skipped or forced, and the last one stays
   tour.renderNextStep();
   await nextTurn();
   expect(titles()).toEqual(['Three']);
+  tour.markAsSeen();
+  tour.renderNextStep();
+  expect(tour.isRemoved).toBe(true);
 });
 
 test('of two steps that are asked for only the later one is drawn, and none after the end', async () => {

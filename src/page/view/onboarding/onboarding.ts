@@ -53,6 +53,8 @@ export class Onboarding extends View<OnboardingEvents> {
   readonly #options: OnboardingOptions;
   #currentStepId: string | undefined;
   #dropStep: (() => void) | undefined;
+  /** While the person is asked whether to leave: what waits for the answer. */
+  #question: { proceed: (() => void) | undefined } | undefined;
   #backdrop: HTMLElement | undefined;
 
   constructor(options: OnboardingOptions) {
@@ -96,11 +98,7 @@ export class Onboarding extends View<OnboardingEvents> {
 
   /** Only the step after the current one is shown, unless it is forced. */
   renderStep(stepId: string, isForced = false): void {
-    if (this.isRemoved) return;
-    if (this.#hasSeen() && !this.#options.replaying) {
-      this.remove();
-      return;
-    }
+    if (this.#endWhenSeen()) return;
     const step = this.#options.steps[stepId];
     if (!step || (!isForced && stepId !== this.#nextStepId())) return;
     step.preRender?.();
@@ -123,9 +121,17 @@ export class Onboarding extends View<OnboardingEvents> {
     return ids[this.#currentStepId === undefined ? 0 : ids.indexOf(this.#currentStepId) + 1];
   }
 
+  /** After the last step: a tour that counts as seen ends, any other one stays. */
   renderNextStep(): void {
     const next = this.#nextStepId();
-    if (next !== undefined) this.renderStep(next);
+    if (next === undefined) this.#endWhenSeen();
+    else this.renderStep(next);
+  }
+
+  /** Answers whether there is nothing more to show. */
+  #endWhenSeen(): boolean {
+    if (this.#hasSeen() && !this.#options.replaying) this.remove();
+    return this.isRemoved;
   }
 
   skipNextStep(): void {
@@ -198,6 +204,10 @@ export class Onboarding extends View<OnboardingEvents> {
       this.#leave(proceed);
       return;
     }
+    const isAsked = this.#question !== undefined;
+    const question = (this.#question ??= { proceed });
+    question.proceed = proceed ?? question.proceed;
+    if (isAsked) return;
     Alert.custom(
       {
         title: i18n.getSingular('Quit guide?'),
@@ -209,7 +219,10 @@ export class Onboarding extends View<OnboardingEvents> {
         closeOnConfirm: true,
         customClass: 'onboarding-quit-confirm',
       },
-      (isConfirmed) => isConfirmed && this.#leave(proceed),
+      (isConfirmed) => {
+        this.#question = undefined;
+        if (isConfirmed) this.#leave(question.proceed);
+      },
     );
   }
 
