@@ -127,7 +127,7 @@ test('an avatar is dragged only by who may assign people, and told of otherwise'
   expect(document.querySelector('.modal.alert')?.textContent).toContain('read only');
   avatar.el.querySelector<HTMLElement>('.avatar')?.click();
   drags[1]?.trigger('tap', {});
-  expect(told).toEqual(['drag:start', 'drag:end', 'drag:start', 'drag:cancel', 'tap']);
+  expect(told).toEqual(['drag:start', 'drag:end', 'drag:start', 'tap']);
   expect(drags.map(({ calls }) => calls)).toEqual([['revert true', 'remove'], ['cancel']]);
   document.querySelector<HTMLElement>('.modal.alert .btn')?.click();
 });

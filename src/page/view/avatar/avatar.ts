@@ -211,7 +211,8 @@ export class Avatar extends View<AvatarEvents> {
       drag.on(name, (event) => {
         const isRefused = name === 'drag:start' && this.maybeCancelDrag();
         this.trigger(name, this, event);
-        if (isRefused) this.trigger('drag:cancel', this, event);
+        // Canvases hear only that it began.
+        if (isRefused && this.#options.viewType !== 'visual') this.trigger('drag:cancel', this, event);
       });
     }
   }

@@ -36,16 +36,18 @@ interface EditableAvatarEvents {
 export class EditableAvatar extends View<EditableAvatarEvents> {
   readonly entityManager: EditableAvatarOptions['entityManager'];
   readonly model: UserGroup | Discussion;
+  readonly isNewGroup: boolean;
   readonly #progressEl: HTMLElement | undefined;
   readonly #pickerPlace = document.createElement('div');
   #picker: EmojiPicker | undefined;
   /** Counts uploads: only the latest one tells anything. */
   #uploads = 0;
 
-  constructor({ entityManager, model, avatarUploadProgressEl }: EditableAvatarOptions) {
+  constructor({ entityManager, model, isNewGroup = false, avatarUploadProgressEl }: EditableAvatarOptions) {
     super();
     this.entityManager = entityManager;
     this.model = model;
+    this.isNewGroup = isNewGroup;
     this.#progressEl = avatarUploadProgressEl;
     this.el.className = 'avatar-editable';
     this.listenTo(model, 'change:avatarUrl', () => this.requestRender());
@@ -191,17 +193,12 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     const progressCallback = ({ lengthComputable, loaded, total }: ProgressEvent): void => {
       if (lengthComputable && isLatest()) this.#showProgress(loaded / total);
     };
-    try {
-      await uploadFileToS3({ file, form, progressCallback });
-      if (!isLatest()) return;
-      this.#showProgress(undefined);
-      done(url);
-    } catch (error) {
-      console.error('VIEW:AVATAR_EDITABLE:error', error);
-      if (!isLatest()) return;
-      this.#showProgress(undefined);
-      this.#tellFailure();
-    }
+    const failure: unknown = await uploadFileToS3({ file, form, progressCallback }).catch((error: unknown) => error);
+    if (failure) console.error('VIEW:AVATAR_EDITABLE:error', failure);
+    if (!isLatest()) return;
+    this.#showProgress(undefined);
+    if (failure) this.#tellFailure();
+    else done(url);
   }
 
   #tellFailure(): void {
