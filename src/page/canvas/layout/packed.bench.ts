@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { medianMs, report } from '../../../../tools/bench/figure';
 import { type LayoutNode, NodeLayout } from './mixin/node_layout';
 import { Packed } from './packed';
@@ -23,5 +23,6 @@ test('packing circles', async () => {
     if (dropped) Object.assign(dropped, { packedX: 310 + drops * 7, packedY: -150 + drops * 3 });
     packed.calculateLayout();
   });
+  expect(drops).toBe(10);
   report({ name: 'a drop among 1,000 circles', value: drop, unit: 'ms', limit: 50 });
 });

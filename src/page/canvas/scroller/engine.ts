@@ -23,6 +23,8 @@ export interface EngineOptions {
   canScrollX?: boolean;
   canScrollY?: boolean;
   canZoom?: boolean;
+  /** How much of the window may lie beyond the edges of the drawing: none when 0, and half of it when 0.5. */
+  overscroll?: number;
   minZoom?: number;
   maxZoom?: number;
   animationMs?: number;
@@ -132,6 +134,11 @@ export class ScrollEngine {
 
   // Moves
 
+  /** As near to it as the limits allow. */
+  placeWithin(target: ScrollValues, isAnimated = false): void {
+    this.place(this.#limited(target), isAnimated);
+  }
+
   /** Exactly there, whatever the limits. */
   place(target: ScrollValues, isAnimated = false): void {
     this.#halt();
@@ -142,7 +149,7 @@ export class ScrollEngine {
   }
 
   scrollTo(left: number, top: number, isAnimated = false): void {
-    this.place(this.#limited({ left, top, zoom: this.#values.zoom }), isAnimated);
+    this.placeWithin({ left, top, zoom: this.#values.zoom }, isAnimated);
   }
 
   scrollBy(dx: number, dy: number, isAnimated = false): void {
@@ -153,7 +160,7 @@ export class ScrollEngine {
   /** The point of the window that is given keeps its place in the drawing; the middle when none is. */
   zoomTo(level: number, isAnimated = false, about: Point = this.#middle()): void {
     if (this.#options.canZoom === false) return;
-    this.place(this.#limited(this.#zoomed(level, about)), isAnimated);
+    this.placeWithin(this.#zoomed(level, about), isAnimated);
   }
 
   /** Steps that follow each other quickly add up. */
@@ -252,8 +259,11 @@ export class ScrollEngine {
 
   #limited({ left, top, zoom }: ScrollValues): ScrollValues {
     const most = this.getMaxScroll(zoom);
-    const within = (value: number, max: number): number => Math.min(max, Math.max(0, value));
-    return { left: within(left, most.left), top: within(top, most.top), zoom };
+    const { overscroll = 0 } = this.#options;
+    const within = (value: number, max: number, size: number): number =>
+      Math.min(max + size * overscroll, Math.max(-size * overscroll, value));
+    const { width, height } = this.#client;
+    return { left: within(left, most.left, width), top: within(top, most.top, height), zoom };
   }
 
   #draw(values: ScrollValues): void {

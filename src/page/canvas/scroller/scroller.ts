@@ -47,8 +47,9 @@ const keyStep = 25;
 const noticeMs = 30;
 /** Steps of a wheel this close to each other are one move. */
 const restMs = 150;
-/** Below this zoom only the discs and names of tasks can be told apart. */
+/** Below these zooms only the discs and names of tasks can be told apart, and then only the discs. */
 export const farZoom = 0.4;
+const furthestZoom = 0.15;
 
 const directions: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [-1, 0],
@@ -82,15 +83,18 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     this.scrollerWidth = scrollerWidth;
     this.scrollerHeight = scrollerHeight;
     this.el.className = 'canvas-scroller';
-    this.#layer = new ZoomLayer({ width: scrollerWidth, height: scrollerHeight }, (zoom) =>
-      this.el.classList.toggle('is-far', zoom < farZoom),
-    );
+    this.#layer = new ZoomLayer({ width: scrollerWidth, height: scrollerHeight }, (zoom) => {
+      this.el.classList.toggle('is-far', zoom < farZoom);
+      this.el.classList.toggle('is-furthest', zoom < furthestZoom);
+    });
     this.#engine = new ScrollEngine({
       onRender: (values) => this.#draw(values),
       onFrame: () => this.#tellChange(),
       onRest: () => this.#restSoon(),
       canScrollX: allowPan,
       canScrollY: allowPan,
+      // The middle of the window stays on the drawing: so the pointer keeps its place while zooming, and nobody gets lost.
+      overscroll: 0.5,
       minZoom: 0.1,
       maxZoom: 1.4,
       animationMs: 600,
@@ -158,6 +162,7 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     });
     input.on('drag', ({ gesture }) => {
       if (!engine.isTracking) return;
+      this.el.classList.add('panning');
       this.#startMove();
       engine.moveTouch(gesture.touches, gesture.timeStamp);
       if (gesture.touches.length > 1) this.trigger('event:pinched');
@@ -165,7 +170,10 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     input.on('dragend', (event) => {
       if (engine.isTracking) this.trigger('drag:end', event);
     });
-    input.on('release', ({ gesture }) => engine.endTouch(gesture.timeStamp));
+    input.on('release', ({ gesture }) => {
+      this.el.classList.remove('panning');
+      engine.endTouch(gesture.timeStamp);
+    });
     input.on('tap', (event) => this.#isMain(input, event) && this.trigger('event:tap', event));
     input.on('doubletap', (event) => this.#isMain(input, event) && this.trigger('event:doubletap', event));
     this.listenToDom(this.el, 'wheel', (event) => this.#onWheel(event), { passive: false });
@@ -199,7 +207,6 @@ export class HalvoranScroller extends View<ScrollerEvents> {
       return keyStep * (held.includes(1) ? 1 : held.includes(-1) ? -1 : 0);
     };
     this.#startMove();
-    this.#engine.stop();
     this.#engine.scrollBy(along(0), along(1));
   }
 
@@ -290,7 +297,7 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     const engine = this.#engine;
     const minZoom = smaller / this.scrollerWidth;
     engine.minZoom = minZoom;
-    engine.setSizes({ width, height }, { width: this.scrollerWidth / minZoom, height: this.scrollerHeight / minZoom });
+    engine.setSizes({ width, height }, { width: this.scrollerWidth, height: this.scrollerHeight });
     this.#measurePlace();
     if (engine.getValues().zoom < minZoom) engine.zoomTo(minZoom);
   }
@@ -332,7 +339,7 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     const zoom = Math.min(engine.maxZoom, Math.max(engine.minZoom, fit));
     const left = (box.left + box.centerX) * zoom - this.getWidth() / 2;
     const top = (box.top + box.centerY) * zoom - this.getHeight() / 2;
-    this.#placeWithin({ left, top, zoom }, isAnimated);
+    this.#engine.placeWithin({ left, top, zoom }, isAnimated);
   }
 
   /** Moves as little as possible. */
@@ -346,16 +353,11 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     if (width < 2 * centerX || height < 2 * centerY) return this.panToBBox({ ...wide, centerX, centerY }, isAnimated);
     const along = (from: number, size: number, start: number, end: number): number =>
       Math.min(from, start) + Math.max(0, end - (from + size));
-    const x = along(at.left / zoom, width, wide.left, wide.right);
-    const y = along(at.top / zoom, height, wide.top, wide.bottom);
-    if (x * zoom === at.left && y * zoom === at.top) return;
-    this.#placeWithin({ left: x * zoom, top: y * zoom, zoom }, isAnimated);
-  }
-
-  #placeWithin({ left, top, zoom }: ScrollValues, isAnimated: boolean): void {
-    const most = this.#engine.getMaxScroll(zoom);
-    const within = (value: number, max: number): number => Math.min(max, Math.max(0, value));
-    this.#engine.place({ left: within(left, most.left), top: within(top, most.top), zoom }, isAnimated);
+    const from = { x: at.left / zoom, y: at.top / zoom };
+    const x = along(from.x, width, wide.left, wide.right);
+    const y = along(from.y, height, wide.top, wide.bottom);
+    if (x === from.x && y === from.y) return;
+    this.#engine.placeWithin({ left: x * zoom, top: y * zoom, zoom }, isAnimated);
   }
 
   /** Goes on in this direction until it is stopped. */

@@ -2,8 +2,8 @@ import type { ScrollValues } from './engine';
 
 /** The picture is drawn anew once the zoom has rested this long. */
 const restMs = 160;
-/** Or when it has become this much larger or smaller than it was drawn. */
-const mostStretch = 4;
+/** On the way it may blur; but a smaller picture shows more of the drawing, which would have to be drawn much too large. */
+const [leastStretch, mostStretch] = [0.25, 16];
 
 /**
  * Shows a large drawing in its window. While it moves, the browser moves and stretches the picture that it has already drawn, which
@@ -14,12 +14,13 @@ export class ZoomLayer {
   readonly el = document.createElement('div');
   readonly #inner = document.createElement('div');
   #drawnZoom = 0;
+  #restingZoom = 0;
   #values: ScrollValues = { left: 0, top: 0, zoom: 1 };
   #timer = 0;
 
   constructor(
     private readonly size: { width: number; height: number },
-    /** What is different at this zoom, such as fewer details, is best changed now. */
+    /** At rest, what is different at this zoom, such as fewer details, can be changed without costing a frame. */
     private readonly onSharpen: (zoom: number) => void = () => {},
   ) {
     this.el.className = 'zoom-layer';
@@ -37,24 +38,30 @@ export class ZoomLayer {
     const { zoom } = values;
     this.#values = values;
     const stretch = zoom / this.#drawnZoom;
-    if (stretch > mostStretch || stretch < 1 / mostStretch) return this.sharpen();
+    if (stretch > mostStretch || stretch < leastStretch) this.#redraw();
     this.#place();
+    if (zoom === this.#restingZoom) return;
     clearTimeout(this.#timer);
-    if (stretch !== 1) this.#timer = window.setTimeout(() => this.sharpen(), restMs);
+    this.#timer = window.setTimeout(() => this.sharpen(), restMs);
   }
 
   /** Draws the picture in the size in which it shows. */
   sharpen(): void {
     clearTimeout(this.#timer);
     const { zoom } = this.#values;
-    if (zoom !== this.#drawnZoom) {
-      this.#drawnZoom = zoom;
-      this.#inner.style.transform = `scale(${zoom})`;
-      this.el.style.width = `${this.size.width * zoom}px`;
-      this.el.style.height = `${this.size.height * zoom}px`;
-      this.onSharpen(zoom);
-    }
+    this.#restingZoom = zoom;
+    this.#redraw();
     this.#place();
+    this.onSharpen(zoom);
+  }
+
+  #redraw(): void {
+    const { zoom } = this.#values;
+    if (zoom === this.#drawnZoom) return;
+    this.#drawnZoom = zoom;
+    this.#inner.style.transform = `scale(${zoom})`;
+    this.el.style.width = `${this.size.width * zoom}px`;
+    this.el.style.height = `${this.size.height * zoom}px`;
   }
 
   /** At rest on whole pixels: between them texts are blurred. */

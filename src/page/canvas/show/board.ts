@@ -30,7 +30,8 @@ function drawCategory(category: SampleCategory, palette: ThemePalette, parent: E
     .href(`#${id}`)
     .fontFamily("'Open Sans', Arial, sans-serif")
     .fontWeight(600)
-    .fontSize(22);
+    .fontSize(22)
+    .textAlignment('start');
   name.fill(style.getTextColor()).appendTo(el);
   const tasks = category.tasks.map((task) => drawTask(task, category, palette, el));
   const resize = (): void => {

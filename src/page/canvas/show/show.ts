@@ -105,7 +105,7 @@ export function show(place: HTMLElement): () => void {
   };
   drawBar();
   let isOver = false;
-  void loadFonts([{ family: 'Open Sans Variable' }]).then(() => {
+  void loadFonts([{ family: 'Open Sans' }]).then(() => {
     if (!isOver) board = showBoard(stage, chosen);
   });
   return () => {

@@ -1,4 +1,6 @@
 import { arc } from 'd3-shape';
+import { textWidth } from '../../base/measure/text_width';
+import { Group as GroupStyle } from '../../style/group';
 import { TaskStyle } from '../../style/task';
 import type { ThemePalette } from '../../style/theme/palette';
 import { Circle } from '../element/circle';
@@ -37,18 +39,28 @@ function drawDetails(task: SampleTask, style: TaskStyle, details: Group): void {
   }
   if (task.date) {
     const id = `date-${task._id}`;
-    const over = new Path().path('M-38.2 -42.3A57 57 0 0 1 38.2 -42.3').id(id).fill('none');
+    const over = new Path().path('M-52 -23.3A57 57 0 0 1 52 -23.3').id(id).fill('none');
     over.appendTo(details);
     const label = new TextOnPath().href(`#${id}`).startOffset('50%').fontFamily(family).fontSize(12);
     label.fill(style.getCompleteText()).text(task.date).appendTo(details);
   }
 }
 
-/** As large as four lines of it allow. */
+/** As large as its lines fit into the circle. */
 function writeName(name: string): Text {
-  const text = new Text().fontFamily(family).maxWidth(76).maxLines(4);
-  const size = [14, 13, 12, 11].find((px) => text.fontSize(px).parseText(name).length < 4) ?? 11;
-  text.fontSize(size).text(name);
+  const text = new Text().fontFamily(family).maxWidth(78);
+  const fits = (px: number): boolean => {
+    const lines = text.fontSize(px).parseText(name);
+    return (
+      lines.length < 5 &&
+      lines.every((line, i) => {
+        const furthest = (Math.abs(i - (lines.length - 1) / 2) + 0.4) * px;
+        return textWidth(line, { family }, px) < 2 * Math.sqrt(42 ** 2 - furthest ** 2);
+      })
+    );
+  };
+  const size = [14, 13, 12].find(fits) ?? 11;
+  text.fontSize(size).maxLines(4).text(name);
   const lines = text.metrics().numberLines ?? 1;
   return text.position(0, size * 0.35 - ((lines - 1) * size) / 2);
 }
@@ -56,14 +68,15 @@ function writeName(name: string): Text {
 export function drawTask(task: SampleTask, category: SampleCategory, palette: ThemePalette, parent: Element): TaskNode {
   const style = TaskStyle.createStyle(category.style, palette);
   const el = new Group().class(`task-circle${task.isCompleted ? ' completed' : ''}`).setAttribute('data-id', task._id);
-  new Circle()
-    .class('disc')
-    .radius(44)
-    .fill(style.getFillColor())
-    .stroke(style.getStrokeColor())
-    .strokeWidth(2)
-    .appendTo(el);
-  writeName(task.name).class('name').fill(style.getTextColor()).appendTo(el);
+  const disc = new Circle().class('disc').radius(44).strokeWidth(2).appendTo(el);
+  const name = writeName(task.name).class('name').appendTo(el);
+  if (task.isCompleted) {
+    disc.fill(GroupStyle.createStyle(category.style, palette).getFillColor()).stroke(style.getUiFillColor());
+    name.fill(style.getCompleteText());
+  } else {
+    disc.fill(style.getFillColor()).stroke(style.getStrokeColor());
+    name.fill(style.getTextColor());
+  }
   const details = new Group().class('task-details');
   if (task.progress || task.date) drawDetails(task, style, details.appendTo(el));
   el.appendTo(parent);
