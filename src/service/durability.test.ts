@@ -1,8 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { build } from 'vite';
 import { type Json, TestClient } from './test_service';
 
@@ -81,6 +81,45 @@ test(
     }
   },
 );
+
+test(
+  'uploads that a kill interrupts leave nothing behind, and accepted ones are whole',
+  { timeout: 60_000 },
+  async () => {
+    await kill();
+    let ann = new TestClient(await start());
+    const signup = { fullname: 'Bob', email: 'bob@example.org', password: 'correct horse' };
+    const token = String((await ann.post('/auth/signup', signup)).body['authToken']);
+    const content = 'x'.repeat(2_000_000);
+    const kept: string[] = [];
+    /** One file after the other, until the service is gone. */
+    const upload = async (client: TestClient): Promise<void> => {
+      const request = { filename: 'a.png', filesize: content.length, contentType: 'image/png', public: true };
+      const { url, form } = (await client.post('/api/v2/upload-locations', request)).body as unknown as Location;
+      const body = new FormData();
+      body.append('file', new Blob([content]));
+      expect((await fetch(form.url, { method: 'POST', body })).status).toBe(204);
+      kept.push(new URL(url).pathname);
+      await upload(client);
+    };
+    for (let round = 0; round < 4; round++) {
+      ann.token = token;
+      const uploads = Promise.allSettled([upload(ann), upload(ann), upload(ann)]);
+      const before = kept.length;
+      await vi.waitUntil(() => kept.length > before + round, { timeout: 20_000, interval: 7 });
+      await kill();
+      await uploads;
+      ann = new TestClient(await start());
+      expect(readdirSync(join(folder, 'data/uploads/unfinished'))).toEqual([]);
+    }
+    for (const path of kept) expect((await (await fetch(ann.url + path)).text()).length).toBe(content.length);
+  },
+);
+
+interface Location {
+  url: string;
+  form: { url: string };
+}
 
 test('the service ends with the program that started it', async () => {
   const program = running;

@@ -119,11 +119,14 @@ test('with sight of assigned tasks only, nobody copies the others', async () => 
   const assigned = [{ userId: eve.userId, byUserId: ann.userId, addedAt: new Date().toISOString() }];
   await ann.createTask({ name: 'Hers', projectId: shared, assigned });
   await ann.createTask({ name: 'Not hers', projectId: shared });
+  await ann.create('GROUP', { name: 'Not hers', projectId: shared, parentId: null });
   const { boardId } = await own();
   const data = { sourceProjectId: shared, destinationProjectId: boardId, includeCompletedTasks: true };
   expect(await eve.send('IMPORT_PROJECT_INTO_PROJECT', data)).toMatchObject({ status: 200 });
   const { tasks } = (await eve.entity('projects', boardId)).body;
   expect(new Set(list(tasks).map(({ name }) => name))).toEqual(new Set(['Hers', 'Mine']));
+  const history = (await eve.get(`/api/v2/task-feed-items?projectId=${shared}`)).body;
+  expect(JSON.stringify(history)).not.toContain('Not hers');
 });
 
 test('the history of a board says that a task has left, and nothing of what became of it', async () => {

@@ -89,6 +89,16 @@ function readersOfDiscussion(lookup: Lookup, discussion: Entity<'DISCUSSION'> | 
   return discussion.parentId ? membersOfBoard(lookup, discussion.parentId) : memberIds(discussion);
 }
 
+function readersOfHistory(lookup: Lookup, { type, taskId, projectId }: Entity<'TASK_FEED_ITEM'>): string[] {
+  // The board that a task has left is told of it too.
+  const hasLeft = type === 'UPDATE_PROJECT_ID_SOURCE';
+  if (taskId && !hasLeft) return readersOfTask(lookup, lookup.find('TASK', taskId));
+  const board = lookup.find('PROJECT', projectId);
+  const readers = readersOfBoard(lookup, board);
+  const isOfBoard = !hasLeft && !type?.startsWith('GROUP_');
+  return !board || isOfBoard ? readers : readers.filter((id) => !seesAssignedOnly(board, id));
+}
+
 function readersOfTeam(lookup: Lookup, team: Entity<'USER_GROUP'>): string[] {
   const readers = new Set([...memberIds(team), ...(team.createdBy ? [team.createdBy] : [])]);
   if (team.visibility === 'PLAN_MEMBERS' && team.createdBy) {
@@ -128,10 +138,7 @@ export function readersOf(lookup: Lookup, { kind, entity }: Held): string[] {
         ? readersOfDiscussion(lookup, lookup.find('DISCUSSION', entity.entityId))
         : membersOfBoard(lookup, entity.entityId);
     case 'TASK_FEED_ITEM':
-      // The board that a task has left is told of it too.
-      return entity.taskId && entity.type !== 'UPDATE_PROJECT_ID_SOURCE'
-        ? readersOfTask(lookup, lookup.find('TASK', entity.taskId))
-        : readersOfBoard(lookup, lookup.find('PROJECT', entity.projectId));
+      return readersOfHistory(lookup, entity);
     case 'USER':
       return [entity._id];
     case 'REMINDER':

@@ -66,6 +66,7 @@ function exportMap(
   const work = core.work(session);
   const paper = held('PAPER', work.require('PAPER', values.id('paperId')));
   requireSight(work, paper, session.userId);
+  requireRight(paper, 'export', session.userId);
   const fileName = fileNameOf(values.optionalText('fileName') || `${paper.entity.name || 'Mind Map'}.${ending}`);
   const items: unknown = values.all['items'];
   const options: DocumentOptions = {
