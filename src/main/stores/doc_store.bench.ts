@@ -32,6 +32,13 @@ test('figures of the local stores', async () => {
     value: await medianMs(5, () => Promise.all(edits.map(store))),
     unit: 'ms',
     limit: 150,
+    yardstick: {
+      name: 'one after another',
+      value: await medianMs(1, async () => {
+        for (const document of edits) await store(document);
+      }),
+    },
+    minRatio: 1,
   });
   stores.close();
   rmSync(folder, { recursive: true });

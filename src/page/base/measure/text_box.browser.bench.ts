@@ -18,5 +18,28 @@ test('figures of texts in boxes', async () => {
       layoutTextBox(name, { font, width: 84, height: 60, minSize: 9, maxSize: 16, maxLines: 4 });
     }
   });
-  report({ name: 'lay out the names of 5000 circles', value, unit: 'ms', limit: 60 });
+  report({
+    name: 'lay out the names of 5000 circles',
+    value,
+    unit: 'ms',
+    limit: 60,
+    yardstick: { name: 'the page, in one size', value: await medianMs(5, () => layOutByPage(names)) },
+    minRatio: 1,
+  });
 });
+
+/** What the browser takes for the same texts, without looking for the size that fits. */
+function layOutByPage(names: readonly string[]): number {
+  const host = document.createElement('div');
+  host.style.font = "12px 'Open Sans'";
+  for (const name of names) {
+    const box = document.createElement('div');
+    box.style.width = '84px';
+    box.textContent = name;
+    host.append(box);
+  }
+  document.body.append(host);
+  const { offsetHeight } = host;
+  host.remove();
+  return offsetHeight;
+}
