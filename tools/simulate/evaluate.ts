@@ -1,5 +1,6 @@
 import type { Engine } from '../../src/page/controller/simulation/machine';
-import type { Evaluate } from './machine';
+
+export type Evaluate = (globals: Readonly<Record<string, unknown>>) => Engine;
 
 const names = [
   'globalThis',
@@ -23,17 +24,17 @@ const names = [
   'localStorage',
 ] as const;
 
-/** Makes a function of the built engine, so that each call is a page of its own that has just been loaded. */
-export function evaluatorOf(code: string): Evaluate {
-  // oxlint-disable-next-line typescript/no-implied-eval -- our own build, and the only way to give it other globals
-  const run = new Function(...names, `${code}\nreturn engine.engine;`) as (...globals: unknown[]) => Engine;
-  return (globals) => run(...names.map((name) => globals[name] ?? fallbacks[name]));
+/** What the built engine gives. */
+export interface BuiltEngine {
+  /** A page of its own that has just been loaded, with these globals in place of the real ones. */
+  evaluate: Evaluate;
+  /** One that never runs, for disks and for reading records. */
+  idle: Engine;
 }
 
-/** For reading records only: nothing of it runs. */
-const fallbacks: Partial<Record<(typeof names)[number], unknown>> = {
-  Date,
-  Math,
-  console,
-  crypto: { randomUUID: () => '' },
-};
+export function engineOf(code: string): BuiltEngine {
+  // oxlint-disable-next-line typescript/no-implied-eval -- our own build, and the only way to give it other globals
+  const run = new Function(...names, `${code}\nreturn engine.engine;`) as (...globals: unknown[]) => Engine;
+  const evaluate: Evaluate = (globals) => run(...names.map((name) => globals[name]));
+  return { evaluate, idle: evaluate({ Date, Math, console, crypto: { randomUUID: () => '' } }) };
+}

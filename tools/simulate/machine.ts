@@ -1,21 +1,20 @@
-import type { Engine, SimulatedClient } from '../../src/page/controller/simulation/machine';
+import type { SimulatedClient } from '../../src/page/controller/simulation/machine';
 import { isRecord } from '../../src/shared/json';
 import { Disk } from './disk';
+import type { BuiltEngine } from './evaluate';
 import type { Network } from './network';
 import type { Scheduler } from './scheduler';
 import type { Answer } from './service';
-import { textOf } from './text';
-
-/** Evaluates the bundle once, with these globals in place of the real ones. */
-export type Evaluate = (globals: Readonly<Record<string, unknown>>) => Engine;
+import { textOf, type Trace } from './text';
 
 export interface MachineOptions {
   name: string;
   userId: string;
-  evaluate: Evaluate;
+  engine: BuiltEngine;
   scheduler: Scheduler;
   network: Network;
-  trace: (text: string) => void;
+  /** Hears of everything that happens. */
+  trace: Trace | undefined;
   /** Hears of errors that the program has caught and logged. */
   onError: (error: Error) => void;
 }
@@ -33,22 +32,22 @@ export class Machine {
   #endLife: (() => void) | undefined;
 
   constructor(options: MachineOptions) {
-    const { name, userId, evaluate, scheduler } = options;
+    const { name, userId, engine, scheduler } = options;
     this.#options = options;
     this.name = name;
     this.userId = userId;
-    this.disk = new Disk(evaluate({}), scheduler);
+    this.disk = new Disk(engine.idle, scheduler);
   }
 
   start(): void {
-    const { scheduler, evaluate, trace } = this.#options;
+    const { scheduler, engine, trace } = this.#options;
     const life = { isOver: false };
-    const client = evaluate(this.#globals(life)).createClient(scheduler.random);
+    const client = engine.evaluate(this.#globals(life)).createClient(scheduler.random);
     this.client = client;
     this.#endLife = () => {
       life.isOver = true;
     };
-    trace(`${this.name} starts`);
+    trace?.(`${this.name} starts`);
     client.start(this.userId).catch((error: unknown) => {
       if (!life.isOver) throw error;
     });
@@ -56,7 +55,7 @@ export class Machine {
 
   /** Ends at any point, in the middle of whatever it does. */
   kill(): void {
-    this.#options.trace(`${this.name} is killed`);
+    this.#options.trace?.(`${this.name} is killed`);
     this.#endLife?.();
     this.#endLife = undefined;
     this.client = undefined;
@@ -66,7 +65,7 @@ export class Machine {
   async close(): Promise<void> {
     const { client } = this;
     if (!client) return;
-    this.#options.trace(`${this.name} closes`);
+    this.#options.trace?.(`${this.name} closes`);
     await client.close();
     if (this.client === client) this.kill();
   }
@@ -85,7 +84,7 @@ export class Machine {
       });
       return timer;
     };
-    const log = (...given: unknown[]): void => trace(`${this.name}: ${given.map(textOf).join(' ')}`);
+    const log = (...given: unknown[]): void => trace?.(`${this.name}: ${given.map(textOf).join(' ')}`);
     const logError = (...given: unknown[]): void => {
       log(...given);
       for (const value of given.flatMap((entry) => (isRecord(entry) ? Object.values(entry) : [entry]))) {

@@ -1,5 +1,5 @@
 import { parseArgs } from 'node:util';
-import { evaluatorOf } from './evaluate';
+import { engineOf } from './evaluate';
 import { play } from './run';
 
 const { values: options } = parseArgs({
@@ -15,20 +15,20 @@ const { values: options } = parseArgs({
 
 /** Plays the runs one after another; a failing one is played again for its trace. Answers whether all went well. */
 export async function simulate(engineCode: string): Promise<boolean> {
-  const evaluate = evaluatorOf(engineCode);
+  const engine = engineOf(engineCode);
   const first = Number(options.seed);
   const runs = Number(options.runs);
   const failing: number[] = [];
   const started = performance.now();
   let edits = 0;
   for (let seed = first; seed < first + runs; seed++) {
-    const outcome = await play({ seed, evaluate, ...(options.trace && { trace: console.log }) });
+    const outcome = await play({ seed, engine, ...(options.trace && { trace: console.log }) });
     edits += outcome.edits;
     if (!outcome.faults.length) continue;
     failing.push(seed);
     if (options.all) console.log(`seed ${seed}: ${outcome.faults[0]?.slice(0, 300)}`);
     else {
-      if (!options.trace) await play({ seed, evaluate, trace: console.log });
+      if (!options.trace) await play({ seed, engine, trace: console.log });
       break;
     }
   }

@@ -1,10 +1,11 @@
-import { Machine, type Evaluate } from './machine';
+import type { BuiltEngine } from './evaluate';
+import { Machine } from './machine';
 import { differences } from './compare';
 import { repeatedEdits, unkeptPromises } from './edits_once';
 import { Network } from './network';
 import { Scheduler } from './scheduler';
 import { SimulatedService } from './service';
-import { textOf } from './text';
+import { textOf, type Trace } from './text';
 import { fillWorld } from './world';
 
 const steps = 70;
@@ -17,18 +18,19 @@ export interface Outcome {
 
 export interface RunOptions {
   seed: number;
-  evaluate: Evaluate;
+  engine: BuiltEngine;
   /** Hears of everything that happens. */
-  trace?: (text: string) => void;
+  trace?: Trace;
 }
 
 /** Plays one run: whatever goes wrong on the way, all end with the same. */
-export async function play({ seed, evaluate, trace = () => undefined }: RunOptions): Promise<Outcome> {
+export async function play({ seed, engine, trace }: RunOptions): Promise<Outcome> {
   const scheduler = new Scheduler(seed);
-  const note = (text: string): void => trace(`${new Date(scheduler.now).toISOString().slice(11, 23)} ${text}`);
+  const note: Trace | undefined =
+    trace && ((text) => trace(`${new Date(scheduler.now).toISOString().slice(11, 23)} ${text}`));
   const service = new SimulatedService(scheduler, note);
   const network = new Network(scheduler, service);
-  const run = new Run(scheduler, network, evaluate, note);
+  const run = new Run(scheduler, network, engine, note);
   const stop = catchUnexpected((error) => run.faults.push(`unexpected: ${textOf(error)}`));
   try {
     await run.disturb();
@@ -36,7 +38,7 @@ export async function play({ seed, evaluate, trace = () => undefined }: RunOptio
   } finally {
     stop();
   }
-  for (const fault of run.faults) note(`FAULT ${fault}`);
+  for (const fault of run.faults) note?.(`FAULT ${fault}`);
   return { faults: run.faults, edits: run.edits };
 }
 
@@ -49,8 +51,8 @@ class Run {
   constructor(
     private readonly scheduler: Scheduler,
     private readonly network: Network,
-    evaluate: Evaluate,
-    private readonly note: (text: string) => void,
+    private readonly engine: BuiltEngine,
+    private readonly note: Trace | undefined,
   ) {
     this.#service = network.service;
     const { ann, bob } = fillWorld(network.service);
@@ -60,7 +62,7 @@ class Run {
         new Machine({
           name,
           userId: name.startsWith('ann') ? ann : bob,
-          evaluate,
+          engine,
           scheduler,
           network,
           trace: note,
@@ -69,10 +71,7 @@ class Run {
             error.message.startsWith('Unable to reload') || this.faults.push(`${name}: ${textOf(error)}`),
         }),
     );
-    this.engine = evaluate({});
   }
-  readonly engine: ReturnType<Evaluate>;
-
   async disturb(): Promise<void> {
     const { scheduler } = this;
     for (const machine of this.#machines) machine.start();
@@ -88,7 +87,7 @@ class Run {
   async settle(): Promise<void> {
     const { scheduler, network, faults } = this;
     if (faults.length) return;
-    this.note('SETTLE');
+    this.note?.('SETTLE');
     network.isBad = false;
     this.#service.restart();
     for (const machine of this.#machines) {
@@ -115,18 +114,18 @@ class Run {
     else if (dice < 0.86) this.#stop(machine);
     else if (dice < 0.91) {
       machine.isConnected = !machine.isConnected;
-      this.note(`${machine.name} is ${machine.isConnected ? '' : 'not '}connected`);
+      this.note?.(`${machine.name} is ${machine.isConnected ? '' : 'not '}connected`);
     } else if (dice < 0.95) {
       const size = 10 ** scheduler.between(1, 7);
       machine.clockAheadMs = scheduler.chance(0.3) ? 0 : machine.clockAheadMs + scheduler.between(-size, size);
-      this.note(`${machine.name} has its clock ${Math.round(machine.clockAheadMs)} ms ahead`);
+      this.note?.(`${machine.name} has its clock ${Math.round(machine.clockAheadMs)} ms ahead`);
     } else if (dice < 0.96) {
-      this.note(`the service ${this.#service.forget() ? 'forgets its clients' : 'throws old messages away'}`);
+      this.note?.(`the service ${this.#service.forget() ? 'forgets its clients' : 'throws old messages away'}`);
     } else if (this.#service.isUp) {
-      this.note('the service is killed');
+      this.note?.('the service is killed');
       this.#service.kill();
       scheduler.after(scheduler.between(0, 20_000), () => {
-        this.note('the service is back');
+        this.note?.('the service is back');
         this.#service.restart();
       });
     }
@@ -138,7 +137,7 @@ class Run {
         const edit = machine.client?.edit();
         if (edit === undefined) continue;
         this.edits++;
-        this.note(`${machine.name} EDIT ${edit}`);
+        this.note?.(`${machine.name} EDIT ${edit}`);
       } catch (error) {
         this.faults.push(`${machine.name} could not edit: ${textOf(error)}`);
       }
@@ -174,7 +173,7 @@ class Run {
   #compare(): void {
     const { faults } = this;
     faults.push(...this.#service.faults);
-    for (const machine of this.#machines) faults.push(...differences(machine, this.#service, this.engine));
+    for (const machine of this.#machines) faults.push(...differences(machine, this.#service, this.engine.idle));
     for (const machine of this.#machines) faults.push(...unkeptPromises(machine, this.#service));
     faults.push(...repeatedEdits(this.#service));
   }

@@ -40,8 +40,12 @@ export class Scheduler {
   }
 
   newId(): string {
-    const digits = Array.from({ length: 32 }, () => Math.floor(this.random() * 16).toString(16)).join('');
-    return digits.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12})$/, '$1-$2-4$3-a$4-$5');
+    const [a = '', b = '', c = '', d = ''] = [0, 1, 2, 3].map(() =>
+      Math.floor(this.random() * 2 ** 32)
+        .toString(16)
+        .padStart(8, '0'),
+    );
+    return `${a}-${b.slice(0, 4)}-4${b.slice(5)}-a${c.slice(1, 4)}-${c.slice(4)}${d}`;
   }
 
   after(delayMs: number, run: () => void): void {

@@ -13,7 +13,7 @@ import { syncHandlers } from '../../src/service/http/sync_handlers';
 import { parseQuery, Values } from '../../src/service/http/values';
 import { readHandlers } from '../../src/service/reads/handlers';
 import type { Scheduler } from './scheduler';
-import { textOf } from './text';
+import { textOf, type Trace } from './text';
 
 export interface Request {
   method: string;
@@ -51,7 +51,7 @@ export class SimulatedService {
 
   constructor(
     private readonly scheduler: Scheduler,
-    private readonly trace: (text: string) => void,
+    private readonly trace: Trace | undefined,
   ) {
     this.core = this.#newCore();
     const streams = new Streams();
@@ -161,7 +161,7 @@ export class SimulatedService {
   #push(deliveries: readonly Delivery[]): void {
     for (const { userId, ...delivery } of deliveries) {
       this.told.push({ userId, text: delivery.text });
-      this.trace(`service: tells ${this.#names.get(userId) ?? userId} ${delivery.number} ${delivery.text}`);
+      this.trace?.(`service: tells ${this.#names.get(userId) ?? userId} ${delivery.number} ${delivery.text}`);
       for (const listener of this.#listeners) if (listener.session.userId === userId) listener.hear(delivery);
     }
   }

@@ -1,3 +1,5 @@
+export type Trace = (text: string) => void;
+
 /** For traces: an error with the place where it happened. */
 export function textOf(value: unknown): string {
   if (value instanceof Error) return value.stack ?? value.message;
