@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { chromium } from 'playwright';
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { findChromium } from '../tools/chromium.js';
 import { medianMs, report } from '../tools/bench/figure';
 import { createFolder, removeFolder, startProgram } from './program';
@@ -11,7 +11,7 @@ test('from the command to the window', async () => {
   const userDataFolder = createFolder();
   const value = await medianMs(5, async () => {
     const program = await startProgram({ userDataFolder });
-    await program.page.locator('[name=email]').waitFor();
+    expect(await program.page.waitForSelector('[name=email]')).toBeTruthy();
     await program.end('SIGKILL');
   });
   const bare = await medianMs(5, async () => {
