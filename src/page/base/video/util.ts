@@ -11,7 +11,7 @@ export interface TutorialVideo {
   caption: string;
   /** The label of the event that tells of a viewing. */
   tracking: string;
-  mixpanel?: { event: string; opts?: Readonly<Record<string, unknown>> };
+  productAnalyticsEvent?: { event: string; opts?: Readonly<Record<string, unknown>> };
 }
 
 export type VideoKey =

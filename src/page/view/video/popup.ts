@@ -6,7 +6,7 @@ import type { TutorialVideo } from '../../base/video/util';
 import { Popup } from '../widgets/popups/popup';
 
 export type VideoPopupOptions = Pick<TutorialVideo, 'embedUrl'> &
-  Partial<Pick<TutorialVideo, 'caption' | 'tracking' | 'mixpanel'>>;
+  Partial<Pick<TutorialVideo, 'caption' | 'tracking' | 'productAnalyticsEvent'>>;
 
 /** Plays a help video. */
 export class VideoPopup extends Popup {
@@ -19,9 +19,9 @@ export class VideoPopup extends Popup {
   }
 
   protected override onOpen(): void {
-    const { tracking, mixpanel } = this.#video;
+    const { tracking, productAnalyticsEvent } = this.#video;
     if (tracking) sendWebEvent('Marketing', 'Tutorial Video - Viewed', tracking);
-    if (mixpanel?.event) track(mixpanel.event, mixpanel.opts);
+    if (productAnalyticsEvent?.event) track(productAnalyticsEvent.event, productAnalyticsEvent.opts);
   }
 
   protected override template(): TemplateResult {
