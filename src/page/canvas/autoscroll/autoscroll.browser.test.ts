@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { makeDraggable } from '../../kit/drag/drag';
+import { TestMouse } from '../../kit/drag/test_mouse';
+import { Autoscroll } from './autoscroll';
+import { create } from './util';
+
+let place: HTMLElement;
+const find = (selector: string): HTMLElement => {
+  const el = place.querySelector<HTMLElement>(selector);
+  if (!el) throw new Error(`No ${selector}`);
+  return el;
+};
+
+beforeEach(() => {
+  place = document.createElement('div');
+  place.innerHTML = `
+    <div class="strip" style="position: fixed; left: 100px; top: 100px; width: 800px; height: 500px; overflow: auto">
+      <div style="width: 4000px; height: 3000px; position: relative">
+        <div class="column" style="position: absolute; left: 1300px; top: 1100px; width: 200px; height: 300px; overflow: auto">
+          <div style="height: 2000px"></div>
+        </div>
+      </div>
+    </div>
+    <div class="item" style="position: fixed; left: 950px; top: 20px; width: 80px; height: 30px">Task</div>`;
+  document.body.append(place);
+  find('.strip').scrollTo(1000, 1000);
+  find('.column').scrollTo(0, 500);
+});
+afterEach(() => place.remove());
+
+const container = { scrollContainer: true, containerClass: '.strip' };
+const lists = { scrollLists: true, listClass: '.column' };
+
+describe('one step of a drag', () => {
+  test.each([
+    ['50 px below the upper edge scrolls up by 5 px', container, { x: 500, y: 150 }, [0, -5, 0]],
+    ['60 px above it by 16 px, and never sideways', container, { x: 110, y: 40 }, [0, -16, 0]],
+    ['near the right edge scrolls to the right', container, { x: 800, y: 350 }, [10, 0, 0]],
+    ['in the middle scrolls nothing', container, { x: 500, y: 350 }, [0, 0, 0]],
+    // The column stands from 200 to 500, the picture from 180 to 210.
+    ['scrolls a list by the picture, not by the pointer', lists, { x: 500, y: 210 }, [0, 0, -7]],
+  ])('%s', (_, options, point, expected) => {
+    const helper = find('.item');
+    helper.style.top = `${point.y - 30}px`;
+    const run = new Autoscroll(options);
+    run.start({ item: helper, helper, point });
+    run.step({ item: helper, helper, point });
+    const { scrollLeft, scrollTop } = find('.strip');
+    expect([scrollLeft - 1000, scrollTop - 1000, find('.column').scrollTop - 500]).toEqual(expected);
+  });
+
+  test('waits as long as the item asks for', () => {
+    const helper = find('.item');
+    helper.dataset['autoscrollDelay'] = '2000';
+    const run = new Autoscroll(container);
+    const drag = { item: helper, helper, point: { x: 500, y: 150 } };
+    run.start(drag);
+    run.step(drag, performance.now() + 1900);
+    expect(find('.strip').scrollTop).toBe(1000);
+    run.step(drag, performance.now() + 2100);
+    expect(find('.strip').scrollTop).toBeLessThan(1000);
+  });
+});
+
+test('a real drag scrolls while the pointer rests near an edge, and no longer afterwards', async () => {
+  const told: string[] = [];
+  const options = { onStart: () => told.push('start'), onEnd: () => told.push('end') };
+  const end = makeDraggable(find('.item'), create(container, options));
+  const mouse = new TestMouse();
+  await mouse.press(find('.item'));
+  await mouse.move({ x: 500, y: 560 });
+  const { scrollTop } = find('.strip');
+  await expect.poll(() => find('.strip').scrollTop).toBeGreaterThan(scrollTop + 30);
+  await mouse.release();
+  const after = find('.strip').scrollTop;
+  await new Promise((done) => setTimeout(done, 100));
+  expect([find('.strip').scrollTop, told]).toEqual([after, ['start', 'end']]);
+  end();
+});
