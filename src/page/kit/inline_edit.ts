@@ -32,6 +32,8 @@ export interface InlineEditEvents {
  */
 export class InlineEdit extends Emitter<InlineEditEvents> {
   #value: string;
+  /** The text with which the editor was opened. */
+  #former = '';
   #isOpen = false;
   #message: string | undefined;
   readonly #ending = new AbortController();
@@ -74,6 +76,7 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
   open(): void {
     if (this.#isOpen) return;
     this.#isOpen = true;
+    this.#former = this.#value.trim();
     this.#message = undefined;
     this.#draw();
     const { input } = this;
@@ -94,14 +97,15 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
     const { input } = this;
     if (!input) return true;
     const text = input.value.trim();
-    this.#message = text === this.#value ? undefined : this.options.validate?.(text);
+    // What nobody has typed must not take the place of a text that has arrived meanwhile.
+    const hasChanged = text !== this.#former && text !== this.#value;
+    this.#message = hasChanged ? this.options.validate?.(text) : undefined;
     if (this.#message !== undefined) {
       this.#draw();
       input.focus();
       return false;
     }
-    const hasChanged = text !== this.#value;
-    this.#value = text;
+    if (hasChanged) this.#value = text;
     this.#close();
     if (hasChanged) this.trigger('save', text);
     return true;

@@ -46,6 +46,13 @@ describe('a text edited in place', () => {
     await userEvent.keyboard('{Escape}');
     expect([editor.el.textContent, saved]).toEqual(['From elsewhere', []]);
   });
+
+  it('left as it was opened, leaves alone what has arrived meanwhile', async () => {
+    const { editor, saved } = anEditor({});
+    editor.setValue('From elsewhere');
+    await userEvent.keyboard('{Tab}');
+    expect([editor.el.textContent, saved]).toEqual(['From elsewhere', []]);
+  });
 });
 
 describe('a tokenising input', () => {
