@@ -8,7 +8,6 @@ import { SimulatedService } from './service';
 import { textOf, type Trace } from './text';
 import { fillWorld } from './world';
 
-const steps = 70;
 const settledWithinMs = 90 * 60_000;
 
 export interface Outcome {
@@ -19,12 +18,14 @@ export interface Outcome {
 export interface RunOptions {
   seed: number;
   engine: BuiltEngine;
+  /** How much happens before everything comes to rest. */
+  steps?: number;
   /** Hears of everything that happens. */
   trace?: Trace;
 }
 
 /** Plays one run: whatever goes wrong on the way, all end with the same. */
-export async function play({ seed, engine, trace }: RunOptions): Promise<Outcome> {
+export async function play({ seed, engine, steps = 70, trace }: RunOptions): Promise<Outcome> {
   const scheduler = new Scheduler(seed);
   const note: Trace | undefined =
     trace && ((text) => trace(`${new Date(scheduler.now).toISOString().slice(11, 23)} ${text}`));
@@ -33,7 +34,7 @@ export async function play({ seed, engine, trace }: RunOptions): Promise<Outcome
   const run = new Run(scheduler, network, engine, note);
   const stop = catchUnexpected((error) => run.faults.push(`unexpected: ${textOf(error)}`));
   try {
-    await run.disturb();
+    await run.disturb(steps);
     await run.settle();
   } finally {
     stop();
@@ -72,7 +73,7 @@ class Run {
         }),
     );
   }
-  async disturb(): Promise<void> {
+  async disturb(steps: number): Promise<void> {
     const { scheduler } = this;
     for (const machine of this.#machines) machine.start();
     await scheduler.run(scheduler.between(0, 2000));
