@@ -20,7 +20,7 @@ export class ModalBasic extends Dialog {
   triggerOnClose = true;
 
   constructor({ title, body, icon = 'error' }: ModalBasicOptions) {
-    super({ isAlert: true });
+    super({ isAlert: true, focus: '.btn-primary' });
     if (typeof title !== 'string') throw new Error('title is required');
     if (typeof body !== 'string') throw new Error('body is required');
     this.#title = title;

@@ -8,7 +8,7 @@ import { Popup } from './popup';
 /** This version is too old for the service. Its opener loads the page anew once it has closed. */
 export class ForceUpdatePopup extends Popup {
   constructor({ entityManager }: { entityManager: unknown }) {
-    super();
+    super({ focus: '.update-halvoran' });
     if (!entityManager) throw new Error('entityManager is required');
   }
 
