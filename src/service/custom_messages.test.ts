@@ -1,21 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
-import { type Json, set, startTestService, type TestClient, type TestService } from './test_service';
+import { ann, bob, service } from './test_people';
+import { type Json, list, set } from './test_service';
 
-let service: TestService;
-let ann: TestClient;
-let bob: TestClient;
-
-beforeEach(async () => {
-  service = await startTestService();
-  ann = await service.signUp('ann');
-  bob = await service.signUp('bob');
-});
-afterEach(() => service.close());
-
-const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);
 const createPaper = (name: string): Promise<string> => ann.create('PAPER', { name, visibility: 'PRIVATE' });
 const done = { status: 200 };
 

@@ -1,6 +1,6 @@
 import { projectDefaults } from '../shared/protocol/fields/project';
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
 import { isRecord } from '../shared/json';
 import { groupDefaults } from '../shared/protocol/fields/group';
@@ -8,21 +8,10 @@ import { taskDefaults } from '../shared/protocol/fields/task';
 import type { EntityKind } from '../shared/protocol/kinds';
 import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
-import { type Json, set, startTestService, type TestClient, type TestService } from './test_service';
-
-let service: TestService;
-let ann: TestClient;
-let bob: TestClient;
-
-beforeEach(async () => {
-  service = await startTestService();
-  ann = await service.signUp('ann');
-  bob = await service.signUp('bob');
-});
-afterEach(() => service.close());
+import { ann, bob, service } from './test_people';
+import { type Json, list, set, type TestClient } from './test_service';
 
 const record = (value: unknown): Json => (isRecord(value) ? value : {});
-const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);
 const ids = (value: unknown): unknown[] => list(value).map(({ _id }) => _id);
 const patches = (build: (builder: PatchBuilder) => PatchBuilder): Patch[] => build(new PatchBuilder()).getPatches();
 

@@ -187,3 +187,4 @@ export class TestClient {
 }
 
 export const set = (attribute: string, value: unknown): Patch => ({ op: 'UPDATE', path: `/${attribute}`, value });
+export const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);

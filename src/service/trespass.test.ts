@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
-import { type Json, set, startTestService, type TestClient, type TestService } from './test_service';
+import { type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
 
 /** Ann has a board of her own; Eve knows its ids from the time when she was a member, and Ann as a contact. */
 let service: TestService;
@@ -31,8 +31,6 @@ beforeAll(async () => {
   messageId = await ann.create('DISCUSSION_MESSAGE', { discussionId: chatId, text: 'Secret', type: 'USER' });
 });
 afterAll(() => service.close());
-
-const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);
 
 /** A board of Ann's on which Eve has this role. */
 async function share(permissionGroup: string): Promise<string> {

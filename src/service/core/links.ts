@@ -1,3 +1,4 @@
+import { peopleOfTask } from '../../shared/derive/task_people';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { Entity } from './entity';
 import type { Link } from './storage';
@@ -10,12 +11,6 @@ const userIds = (list: readonly { userId?: string }[] | undefined): Value[] => (
 /** Tasks in the archive sort by the time they went there, all others before them under the empty text. */
 const archiveSort = ({ status, archivedAt, createdAt }: Entity<'TASK'>): string =>
   status === 'ARCHIVED' ? (archivedAt ?? createdAt) : '';
-
-/** Everybody whose task without a board this is. */
-const peopleOfTask = ({ createdBy, assigned }: Entity<'TASK'>): Value[] => [
-  createdBy,
-  ...assigned.flatMap(({ userId, byUserId }) => [userId, byUserId]),
-];
 
 const isRunning = ({ status }: { status: string }): boolean => status !== 'COMPLETED' && status !== 'CANCELLED';
 

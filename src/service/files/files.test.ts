@@ -1,20 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type Json, startTestService, type TestClient, type TestService } from '../test_service';
+import { expect, test } from 'vitest';
+import { ann, bob, service } from '../test_people';
+import { type Json } from '../test_service';
 import { uploadByteLimit } from './file_store';
-
-let service: TestService;
-let ann: TestClient;
-let bob: TestClient;
-
-beforeEach(async () => {
-  service = await startTestService();
-  ann = await service.signUp('ann');
-  bob = await service.signUp('bob');
-});
-afterEach(() => service.close());
 
 interface Location {
   url: string;

@@ -1,13 +1,14 @@
 import type { IncomingMessage } from 'node:http';
 import qrcode from 'qrcode-generator';
 import { minuteMs } from '../../shared/days';
+import { escapeHtml } from '../../shared/html_text';
 import { servicePrefixes } from '../../shared/protocol/routes';
 import type { Core } from '../core/core';
 import { Refusal } from '../core/refusal';
 import type { Account, Accounts } from './accounts';
 import { Page } from './answers';
 import { readBody } from './body';
-import { escapeHtml, pageHtml } from './html';
+import { pageHtml } from './html';
 import { hashToken, newAppSecret, newRecoveryCodes, stepOfCode } from './secrets';
 
 const root = servicePrefixes.account;

@@ -1,11 +1,4 @@
-const references: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-};
-export const escapeHtml = (text: string): string => text.replaceAll(/[&<>"']/g, (sign) => references[sign] ?? sign);
+import { escapeHtml } from '../../shared/html_text';
 
 const style = `
   body { font: 16px/1.5 system-ui, sans-serif; color: #23303b; background: #f4f6f8; margin: 0; }

@@ -1,20 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { discussionIdOfUsers } from '../../shared/ids';
-import { type Json, set, startTestService, type TestClient, type TestService } from '../test_service';
+import { ann, bob } from '../test_people';
+import { type Json, list, set, type TestClient } from '../test_service';
 
-let service: TestService;
-let ann: TestClient;
-let bob: TestClient;
-
-beforeEach(async () => {
-  service = await startTestService();
-  ann = await service.signUp('ann');
-  bob = await service.signUp('bob');
-});
-afterEach(() => service.close());
-
-const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);
 const names = (value: unknown): unknown[] => list(value).map(({ name }) => name);
 
 async function get(reader: TestClient, path: string): Promise<Json> {

@@ -1,16 +1,6 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type Json, set, startTestService, type TestClient, type TestService } from '../test_service';
-
-let service: TestService;
-let ann: TestClient;
-let bob: TestClient;
-
-beforeEach(async () => {
-  service = await startTestService();
-  ann = await service.signUp('ann');
-  bob = await service.signUp('bob');
-});
-afterEach(() => service.close());
+import { expect, test } from 'vitest';
+import { ann, bob, service } from '../test_people';
+import { type Json, set } from '../test_service';
 
 test('a public board opens to strangers, after its password when it has one', async () => {
   const paperId = await ann.create('PAPER', { name: 'Open', visibility: 'PRIVATE' });
