@@ -37,6 +37,17 @@ describe('a view', () => {
     expect(document.activeElement).toBe(input);
   });
 
+  it('is drawn also when another one fails', () => {
+    const [bad, good] = [aPanel(), aPanel()];
+    vi.spyOn(bad, 'render').mockImplementation(() => {
+      throw new Error('torn');
+    });
+    good.text = 'two';
+    for (const panel of [bad, good]) panel.requestRender();
+    expect(flushViews).toThrow('torn');
+    expect(good.el.textContent?.trim()).toBe('two');
+  });
+
   it('shows a sub-view where its template says, also after it stood elsewhere', () => {
     const panel = aPanel();
     const inner = panel.addView('inner', new Panel());

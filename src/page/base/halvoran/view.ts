@@ -43,12 +43,14 @@ const waiting = new Set<SubView>();
 
 /** Draws at once what waits to be drawn after the present event. */
 export function flushViews(): void {
+  const failures: unknown[] = [];
   // A view drawn here may ask for another one.
   while (waiting.size) {
     const views = [...waiting];
     waiting.clear();
-    for (const view of views) if (!view.isRemoved) view.render();
+    for (const view of views) if (!view.isRemoved) attempt(failures, () => view.render());
   }
+  throwFirst(failures, 'be drawn');
 }
 
 /**
@@ -143,7 +145,7 @@ export class View<X extends EventsOf<X> = NoEvents> extends Listener<ViewEvents 
       for (const id of this.getViews(name).keys()) attempt(failures, () => this.removeView(id, name));
       if (name !== defaultNamespace) this.#views?.delete(name);
     }
-    throwFirst(failures);
+    throwFirst(failures, 'end everything');
     return this;
   }
 
@@ -241,7 +243,7 @@ export class View<X extends EventsOf<X> = NoEvents> extends Listener<ViewEvents 
     for (const end of this.#ends ?? []) attempt(failures, end);
     this.stopListening();
     this.el.remove();
-    throwFirst(failures);
+    throwFirst(failures, 'end everything');
   }
 
   // Small helpers of most screens
@@ -299,7 +301,7 @@ function attempt(failures: unknown[], run: () => unknown): void {
   }
 }
 
-function throwFirst(failures: readonly unknown[]): void {
-  if (failures.length)
-    throw new AggregateError(failures, `HV: a view could not end everything: ${String(failures[0])}`);
+/** Once all else is done: one that fails must not keep the others from being drawn or ended. */
+function throwFirst(failures: readonly unknown[], what: string): void {
+  if (failures.length) throw new AggregateError(failures, `HV: a view could not ${what}: ${String(failures[0])}`);
 }
