@@ -96,11 +96,12 @@ test('a failure reaches the page, and a wrong payload never reaches the handler'
 });
 
 test('a long list arrives whole, also when it is empty', async () => {
-  const answers = [new DocumentTexts(['[{"_id":"a"},{"_id":"b"}]', '[{"_id":"c"}]']), new DocumentTexts([])];
+  const parts = ['[{"_id":"a"},{"_id":"b"}]', '[{"_id":"ü"}]'].map((part) => Buffer.from(part));
+  const answers = [new DocumentTexts(parts), new DocumentTexts([])];
   channels.onRequest('store-find', () => answers.shift() ?? []);
   const bridge = openPage();
   const find = () => ask((done) => bridge.storeFind('TASK', {}, done));
-  expect(await find()).toEqual([{ _id: 'a' }, { _id: 'b' }, { _id: 'c' }]);
+  expect(await find()).toEqual([{ _id: 'a' }, { _id: 'b' }, { _id: 'ü' }]);
   expect(await find()).toEqual([]);
 });
 

@@ -142,7 +142,9 @@ function sendAnswer(page: WebSocket, id: number, result: unknown): void {
     sendFrame(page, { id, result });
     return;
   }
-  for (const part of result.parts) page.send(`{"id":${id},"part":${part}}`);
+  for (const part of result.parts) {
+    page.send(Buffer.concat([Buffer.from(`{"id":${id},"part":`), part, Buffer.from('}')]), { binary: false });
+  }
   sendFrame(page, result.parts.length > 0 ? { id } : { id, result: [] });
 }
 

@@ -43,7 +43,7 @@ function writeLegacyFile(file: string, table: string, columns: string[], rows: J
 
 async function readMessages(): Promise<unknown[]> {
   const { parts } = await stores.find('OUTBOUND_MESSAGES', {});
-  return parts.flatMap((part): unknown[] => JSON.parse(part));
+  return parts.flatMap((part): unknown[] => JSON.parse(String(part)));
 }
 
 const migrate = (platformId: string) => migrateDatabase({ platformId, appDataFolder: folder, stores, log });

@@ -20,7 +20,7 @@ afterEach(() => {
 
 async function findAll(query: object = {}): Promise<unknown[]> {
   const { parts } = await stores.find('TASK', query);
-  return parts.flatMap((part): unknown[] => JSON.parse(part));
+  return parts.flatMap((part): unknown[] => JSON.parse(String(part)));
 }
 
 const tasks = [
@@ -46,6 +46,14 @@ test('an unknown operator fails instead of matching everything', async () => {
   await expect(stores.remove('TASK', { _id: { $nin: ['a'] } })).rejects.toThrow('$nin');
   await expect(stores.update('TASK', {}, { $inc: { n: 1 } })).rejects.toThrow('$inc');
   expect(await findAll()).toHaveLength(3);
+});
+
+test('a long list comes whole and in order, in parts that stay short where documents grow long', async () => {
+  const documents = Array.from({ length: 700 }, (_, n) => ({ _id: `id${n}`, text: 'é'.repeat(n < 400 ? 1 : 5000) }));
+  await stores.insert('TASK', documents);
+  expect(await findAll()).toEqual(documents);
+  const { parts } = await stores.find('TASK', {});
+  expect(Math.max(...parts.map((part) => part.length))).toBeLessThan(1_100_000);
 });
 
 test('updates set fields, replace a document, or insert one where allowed', async () => {
@@ -108,7 +116,7 @@ test('a file that is no database is reported and left as it was', async () => {
 
 test('inserted documents are answered with their new ids', async () => {
   const { parts } = await stores.insert('TASK', [{ key: 'a' }, { _id: 'b' }, { key: 'c' }]);
-  expect(parts.flatMap((part): unknown[] => JSON.parse(part))).toEqual(await findAll());
+  expect(parts.flatMap((part): unknown[] => JSON.parse(String(part)))).toEqual(await findAll());
   expect(await findAll({ key: 'c' })).toEqual([{ _id: expect.stringMatching(/^[0-9a-f-]{36}$/), key: 'c' }]);
 });
 

@@ -5,7 +5,7 @@ import sqlite, { type Database, type QueryResult, type Statement } from 'node-sq
 import type { StoreDocument, StoreUpdateOptions } from '../../shared/bridge/values';
 import { isRecord } from '../../shared/json';
 import { readWithRecovery } from '../../shared/sqlite_recovery';
-import { joinTexts, type DocumentTexts } from './document_texts';
+import { DocumentTexts, joinTexts, partLength } from './document_texts';
 import { isMatch, listIds, parseQuery, type Condition } from './query';
 
 interface Row {
@@ -75,7 +75,7 @@ export class DocumentFile {
 
   find(query: object): DocumentTexts {
     const conditions = parseQuery(query);
-    if (conditions.length === 0) return this.#readTexts(joinTexts);
+    if (conditions.length === 0) return this.#readAll();
     return joinTexts(this.#match(conditions).map(({ document }) => JSON.stringify(document)));
   }
 
@@ -142,6 +142,31 @@ export class DocumentFile {
     return this.#withStatement('SELECT json FROM documents WHERE id = ?', (statement) =>
       read(ids.flatMap((id) => statement.all([id]).map(readJson))),
     );
+  }
+
+  /**
+   * The database joins the texts, and they are handed on as bytes: tens of thousands of documents take a quarter of the time that
+   * they take one by one.
+   */
+  #readAll(): DocumentTexts {
+    const documents = 'SELECT rowid AS place, json FROM documents WHERE rowid > ? ORDER BY rowid LIMIT ?';
+    const list = `SELECT max(place) AS last, CAST('[' || group_concat(json) || ']' AS BLOB) AS list FROM (${documents})`;
+    return this.#withStatement(list, (statement) => {
+      const parts: Buffer[] = [];
+      let place = 0;
+      let count = 100;
+      for (;;) {
+        const row = statement.get([place, count]);
+        const part = row?.['list'];
+        if (!(part instanceof Uint8Array)) return new DocumentTexts(parts);
+        const isTooLong = part.length > 2 * partLength && count > 1;
+        if (!isTooLong) {
+          parts.push(Buffer.from(part.buffer));
+          place = Number(row?.['last']);
+        }
+        count = Math.min(2000, Math.max(1, Math.round((count * partLength) / part.length)));
+      }
+    });
   }
 
   /** Oldest first. */
