@@ -4,6 +4,9 @@ import type { StyleProps } from '../../model/paper_item/marks';
 import type { Style } from './style';
 import type { StyleProperty, StyleRecord, StyleTable, StyleTables } from './tables';
 
+/** Deeper items get a record of their own. */
+const sharedLevels = 64;
+
 /** The look-up of one preset for one item. Where the item stands is worked out once for all its properties. */
 export class Lookup {
   readonly #preset: typeof Style;
@@ -13,6 +16,8 @@ export class Lookup {
   /** From the parent upwards. */
   #ancestors: PaperItem[] | undefined;
   #mainIndex: number | undefined;
+  /** Nothing found so far came from the present looks of an item above, or from a place that its last layout no longer tells. */
+  #isLasting = true;
 
   constructor(
     preset: typeof Style,
@@ -29,12 +34,46 @@ export class Lookup {
     this.#tables = tablesOf(preset).tables;
   }
 
+  /** What the caller knows already about the place of the item it may tell. */
+  static of(
+    preset: typeof Style,
+    entityManager: EntityStore,
+    item: PaperItem,
+    depth = preset.getDepth(entityManager, item),
+    index = preset.getIndex(entityManager, item, depth),
+    isLeaf = tablesOf(preset).hasLeaves && item.isLeaf(entityManager),
+    // Only the branches of the central idea stand at this depth; all others are spared the question.
+    isMainBranch = depth === 1 && item.isMainBranch(entityManager),
+  ): Lookup {
+    return new Lookup(preset, entityManager, item, depth, index, isLeaf, isMainBranch);
+  }
+
+  /** Items below the same main branch and equally deep look alike, so they share one record: a map of thousands has some dozens. */
+  sharedRecord(): Readonly<StyleProps> {
+    const { records } = tablesOf(this.#preset);
+    const seat = this.#seat();
+    const known = seat === undefined ? undefined : records.get(seat);
+    if (known) return known;
+    const record = Object.freeze(this.recordWithLine());
+    if (seat !== undefined && this.#isLasting) records.set(seat, record);
+    return record;
+  }
+
+  /** All that the look depends on, as one number; none where leaves look different, and for what is not below a central idea. */
+  #seat(): number | undefined {
+    const { depth } = this;
+    if (tablesOf(this.#preset).hasLeaves || depth < 1 || depth >= sharedLevels) return undefined;
+    if (this.#ancestorAt(0)?.attributes.type !== 'mainidea') return undefined;
+    return (depth === 1 ? this.index : this.#indexOfMain()) * sharedLevels + depth;
+  }
+
   /** What the preset says, else how the parent looks now: the item's own one, or the given one. */
   find<K extends StyleProperty>(name: K, givenParent?: PaperItem | null): StyleRecord[K] | undefined {
     const table: StyleTable<StyleRecord[K]> = this.#tables[name];
     const value = this.findIn(table);
     if (value !== undefined) return value;
     const parent = givenParent === undefined ? this.#ancestorAt(this.depth - 1) : givenParent;
+    if (parent) this.#isLasting = false;
     return parent ? valuesInForce[name](parent, this.#entityManager) : undefined;
   }
 
@@ -77,8 +116,12 @@ export class Lookup {
     if (table.inheritFrom) {
       const parent = this.#ancestorAt(depth - 1);
       const source = entryOf(table.inheritFrom, index);
+      if (!parent || !source) return undefined;
+      const above = Lookup.of(this.#preset, this.#entityManager, parent);
       // The table's type says that the other property holds values of the same type.
-      return parent && source && (this.#preset.getStyleProperty(this.#entityManager, parent, source) as T | undefined);
+      const value = above.find(source) as T | undefined;
+      this.#isLasting &&= above.#isLasting && above.depth === depth - 1;
+      return value;
     }
     // Where the table says nothing about a depth, its items follow their ancestors.
     for (let level = depth; level >= 0; level--) {
@@ -91,9 +134,13 @@ export class Lookup {
   /** The entry that the ancestor at this level takes. */
   #entryAbove<T>(entries: readonly T[], level: number): T | undefined {
     const ancestor = this.#ancestorAt(level);
-    if (!ancestor || level !== 1) return ancestor && entries[0];
-    this.#mainIndex ??= this.#preset.getIndex(this.#entityManager, ancestor, level);
-    return entryOf(entries, this.#mainIndex);
+    return ancestor && entryOf(entries, level === 1 ? this.#indexOfMain() : 0);
+  }
+
+  /** Of the ancestor just below the central idea. */
+  #indexOfMain(): number {
+    const main = this.#ancestorAt(1);
+    return (this.#mainIndex ??= main ? this.#preset.getIndex(this.#entityManager, main, 1) : 0);
   }
 
   #ancestorAt(level: number): PaperItem | undefined {
@@ -121,6 +168,8 @@ interface PresetTables {
   tables: StyleTables;
   /** Whether any of them asks for it: looking for an item's children takes longer than all else. */
   hasLeaves: boolean;
+  /** By the place in a map. */
+  records: Map<number, Readonly<StyleProps>>;
 }
 
 const tablesOfPresets = new WeakMap<typeof Style, PresetTables>();
@@ -143,7 +192,8 @@ export function tablesOf(preset: typeof Style): PresetTables {
     edgeEndColour: preset.EdgeEndColours,
     edgeWidth: preset.EdgeWidths,
   };
-  const made = { tables, hasLeaves: Object.values(tables).some((table) => table.leaf !== undefined) };
+  const hasLeaves = Object.values(tables).some((table) => table.leaf !== undefined);
+  const made: PresetTables = { tables, hasLeaves, records: new Map() };
   tablesOfPresets.set(preset, made);
   return made;
 }

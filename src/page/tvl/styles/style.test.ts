@@ -108,3 +108,41 @@ test('two items that were moved into each other still get a look', () => {
     expect(preset.getStyleProperties(store, first).textProperties?.size).toBeGreaterThan(0);
   }
 });
+
+test('a record is that of the map as it stands, whatever was looked up before', () => {
+  /** Takes a colour from the branch above, which may have one of its own. */
+  class ByParent extends Style {
+    static override readonly StrokeColours = { 1: ['#111111', '#222222'] };
+    static override readonly EdgeStartColours = { inheritFrom: ['fillEndColour'] as const };
+  }
+  let seed = 5;
+  const draw = (below: number): number => (seed = (seed * 48_271) % 2_147_483_647) % below;
+  const items = Array.from({ length: 12 }, () => put({ parentId: 'root' }));
+  for (let round = 0; round < 300; round++) {
+    const place = draw(items.length);
+    const changes = [
+      { parentId: items[draw(place + 1) - 1]?.id ?? 'root' },
+      { creationIndex: draw(9) || null },
+      { fillEndColour: `#00000${draw(10)}` },
+    ];
+    items[place]?.set(changes[draw(3)] ?? {});
+    for (const preset of [Box, Line, DescendingColour, ByParent]) {
+      for (const item of items) {
+        const record = preset.getStyleProperties(store, item);
+        // What the caller tells about the place is not shared with other items.
+        expect(record).toEqual(preset.getStyleProperties(store, item, Style.getDepth(store, item)));
+        item.setStyleProps(record, true);
+      }
+    }
+  }
+});
+
+test('a depth that is out of date spoils no other record', () => {
+  // A place that no other test asks for.
+  const [parent, child] = [itemAt(1, 77), put({})];
+  child.set({ parentId: parent.id });
+  parent.marks.depth = 2;
+  Line.getStyleProperties(store, child);
+  parent.marks.depth = 1;
+  expect(Line.getStyleProperties(store, child)).toMatchObject(edges('#7BDA42'));
+});

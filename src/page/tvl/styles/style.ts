@@ -2,12 +2,11 @@ import type { LevelWidth } from '../../../shared/protocol/fields/paper';
 import type { EntityStore } from '../../collection/entities';
 import type { PaperItem } from '../../model/paper_item';
 import type { StyleProps } from '../../model/paper_item/marks';
-import { Lookup, tablesOf } from './lookup';
+import { Lookup } from './lookup';
 import { mediumWidths } from './palettes';
 import type { StyleProperty, StyleRecord, StyleTable, StyleTables } from './tables';
 
-/** Of the branches of the central idea; all others are spared the question. */
-const mainDepth = 1;
+type KnownPlace = [depth?: number, index?: number, parent?: PaperItem | null, isLeaf?: boolean, isMainBranch?: boolean];
 
 /** Finds the look that a preset gives an item. The presets are its subclasses and hold nothing but tables. */
 export class Style {
@@ -60,26 +59,15 @@ export class Style {
     entityManager: EntityStore,
     item: PaperItem,
     name: K,
-    depth = this.getDepth(entityManager, item),
-    index = this.getIndex(entityManager, item, depth),
-    parent?: PaperItem | null,
-    isLeaf = tablesOf(this).hasLeaves && item.isLeaf(entityManager),
-    isMainBranch = depth === mainDepth && item.isMainBranch(entityManager),
+    ...[depth, index, parent, isLeaf, isMainBranch]: KnownPlace
   ): StyleRecord[K] | undefined {
-    return new Lookup(this, entityManager, item, depth, index, isLeaf, isMainBranch).find(name, parent);
+    return Lookup.of(this, entityManager, item, depth, index, isLeaf, isMainBranch).find(name, parent);
   }
 
-  static getStyleProperties(
-    entityManager: EntityStore,
-    item: PaperItem,
-    depth = this.getDepth(entityManager, item),
-    index = this.getIndex(entityManager, item, depth),
-    parent?: PaperItem | null,
-    isLeaf = tablesOf(this).hasLeaves && item.isLeaf(entityManager),
-    isMainBranch = depth === mainDepth && item.isMainBranch(entityManager),
-  ): StyleProps {
-    const lookup = new Lookup(this, entityManager, item, depth, index, isLeaf, isMainBranch);
-    const hasLine = item.attributes.type !== 'mainidea';
-    return hasLine ? lookup.recordWithLine(parent) : lookup.record(parent);
+  static getStyleProperties(entityManager: EntityStore, item: PaperItem, ...place: KnownPlace): Readonly<StyleProps> {
+    const [depth, index, parent, isLeaf, isMainBranch] = place;
+    const lookup = Lookup.of(this, entityManager, item, depth, index, isLeaf, isMainBranch);
+    if (item.attributes.type === 'mainidea') return lookup.record(parent);
+    return place.length ? lookup.recordWithLine(parent) : lookup.sharedRecord();
   }
 }
