@@ -24,6 +24,9 @@ const references: Readonly<Record<string, { type: EntityKind; idsOf: (value: unk
   },
 };
 
+/** What a new entity stands in. Of a board that was never opened here, only these categories are held. */
+const categoryFields: Partial<Record<EntityKind, string>> = { GROUP: 'parentId', TASK: 'groupId' };
+
 /** A whiteboard element can show another board. */
 const shownBoards: Readonly<Record<string, EntityKind>> = {
   project: 'PROJECT',
@@ -37,6 +40,8 @@ const field = (value: unknown, name: string): unknown => (isRecord(value) ? valu
 export function referencesOf(message: ServerMessageRecord): Reference[] {
   if (message.type === 'CREATE_ENTITY') {
     const { type, attributes } = message.data;
+    const categoryId = attributes[categoryFields[type] ?? ''];
+    if (typeof categoryId === 'string' && categoryId) return [{ type: 'GROUP', id: categoryId }];
     const { type: shown, referencedEntityId: id } = attributes;
     const board = type === 'PROJECT_BOARD_ITEM' && typeof shown === 'string' ? shownBoards[shown] : undefined;
     return board && typeof id === 'string' ? [{ type: board, id }] : [];

@@ -171,6 +171,29 @@ it('loads everything anew when a change of somebody else was lost on the way', a
   expect([name, description]).toEqual(['Orchard', 'Behind the house']);
 });
 
+it('holds the categories around a new one on a board that was never opened', async () => {
+  const { session: first } = await start();
+  const projectId = addBoard(first, 'Garden');
+  const addGroup = (parentId: string | null): string =>
+    first.entityManager.addEntity({ entityType: 'GROUP', attributes: { name: 'Bed', projectId, parentId } }).id;
+  const outer = addGroup(null);
+  const middle = addGroup(outer);
+  await settled(first);
+  await end(first);
+  await DocStore.set('fullLoadNeeded', true);
+  const { session } = await start();
+  const groups = session.entityManager.getCollection('GROUP');
+  expect(groups).toHaveLength(0);
+
+  const other = new OtherClient(service);
+  await other.register();
+  const inner = await other.create('GROUP', { name: 'Roses', projectId, parentId: middle });
+  await session.inbound.getAndQueueMessages();
+  await vi.waitFor(() =>
+    expect(groups.models.map(({ id }) => id).toSorted()).toEqual([outer, middle, inner].toSorted()),
+  );
+});
+
 it.each(['register', 'init'] as const)('does nothing more once it has ended during %s', async (name) => {
   const { session } = createSession(service);
   const asked = vi.spyOn(service.api, 'call');

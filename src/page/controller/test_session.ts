@@ -46,6 +46,13 @@ export class OtherClient {
     await answerOf(api.register.bind(api));
   }
 
+  async create(type: EntityKind, given: object): Promise<string> {
+    const [_id, createdAt] = [crypto.randomUUID(), new Date().toISOString()];
+    const attributes = { _id, createdAt, version: 1, deleted: false, ...given };
+    await this.#send(Message.BuildCreateEntityMessage(this.#service.getClientId(), type, attributes));
+    return _id;
+  }
+
   async update(type: EntityKind, id: string, patches: Patch[]): Promise<void> {
     await this.#send(Message.BuildUpdateEntityMessage(this.#service.getClientId(), type, id, patches));
   }

@@ -48,7 +48,13 @@ function addTaskCompanions(
 /** Tasks with all that a screen needs to show them: categories with their ancestors, reminders and dependencies. */
 export function addTasks(work: Work, payload: Payload, tasks: readonly StoredEntity[]): void {
   payload.addAll(tasks);
-  const open = [...idsIn(tasks, 'groupId')];
+  addGroups(work, payload, idsIn(tasks, 'groupId'));
+  addTaskCompanions(work, payload, tasks, idsIn(tasks, 'projectId'));
+}
+
+/** Categories with their ancestors. */
+export function addGroups(work: Work, payload: Payload, ids: Iterable<string>): void {
+  const open = [...ids];
   const boards = new Map<string, boolean>();
   const isOnSeenBoard = ({ projectId }: Entity<'GROUP'>): boolean => {
     const board = work.find('PROJECT', projectId);
@@ -64,7 +70,6 @@ export function addTasks(work: Work, payload: Payload, tasks: readonly StoredEnt
     payload.addHeld(held('GROUP', group));
     if (group.parentId) open.push(group.parentId);
   }
-  addTaskCompanions(work, payload, tasks, idsIn(tasks, 'projectId'));
 }
 
 /** Unarchived tasks of a board as the reader sees them. */

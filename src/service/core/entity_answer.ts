@@ -1,4 +1,4 @@
-import { addBoard, addMeetings, addNewestMessage, addTasks, addUsers } from './contents';
+import { addBoard, addGroups, addMeetings, addNewestMessage, addTasks, addUsers } from './contents';
 import { addNotificationFeed } from './initial';
 import { type Held, isBoard } from './entity';
 import { Payload } from './payload';
@@ -37,6 +37,7 @@ function addSurroundings(work: Work, payload: Payload, one: Held): void {
     addTasks(work, payload, [{ kind, id: entity._id, text: JSON.stringify(entity) }]);
     addUsers(work, payload, [entity.createdBy, ...entity.assigned.map(({ userId }) => userId)]);
   }
+  if (kind === 'GROUP' && entity.parentId) addGroups(work, payload, [entity.parentId]);
   // A board's record beside one of its tasks would pass for the whole board at a client that had lost it.
   const boardId = kind === 'PAPER_ITEM' ? entity.paperId : kind === 'PROJECT_BOARD_ITEM' ? entity.projectBoardId : null;
   const board = findBoard(work, boardId);
