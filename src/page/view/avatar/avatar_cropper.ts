@@ -12,7 +12,7 @@ export class AvatarCropper extends Dialog<{ blob: Blob }> {
   #dropUnblock: (() => void) | undefined;
 
   constructor(options: Pick<CropperOptions, 'entityManager' | 'image'>) {
-    super({ isStatic: true });
+    super({ isStatic: true, focus: '.image-container' });
     const submitButtonText = i18n.getSingular('Set Image');
     this.#cropper = this.addView('cropper', new Cropper({ ...options, circleCropper: true, submitButtonText }));
     this.#cropper.on('view:closed', () => this.close(this.#cropper.result));

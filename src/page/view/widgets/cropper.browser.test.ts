@@ -100,3 +100,29 @@ test('the crop area answers to keys, and the check box is read at the end', asyn
   expect(cropper.result?.hideEntityName).toBe(true);
   expect(cropper.result?.imageProperties.width).toBeLessThan(490);
 });
+
+test('the picture keeps its shape, and the chosen part stays when the room gets smaller', async () => {
+  const { cropper, closed } = show({ image: await aPicture(300, 900), resizable: true });
+  await vi.waitFor(() => expect(submit(cropper)?.disabled).toBe(false));
+  const place = cropper.el.querySelector<HTMLElement>('.image-container');
+  const shape = (): number => (place ? place.clientWidth / place.clientHeight : 0);
+  expect(shape()).toBeCloseTo(1 / 3, 1);
+  place?.focus();
+  await userEvent.keyboard('{Shift>}{ArrowUp}{ArrowUp}{/Shift}');
+
+  const former = place?.querySelector('.cropper-container');
+  cropper.el.style.width = '120px';
+  window.dispatchEvent(new Event('resize'));
+  await vi.waitFor(() => expect(place?.querySelector('.cropper-container')).not.toBe(former));
+  const picture = await vi.waitFor(() => {
+    const found = place?.querySelector('.cropper-canvas');
+    expect(found).toBeTruthy();
+    return found;
+  });
+  expect(picture?.getBoundingClientRect().width).toBeCloseTo(place?.clientWidth ?? 0, 0);
+  submit(cropper)?.click();
+  await closed;
+  const height = cropper.result?.imageProperties.height ?? 0;
+  expect(height).toBeGreaterThan(800);
+  expect(height).toBeLessThan(880);
+});

@@ -46,6 +46,7 @@ export class Cropper extends View<CropperEvents> {
   result: CropResult | undefined;
   #source: CropSource | undefined;
   #tool: CropTool | undefined;
+  #isStarted = false;
   #isReady = false;
 
   constructor(options: CropperOptions) {
@@ -65,7 +66,9 @@ export class Cropper extends View<CropperEvents> {
 
   override render(): this {
     super.render();
-    if (!this.#source) this.#findSource((source) => void this.#start(source));
+    if (this.#isStarted) return this;
+    this.#isStarted = true;
+    this.#findSource((source) => void this.#start(source));
     return this;
   }
 
@@ -84,8 +87,8 @@ export class Cropper extends View<CropperEvents> {
       </div>
       <div
         class="image-container ${circleCropper ? 'circle-cropper' : ''}"
-        style=${picture ? `aspect-ratio: ${picture.naturalWidth} / ${picture.naturalHeight}` : ''}
-        tabindex=${this.#isReady ? 0 : nothing}
+        style=${picture ? `--ratio: ${picture.naturalWidth / picture.naturalHeight}` : ''}
+        tabindex="0"
         role="group"
         aria-label=${i18n.getSingular('Arrow keys move the crop area. With Shift they change its size.')}
         @keydown=${(event: KeyboardEvent) => this.#onKeydown(event)}
@@ -122,7 +125,7 @@ export class Cropper extends View<CropperEvents> {
   #findSource(found: (source: Blob | string) => void): void {
     const { entityManager, image, model, selectedAttachmentId, selectedImageURL } = this.#options;
     if (!selectedAttachmentId) {
-      const source = selectedImageURL ?? image;
+      const source = selectedImageURL || image;
       if (source) found(source);
       return;
     }
@@ -159,12 +162,31 @@ export class Cropper extends View<CropperEvents> {
     this.#source = source;
     source.image.alt = i18n.getSingular('Image to crop');
     super.render();
-    this.#tool = new CropTool(source.image, {
+    this.#frame(source.image);
+    // The tool itself would enlarge the picture when the window gets smaller.
+    let dropFrame: (() => void) | undefined;
+    this.listenToDom(window, 'resize', () => {
+      dropFrame?.();
+      dropFrame = this.after(100, () => this.#frame(source.image));
+    });
+  }
+
+  /** Lays the frame over the picture, around the part chosen so far. */
+  #frame(image: HTMLImageElement): void {
+    const { resizable, selectedAttachmentId, selectedImageURL } = this.#options;
+    const former = this.#isReady && this.#tool;
+    const chosen = former && { ...former.getCropBoxData(), from: former.getContainerData().width };
+    this.#tool?.destroy();
+    const tool = new CropTool(image, {
+      responsive: false,
       // The whole picture is seen, and the area stays inside it.
       viewMode: 1,
       dragMode: 'none',
-      aspectRatio: this.#options.resizable ? NaN : 1,
-      autoCropArea: this.#options.image === from ? 1 : 0.8,
+      aspectRatio: resizable ? NaN : 1,
+      autoCropArea: selectedAttachmentId || selectedImageURL ? 0.8 : 1,
+      // As narrow as the picture is.
+      minContainerWidth: 1,
+      minContainerHeight: 1,
       minCropBoxWidth: 25,
       minCropBoxHeight: 25,
       movable: false,
@@ -182,21 +204,27 @@ export class Cropper extends View<CropperEvents> {
       cropstart: () => void this.trigger('view:cropStart'),
       cropend: () => void this.trigger('view:cropEnd'),
       ready: () => {
+        if (chosen) {
+          const { left, top, width, height, from } = chosen;
+          const scale = tool.getContainerData().width / from;
+          tool.setCropBoxData({ left: left * scale, top: top * scale, width: width * scale, height: height * scale });
+        }
         this.#isReady = true;
         super.render();
       },
     });
+    this.#tool = tool;
   }
 
   #onKeydown(event: KeyboardEvent): void {
     const step = steps[event.key];
-    const box = this.#tool?.getCropBoxData();
-    if (!step || !box) return;
+    if (!step || !this.#isReady || !this.#tool) return;
+    const box = this.#tool.getCropBoxData();
     event.preventDefault();
     const [x, y] = step;
-    if (!event.shiftKey) this.#tool?.setCropBoxData({ left: box.left + x, top: box.top + y });
-    else if (this.#options.resizable) this.#tool?.setCropBoxData({ width: box.width + x, height: box.height + y });
-    else this.#tool?.setCropBoxData({ width: box.width + x + y });
+    if (!event.shiftKey) this.#tool.setCropBoxData({ left: box.left + x, top: box.top + y });
+    else if (this.#options.resizable) this.#tool.setCropBoxData({ width: box.width + x, height: box.height + y });
+    else this.#tool.setCropBoxData({ width: box.width + x + y });
   }
 
   async onClickSetCoverImage(): Promise<void> {
