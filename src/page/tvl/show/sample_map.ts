@@ -32,7 +32,7 @@ const branches: [side: 1 | -1, name: string, ...children: string[]][] = [
   [-1, 'Permit', 'Site plan', 'Council'],
   [-1, 'Volunteers', 'Tuesday crew', 'Who has the key?'],
 ];
-const rowHeight = 108;
+const rowHeight = 128;
 const font = { family: cssFontFamily('Open Sans') };
 
 /** A small map in one style, laid out by hand. */
@@ -64,7 +64,7 @@ export function sampleMap(styleId: StyleId): { nodes: SampleNode[]; background: 
       x: (parent?.x ?? 0) + side * way,
       y,
       width,
-      height: size * 2.2,
+      height: size * (parent ? 2.2 : 3),
       depth: parent ? parent.depth + side : 0,
       children: [],
       textMetrics: [{ width: length, height: size * 1.36 }],

@@ -36,7 +36,7 @@ function drawStyle(id: StyleId): TemplateResult {
     id,
     6,
     html`<svg
-      viewBox="${-reach} -190 ${2 * reach} 380"
+      viewBox="${-reach} -208 ${2 * reach} 416"
       width="100%"
       style="background: ${background}; border-radius: 12px"
     >
@@ -64,7 +64,7 @@ function drawEdge({ model, shape, textMetrics }: SampleNode, key: string): unkno
     ${
       textMetrics.length && shape.getLabelPath()?.length
         ? svg`<text font-size=${model.getFontSize() ?? 14} fill=${model.getTextColour() ?? ''} font-family="Open Sans">
-      <textPath href="#label-${key}" startOffset="50%" text-anchor="middle"><tspan dy="-5">${model.getText()}</tspan></textPath></text>`
+      <textPath href="#label-${key}" startOffset="50%" text-anchor="middle"><tspan dy="-0.4em">${model.getText()}</tspan></textPath></text>`
         : nothing
     }`;
 }
@@ -119,9 +119,9 @@ function drawLines(): TemplateResult {
         const [fill, stroke] = shape.isTapered() ? ['#69AAFF', 'none'] : ['none', '#69AAFF'];
         const points = shape.getBranchPath() ?? [];
         const path = edgeShape === 'wave' ? (smoothPathOf([...points]) ?? '') : pathOf(points);
-        return html`<svg width="220" height="110" viewBox="-10 -20 220 110">
+        return html`<svg width="232" height="116" viewBox="-20 -24 232 116">
           <path d=${path} fill=${fill} stroke=${stroke} stroke-width="3"></path>
-          <text x="90" y="0" font-size="13" fill="#566460">${edgeShape}</text>
+          <text y="74" font-size="13" fill="#566460">${edgeShape}</text>
         </svg>`;
       })}
     </div>`,

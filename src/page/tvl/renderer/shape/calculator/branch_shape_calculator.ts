@@ -12,8 +12,8 @@ import type { Place } from '../core/point';
 
 /** The distance between two turns of a decorated line, and how far it leaves its middle. */
 const decorations = new Map<string, readonly [frequency: number, amplitude: number]>([
-  ['wave', [10, 4]],
-  ['zigzag', [8, 4]],
+  ['wave', [9, 3]],
+  ['zigzag', [7, 3]],
 ]);
 
 /** A line of text with the room above and below it, by its font size. */

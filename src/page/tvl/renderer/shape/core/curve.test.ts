@@ -194,6 +194,22 @@ test('a smooth line runs through all its points at an even pace', () => {
   expect([new Spline(places([[1, 1]])).checkValues(), new Spline(places([[1, 1]])).getLength()]).toEqual([false, 0]);
 });
 
+test('a narrow bend is drawn without corners', () => {
+  const core = new Curve(
+    places([
+      [0, 0],
+      [12, 85],
+      [30, 135],
+      [60, 150],
+    ]),
+  ).getCurvePoints(Curve.CORE_CURVE);
+  const directions = core
+    ?.slice(1)
+    .map(({ x, y }, index) => Math.atan2(y - (core[index]?.y ?? 0), x - (core[index]?.x ?? 0)));
+  const turns = directions?.slice(1).map((direction, index) => Math.abs(direction - (directions[index] ?? 0)));
+  expect(Math.max(...(turns ?? []))).toBeLessThan(0.12);
+});
+
 test('a tapered line has edges half its width away, and its label stands on the one above', () => {
   for (const side of [1, -1]) {
     const curve = new TaperedCurve(
