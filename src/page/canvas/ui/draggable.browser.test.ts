@@ -47,7 +47,7 @@ test('a drag stays where it ended until it is taken back', async () => {
 });
 
 test('the next drag shows the picture given meanwhile', async () => {
-  follow(new Draggable(el, { placeholder: { el: aPicture() } }));
+  follow(new Draggable(el));
   const next = aPicture();
   draggable.updatePlaceholder({ el: next });
   await mouse.press(el);
@@ -63,11 +63,11 @@ test('a tap moves nothing', async () => {
   expect(told).toEqual(['tap 120,120', 'release 120,120']);
 });
 
-test('one that is cancelled at its start is told no end, and one that is removed leaves nothing behind', async () => {
+test('a drag that is cancelled at its start tells nothing more, and one that is removed leaves nothing behind', async () => {
   follow(new Draggable(el));
   draggable.on('drag:start', () => draggable.cancel());
   await mouse.drag(el, { x: 400, y: 300 });
-  expect(told.filter((line) => line.startsWith('drag:end'))).toEqual([]);
+  expect(told).toEqual([expect.stringMatching(/^drag:start/)]);
   draggable.remove();
   follow(new Draggable(el, { placeholder: { el: aPicture() } }));
   await mouse.press(el);

@@ -53,7 +53,7 @@ export class Draggable extends Module<DraggableEvents> {
       canDrag: () => performance.now() > this.#revertingUntil,
       // Its targets are drawings, which its listeners know.
       canDrop: () => false,
-      ...(this.placeholder && { makeHelper: () => this.#makePicture() }),
+      makeHelper: () => this.#makePicture(),
       onStart: (drag) => this.#onStart(drag),
       onStep: (drag) => this.#tell('drag:drag', drag),
       onEnd: (drag, outcome) => this.#onEnd(drag, outcome === 'cancelled'),
@@ -62,10 +62,10 @@ export class Draggable extends Module<DraggableEvents> {
     el.addEventListener('click', (event) => this.#onClick(event), { signal: this.#ending.signal });
   }
 
-  #makePicture(): HTMLElement {
-    const { placeholder } = this;
-    if (!placeholder) return this.el;
-    const { el, width, height } = placeholder;
+  /** Without a placeholder a copy of the element is dragged. */
+  #makePicture(): HTMLElement | undefined {
+    if (!this.placeholder) return undefined;
+    const { el, width, height } = this.placeholder;
     el.style.width = `${width || 300}px`;
     el.style.height = `${height || 150}px`;
     return el;
@@ -80,7 +80,8 @@ export class Draggable extends Module<DraggableEvents> {
 
   #onEnd(drag: DragSession, isGivenUp: boolean): void {
     drag.helper.classList.remove('dragging');
-    if (!this.#isCancelled) this.#tell('drag:end', drag, isGivenUp ? nowhere : undefined);
+    if (this.#isCancelled) return;
+    this.#tell('drag:end', drag, isGivenUp ? nowhere : undefined);
     this.#tell('release', drag);
   }
 

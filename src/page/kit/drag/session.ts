@@ -37,8 +37,8 @@ export interface DragHandlers<D = DragSession> {
 }
 
 export interface DragOptions extends DragHandlers {
-  /** What follows the pointer; a copy of the item when not given. */
-  makeHelper?: ((item: HTMLElement) => HTMLElement) | undefined;
+  /** What follows the pointer; a copy of the item when there is none. */
+  makeHelper?: ((item: HTMLElement) => HTMLElement | undefined) | undefined;
   /** Where the pointer holds what follows it, from its corner. A copy is held where the item was pressed. */
   grip?: Point | 'centre' | undefined;
   /** Moves in this direction only. */
