@@ -33,11 +33,12 @@ export class Autoscroll {
 
   constructor(private readonly options: ScrollOptions) {}
 
-  start({ item }: Drag): void {
+  start({ item, helper }: Drag): void {
     const { scrollContainer, containerClass } = this.options;
     if (scrollContainer && containerClass) this.#container = document.querySelector(containerClass);
     // Some lists lie so near to an edge that each drag out of them would scroll.
-    this.#startAt = performance.now() + (Number(item.dataset['autoscrollDelay']) || 0);
+    const delayMs = item.dataset['autoscrollDelay'] ?? helper.dataset['autoscrollDelay'];
+    this.#startAt = performance.now() + (Number(delayMs) || 0);
   }
 
   /** Once a frame, also while the pointer rests. */

@@ -1,4 +1,5 @@
 import { Emitter, type Source } from '../../base/halvoran/emitter';
+import { create as withScrolling } from '../../canvas/autoscroll/util';
 import { type DragSession, makeDraggable } from '../../kit/drag/drag';
 
 export const avatarDragEvents = ['tap', 'drag:start', 'drag:drag', 'drag:end', 'release'] as const;
@@ -15,6 +16,8 @@ export interface AvatarDrag extends Source<AvatarDragEvents> {
   remove(): void;
 }
 
+const scrolling = { scrollContainer: true, scrollLists: true, containerClass: '.scroller', listClass: '.column-body' };
+
 /** Onto tasks in columns and lists, which take elements of the class "member-draggable" and read their `data-id`. */
 export class AvatarColumnDrag extends Emitter<AvatarDragEvents> implements AvatarDrag {
   #drag: DragSession | undefined;
@@ -23,13 +26,12 @@ export class AvatarColumnDrag extends Emitter<AvatarDragEvents> implements Avata
 
   constructor(el: HTMLElement) {
     super();
-    this.#end = makeDraggable(el, {
-      onStart: (drag) => {
-        this.#drag = drag;
-        this.trigger('drag:start', drag);
-      },
-      onEnd: (drag) => this.trigger('drag:end', drag),
-    });
+    const onStart = (drag: DragSession): void => {
+      this.#drag = drag;
+      this.trigger('drag:start', drag);
+    };
+    const onEnd = (drag: DragSession): void => void this.trigger('drag:end', drag);
+    this.#end = makeDraggable(el, withScrolling(scrolling, { onStart, onEnd }));
     // The click that ends a drag never gets here.
     el.addEventListener('click', (event) => this.trigger('tap', event), { signal: this.#ending.signal });
   }
