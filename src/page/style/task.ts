@@ -36,7 +36,7 @@ export class TaskStyle extends Base<StyleEntry['task']> {
   }
 
   getTextDropShadowColor(): string {
-    return this.colors.textCompleted;
+    return this.colors.small;
   }
 
   getCompleteText(): string {

@@ -1,4 +1,5 @@
 import type { GroupStyle } from '../../../shared/protocol/fields/group';
+import { mixed } from './shade';
 import type { Tones } from './tones';
 
 /** The colours of every kind of element that shows a category's colour, for one category style. */
@@ -54,7 +55,9 @@ function styleEntry(tones: Tones) {
     task: {
       fill: disc,
       text: label,
-      textCompleted: quiet,
+      small: quiet,
+      // A completed task is as pale as its category.
+      textCompleted: mixed(name, 0.7, plate),
       stroke,
       strokeActive: mark,
       uiFill: ui,

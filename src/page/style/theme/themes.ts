@@ -22,6 +22,7 @@ export const palettes: Readonly<Record<Theme, ThemePalette>> = {
 
 /** The signed-in user's theme for a task board: their choice for it, else that of their account. */
 export function getThemeConstantFromProjectId({ entityManager, projectId }: BoardOfTheme): Theme {
+  if (!entityManager) throw new Error('Must specify opts.entityManager');
   const { user } = entityManager;
   if (!projectId || !user) return 'DEFAULT';
   return user.getProjectSettings2(projectId)?.theme || user.get('theme') || 'DEFAULT';
