@@ -27,6 +27,8 @@ function wrapParagraph(paragraph: string, maxLines: number, isTooWide: (line: st
     const longer = lineWith(word);
     if (!isTooWide(longer)) {
       lines[lines.length - 1] = longer;
+    } else if (!word) {
+      // A blank where the line breaks is not seen.
     } else if (isTooWide(word)) {
       lines.push(...splitWord(word, maxLines > 1 ? '-' : '', isTooWide));
     } else if (maxLines === 1) {

@@ -67,7 +67,6 @@ export class Input {
   }
 
   isMouseAndNotLeftClick({ gesture }: GestureEvent): boolean {
-    const { pointerType, button } = gesture.startEvent;
-    return pointerType === 'mouse' && button !== 0;
+    return gesture.startEvent.button !== 0;
   }
 }

@@ -115,7 +115,7 @@ export class Recognizer {
       const tremor = event.pointerType === 'mouse' ? 0 : tremorDistance;
       const moved = Math.hypot(event.pageX - press.start.pageX, event.pageY - press.start.pageY);
       const isDrag = this.#pointers.size > 1 || moved > Math.max(this.settings.dragMinDistance, tremor);
-      if (!isDrag || press.kind === 'held') return;
+      if (!isDrag) return;
       clearTimeout(this.#holdTimer);
       press.kind = 'dragging';
       this.#tell('dragstart', event);

@@ -18,7 +18,7 @@ export class LayoutMenu extends View {
     this.el.id = 'scroller-layout';
     this.#list.id = 'scroller-layout-menu';
     this.#list.className = 'dropdown-menu';
-    this.own(() => closePopupOf(this.el));
+    this.own(() => closePopupOf(this.#button));
   }
 
   protected override template() {
@@ -27,8 +27,13 @@ export class LayoutMenu extends View {
     </button>`;
   }
 
+  get #button(): Element {
+    return this.el.querySelector('button') ?? this.el;
+  }
+
   #toggle(): void {
-    if (closePopupOf(this.el)) return;
+    const anchor = this.#button;
+    if (closePopupOf(anchor)) return;
     document.querySelector('#visual-category-wrapper')?.classList.remove('open');
     this.#drawList();
     const release = steerMenu(this.#list, () => popup.close());
@@ -36,7 +41,7 @@ export class LayoutMenu extends View {
       release();
       this.el.classList.remove('open');
     };
-    const popup = openPopup(this.#list, { anchor: this.el, placement: 'bottom-end', onClose });
+    const popup = openPopup(this.#list, { anchor, placement: 'bottom-end', onClose });
     this.el.classList.add('open');
   }
 
@@ -49,13 +54,19 @@ export class LayoutMenu extends View {
         <button class="menu-item" @click=${() => Events.trigger('event:groups:expand-all')}>
           ${i18n.getSingular('Expand All')}
         </button>
-        <label class="menu-item">
+        <label
+          class="menu-item"
+          role="menuitemcheckbox"
+          aria-checked=${isOn}
+          @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && this.#setAutoLayout(!isOn)}
+        >
           ${i18n.getSingular('Auto Layout')}
           <span class="end">${isOn ? i18n.getSingular('On') : i18n.getSingular('Off')}</span>
           <input
             class="switch ${isOn ? 'on' : nothing}"
             id="auto-layout-control"
             type="checkbox"
+            tabindex="-1"
             .checked=${live(isOn)}
             @change=${() => this.#setAutoLayout(!isOn)}
           />

@@ -1,7 +1,7 @@
 import type { EntityStore } from '../../collection/entities';
 import { conf } from '../../base/conf';
 import { View } from '../../base/halvoran/view';
-import { fields } from '../../kit/drag/drag';
+import { currentDrag, fields } from '../../kit/drag/drag';
 import type { StorageOwner } from '../../model/user';
 import type { Bounds } from '../bounds/box';
 import { Group } from '../element/group';
@@ -97,12 +97,15 @@ export class HalvoranScroller extends View<ScrollerEvents> {
       overscroll: 0.5,
       minZoom: 0.1,
       maxZoom: 1.4,
-      animationMs: 600,
+      animationMs: 1000,
+      isAnimated: !matchMedia('(prefers-reduced-motion: reduce)').matches,
     });
     this.own(() => this.#engine.destroy());
     this.own(() => this.#layer.remove());
     this.listenToDom(document, 'keydown', (event) => this.#onKeyDown(event));
     this.listenToDom(document, 'keyup', ({ key }) => this.#keys.delete(key));
+    // Keys that are released in another window are never told.
+    this.listenToDom(window, 'blur', () => this.#keys.clear());
   }
 
   override render(): this {
@@ -156,7 +159,9 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     const engine = this.#engine;
     input.on('touch', (event) => {
       const { srcEvent, touches, timeStamp } = event.gesture;
-      if (srcEvent.defaultPrevented || input.isMouseAndNotLeftClick(event)) return;
+      // Two fingers always zoom, whatever they began on.
+      const isTaken = srcEvent.defaultPrevented && touches.length === 1;
+      if (isTaken || input.isMouseAndNotLeftClick(event)) return;
       this.#measurePlace();
       engine.startTouch(touches, timeStamp);
     });
@@ -165,7 +170,9 @@ export class HalvoranScroller extends View<ScrollerEvents> {
       this.el.classList.add('panning');
       this.#startMove();
       engine.moveTouch(gesture.touches, gesture.timeStamp);
-      if (gesture.touches.length > 1) this.trigger('event:pinched');
+      if (gesture.touches.length === 1) return;
+      currentDrag()?.cancel();
+      this.trigger('event:pinched');
     });
     input.on('dragend', (event) => {
       if (engine.isTracking) this.trigger('drag:end', event);
@@ -343,14 +350,13 @@ export class HalvoranScroller extends View<ScrollerEvents> {
   }
 
   /** Moves as little as possible. */
-  ensureBBoxFitsInView({ left, top, right, bottom }: Bounds, isAnimated = true): void {
+  ensureBBoxFitsInView(box: Bounds, isAnimated = true): void {
     this.reflow();
+    const { left, top, right, bottom } = box;
     const { zoom, ...at } = this.getScrollerValues();
     const wide = { left: left - margin, top: top - margin, right: right + margin, bottom: bottom + margin };
-    const centerX = (wide.right - wide.left) / 2;
-    const centerY = (wide.bottom - wide.top) / 2;
     const [width, height] = [this.getWidth() / zoom, this.getHeight() / zoom];
-    if (width < 2 * centerX || height < 2 * centerY) return this.panToBBox({ ...wide, centerX, centerY }, isAnimated);
+    if (width < wide.right - wide.left || height < wide.bottom - wide.top) return this.panToBBox(box, isAnimated);
     const along = (from: number, size: number, start: number, end: number): number =>
       Math.min(from, start) + Math.max(0, end - (from + size));
     const from = { x: at.left / zoom, y: at.top / zoom };

@@ -15,6 +15,7 @@ import { drawTask, type TaskNode } from './task_circle';
 interface CategoryNode extends GroupLayoutNode {
   readonly el: Group;
   readonly tasks: TaskNode[];
+  readonly category: SampleCategory;
   /** Draws the ring as large as it is now. */
   resize(): void;
 }
@@ -45,7 +46,7 @@ function drawCategory(category: SampleCategory, palette: ThemePalette, parent: E
     );
     name.text(category.name);
   };
-  const node: CategoryNode = Object.assign({ ...GroupLayout }, { el, tasks, resize });
+  const node: CategoryNode = Object.assign({ ...GroupLayout }, { el, tasks, category, resize });
   node.setLayoutModel({ _id: category._id });
   return node;
 }
@@ -58,7 +59,10 @@ export class SampleCanvas {
   readonly #packers = new Map<CategoryNode, Packed>();
   #frame = 0;
 
-  constructor(board: readonly SampleCategory[], palette: ThemePalette) {
+  constructor(
+    board: readonly SampleCategory[],
+    private readonly palette: ThemePalette,
+  ) {
     this.#categories = board.map((category) => drawCategory(category, palette, this.root));
     for (const category of this.#categories) this.#packers.set(category, new Packed());
     this.#whole.clipToBounds = true;
@@ -91,10 +95,13 @@ export class SampleCanvas {
     const to = this.#categories.find((category) => distance(category) < category.getRadius()) ?? from;
     if (!from || !to) return;
     from.tasks.splice(from.tasks.indexOf(task), 1);
-    to.tasks.push(task);
-    task.packedX = at.x - (to.packedX ?? 0);
-    task.packedY = at.y - (to.packedY ?? 0);
-    task.el.switchTo(to.el).position(task.packedX, task.packedY);
+    task.el.remove();
+    // In the colours of its category.
+    const dropped = drawTask(task.task, to.category, this.palette, to.el);
+    to.tasks.push(dropped);
+    dropped.packedX = at.x - (to.packedX ?? 0);
+    dropped.packedY = at.y - (to.packedY ?? 0);
+    dropped.el.position(dropped.packedX, dropped.packedY);
     for (const category of new Set([from, to])) this.#arrange(category);
     this.#whole.calculateLayout();
     this.#slide();

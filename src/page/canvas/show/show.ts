@@ -46,7 +46,7 @@ export function showBoard(place: HTMLElement, theme: ThemeName = 'DEFAULT') {
       items: '.task-circle',
       ifMissed: 'vanish',
       makeHelper: (item) => pictureOf(item, scroller.getScrollerValues().zoom),
-      onStart: ({ item }) => item.classList.add('dragged'),
+      onStart: ({ item }) => item.classList.add('lifted'),
       onStep({ point }) {
         const { x, y } = scroller.getPosition();
         const [width, height] = [scroller.getWidth(), scroller.getHeight()];
@@ -59,7 +59,7 @@ export function showBoard(place: HTMLElement, theme: ThemeName = 'DEFAULT') {
       },
       onEnd({ item, point }, outcome) {
         scroller.stopAutoPan();
-        item.classList.remove('dragged');
+        item.classList.remove('lifted');
         const { x, y } = scroller.getPosition();
         const task = canvas?.findTask(item);
         const at = scroller.getScroller().toContent({ x: point.x - x, y: point.y - y });

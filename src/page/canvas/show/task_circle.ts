@@ -14,6 +14,7 @@ import type { SampleCategory, SampleTask } from './sample';
 
 export interface TaskNode extends LayoutNode {
   readonly el: Group;
+  readonly task: SampleTask;
 }
 
 const family = "'Open Sans', Arial, sans-serif";
@@ -25,7 +26,7 @@ const track = arc<{ end: number }>()
   .cornerRadius(2);
 
 /** The part of a task circle that only shows from near by. */
-function drawDetails(task: SampleTask, style: TaskStyle, details: Group): void {
+function drawDetails(task: SampleTask, style: TaskStyle, plate: GroupStyle, details: Group): void {
   if (task.progress) {
     new Path()
       .path(track({ end: 2 * Math.PI }) ?? '')
@@ -42,14 +43,16 @@ function drawDetails(task: SampleTask, style: TaskStyle, details: Group): void {
     const over = new Path().path('M-52 -23.3A57 57 0 0 1 52 -23.3').id(id).fill('none');
     over.appendTo(details);
     const label = new TextOnPath().href(`#${id}`).startOffset('50%').fontFamily(family).fontSize(12);
-    label.fill(style.getCompleteText()).text(task.date).appendTo(details);
+    label.fill(plate.getTextColor()).text(task.date).appendTo(details);
   }
 }
 
 /** As large as its lines fit into the circle. */
 function writeName(name: string): Text {
   const text = new Text().fontFamily(family).maxWidth(78);
+  const widest = name.split(' ').reduce((a, b) => (a.length > b.length ? a : b));
   const fits = (px: number): boolean => {
+    if (textWidth(widest, { family }, px) > text.maxWidth()) return false;
     const lines = text.fontSize(px).parseText(name);
     return (
       lines.length < 5 &&
@@ -67,20 +70,21 @@ function writeName(name: string): Text {
 
 export function drawTask(task: SampleTask, category: SampleCategory, palette: ThemePalette, parent: Element): TaskNode {
   const style = TaskStyle.createStyle(category.style, palette);
+  const plate = GroupStyle.createStyle(category.style, palette);
   const el = new Group().class(`task-circle${task.isCompleted ? ' completed' : ''}`).setAttribute('data-id', task._id);
   const disc = new Circle().class('disc').radius(44).strokeWidth(2).appendTo(el);
   const name = writeName(task.name).class('name').appendTo(el);
   if (task.isCompleted) {
-    disc.fill(GroupStyle.createStyle(category.style, palette).getFillColor()).stroke(style.getUiFillColor());
+    disc.fill(plate.getFillColor()).stroke(style.getUiFillColor());
     name.fill(style.getCompleteText());
   } else {
     disc.fill(style.getFillColor()).stroke(style.getStrokeColor());
     name.fill(style.getTextColor());
   }
   const details = new Group().class('task-details');
-  if (task.progress || task.date) drawDetails(task, style, details.appendTo(el));
+  if (task.progress || task.date) drawDetails(task, style, plate, details.appendTo(el));
   el.appendTo(parent);
-  const node = Object.assign({ ...NodeLayout }, { el, radius: task.progress || task.date ? 62 : 50 });
+  const node = Object.assign({ ...NodeLayout }, { el, task, radius: task.progress || task.date ? 62 : 50 });
   node.setLayoutModel(task);
   return node;
 }

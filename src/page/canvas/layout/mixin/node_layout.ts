@@ -35,6 +35,9 @@ export interface LayoutNode {
   hasParent(): boolean;
   getID(): string;
   isNew(): boolean;
+  /** Places are saved by the canvas. */
+  save(): LayoutNode;
+  clone(): LayoutNode;
 }
 
 function recordOf({ nodeModel }: LayoutNode): LayoutRecord {
@@ -115,5 +118,13 @@ export const NodeLayout: LayoutNode = {
 
   isNew() {
     return false;
+  },
+
+  save() {
+    return this;
+  },
+
+  clone() {
+    return { ...this };
   },
 };
