@@ -19,16 +19,21 @@ interface PageSocket {
   onmessage: (event: { data: string }) => void;
   onclose: () => void;
 }
+interface PagePort {
+  onmessage: () => void;
+  postMessage(value: unknown): void;
+  close(): void;
+}
 interface PageScope {
   WebSocket: new (address: string) => PageSocket;
+  fetch: (address: string) => Promise<Response>;
+  MessageChannel: new () => { port1: PagePort; port2: PagePort };
   hostBridge: unknown;
   desktopConf: unknown;
 }
 
 interface PendingRequest {
   channel: keyof Requests;
-  /** What has arrived of a long list. */
-  parts: unknown[][];
   done: (...values: unknown[]) => void;
 }
 
@@ -76,13 +81,45 @@ export function installBridge(data: BridgeData): void {
     }
     const request = pending.get(frame.id);
     if (request === undefined) return;
-    if ('part' in frame) {
-      request.parts.push(frame.part);
+    if ('list' in frame) {
+      const { id } = frame;
+      readList(frame.list).then(
+        (result) => receive({ id, result }),
+        (error: unknown) => receive({ id, failure: String(error) }),
+      );
       return;
     }
     pending.delete(frame.id);
     if ('failure' in frame) finish(request, frame.failure);
-    else finish(request, undefined, request.parts.length > 0 ? request.parts.flat() : frame.result);
+    else finish(request, undefined, frame.result);
+  }
+
+  async function readList(address: string): Promise<unknown[]> {
+    const { ok, status, body } = await page.fetch(address);
+    if (!ok || !body) throw new Error(`The list can't be read: ${status}`);
+    const lists: unknown[][] = [];
+    let rest = '';
+    for await (const text of body.pipeThrough(new TextDecoderStream())) {
+      const lines = (rest + text).split('\n');
+      rest = lines.pop() ?? '';
+      for (const line of lines) {
+        lists.push(JSON.parse(line));
+        await nextTurn();
+      }
+    }
+    return lists.flat();
+  }
+
+  /** Else what has arrived would be read without a break. A timer would be slowed down while the window is hidden. */
+  function nextTurn(): Promise<void> {
+    return new Promise((resolve) => {
+      const { port1, port2 } = new page.MessageChannel();
+      port1.onmessage = () => {
+        port1.close();
+        resolve();
+      };
+      port2.postMessage(undefined);
+    });
   }
 
   function finish(request: PendingRequest, failure: string | undefined, result?: unknown): void {
@@ -100,7 +137,7 @@ export function installBridge(data: BridgeData): void {
       const done = values.pop();
       if (typeof done !== 'function') throw new TypeError(`${name} needs a completion`);
       const id = ++lastId;
-      pending.set(id, { channel, parts: [], done: (...results) => done(...results) });
+      pending.set(id, { channel, done: (...results) => done(...results) });
       send({ channel, payload: values, id });
     };
   }

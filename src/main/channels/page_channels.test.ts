@@ -49,7 +49,9 @@ function openPage(): HostBridge {
       'get-skip-user-language-check': true,
     },
   });
-  const page: { hostBridge?: HostBridge; WebSocket: unknown } = {
+  const page: { hostBridge?: HostBridge; [name: string]: unknown } = {
+    MessageChannel,
+    fetch: (path: string) => fetch(`http://127.0.0.1:${(served.address() as AddressInfo).port}${path}`),
     WebSocket: function (address: string) {
       return served.listening ? connect(address) : {};
     },

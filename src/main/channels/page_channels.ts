@@ -1,5 +1,5 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import type { IncomingMessage, Server } from 'node:http';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
 import type { Commands, Notifications, Requests } from '../../shared/bridge/channels';
@@ -33,11 +33,16 @@ export class PageChannels {
   readonly #options: PageChannelsOptions;
   readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: maxFrameBytes, perMessageDeflate: false });
   readonly #handlers = new Map<string, (payload: unknown[]) => unknown>();
+  /** What the page has yet to fetch, by an address that only it was told. */
+  readonly #lists = new Map<string, DocumentTexts>();
   #page: WebSocket | undefined;
 
   constructor(options: PageChannelsOptions) {
     this.#options = options;
     options.server.on('upgrade', (request, socket, head) => this.#upgrade(request, socket, head));
+    options.server.on('request', (request, response) => {
+      if (request.url?.startsWith(`${bridgePath}/`)) this.#serveList(request.url, response);
+    });
   }
 
   /** For the bridge script alone: it holds the secret. */
@@ -93,6 +98,17 @@ export class PageChannels {
     );
   }
 
+  #serveList(address: string, response: ServerResponse): void {
+    const list = this.#lists.get(address);
+    this.#lists.delete(address);
+    response.writeHead(list ? 200 : 404, { 'Content-Type': 'text/plain; charset=utf-8', 'Cache-Control': 'no-store' });
+    for (const part of list?.parts ?? []) {
+      response.write(part);
+      response.write('\n');
+    }
+    response.end();
+  }
+
   async #connect(page: WebSocket): Promise<void> {
     const former = this.#page;
     this.#page = page;
@@ -101,6 +117,7 @@ export class PageChannels {
       if (Buffer.isBuffer(data)) this.#receive(page, data.toString());
     });
     page.on('close', () => {
+      this.#lists.clear();
       if (this.#page === page) this.#page = undefined;
     });
     if (former === undefined) return;
@@ -119,7 +136,7 @@ export class PageChannels {
     const { channel, payload, id } = frame;
     void this.#run(channel, payload).then(
       (result) => {
-        if (id !== undefined) sendAnswer(page, id, result);
+        if (id !== undefined) this.#answer(page, id, result);
       },
       (error: unknown) => {
         const failure = error instanceof Error ? error.message : String(error);
@@ -129,23 +146,22 @@ export class PageChannels {
     );
   }
 
+  #answer(page: WebSocket, id: number, result: unknown): void {
+    if (!(result instanceof DocumentTexts)) sendFrame(page, { id, result });
+    else if (result.parts.length <= 1) page.send(`{"id":${id},"result":${String(result.parts[0] ?? '[]')}}`);
+    else {
+      const list = `${bridgePath}/${randomBytes(32).toString('hex')}`;
+      this.#lists.set(list, result);
+      sendFrame(page, { id, list });
+    }
+  }
+
   /** The handler starts within the turn in which its frame arrived, so that frames keep their order. */
   async #run(channel: string, payload: unknown[]): Promise<unknown> {
     const handler = this.#handlers.get(channel);
     if (handler === undefined) throw new Error(`No handler for ${channel}`);
     return handler(payload);
   }
-}
-
-function sendAnswer(page: WebSocket, id: number, result: unknown): void {
-  if (!(result instanceof DocumentTexts)) {
-    sendFrame(page, { id, result });
-    return;
-  }
-  for (const part of result.parts) {
-    page.send(Buffer.concat([Buffer.from(`{"id":${id},"part":`), part, Buffer.from('}')]), { binary: false });
-  }
-  sendFrame(page, result.parts.length > 0 ? { id } : { id, result: [] });
 }
 
 /** A page that is gone gets nothing, and that is no failure. */

@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import { realpath, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { extname, join, sep } from 'node:path';
+import { bridgePath } from '../../shared/bridge/frames';
 
 export interface PageServerOptions {
   /** The built page. */
@@ -68,6 +69,8 @@ export async function startPageServer(options: PageServerOptions): Promise<Serve
   }
 
   const server = createServer((request, response) => {
+    // Left to the page channels.
+    if (request.url?.startsWith(`${bridgePath}/`)) return;
     answer(request, response).catch(() => response.destroy());
   });
   await new Promise<void>((resolve, reject) => {
