@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, statSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -27,6 +27,15 @@ test('a protected text is read again after a restart, and by nobody else', async
   expect(await createSafeStorage({ file: keyFileStore(path) }).decryptString(encrypted)).toBe(text);
   const other = createSafeStorage({ file: keyFileStore(join(folder, 'other.key')) });
   await expect(other.decryptString(encrypted)).rejects.toThrow('protected text');
+});
+
+test('all who ask at once get the same key, also after a file was cut short', async () => {
+  const path = join(folder, 'asked.key');
+  const keys = await Promise.all(Array.from({ length: 8 }, () => keyFileStore(path).read()));
+  expect(new Set(keys.map((key) => key?.toString('hex'))).size).toBe(1);
+  writeFileSync(path, 'abc');
+  expect(await keyFileStore(path).read()).toEqual(await keyFileStore(path).read());
+  expect(readdirSync(folder).filter((name) => name.startsWith('asked'))).toEqual(['asked.key']);
 });
 
 test.skipIf(process.platform === 'win32')('only the user can read the key file', async () => {
