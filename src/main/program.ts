@@ -28,6 +28,8 @@ const scheme = 'com.zuvo';
 /** Where the page may open an export of a converted diagram: a setting of the build. */
 const diagramExportUrl = '';
 
+const isWithoutDisplay = process.platform === 'linux' && !process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY'];
+
 /** The main process from its start to its end. */
 export class Program {
   readonly #commandLine: CommandLine;
@@ -58,7 +60,7 @@ export class Program {
         ...(remoteUrl ? [new URL(remoteUrl).origin] : [localServiceOrigin, localRealtimeOrigin]),
         ...findSignInOrigins(createDesktopConf()),
       ],
-      isHeadless: commandLine.isHeadless || isWithoutDisplay(),
+      isHeadless: commandLine.isHeadless || isWithoutDisplay,
       devtoolsPort: commandLine.devtoolsPort,
     });
     let program: Program | undefined;
@@ -67,6 +69,7 @@ export class Program {
       await platform.end();
       return undefined;
     }
+    if (isWithoutDisplay && !commandLine.isHeadless) console.log('There is no display: the window opens headless.');
     program = new Program(commandLine, platform);
     return program;
   }
@@ -247,13 +250,6 @@ export class Program {
 /** The page itself exchanges the code that Google's sign-in answers. */
 function findSignInOrigins({ signInProviders: { google } }: DesktopConf): string[] {
   return google.clientId ? [new URL(google.tokenUrl).origin] : [];
-}
-
-function isWithoutDisplay(): boolean {
-  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
-  if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY) return false;
-  console.log('There is no display: the window opens headless.');
-  return true;
 }
 
 function readVersion(): string {
