@@ -28,7 +28,13 @@ export const ErrorReporting = {
 /** The one place for the unexpected. `what` says what did not work, without contents or secrets. */
 export function reportFailure(what: string, error: unknown): void {
   console.error(what, error);
-  const details = error instanceof Error ? (error.stack ?? `${error.name}: ${error.message}`) : String(error);
-  writeLog?.(`FAILURE: ${what}: ${details}`);
+  writeLog?.(`FAILURE: ${what}: ${describe(error)}`);
   reporter?.report(error);
+}
+
+/** With the places where it and its causes happened. */
+function describe(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  const text = error.stack ?? `${error.name}: ${error.message}`;
+  return error.cause === undefined ? text : `${text}\nCaused by ${describe(error.cause)}`;
 }

@@ -303,5 +303,7 @@ function attempt(failures: unknown[], run: () => unknown): void {
 
 /** Once all else is done: one that fails must not keep the others from being drawn or ended. */
 function throwFirst(failures: readonly unknown[], what: string): void {
-  if (failures.length) throw new AggregateError(failures, `HV: a view could not ${what}: ${String(failures[0])}`);
+  if (!failures.length) return;
+  const [cause] = failures;
+  throw new AggregateError(failures, `HV: a view could not ${what}: ${String(cause)}`, { cause });
 }
