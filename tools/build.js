@@ -57,7 +57,8 @@ async function lock() {
       writeFileSync(file, String(process.pid), { flag: 'wx' });
       return () => rmSync(file, { force: true });
     } catch {
-      if (!isRunning(Number(readText(file)))) rmSync(file, { force: true });
+      const holder = readText(file);
+      if (holder !== undefined && !isRunning(Number(holder))) rmSync(file, { force: true });
       await wait(50);
     }
   }
@@ -87,7 +88,11 @@ function stampFile(name) {
 
 /** @param {string} file */
 function readText(file) {
-  return existsSync(file) ? readFileSync(file, 'utf8') : undefined;
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return undefined;
+  }
 }
 
 /** Names, sizes and times of all files that the part is built from. @param {string} name */
