@@ -19,9 +19,10 @@ beforeEach(async () => {
   channels = new PageChannels({ server, origin, reportError: () => {} });
 });
 afterEach(async () => {
+  // First, so that no page of this test connects anew into the next one.
+  server.close();
   for (const socket of sockets.splice(0)) socket.terminate();
   await channels.close();
-  server.close();
 });
 
 /** What the browser does: the name leads to the real port, and the page's origin goes along. */

@@ -23,7 +23,7 @@ export interface PageChannelsOptions {
 }
 
 const maxFrameBytes = 512 * 1024 * 1024;
-/** How long a page that is gone may hold up the next one. */
+/** How long a page that is gone and silent may hold up the next one. */
 const handOverMs = 2000;
 
 /** The main process's end of all page channels: one WebSocket, for one page at a time. */
@@ -185,6 +185,8 @@ async function closeSocket(socket: WebSocket): Promise<void> {
   if (socket.readyState === socket.CLOSED) return;
   await new Promise<void>((resolve) => {
     const timer = setTimeout(() => socket.terminate(), handOverMs);
+    // While frames still come in, nothing of what the page wrote may be lost.
+    socket.on('message', () => timer.refresh());
     socket.once('close', () => {
       clearTimeout(timer);
       resolve();
