@@ -4,8 +4,21 @@ const focusable =
 /** What the Tab key reaches within an element, in its order. */
 export function findTabStops(root: Element): HTMLElement[] {
   return [...root.querySelectorAll<HTMLElement>(focusable)].filter(
-    (el) => el.tabIndex >= 0 && !el.matches(':disabled') && el.checkVisibility({ visibilityProperty: true }),
+    (el) =>
+      el.tabIndex >= 0 &&
+      !el.matches(':disabled') &&
+      el.checkVisibility({ visibilityProperty: true }) &&
+      !isPassedBy(el, root),
   );
+}
+
+/** Of the radio buttons of one group Tab reaches only one: the chosen one, or where the focus is. */
+function isPassedBy(el: Element, root: Element): boolean {
+  if (!(el instanceof HTMLInputElement) || el.type !== 'radio' || !el.name) return false;
+  const group = [...root.querySelectorAll<HTMLInputElement>(`[type="radio"][name="${CSS.escape(el.name)}"]`)];
+  const stop =
+    group.find((radio) => radio.checked) ?? group.find((radio) => radio === document.activeElement) ?? group[0];
+  return stop !== el;
 }
 
 /** Lets Tab go round within an element. */

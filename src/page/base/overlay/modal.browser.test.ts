@@ -42,6 +42,16 @@ describe('a dialog', () => {
     expect(document.body.classList.contains('modal-open')).toBe(false);
   });
 
+  it('keeps the focus going round when it ends with a choice', async () => {
+    const { question } = ask();
+    const choices = '<input type="radio" name="a" checked><input type="radio" name="a">';
+    question.el.querySelector('.modal')?.insertAdjacentHTML('beforeend', choices);
+    question.el.querySelector<HTMLElement>('[type="radio"]')?.focus();
+    const first = question.el.querySelector('input, button');
+    await userEvent.keyboard('{Tab}');
+    expect(document.activeElement).toBe(first);
+  });
+
   it('closes by Escape from the top, and not while a listener refuses', async () => {
     let closings = 0;
     const count = (): void => {
