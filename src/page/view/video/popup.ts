@@ -31,7 +31,6 @@ export class VideoPopup extends Popup {
         src=${embedUrl}
         aria-label=${caption ?? i18n.getSingular('Video')}
         allow="autoplay; fullscreen; picture-in-picture"
-        allowfullscreen
       ></iframe>
       <button class="btn btn-icon close-button" title=${i18n.getSingular('Close')}><i class="icon-close"></i></button>
     </div>`;

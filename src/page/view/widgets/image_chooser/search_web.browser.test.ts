@@ -11,8 +11,9 @@ const photo = (id: string): object => ({
 });
 const store: ImageChooserOptions['entityManager'] = Object.assign(new MemoryStore({}), {
   getAPI: () => ({
-    unsplashSearch: (_request: unknown, done?: (result: { status: number; body: object }) => void) => {
-      done?.({ status: 200, body: { total: 2, total_pages: 1, results: [photo('a'), photo('b')] } });
+    unsplashSearch: ({ page }: { page: number }, done?: (result: { status: number; body: object }) => void) => {
+      const results = page === 1 ? [photo('a'), photo('b')] : [photo('c')];
+      done?.({ status: 200, body: { total: 3, total_pages: 2, results } });
       return { abort: () => {} };
     },
     unsplashDownload: used,
@@ -24,13 +25,17 @@ afterEach(() => {
   chooser.remove();
 });
 
-async function choose(options: Partial<ImageChooserOptions>): Promise<{ closed: () => number }> {
+async function search(options: Partial<ImageChooserOptions> = {}): Promise<void> {
   chooser = new ImageChooserSearchWeb({ entityManager: store, ...options });
-  const close = vi.fn();
-  chooser.on('close', close);
   document.body.append(chooser.render().el);
   await vi.waitFor(() => expect(document.activeElement).toBe(chooser.el.querySelector('input')));
   await userEvent.keyboard('fair{Enter}');
+}
+
+async function choose(options: Partial<ImageChooserOptions>): Promise<{ closed: () => number }> {
+  await search(options);
+  const close = vi.fn();
+  chooser.on('close', close);
   expect(chooser.el.querySelector('figcaption')?.textContent).toBe('From Unsplash by <b>');
   vi.useFakeTimers();
   const buttons = chooser.el.querySelectorAll<HTMLElement>('figure > button');
@@ -66,4 +71,12 @@ test('nothing is applied once the search has been closed', async () => {
   chooser.remove();
   vi.advanceTimersByTime(2000);
   expect(onSelect).not.toHaveBeenCalled();
+});
+
+test('after more photos were asked for by key, the focus is on the first new one', async () => {
+  await search();
+  chooser.el.querySelector<HTMLElement>('.image-chooser-unsplash-more')?.focus();
+  await userEvent.keyboard('{Enter}');
+  const buttons = [...chooser.el.querySelectorAll('figure > button')];
+  expect([buttons.length, buttons.findIndex((button) => button === document.activeElement)]).toEqual([3, 2]);
 });

@@ -35,6 +35,8 @@ export class ImageChooserSearchWeb extends View<ImageChooserEvents> {
   readonly #search: PhotoSearch;
   #selected: StockPhoto | undefined;
   #isStarted = false;
+  /** How many photos there were when more were asked for. */
+  #seen: number | undefined;
 
   constructor(options: ImageChooserOptions) {
     super();
@@ -42,7 +44,9 @@ export class ImageChooserSearchWeb extends View<ImageChooserEvents> {
     this.el.className = 'image-chooser';
     this.#search = new PhotoSearch(options.entityManager.getAPI(), () => {
       this.render();
-      if (!this.#search.state.isSearching) this.trigger('sizeChanged');
+      if (this.#search.state.isSearching) return;
+      this.#focusMore();
+      this.trigger('sizeChanged');
     });
     this.own(() => this.#search.cancel());
   }
@@ -80,9 +84,20 @@ export class ImageChooserSearchWeb extends View<ImageChooserEvents> {
         state: this.#search.state,
         selected: this.#selected,
         select: (photo) => this.onResultSelected(photo),
-        loadMore: () => this.#search.loadMore(),
+        loadMore: () => {
+          this.#seen = this.#search.state.photos.length;
+          this.#search.loadMore();
+        },
       })}
       <div class="image-loading">${this.hasView('loading') ? this.slot('loading') : nothing}</div>`;
+  }
+
+  /** The button that was pressed has gone: the focus goes on to what it brought, or to the button when that failed. */
+  #focusMore(): void {
+    const seen = this.#seen;
+    this.#seen = undefined;
+    if (seen === undefined || (document.activeElement ?? document.body) !== document.body) return;
+    this.el.querySelectorAll<HTMLElement>('.image-results button')[seen]?.focus({ preventScroll: true });
   }
 
   onResultSelected(photo: StockPhoto): void {

@@ -15,7 +15,7 @@ export class MaintenanceNoticePopup extends Popup {
   readonly #options: MaintenanceNoticeOptions;
 
   constructor(options: MaintenanceNoticeOptions) {
-    super({ isStatic: true });
+    super({ isStatic: true, focus: '.btn-primary' });
     for (const name of ['entityManager', 'maintenanceDate', 'maintenanceTimeframe'] as const) {
       if (!options[name]) throw new Error(`${name} is required`);
     }
