@@ -50,9 +50,20 @@ async function signUp(page: Page): Promise<void> {
 
 const isSignedIn = (page: Page): Promise<unknown> => page.waitForSelector('#app-content');
 
+/** What is asked for before the service has answered doesn't start the program again. */
 async function signOut(page: Page): Promise<void> {
-  await page.evaluate('halvoran.controller.logout({ force: true })');
+  let answer = (): void => undefined;
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/auth/logout', async (route) => {
+    await answered;
+    await route.continue();
+  });
+  await page.evaluate('void halvoran.controller.logout({ force: true })');
+  await page.evaluate('halvoran.controller.showAppContent("recent")');
+  expect(await page.locator('#app-content').count()).toBe(0);
+  answer();
   await isFocused(page, 'email');
+  await page.unroute('**/auth/logout');
 }
 
 const messages = (page: Page): Promise<string[]> => page.locator('.messages li').allTextContents();

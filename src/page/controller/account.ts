@@ -21,6 +21,10 @@ export class Account {
 
   constructor(private readonly controller: Controller) {}
 
+  get isLeaving(): boolean {
+    return this.#leaving !== undefined;
+  }
+
   async logout({ force = false, logoutAtServer = true }: LogoutOptions = {}): Promise<void> {
     console.log('CTRL: logout', { force, logoutAtServer });
     if (!force && !(await this.#mayLoseUnsent())) return;

@@ -97,6 +97,8 @@ export class Controller implements SessionWindow {
 
   /** Starts the signed-in run. Answers whether it has ended with the shell on screen. */
   showApp(options: StartOptions = {}): Promise<boolean> {
+    // Somebody is being signed out, which ends in a sign-in screen.
+    if (this.#account.isLeaving) return Promise.resolve(false);
     if (this.#starting) return this.#starting;
     const starting = this.#start(options).finally(() => {
       if (this.#starting === starting) this.#starting = undefined;
