@@ -121,7 +121,8 @@ class Run {
       machine.clockAheadMs = scheduler.chance(0.3) ? 0 : machine.clockAheadMs + scheduler.between(-size, size);
       this.note?.(`${machine.name} has its clock ${Math.round(machine.clockAheadMs)} ms ahead`);
     } else if (dice < 0.96) {
-      this.note?.(`the service ${this.#service.forget() ? 'forgets its clients' : 'throws old messages away'}`);
+      const isOfClients = this.#service.forget();
+      this.note?.(`the service ${isOfClients ? 'forgets its clients' : 'throws old messages away'}`);
     } else if (this.#service.isUp) {
       this.note?.('the service is killed');
       this.#service.kill();
