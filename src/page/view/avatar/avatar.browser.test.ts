@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../css/index.css';
-import { Emitter } from '../../base/halvoran/emitter';
 import { flushViews } from '../../base/halvoran/view';
 import { serverNow } from '../../base/server_time/server_time';
 import { MemoryStore } from '../../collection/memory_store';
@@ -101,35 +100,26 @@ test('a member of a board is tapped by pointer and by key', async () => {
   expect(tapped).toHaveBeenCalledTimes(2);
 });
 
-class Drag extends Emitter<Record<'tap' | 'drag:start' | 'drag:drag' | 'drag:end' | 'release', [event: unknown]>> {
-  readonly calls: string[] = [];
-  revert = (isAnimated?: boolean): void => void this.calls.push(`revert ${isAnimated}`);
-  cancel = (): void => void this.calls.push('cancel');
-  remove = (): void => void this.calls.push('remove');
-}
-
-test('an avatar is dragged only by who may assign people, and told of otherwise', () => {
+test('over a canvas an avatar stays where it was dropped until it is sent back, and is dragged only by who may assign people', async () => {
   const project = store.put('PROJECT', { permissions: { project: { value: 'YES' } } });
-  const drags: Drag[] = [];
-  const makeDrag = (): Drag => {
-    const drag = new Drag();
-    drags.push(drag);
-    return drag;
-  };
-  const avatar = show(aPerson(), { draggable: true, project, viewType: 'visual', makeDrag });
+  const avatar = show(aPerson(), { draggable: true, project, viewType: 'visual' });
   const told: string[] = [];
   for (const name of ['tap', 'drag:start', 'drag:cancel', 'drag:end'] as const) avatar.on(name, () => told.push(name));
-  drags[0]?.trigger('drag:start', {}).trigger('drag:end', {});
-  avatar.revert();
+  const mouse = new TestMouse();
+  const el = avatar.el.querySelector('.avatar') ?? avatar.el;
+  const picture = (): Element | null => document.querySelector('.drag-picture');
+  await mouse.drag(el, { x: 300, y: 300 });
+  expect(picture()).not.toBeNull();
+  avatar.revert(false);
+  expect(picture()).toBeNull();
 
   project.set({ permissions: { project: { value: 'NO', reason: 'PROJECT_ARCHIVED' } } });
-  drags[1]?.trigger('drag:start', {});
+  await mouse.drag(el, { x: 300, y: 300 });
   expect(document.querySelector('.modal.alert')?.textContent).toContain('read only');
-  avatar.el.querySelector<HTMLElement>('.avatar')?.click();
-  drags[1]?.trigger('tap', {});
-  expect(told).toEqual(['drag:start', 'drag:end', 'drag:start', 'tap']);
-  expect(drags.map(({ calls }) => calls)).toEqual([['revert true', 'remove'], ['cancel']]);
   document.querySelector<HTMLElement>('.modal.alert .btn')?.click();
+  await vi.waitFor(() => expect(document.querySelector('.modal.alert')).toBeNull());
+  await mouse.drag(el, el);
+  expect(told).toEqual(['drag:start', 'drag:end', 'drag:start', 'tap']);
 });
 
 test('in columns an avatar is dropped on tasks, unless its person may not be assigned', async () => {

@@ -5,6 +5,7 @@ import { Alert } from '../../base/alert/alert';
 import { View } from '../../base/halvoran/view';
 import { hideTooltip } from '../../base/overlay/tooltip';
 import { UserPresence } from '../../base/user/presence';
+import { Draggable } from '../../canvas/ui/draggable';
 import type { EntityStore } from '../../collection/entities';
 import { getPermissionReason, hasPermission } from '../../model/permissions/permissions';
 import type { Project } from '../../model/project';
@@ -26,8 +27,6 @@ export interface AvatarOptions {
   /** The task board whose rights rule the drag. */
   project?: Project | undefined;
   viewType?: AvatarViewType | undefined;
-  /** How this kind of screen drags, where it is no column or list. Without it the avatar is only tapped. */
-  makeDrag?: ((el: HTMLElement) => AvatarDrag) | undefined;
   /** Makes the tooltip's title of the plain name, as in "Seen by ...". */
   tooltipTitleCallback?: ((name: string) => string) | undefined;
   showPresence?: boolean | undefined;
@@ -201,10 +200,7 @@ export class Avatar extends View<AvatarEvents> {
 
   setupDrag(): void {
     const avatar = this.el.querySelector<HTMLElement>('.avatar');
-    const { makeDrag, viewType } = this.#options;
-    const isInLists = viewType === 'column' || viewType === 'list';
-    if (!avatar || !this.#canTap()) return;
-    const drag = makeDrag?.(avatar) ?? (isInLists ? new AvatarColumnDrag(avatar) : undefined);
+    const drag = avatar && this.#canTap() ? makeDrag(avatar, this.#options.viewType) : undefined;
     if (!drag) return;
     this.#drag = drag;
     for (const name of avatarDragEvents) {
@@ -241,4 +237,10 @@ export class Avatar extends View<AvatarEvents> {
     this.removeDrag();
     this.setupDrag();
   }
+}
+
+/** On all other screens an avatar is only tapped. */
+function makeDrag(el: HTMLElement, viewType: AvatarViewType | undefined): AvatarDrag | undefined {
+  if (viewType === 'visual') return new Draggable(el);
+  return viewType === 'column' || viewType === 'list' ? new AvatarColumnDrag(el) : undefined;
 }

@@ -1,4 +1,4 @@
-import { Emitter, type Source } from '../../base/halvoran/emitter';
+import { Emitter } from '../../base/halvoran/emitter';
 import { create as withScrolling } from '../../canvas/autoscroll/util';
 import { type DragSession, makeDraggable } from '../../kit/drag/drag';
 
@@ -7,8 +7,8 @@ export type AvatarDragEvent = (typeof avatarDragEvents)[number];
 type AvatarDragEvents = Record<AvatarDragEvent, [event: unknown]>;
 
 /** How a kind of screen drags an avatar. */
-export interface AvatarDrag extends Source<AvatarDragEvents> {
-  on<K extends AvatarDragEvent>(event: K, run: (...args: AvatarDragEvents[K]) => void): unknown;
+export interface AvatarDrag {
+  on(event: AvatarDragEvent, run: (event: unknown) => void): unknown;
   /** Sends it back to its place. */
   revert(isAnimated?: boolean): void;
   /** Ends the present drag without a drop. */
