@@ -2,7 +2,7 @@ import { type Place, Point } from './point';
 
 /** An upright rectangle. One made without arguments holds no point at all: the first thing added takes its place. */
 export class Rectangle {
-  readonly #isMadeEmpty: boolean;
+  #isMadeEmpty: boolean;
   x: number;
   y: number;
 
@@ -79,6 +79,7 @@ export class Rectangle {
 
   #span(left: number, top: number, right: number, bottom: number): void {
     const isFirst = this.isEmpty();
+    this.#isMadeEmpty = false;
     const farX = isFirst ? right : Math.max(this.x + this.width, right);
     const farY = isFirst ? bottom : Math.max(this.y + this.height, bottom);
     this.x = isFirst ? left : Math.min(this.x, left);

@@ -106,3 +106,10 @@ test('a rectangle takes in points; flat and touching ones still meet', () => {
   bounds.add(undefined);
   expect(bounds).toMatchObject({ x: 10, y: 20, width: 30, height: 0 });
 });
+
+test('a rectangle keeps the first point also when that is where the map begins', () => {
+  const bounds = new Rectangle();
+  bounds.addPointXY(0, 0);
+  bounds.addPointXY(10, 20);
+  expect(bounds).toMatchObject({ x: 0, y: 0, width: 10, height: 20 });
+});
