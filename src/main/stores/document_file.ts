@@ -19,20 +19,20 @@ interface Row {
  */
 export class DocumentFile {
   readonly #database: Database;
+  /** All documents, until they are asked for or one changes. */
+  #ahead: DocumentTexts | undefined;
 
   constructor(path: string) {
     this.#database = new sqlite.Database(path);
     try {
       readWithRecovery(fs, `${resolve(path)}.lock`, () => this.#database.all('PRAGMA schema_version'));
+      const set = (setting: string): QueryResult[] => this.#database.all(`PRAGMA ${setting}`);
+      set('locking_mode=EXCLUSIVE');
+      // Setting it again would write to the disk, which costs more than all else here.
+      if (set('auto_vacuum')[0]?.['auto_vacuum'] !== 1) set('auto_vacuum=FULL');
       // Never a write-ahead log: a program that merely reads such a file can cost confirmed writes.
-      for (const setting of [
-        'auto_vacuum=FULL',
-        'locking_mode=EXCLUSIVE',
-        'journal_mode=TRUNCATE',
-        'secure_delete=ON',
-      ]) {
-        this.#database.all(`PRAGMA ${setting}`);
-      }
+      set('journal_mode=TRUNCATE');
+      set('secure_delete=ON');
       this.#database.exec('CREATE TABLE IF NOT EXISTS documents (id TEXT NOT NULL UNIQUE, json TEXT NOT NULL)');
     } catch (error) {
       this.#database.close();
@@ -73,9 +73,18 @@ export class DocumentFile {
     }
   }
 
+  /** The next to ask for all documents need not wait. */
+  readAhead(): void {
+    this.#ahead = this.#readAll();
+  }
+
   find(query: object): DocumentTexts {
     const conditions = parseQuery(query);
-    if (conditions.length === 0) return this.#readAll();
+    if (conditions.length === 0) {
+      const texts = this.#ahead ?? this.#readAll();
+      this.#ahead = undefined;
+      return texts;
+    }
     return joinTexts(this.#match(conditions).map(({ document }) => JSON.stringify(document)));
   }
 
@@ -85,6 +94,7 @@ export class DocumentFile {
 
   /** A modifier changes every match; a whole document takes the place of the first. */
   update(query: object, update: object, options: StoreUpdateOptions): void {
+    this.#ahead = undefined;
     const fields = readFieldSet(update);
     const conditions = parseQuery(query);
     const rows = this.#match(conditions);
@@ -103,6 +113,7 @@ export class DocumentFile {
 
   /** Fails as a whole when one of the ids is taken. Answers the documents as they are stored. */
   insert(documents: readonly object[]): DocumentTexts {
+    this.#ahead = undefined;
     return this.#withStatement('INSERT INTO documents (id, json) VALUES (?, ?)', (statement) =>
       joinTexts(
         documents.map((given) => {
@@ -116,6 +127,7 @@ export class DocumentFile {
   }
 
   remove(query: object): number {
+    this.#ahead = undefined;
     const conditions = parseQuery(query);
     if (conditions.length === 0) return this.#database.run('DELETE FROM documents').changes;
     const rows = this.#match(conditions);
