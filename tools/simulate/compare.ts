@@ -9,8 +9,8 @@ import type { Machine } from './machine';
 import type { SimulatedService } from './service';
 
 /**
- * People are known from many places, and what happened to a task stays known to those who were told. A dependency waits on its board
- * for the return of deleted tasks.
+ * People are known from many places, and what happened to a task stays known to those who were told, but they hear no more of it. A
+ * dependency waits on its board for the return of deleted tasks.
  */
 function maySee(work: Work, one: Held, userId: string): boolean {
   if (one.kind === 'USER' || one.kind === 'TASK_FEED_ITEM') return true;
@@ -46,6 +46,7 @@ export function differences(machine: Machine, service: SimulatedService, engine:
     const one = work.get(id);
     if (!one || one.entity.deleted) faults.push(`${name} still shows ${kind} ${id}`);
     else if (!given.has(id) && !maySee(work, one, userId)) faults.push(`${name} may not see ${kind} ${id}`);
+    else if (one.kind === 'TASK_FEED_ITEM' && sightOf(work, one, userId) !== 'yes') continue;
     else {
       const truth = compared(engine.shownAs(kind, seenBy(heldAs(one.kind, one.entity), userId)));
       faults.push(...between(`${name} ${kind} ${id}`, compared(record), truth));

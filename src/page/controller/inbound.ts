@@ -168,13 +168,12 @@ export class Inbound {
       this.session.entityManager.finishMessages(message.data.results);
       return undefined;
     }
-    const references = referencesOf(message);
-    if (references.length > mostReferences) {
-      console.log('CTRL: Too many referencedEntities, reInit', references.length);
+    const missing = referencesOf(message).filter(({ type, id }) => !this.#isHeld(type, id));
+    if (missing.length > mostReferences) {
+      console.log('CTRL: Too many referencedEntities, reInit', missing.length);
       this.session.longDebouncedReInit();
       return this.#apply(message);
     }
-    const missing = references.filter(({ type, id }) => !this.#isHeld(type, id));
     return missing.length ? this.#retrieve(missing).then(() => this.#apply(message)) : this.#apply(message);
   }
 

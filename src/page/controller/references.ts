@@ -1,20 +1,28 @@
 import { isRecord } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
-import type { ServerMessageRecord } from '../../shared/protocol/message';
+import type { ServerMessageData, ServerMessageRecord } from '../../shared/protocol/message';
 
 export interface Reference {
   type: EntityKind;
   id: string;
 }
 
+interface Rule {
+  type: EntityKind;
+  idsOf: (value: unknown) => unknown[];
+}
+
+const newMember: Rule = { type: 'USER', idsOf: (value) => [field(value, 'userId')] };
 /** Which kind a changed value points to, by the kind of the changed entity, the operation and the path. */
-const references: Readonly<Record<string, { type: EntityKind; idsOf: (value: unknown) => unknown[] }>> = {
+const references: Readonly<Record<string, Rule>> = {
   'GROUP UPDATE /parentId': { type: 'GROUP', idsOf: (value) => [value] },
   'TASK UPDATE /groupId': { type: 'GROUP', idsOf: (value) => [value] },
-  'PROJECT ADD /members/_p0': { type: 'USER', idsOf: (value) => [field(value, 'userId')] },
-  'PAPER ADD /members/_p0': { type: 'USER', idsOf: (value) => [field(value, 'userId')] },
-  'PROJECT_BOARD ADD /members/_p0': { type: 'USER', idsOf: (value) => [field(value, 'userId')] },
-  'USER ADD /contacts/_p0': { type: 'USER', idsOf: (value) => [field(value, 'userId')] },
+  'PROJECT ADD /members/_p0': newMember,
+  'PAPER ADD /members/_p0': newMember,
+  'PROJECT_BOARD ADD /members/_p0': newMember,
+  'DISCUSSION ADD /members/_p0': newMember,
+  'USER_GROUP ADD /members/_p0': newMember,
+  'USER ADD /contacts/_p0': newMember,
   'IMPORT_JOB UPDATE /items/_p0/result': {
     type: 'PAPER',
     idsOf: (value) => {
@@ -38,18 +46,23 @@ const field = (value: unknown, name: string): unknown => (isRecord(value) ? valu
 
 /** The other entities that must be held to show what the message brings. */
 export function referencesOf(message: ServerMessageRecord): Reference[] {
-  if (message.type === 'CREATE_ENTITY') {
-    const { type, attributes } = message.data;
-    const categoryId = attributes[categoryFields[type] ?? ''];
-    if (typeof categoryId === 'string' && categoryId) return [{ type: 'GROUP', id: categoryId }];
-    const { type: shown, referencedEntityId: id } = attributes;
-    const board = type === 'PROJECT_BOARD_ITEM' && typeof shown === 'string' ? shownBoards[shown] : undefined;
-    return board && typeof id === 'string' ? [{ type: board, id }] : [];
-  }
+  if (message.type === 'CREATE_ENTITY') return around(message.data);
   if (message.type !== 'UPDATE_ENTITY') return [];
   return message.data.patches.flatMap(({ op, path, value }) => {
     const rule = references[`${message.data.type} ${op} ${path}`];
-    const ids = rule?.idsOf(value).filter((id) => typeof id === 'string' && id !== '') ?? [];
-    return rule ? ids.map((id) => ({ type: rule.type, id: String(id) })) : [];
+    return rule ? referencesTo(rule.type, rule.idsOf(value)) : [];
   });
 }
+
+function around({ type, attributes }: ServerMessageData['CREATE_ENTITY']): Reference[] {
+  const { type: shown, referencedEntityId, members } = attributes;
+  const board = type === 'PROJECT_BOARD_ITEM' && typeof shown === 'string' ? shownBoards[shown] : undefined;
+  return [
+    ...(board ? referencesTo(board, [referencedEntityId]) : []),
+    ...referencesTo('GROUP', [attributes[categoryFields[type] ?? '']]),
+    ...(Array.isArray(members) ? referencesTo('USER', members.flatMap(newMember.idsOf)) : []),
+  ];
+}
+
+const referencesTo = (type: EntityKind, ids: readonly unknown[]): Reference[] =>
+  ids.flatMap((id) => (typeof id === 'string' && id !== '' ? { type, id } : []));

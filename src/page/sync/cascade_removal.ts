@@ -6,7 +6,7 @@ import { Discussion } from '../model/discussion';
 import { Paper } from '../model/paper';
 import { Project } from '../model/project';
 import { ProjectBoard } from '../model/project_board';
-import type { Task } from '../model/task';
+import { Task } from '../model/task';
 
 export interface CascadeStore extends EntityStore {
   removeEntities(kind: EntityKind, ids: readonly string[]): void;
@@ -28,6 +28,10 @@ export class CascadeRemoval {
     } else if (entity instanceof Paper) this.removePaperRelatedEntities(entity);
     else if (entity instanceof ProjectBoard) this.removeProjectBoardRelatedEntities(entity);
     else if (entity instanceof Discussion) this.removeDiscussionRelatedEntities(entity);
+    else if (entity instanceof Task && !this.store.getCollection('PROJECT').get(entity.get('projectId') ?? '')) {
+      // On its board a dependency waits for the task's return.
+      this.removeTaskRelatedEntities({ task: entity });
+    }
   }
 
   removeProjectBoardRelatedEntities(projectBoard: ProjectBoard): void {

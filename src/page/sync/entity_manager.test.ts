@@ -225,6 +225,23 @@ describe('the entity manager', () => {
     expect(count()).toEqual([0, 0, 0, 0]);
   });
 
+  it('keeps no dependency whose tasks have gone one after the other with their board', () => {
+    const { entityManager } = client;
+    const dependency = { _id: 'd1', projectId: 'p1', predecessorTaskId: 't1', successorTaskId: 't2' };
+    const tasks = ['t1', 't2'].map((_id) => ({ ...new Task({ _id, projectId: 'p1' }).attributes }));
+    const projects = ['p1', 'p2'].map((_id) => ({ _id, name: 'Board' }));
+    entityManager.loadEntities({ data: { projects, tasks, dependencies: [dependency] } });
+    const entity = entityManager.getCollection('TASK').get('t2');
+    const patches = new PatchBuilder().update('projectId', 'p2').getPatches();
+    if (entity) entityManager.updateEntity({ entity, patches });
+    entityManager.applyServerMessage(update('PROJECT', 'p1', remove, 2));
+    expect(entityManager.getCollection('DEPENDENCY')).toHaveLength(1);
+
+    finish(404);
+    entityManager.applyServerMessage(fromService('DELETE_ENTITY', { type: 'TASK', id: 't2' }));
+    expect(entityManager.getCollection('DEPENDENCY')).toHaveLength(0);
+  });
+
   it('makes an ordinary entity of a draft, or lets it vanish', async () => {
     const { entityManager, outbound } = client;
     const dropped = entityManager.addDraft({ entityType: 'TASK', attributes: { name: '' } });

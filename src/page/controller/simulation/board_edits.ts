@@ -87,6 +87,20 @@ export const boardEdits: Record<string, Edit> = {
     const data = { sourceProjectId, destinationProjectId };
     return entityManager.queueCustomMessage({ messageType: 'IMPORT_PROJECT_INTO_PROJECT', data });
   },
+  importPaper: ({ entityManager, pick }) => {
+    const papers = entityManager.getCollection('PAPER').models;
+    const [sourcePaperId, destinationPaperId] = [pick.one(papers)?.id, pick.one(papers)?.id];
+    if (!sourcePaperId || !destinationPaperId || pick.chance(0.7)) return false;
+    const data = { sourcePaperId, destinationPaperId };
+    return entityManager.queueCustomMessage({ messageType: 'IMPORT_PAPER_INTO_PAPER', data });
+  },
+  importProjectBoard: ({ entityManager, pick }) => {
+    const boards = entityManager.getCollection('PROJECT_BOARD').models;
+    const [sourceProjectBoardId, destinationProjectBoardId] = [pick.one(boards)?.id, pick.one(boards)?.id];
+    if (!sourceProjectBoardId || !destinationProjectBoardId || pick.chance(0.7)) return false;
+    const data = { sourceProjectBoardId, destinationProjectBoardId };
+    return entityManager.queueCustomMessage({ messageType: 'IMPORT_PROJECT_BOARD_INTO_PROJECT_BOARD', data });
+  },
   createItem,
   createAnotherItem: createItem,
   itemText: onItem((_, { pick }) => set('text', pick.text())),

@@ -30,6 +30,28 @@ const createBranch: Edit = (context) => {
   return create(context, 'PAPER_ITEM', attributes);
 };
 
+/** A branch that waits for its first text, and is kept with one or vanishes without. */
+const draftBranch: Edit = (context) => {
+  const { entityManager, pick } = context;
+  const parent = pick.one(branches(context));
+  if (!parent) return false;
+  const attributes = {
+    paperId: parent.get('paperId'),
+    parentId: parent.id,
+    type: 'node',
+    relative: place(context),
+  } as const;
+  const entity = entityManager.addDraft({ entityType: 'PAPER_ITEM', attributes });
+  const [text, delayMs] = [pick.chance(0.6) && pick.text(), pick.below(3000)];
+  setTimeout(() => {
+    if (text) {
+      entityManager.updateEntity({ entity, patches: set('text', text) });
+      entityManager.keepDraft(entity);
+    } else entityManager.dropDraft(entity);
+  }, delayMs);
+  return true;
+};
+
 /** Two or more branches of the same map. */
 function together(context: EditContext): PaperItem[] {
   const first = context.pick.one(branches(context));
@@ -46,6 +68,7 @@ export const mapEdits: Record<string, Edit> = {
   createBranch,
   createAnotherBranch: createBranch,
   createThirdBranch: createBranch,
+  draftBranch,
   createPaper: (context) => context.pick.chance(0.3) && createBoard(context, 'PAPER'),
   branchText: onBranch((_, { pick }) => set('text', pick.text())),
   branchPlace: onBranch((_, context) => set('relative', place(context))),

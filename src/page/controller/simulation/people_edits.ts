@@ -60,6 +60,26 @@ export const peopleEdits: Record<string, Edit> = {
     if (entityManager.getCollection('DISCUSSION').get(attributes._id)) return false;
     return create(context, 'DISCUSSION', { ...attributes, members: [...attributes.members] });
   },
+  addToChat: (context) => {
+    const { entityManager, pick } = context;
+    const discussionId = pick.one(entityManager.getCollection('DISCUSSION').models)?.id;
+    const userId = otherPerson(context);
+    if (!discussionId || !userId) return false;
+    return entityManager.queueCustomMessage({
+      messageType: 'ADD_DISCUSSION_MEMBERS',
+      data: { discussionId, members: [{ userId }] },
+    });
+  },
+  invite: ({ entityManager, pick }) => {
+    const emails = [`${pick.one(['ann', 'bob', 'cas', 'dee']) ?? 'cas'}@example.org`];
+    const assignToTaskId = pick.chance(0.5) ? pick.one(entityManager.getCollection('TASK').models)?.id : undefined;
+    const data = { emails, ...(assignToTaskId && { assignToTaskId }) };
+    return entityManager.queueCustomMessage({ messageType: 'ADD_CONTACTS', data });
+  },
+  reactToHistory: on('TASK_FEED_ITEM', ({ entityManager, pick }) => {
+    const reaction = { addedBy: entityManager.user?.id, emoji: pick.one(['a', 'b']) };
+    return new PatchBuilder().add('reactions', reaction, reaction).getPatches();
+  }),
   write,
   writeMore: write,
   reactToMessage: on('DISCUSSION_MESSAGE', ({ entityManager, pick }) => {
