@@ -109,15 +109,13 @@ test('somebody signs up, out and in again by keyboard, with a second factor', as
   expect([asked, await button.textContent()].map((value) => String(value).trim())).toEqual(['1', 'Login']);
   await page.unroute('**/auth/login');
 
-  await page.fill('[name=password]', '');
-  await page.focus('[name=password]');
+  // The refused password and code are typed over.
   await type(page, ann.password, 'Enter');
   await isFocused(page, 'code');
   await type(page, '123', 'Enter');
   await page.waitForSelector('.messages');
   expect(await messages(page)).toEqual(['This verification code is not right. Please try again.']);
-  await page.fill('[name=code]', ` ${code()} `);
-  await type(page, 'Enter');
+  await type(page, ` ${code()} `, 'Enter');
   await isSignedIn(page);
 
   await signOut(page);

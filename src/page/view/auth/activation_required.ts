@@ -25,7 +25,7 @@ export class ActivationRequired extends AuthScreen<Record<never, never>> {
     return html`<div class="signin narrow">
       <main>
         ${languagePlace()}
-        <div class="notice">
+        <div class="notice" role="alert">
           <img src=${new URL('../../assets/art/mark.svg', import.meta.url).href} alt="" />
           <h1>${heading}</h1>
           <p>

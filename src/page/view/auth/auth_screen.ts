@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { focusInput } from '../../base/form/util';
 import type { EventsOf } from '../../base/halvoran/emitter';
 import type { EntityStore } from '../../collection/entities';
 import type { Service } from '../../sync/api/service';
@@ -37,7 +36,7 @@ export abstract class AuthScreen<X extends EventsOf<X>> extends FormView<X> {
     const languages = i18n.getLanguages();
     const options = { entityManager: this.#entityManager, elementId: pickerPlace, languages, dropup: true };
     this.addView('language-picker', new Picker(options));
-    focusInput(this.el);
+    this.el.querySelector<HTMLElement>('input, .notice a')?.focus();
   }
 }
 

@@ -22,10 +22,11 @@ export abstract class FormView<X extends EventsOf<X>> extends View<X> {
     removeAllErrorsAndMessages(this.el);
   }
 
-  /** For every answer that is no success. */
-  protected showRefusal(result: ApiResult, reader: FailureReader): void {
+  /** For every answer that is no success. Nobody mends a refused password or code: `secret` names the field to fill anew. */
+  protected showRefusal(result: ApiResult, reader: FailureReader, secret?: string): void {
     if (result.status !== 0) {
       this.displayError(result, reader);
+      if (secret && result.status < 500) this.#askAnew(secret);
       return;
     }
     this.showError(i18n.getSingular('Unable to connect to Zuvo. Please check that you are connected to the internet.'));
@@ -39,6 +40,14 @@ export abstract class FormView<X extends EventsOf<X>> extends View<X> {
       return;
     }
     for (const message of failure.messages) this.showError(message);
+  }
+
+  #askAnew(name: string): void {
+    const field = this.el.querySelector<HTMLInputElement>(`input[name="${name}"]`);
+    // Another field may be in work already.
+    if (!field || (document.activeElement !== field && document.activeElement instanceof HTMLInputElement)) return;
+    field.focus();
+    field.select();
   }
 
   get #area(): HTMLElement | null {

@@ -103,7 +103,7 @@ export class Login extends AuthScreen<{ login: [answer: SignInAnswer] }> {
         return;
       }
       this.resetLoginState();
-      this.showRefusal(result, failures);
+      this.showRefusal(result, failures, 'password');
     });
   }
 

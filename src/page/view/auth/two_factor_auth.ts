@@ -99,7 +99,7 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
         return;
       }
       this.resetButtonState();
-      this.showRefusal(result, failures);
+      this.showRefusal(result, failures, 'code');
     };
     if (this.recovery) auth.twoFactorAuthRecovery({ ...this.#credentials, code }, done);
     else auth.twoFactorAuth({ ...this.#credentials, token: code }, done);
