@@ -107,6 +107,8 @@ function pictureName(native: string): string {
 /** Where the picture of an emoji lies. Covers and avatars store this address. */
 export const emojiAddress = (native: string): string => `${conf.emojiPictures}/svg/${pictureName(native)}.svg`;
 
+export const isEmojiAddress = (address: string): boolean => address.startsWith(`${conf.emojiPictures}/`);
+
 /** ":wave:", with a skin tone ":wave::skin-tone-2:". */
 export const colonsOf = ({ names: [name = ''] }: Emoji, tone = 0): string =>
   `:${name}:${tone ? `:skin-tone-${tone + 1}:` : ''}`;

@@ -46,7 +46,8 @@ test('the menu offers to remove only a picture that is there', async () => {
   const press = (selector: string): Promise<void> => userEvent.click(document.querySelector(selector) ?? avatar.el);
   await press('.avatar-edit');
   expect(items()).toEqual(['Upload a picture', 'Choose an emoji']);
-  await userEvent.keyboard('{Escape}');
+  window.dispatchEvent(new Event('resize'));
+  expect(items()).toEqual([]);
   avatar.model.set({ avatarUrl: 'data:,' });
   await press('.avatar-edit');
   await press('.delete-avatar');

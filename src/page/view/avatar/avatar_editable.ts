@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { UploadLocation } from '../../../shared/protocol/routes';
 import { Alert } from '../../base/alert/alert';
-import { emojiAddress, findEmoji, type PickedEmoji } from '../../base/emoji/catalogue';
+import { emojiAddress, findEmoji, isEmojiAddress, type PickedEmoji } from '../../base/emoji/catalogue';
 import { getFileContentType, isFileImage } from '../../base/file/util';
 import { View } from '../../base/halvoran/view';
 import { openDialog } from '../../base/overlay/dialog';
@@ -67,7 +67,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
   protected drawAvatar(): unknown {
     const url = this.pictureUrl();
     return url
-      ? html`<img src=${url} alt="" />`
+      ? html`<img class=${isEmojiAddress(url) ? 'whole' : ''} src=${url} alt="" />`
       : html`<span class="avatar-placeholder"><i class="icon-picture"></i></span>`;
   }
 
@@ -139,7 +139,9 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
         run: () => this.trigger('event:avatar-changed'),
       });
     }
-    openMenu(targetEl, entries, { placement: 'bottom', gap: 10 });
+    const onClose = this.listenToDom(window, 'resize', () => menu?.close());
+    const menu = openMenu(targetEl, entries, { placement: 'bottom', gap: 10, onClose });
+    if (!menu) onClose();
   }
 
   onSelectEmoji({ native }: PickedEmoji): void {

@@ -1,3 +1,4 @@
+import { isEmojiAddress } from '../../base/emoji/catalogue';
 import { loadPicture } from '../common/picture';
 
 /** The picture of a person or group: none until it has loaded, so that what stands in its place stays when it fails. */
@@ -21,6 +22,7 @@ export class Face {
     let isDrawing = true;
     loadPicture(url, (picture) => {
       if (url !== this.#url) return;
+      picture.classList.toggle('whole', isEmojiAddress(url));
       this.#picture = picture;
       if (!isDrawing) this.onLoad();
     });

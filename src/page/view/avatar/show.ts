@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import type { User } from '../../model/user';
 import { MemoryStore } from '../../collection/memory_store';
+import { emojiAddress } from '../../base/emoji/catalogue';
 import { serverNow } from '../../base/server_time/server_time';
 import { makeDropTarget } from '../../kit/drag/drop_target';
 import { specimen, specimens } from '../../kit/show/specimen';
@@ -45,6 +46,7 @@ export function show(place: HTMLElement): () => void {
   const garden = store.put('PROJECT', { permissions: { project: { value: 'YES' } } });
 
   const team = store.put('USER_GROUP', { name: 'Summer fair', avatarPalette: 'TEAL' });
+  const signedTeam = store.put('USER_GROUP', { name: 'Harvest', avatarUrl: emojiAddress('🌻') });
   const picturedTeam = store.put('USER_GROUP', { name: 'Orchard', avatarUrl: art('orchard') });
   const boards = [
     store.put('PAPER', { themeId: 'organic' }),
@@ -109,8 +111,9 @@ export function show(place: HTMLElement): () => void {
         'Teams, chats and nobody',
         6,
         html`<div class="line" style="--avatar-size: 40px">
-          ${group(team, 'Summer fair')} ${group(picturedTeam, 'Orchard')} ${group(team, 'Summer fair', true)}
-          ${keep(new AvatarUnassigned())} ${keep(new AvatarUnassigned({ name: 'Unknown' }))}
+          ${group(team, 'Summer fair')} ${group(picturedTeam, 'Orchard')} ${group(signedTeam, 'Harvest')}
+          ${group(team, 'Summer fair', true)} ${keep(new AvatarUnassigned())}
+          ${keep(new AvatarUnassigned({ name: 'Unknown' }))}
         </div>`,
       ),
       specimen(
