@@ -9,7 +9,7 @@ import { type CropSource, encode, readCropSource } from './crop_source';
 export interface CropperOptions {
   entityManager: { getAPI(): Pick<API, 'getDownloadLocation'> };
   /** Owns the attachment. */
-  model?: { readonly id: string; getEntityType(): string } | undefined;
+  model?: { readonly id: string; getEntityType(): string | undefined } | undefined;
   /** One of these three is the picture; the first one given counts. */
   selectedAttachmentId?: string | undefined;
   selectedImageURL?: string | undefined;
@@ -259,7 +259,7 @@ const steps: Readonly<Record<string, readonly [x: number, y: number]>> = {
 };
 
 const holders = ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'DISCUSSION', 'EXPORT_JOB'] as const;
-function requireHolder(kind: string): AttachmentHolderKind {
+function requireHolder(kind: string | undefined): AttachmentHolderKind {
   const holder = holders.find((name) => name === kind);
   if (!holder) throw new Error(`Invalid entityType '${kind}'`);
   return holder;

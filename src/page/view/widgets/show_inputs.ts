@@ -44,6 +44,7 @@ export function show(place: HTMLElement): () => void {
   };
   const cover = crop({ isCoverImage: true, resizable: true });
   const round = crop({ circleCropper: true, submitButtonText: 'Set Image', hideBackButton: true });
+  const waiting = crop({ selectedAttachmentId: 'unanswered', model: store.put('TASK', {}), hideBackButton: true });
 
   const openCropper = async (): Promise<void> => {
     const image = await (await fetch(art('orchard'))).blob();
@@ -61,6 +62,7 @@ export function show(place: HTMLElement): () => void {
           html`<div class="modal" style="width: 100%">${round.el}</div>`,
           'The square around it.',
         ),
+        specimen('While the picture loads', 6, html`<div class="modal" style="width: 100%">${waiting.el}</div>`),
         specimen(
           'The picture of a team',
           6,
