@@ -12,8 +12,9 @@ test.each([
   row.className = 'attachment-thumb';
   const thumbnail = new Thumbnail({ thumbnailUrl: url });
   row.append(thumbnail.render().el);
-  if (isMarked) await vi.waitFor(() => expect(row.className).toContain('has-thumb'));
-  else await new Promise((done) => setTimeout(done, 50));
-  expect([row.classList.contains('has-thumb'), row.querySelector('.thumb img') !== null]).toEqual([isMarked, isMarked]);
+  await new Promise((done) => setTimeout(done, 50));
+  await vi.waitFor(() =>
+    expect([row.matches('.has-thumb'), row.querySelector('.thumb img') !== null]).toEqual([isMarked, isMarked]),
+  );
   thumbnail.remove();
 });
