@@ -2,15 +2,18 @@ import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { taskDefaults } from '../src/shared/protocol/fields/task';
 import { report } from '../tools/bench/figure';
-import { createAccount, Seat } from './seat';
+import { createAccount, type Person, Seat } from './seat';
 import { type RunningService, startService } from './service_line';
 
 const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
+const ben = { ...ann, fullname: 'Ben', email: 'ben@example.org' };
 const entityCount = 50_000;
 const messagesInOneRequest = 100;
 
 let service: RunningService;
 let seat: Seat;
+/** Of a person without any tasks. */
+let emptySeat: Seat;
 
 /** Tasks of the person's own, which every start has to show. */
 async function fill(authToken: string): Promise<void> {
@@ -44,29 +47,45 @@ async function fill(authToken: string): Promise<void> {
 beforeAll(async () => {
   service = await startService();
   await fill(await createAccount(service, ann));
-  seat = await Seat.take(service);
-  await seat.signIn(ann);
-  await seat.page.getByText('New board').waitFor({ timeout: 120_000 });
+  await createAccount(service, ben);
+  [seat, emptySeat] = [await takeSeat(ann), await takeSeat(ben)];
 }, 600_000);
 afterAll(async () => {
   await seat.leave();
+  await emptySeat.leave();
   await service.end();
 });
 
-/** From the first script of the page to the list of boards. */
-async function measureStart(): Promise<number> {
-  await seat.end();
-  await seat.start();
-  await seat.page.getByText('New board').waitFor();
-  return seat.page.evaluate(() => performance.now());
+async function takeSeat(person: Person): Promise<Seat> {
+  const taken = await Seat.take(service);
+  await taken.signIn(person);
+  await taken.page.getByText('New board').waitFor({ timeout: 120_000 });
+  return taken;
+}
+
+/** From the first request of the page to the list of boards, in the middle of three starts. */
+async function measureStart(of: Seat): Promise<number> {
+  const times: number[] = [];
+  for (let start = 0; start < 3; start++) {
+    await of.end();
+    await of.start();
+    await of.page.getByText('New board').waitFor();
+    times.push(await of.page.evaluate(() => performance.now()));
+  }
+  return times.toSorted((a, b) => a - b)[1] ?? NaN;
+}
+
+async function reportStart(name: string): Promise<void> {
+  const yardstick = { name: 'with none', value: await measureStart(emptySeat) };
+  report({ name, value: await measureStart(seat), unit: 'ms', limit: 2000, yardstick });
 }
 
 test('a start with 50,000 entities', async () => {
   const countStored = async (): Promise<number> => (await seat.stored('TASK')).length;
   await expect.poll(countStored, { timeout: 120_000, interval: 1000 }).toBe(entityCount);
-  report({ name: 'start with 50,000 entities', value: await measureStart(), unit: 'ms', limit: 2000 });
-  await seat.line.cut();
-  report({ name: 'start with 50,000 entities, offline', value: await measureStart(), unit: 'ms', limit: 2000 });
+  await reportStart('start with 50,000 entities');
+  await Promise.all([seat.line.cut(), emptySeat.line.cut()]);
+  await reportStart('start with 50,000 entities, offline');
 });
 
 test('a change made in another window of the person', async () => {
