@@ -198,14 +198,21 @@ export class Inbound {
 
   /** The service's answer contains all that this message and earlier ones did to the entity. */
   async #reload(type: EntityKind, id: string): Promise<void> {
+    const { entityManager } = this.session;
+    const hasLoaded = await this.#untilAnswered(() => entityManager.reloadEntity(type, id));
+    if (!hasLoaded && this.#isOpen) throw new Error(`Unable to reload ${type} ${id}`);
+  }
+
+  /** Asks again for a while when the service could not be asked. */
+  async #untilAnswered(ask: () => Promise<boolean>): Promise<boolean> {
     const { session } = this;
     for (const waitMs of reloadWaitsMs) {
-      if (await session.during(session.entityManager.reloadEntity(type, id))) return;
+      if (await session.during(ask())) return true;
       await session.wait(waitMs);
       await session.network.whenAnswering();
-      if (!this.#isOpen) return;
+      if (!this.#isOpen) return false;
     }
-    throw new Error(`Unable to reload ${type} ${id}`);
+    return false;
   }
 
   #isHeld(type: EntityKind, id: string): boolean {
@@ -218,16 +225,17 @@ export class Inbound {
     const { session } = this;
     console.log('CTRL: Getting referencedEntities', references);
     for (const { type, id } of references) {
-      await session.during(
-        new Promise<void>((resolve) => {
-          session.entityManager.retrieveEntity({
-            type,
-            id,
-            skipDefaultErrorHandling: true,
-            success: () => resolve(),
-            error: () => resolve(),
-          });
-        }),
+      await this.#untilAnswered(
+        () =>
+          new Promise((resolve) => {
+            session.entityManager.retrieveEntity({
+              type,
+              id,
+              skipDefaultErrorHandling: true,
+              success: () => resolve(true),
+              error: ({ status }) => resolve(status !== 0 && status < 500),
+            });
+          }),
       );
     }
   }

@@ -60,7 +60,7 @@ const settled = ({ inbound, outboundMessageManager }: Session): Promise<void> =>
     { timeout: 10_000, interval: 20 },
   );
 /** The next calls of that name get this answer, as long as the answered function is not called. */
-function answerWith(name: 'init' | 'register' | 'sync' | 'getMessages', result: ApiResult): () => void {
+function answerWith(name: 'init' | 'register' | 'sync' | 'getMessages' | 'getEntity', result: ApiResult): () => void {
   const answer = (...given: unknown[]): { abort: () => void } => {
     const done = given.at(-1) as Done;
     queueMicrotask(() => done(result));
@@ -171,7 +171,7 @@ it('loads everything anew when a change of somebody else was lost on the way', a
   expect([name, description]).toEqual(['Orchard', 'Behind the house']);
 });
 
-it('holds the categories around a new one on a board that was never opened', async () => {
+it('fetches the categories around a new one on a board that was never opened, also over a bad connection', async () => {
   const { session: first } = await start();
   const projectId = addBoard(first, 'Garden');
   const addGroup = (parentId: string | null): string =>
@@ -187,10 +187,15 @@ it('holds the categories around a new one on a board that was never opened', asy
 
   const other = new OtherClient(service);
   await other.register();
+  const restore = answerWith('getEntity', { status: 0 });
+  const asked = vi.spyOn(service.api, 'getEntity');
   const inner = await other.create('GROUP', { name: 'Roses', projectId, parentId: middle });
   await session.inbound.getAndQueueMessages();
-  await vi.waitFor(() =>
-    expect(groups.models.map(({ id }) => id).toSorted()).toEqual([outer, middle, inner].toSorted()),
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  restore();
+  await vi.waitFor(
+    () => expect(groups.models.map(({ id }) => id).toSorted()).toEqual([outer, middle, inner].toSorted()),
+    10_000,
   );
 });
 

@@ -242,6 +242,24 @@ describe('the entity manager', () => {
     expect(entityManager.getCollection('DEPENDENCY')).toHaveLength(0);
   });
 
+  it('keeps nothing of a board that turns out to be gone', async () => {
+    const { entityManager, api } = client;
+    const data = {
+      tasks: [{ ...new Task({ _id: 't1', projectId: 'p1' }).attributes }],
+      videoMeetings: ['p1', 'p2'].map((entityId) => ({ _id: `of ${entityId}`, entityType: 'PROJECT', entityId })),
+      dependencies: [{ _id: 'd1', projectId: 'p1', predecessorTaskId: 't1', successorTaskId: 't2' }],
+    };
+    entityManager.loadEntities({ data });
+    const reloaded = entityManager.reloadEntity('PROJECT', 'p1');
+    api.answer({ status: 404 });
+    await reloaded;
+
+    const left = (['TASK', 'DEPENDENCY', 'VIDEO_MEETING'] as const).flatMap((kind) =>
+      entityManager.getCollection(kind).models.map(({ id }) => id),
+    );
+    expect(left).toEqual(['of p2']);
+  });
+
   it('makes an ordinary entity of a draft, or lets it vanish', async () => {
     const { entityManager, outbound } = client;
     const dropped = entityManager.addDraft({ entityType: 'TASK', attributes: { name: '' } });

@@ -43,6 +43,13 @@ const contentsOf: Partial<Record<EntityKind, { kind: EntityKind; field: string }
   PROJECT_BOARD: [{ kind: 'PROJECT_BOARD_ITEM', field: 'projectBoardId' }],
 };
 
+/** What else goes with a board. */
+const belongings: readonly { kind: EntityKind; field: string }[] = [
+  { kind: 'VIDEO_MEETING', field: 'entityId' },
+  { kind: 'DISCUSSION', field: 'parentId' },
+  { kind: 'DEPENDENCY', field: 'projectId' },
+];
+
 export const hasContents = (kind: EntityKind): boolean => contentsOf[kind] !== undefined;
 
 /** Fetches single entities. Whoever asks for the same one while it is on its way waits for the same answer. */
@@ -190,8 +197,12 @@ export class EntityRetrieval {
 
   /** The contents of a board that is gone may be here without it. */
   removeContents(type: EntityKind, id: string): void {
+    const contents = contentsOf[type];
+    if (!contents) return;
     this.core.context.withinLoad(() => {
-      for (const { kind, field } of contentsOf[type] ?? []) this.#removeWhere(kind, (record) => record[field] === id);
+      for (const { kind, field } of [...contents, ...belongings]) {
+        this.#removeWhere(kind, (record) => record[field] === id);
+      }
     });
   }
 
