@@ -25,6 +25,8 @@ export class Companion {
     if (activeSidebarEntity === entity.id && editorTabId === this.activeEditorTabId) return;
     this.#unmount();
     const { app } = this;
+    // Both stand at the right edge, and the Delete key would mean what lies below.
+    app.panel.close({ keepSelection: true });
     app.renderComponent({
       container: app.regions.sidebarMount,
       component: Sidebar,

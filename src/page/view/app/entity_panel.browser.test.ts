@@ -134,6 +134,13 @@ test('a click on the free screen closes the details; a drag or a click inside do
   expect(told).toContain('close');
 });
 
+test('the sidebar of a branch takes the place of the details', async () => {
+  await opened();
+  app.renderSidebar(second);
+  await expect.poll(isShut).toBe(true);
+  expect(told).toEqual(['opened', 'closed']);
+});
+
 test('a sidebar that is shown again stays, though its removal had begun', async () => {
   const { sidebarMount } = app.regions;
   const branch = app.entityManager.getCollection('TASK').get('t1');
