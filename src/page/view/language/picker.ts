@@ -79,7 +79,7 @@ export class Picker extends View {
     );
     const popup = openPopup(list, {
       anchor: button,
-      placement: this.options.dropup ? 'top-start' : 'bottom-start',
+      placement: this.options.dropup ? 'top-end' : 'bottom-start',
       onClose: () => end(),
     });
     const release = steerMenu(list, popup.close);
