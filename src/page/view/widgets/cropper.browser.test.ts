@@ -110,6 +110,11 @@ test('the picture keeps its shape, and the chosen part stays when the room gets 
   place?.focus();
   await userEvent.keyboard('{Shift>}{ArrowUp}{ArrowUp}{/Shift}');
 
+  const changes: string[] = [];
+  cropper.on('view:cropStart', () => changes.push('start')).on('view:cropEnd', () => changes.push('end'));
+  const press = new PointerEvent('pointerdown', { bubbles: true, pointerId: 1, buttons: 1 });
+  place?.querySelector('.cropper-face')?.dispatchEvent(press);
+  expect(changes).toEqual(['start']);
   const former = place?.querySelector('.cropper-container');
   cropper.el.style.width = '120px';
   window.dispatchEvent(new Event('resize'));
@@ -119,6 +124,7 @@ test('the picture keeps its shape, and the chosen part stays when the room gets 
     expect(found).toBeTruthy();
     return found;
   });
+  expect(changes).toEqual(['start', 'end']);
   expect(picture?.getBoundingClientRect().width).toBeCloseTo(place?.clientWidth ?? 0, 0);
   submit(cropper)?.click();
   await closed;

@@ -48,6 +48,7 @@ export class Cropper extends View<CropperEvents> {
   #tool: CropTool | undefined;
   #isStarted = false;
   #isReady = false;
+  #isChanging = false;
 
   constructor(options: CropperOptions) {
     super();
@@ -177,6 +178,8 @@ export class Cropper extends View<CropperEvents> {
     const former = this.#isReady && this.#tool;
     const chosen = former && { ...former.getCropBoxData(), from: former.getContainerData().width };
     this.#tool?.destroy();
+    // A hand that is still at it has nothing to hold any more.
+    this.#endChange();
     const tool = new CropTool(image, {
       responsive: false,
       // The whole picture is seen, and the area stays inside it.
@@ -201,8 +204,11 @@ export class Cropper extends View<CropperEvents> {
       // The browser has turned the picture already, and its data lie here.
       checkOrientation: false,
       checkCrossOrigin: false,
-      cropstart: () => void this.trigger('view:cropStart'),
-      cropend: () => void this.trigger('view:cropEnd'),
+      cropstart: () => {
+        this.#isChanging = true;
+        this.trigger('view:cropStart');
+      },
+      cropend: () => this.#endChange(),
       ready: () => {
         if (chosen) {
           const { left, top, width, height, from } = chosen;
@@ -214,6 +220,12 @@ export class Cropper extends View<CropperEvents> {
       },
     });
     this.#tool = tool;
+  }
+
+  #endChange(): void {
+    if (!this.#isChanging) return;
+    this.#isChanging = false;
+    this.trigger('view:cropEnd');
   }
 
   #onKeydown(event: KeyboardEvent): void {
