@@ -70,11 +70,11 @@ export function show(place: HTMLElement): void {
             <span class="divider"></span>
             <button class="btn btn-quiet btn-icon" title="Picture"><i class="icon-image"></i></button>
             <button class="btn btn-quiet btn-icon active" title="Attach"><i class="icon-attach"></i></button>
-            <button class="btn btn-quiet btn-icon" disabled><i class="icon-link"></i></button>
+            <button class="btn btn-quiet btn-icon" title="Link" disabled><i class="icon-link"></i></button>
           </div>
           <div class="tray">
             <button class="btn btn-quiet btn-icon" title="Undo"><i class="icon-undo"></i></button>
-            <button class="btn btn-quiet btn-icon" disabled><i class="icon-redo"></i></button>
+            <button class="btn btn-quiet btn-icon" title="Redo" disabled><i class="icon-redo"></i></button>
             <span class="divider"></span>
             <button class="btn btn-quiet"><i class="icon-display"></i>Style</button>
           </div>
