@@ -9,7 +9,7 @@ import {
   EvernoteStatuses,
   type Theme,
   Themes,
-  type UserFields,
+  userDefaults,
   type UserSettings,
 } from '../../shared/protocol/fields/user';
 import type { EntityRecord } from '../../shared/protocol/kinds';
@@ -30,43 +30,6 @@ export interface StorageOwner {
 }
 
 const navigationModeKey = 'navigation-mode';
-
-const defaults = (): UserFields => ({
-  fullname: '',
-  email: '',
-  status: 'ACTIVE',
-  avatarUrl: null,
-  avatarPalette: null,
-  lastActiveAt: null,
-  presenceStatusType: 'ONLINE',
-  presenceStatusText: '',
-  presenceStatusClearType: 'NEVER',
-  presenceStatusClearAt: null,
-  theme: null,
-  settings: {},
-  contacts: [],
-  discussions: {},
-  paperSettings: [],
-  projectSettings: [],
-  projectBoardSettings: [],
-  paperSettings2: {},
-  projectSettings2: {},
-  projectBoardSettings2: {},
-  folderSettings2: {},
-  publicPapers: [],
-  publicProjects: [],
-  publicProjectBoards: [],
-  seenInfoMessages: [],
-  tags: [],
-  signupStep: null,
-  teamOwner: null,
-  zuvoPartnerId: null,
-  evernoteStatus: 'NOT_AUTHORIZED',
-  needToUpdateMarketingEmailsV2: false,
-  completedTasksAchievementShow: true,
-  completedTasksAchievementCurrentCount: 0,
-  completedTasksAchievementDismissedCount: 0,
-});
 
 /** A person: the signed-in user, a contact, somebody on the same board, or only a name to draw an avatar for. */
 export class User extends UserState {
@@ -103,7 +66,7 @@ export class User extends UserState {
   readonly marks: UserMarks = {};
 
   constructor(attributes: Partial<EntityRecord<'USER'>> = {}) {
-    super('USER', defaults(), attributes);
+    super('USER', userDefaults(), attributes);
   }
 
   /** Somebody who was invited by address has no name yet. */

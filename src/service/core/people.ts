@@ -1,49 +1,16 @@
 import { getRandomAvatarPaletteId } from '../../shared/avatar_palette';
 import { contactPatches } from '../../shared/derive/user';
-import type { UserFields } from '../../shared/protocol/fields/user';
+import { userDefaults, type UserFields } from '../../shared/protocol/fields/user';
 import { type Entity, held } from './entity';
 import { invalid } from './refusal';
 import type { Work } from './work';
 
 /** What is written to a person's record when it is made; the rest comes with the account. */
-export function newUserFields(given: Partial<UserFields> & Pick<UserFields, 'fullname' | 'email'>): UserFields {
-  return {
-    status: 'PENDING',
-    avatarUrl: null,
-    avatarPalette: null,
-    lastActiveAt: null,
-    presenceStatusType: 'ONLINE',
-    presenceStatusText: '',
-    presenceStatusClearType: 'NEVER',
-    presenceStatusClearAt: null,
-    timezone: null,
-    theme: null,
-    settings: {},
-    contacts: [],
-    discussions: {},
-    paperSettings: [],
-    projectSettings: [],
-    projectBoardSettings: [],
-    paperSettings2: {},
-    projectSettings2: {},
-    projectBoardSettings2: {},
-    folderSettings2: {},
-    publicPapers: [],
-    publicProjects: [],
-    publicProjectBoards: [],
-    seenInfoMessages: [],
-    tags: [],
-    signupStep: null,
-    teamOwner: null,
-    zuvoPartnerId: null,
-    evernoteStatus: 'NOT_AUTHORIZED',
-    needToUpdateMarketingEmailsV2: false,
-    completedTasksAchievementShow: true,
-    completedTasksAchievementCurrentCount: 0,
-    completedTasksAchievementDismissedCount: 0,
-    ...given,
-  };
-}
+export const newUserFields = (given: Partial<UserFields> & Pick<UserFields, 'fullname' | 'email'>): UserFields => ({
+  ...userDefaults(),
+  status: 'PENDING',
+  ...given,
+});
 
 /** Addresses are compared in lower case; what can't be one is refused. */
 export function emailOf(value: unknown): string | undefined {

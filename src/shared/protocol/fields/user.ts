@@ -227,3 +227,42 @@ export interface UserFields {
   completedTasksAchievementCurrentChangeTaskId?: string | null;
   completedTasksAchievementShareTokens?: { token: string; count: number }[];
 }
+
+/** What a person's record begins with, before anybody has written into it. */
+export const userDefaults = (): UserFields => ({
+  fullname: '',
+  email: '',
+  status: 'ACTIVE',
+  avatarUrl: null,
+  avatarPalette: null,
+  lastActiveAt: null,
+  presenceStatusType: 'ONLINE',
+  presenceStatusText: '',
+  presenceStatusClearType: 'NEVER',
+  presenceStatusClearAt: null,
+  timezone: null,
+  theme: null,
+  settings: {},
+  contacts: [],
+  discussions: {},
+  paperSettings: [],
+  projectSettings: [],
+  projectBoardSettings: [],
+  paperSettings2: {},
+  projectSettings2: {},
+  projectBoardSettings2: {},
+  folderSettings2: {},
+  publicPapers: [],
+  publicProjects: [],
+  publicProjectBoards: [],
+  seenInfoMessages: [],
+  tags: [],
+  signupStep: null,
+  teamOwner: null,
+  zuvoPartnerId: null,
+  evernoteStatus: 'NOT_AUTHORIZED',
+  needToUpdateMarketingEmailsV2: false,
+  completedTasksAchievementShow: true,
+  completedTasksAchievementCurrentCount: 0,
+  completedTasksAchievementDismissedCount: 0,
+});
