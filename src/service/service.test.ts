@@ -378,6 +378,18 @@ describe('chats', () => {
     ]);
   });
 
+  test('show the founder of a team whom others have taken in', async () => {
+    const eve = await service.signUp('eve');
+    await bob.send('ADD_CONTACTS', { emails: [await emailOf(eve)] });
+    await ann.send('ADD_CONTACTS', { emails: [await emailOf(bob)] });
+    const now = new Date().toISOString();
+    const [asBob, asEve] = [bob, eve].map(({ userId }) => ({ userId, addedBy: bob.userId, addedAt: now }));
+    const team = await ann.create('USER_GROUP', { name: 'Gardeners', members: [asBob] });
+    expect((await ann.entity('users', eve.userId)).status).toBe(404);
+    await bob.update('USER_GROUP', team, ...patches((builder) => builder.add('members', asEve)));
+    expect((await ann.entity('users', eve.userId)).status).toBe(200);
+  });
+
   test('take in only people whom their maker knows', async () => {
     const members = [ann, bob].map(({ userId }) => ({
       userId,

@@ -3,7 +3,7 @@ import type { InitRequest } from '../../shared/protocol/routes';
 import { boardKinds, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import { addBoard, addBoardChat, addNewestMessage, addTasks, addUsers } from './contents';
 import { Payload } from './payload';
-import { findBoard, readersOf, sightOf } from './sight';
+import { findBoard, readersOf, sightOf, teamsInSight } from './sight';
 import type { Work } from './work';
 
 export const notificationPage = 50;
@@ -36,7 +36,8 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
     addNewestMessage(work, payload, discussion._id);
     addUsers(work, payload, readersOf(work, held('DISCUSSION', discussion)));
   }
-  for (const team of visibleTeams(work)) {
+  for (const entity of teamsInSight(work, userId)) {
+    const team = held('USER_GROUP', entity);
     payload.addHeld(team);
     addUsers(work, payload, readersOf(work, team));
   }
@@ -66,19 +67,6 @@ const publicBoardIds = ({ publicPapers, publicProjects, publicProjectBoards }: E
   ...publicProjects.map(({ projectId }) => projectId),
   ...publicProjectBoards.map(({ projectBoardId }) => projectBoardId),
 ];
-
-function visibleTeams(work: Work): Held<'USER_GROUP'>[] {
-  const { userId } = work.actor;
-  const owner = work.find('USER', userId)?.teamOwner;
-  const colleagues = owner ? work.linked('USER.teamOwner', owner) : [];
-  return [
-    ...work.linked('USER_GROUP.member', userId),
-    ...work.linked('USER_GROUP.createdBy', userId),
-    ...colleagues.flatMap(({ _id }) => work.linked('USER_GROUP.createdBy', _id)),
-  ]
-    .map((team) => held('USER_GROUP', team))
-    .filter((team) => readersOf(work, team).includes(userId));
-}
 
 /** The planner and the schedule show a person's own tasks of all boards without asking for them. */
 function addOwnTasks(work: Work, payload: Payload): void {

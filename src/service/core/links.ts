@@ -131,7 +131,9 @@ export function linksOf(kind: EntityKind, entity: Entity): Link[] {
     const name = `${kind}.${list}` as LinkName;
     for (const entry of ofKind[list]?.(entity) ?? []) {
       const [value, sort] = typeof entry === 'object' && entry !== null ? entry : ([entry, ''] as const);
-      if (value) links.set(`${list} ${value}`, { name, value, sort });
+      // Whatever else a client has written there leads nowhere.
+      if (value && typeof value === 'string' && typeof sort === 'string')
+        links.set(`${list} ${value}`, { name, value, sort });
     }
   }
   return [...links.values()];

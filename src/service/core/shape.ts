@@ -17,6 +17,11 @@ const orNull =
   (check: Check): Check =>
   (value) =>
     value === null || check(value);
+/** Also for what older clients leave out, and for what undo takes away again. */
+const optional =
+  (check: Check): Check =>
+  (value) =>
+    value === undefined || value === null || check(value);
 const oneOf =
   (...values: string[]): Check =>
   (value) =>
@@ -54,10 +59,13 @@ const entries = listOf(fields({ _id: text }));
 const linkedEntities = listOf(fields({ entityId: text, entityType: text }));
 const point = fields({ x: number, y: number });
 const archive = { archived: flag, archivedAt: orNull(instant) };
+const words = optional(text);
+const notes = { description: words, richNotes: words };
 const comments = { comments: entries, attachments: entries };
 
 const board = (...groups: string[]): Record<string, Check> => ({
   name: text,
+  type: words,
   members: listOf(fields({ userId: id, permissionGroup: oneOf(...groups) })),
   visibility: oneOf('PRIVATE', 'PUBLIC'),
   ...archive,
@@ -72,12 +80,19 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
     groupId: orNull(id),
     assigned: users,
     followers: users,
-    subtasks: entries,
+    notes: words,
+    richNotes: words,
+    importance: words,
+    urgency: words,
+    size: words,
+    subtasks: listOf(fields({ _id: text, name: words, status: words })),
     ...comments,
     tags: listOf(text),
     importantDates: listOf(fields({ _id: text, startAt: userDate, endAt: orNull(userDate) })),
     startAt: orNull(userDate),
     dueAt: orNull(userDate),
+    completedAt: optional(instant),
+    archivedAt: optional(instant),
     repeats: orNull(fields({ type: text, frequency: number, start: userDate })),
     congrats: users,
     congratsSeen: record,
@@ -102,9 +117,21 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
     categoryMembers: listOf(text),
     linkedEntities,
     importance: number,
+    text,
+    ...notes,
     ...comments,
   },
-  PROJECT_BOARD_ITEM: { type: text, projectBoardId: id, parentId: orNull(id), position: point, ...comments },
+  PROJECT_BOARD_ITEM: {
+    type: text,
+    projectBoardId: id,
+    parentId: orNull(id),
+    position: point,
+    name: words,
+    text: words,
+    plainText: words,
+    ...notes,
+    ...comments,
+  },
   DISCUSSION: {
     type: oneOf('ONE_TO_ONE', 'MULTI_USER', 'PROJECT', 'PAPER', 'PROJECT_BOARD', 'PULSE', 'TOPIC', 'TASK'),
     name: text,
@@ -115,6 +142,7 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
   DISCUSSION_MESSAGE: {
     discussionId: id,
     text,
+    cleanText: words,
     data: record,
     notifiedUsers: users,
     reactions: listOf(record),
@@ -151,6 +179,8 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
     data: record,
     remindBeforeDuration: number,
     remindBeforeType: oneOf('MINUTES', 'HOURS', 'DAYS'),
+    remindBeforeAtTime: words,
+    remindAt: optional(userDate),
   },
   FROG: { taskId: id },
 };
@@ -164,14 +194,15 @@ export function checkShape(kind: EntityKind, attributes: Readonly<Record<string,
   }
 }
 
-const empties: readonly unknown[] = [[], {}, false, '', null];
+const empties: readonly unknown[] = [null, [], {}, false, ''];
 
 /** Fills in what was left out of a new entity because it is empty, and refuses what has no right form. */
 export function complete(kind: EntityKind, attributes: Record<string, unknown>): void {
   const checks = shapes[kind] ?? {};
   for (const name in checks) {
     const check = checks[name];
-    attributes[name] ??= clone(empties.find((empty) => check?.(empty)) ?? null);
-    if (check && !check(attributes[name])) throw invalid(`${kind} ${name}`);
+    if (!check || check(attributes[name])) continue;
+    attributes[name] ??= clone(empties.find(check) ?? null);
+    if (!check(attributes[name])) throw invalid(`${kind} ${name}`);
   }
 }

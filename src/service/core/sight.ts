@@ -108,6 +108,17 @@ function readersOfTeam(lookup: Lookup, team: Entity<'USER_GROUP'>): string[] {
   return [...readers];
 }
 
+/** The teams that somebody sees: as a member, as its founder, or as a colleague in the same plan. */
+export function teamsInSight(lookup: Lookup, userId: string): Entity<'USER_GROUP'>[] {
+  const owner = lookup.find('USER', userId)?.teamOwner;
+  const colleagues = owner ? lookup.linked('USER.teamOwner', owner) : [];
+  return [
+    ...lookup.linked('USER_GROUP.member', userId),
+    ...lookup.linked('USER_GROUP.createdBy', userId),
+    ...colleagues.flatMap(({ _id }) => lookup.linked('USER_GROUP.createdBy', _id)),
+  ].filter((team) => readersOfTeam(lookup, team).includes(userId));
+}
+
 const one = (id: string | null | undefined): string[] => (id ? [id] : []);
 
 /** Everybody who is told about changes of the entity, deleted or not. */
@@ -183,6 +194,6 @@ export function knows(lookup: Lookup, userId: string, otherId: string): boolean 
   const shared = ['PROJECT.member', 'PAPER.member', 'PROJECT_BOARD.member', 'DISCUSSION.member'] as const;
   return (
     shared.some((name) => lookup.linked(name, userId).some((entity) => isMember(entity, otherId))) ||
-    lookup.linked('USER_GROUP.member', userId).some((team) => readersOfTeam(lookup, team).includes(otherId))
+    teamsInSight(lookup, userId).some((team) => readersOfTeam(lookup, team).includes(otherId))
   );
 }

@@ -33,6 +33,9 @@ interface Location extends StoredFile {
   until: number;
 }
 
+/** The name as a part of an address. Half a character, as is left where a long name was cut, has no place there. */
+export const encodedName = (name: string): string => encodeURIComponent(Buffer.from(name).toString());
+
 /** Uploaded files in a folder, under names of the service's own; what is known of them lies in the store. */
 export class FileStore {
   readonly #core: Core;
@@ -125,7 +128,7 @@ export class FileStore {
 
   /** The address that entities keep: it names no port, which may be another one at each start. */
   addressOf(fileId: string, name: string): string {
-    return `${localServiceOrigin}${filesPath}${fileId}/${encodeURIComponent(name)}`;
+    return `${localServiceOrigin}${filesPath}${fileId}/${encodedName(name)}`;
   }
 
   /** The file behind an address of this service; none for addresses elsewhere. */

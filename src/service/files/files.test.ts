@@ -80,6 +80,11 @@ test('public pictures open by their address alone, and only harmless ones in the
   expect(drawing.headers.get('content-disposition')).toMatch(/^attachment/);
 });
 
+test('a long name may end in the middle of a character', async () => {
+  const url = await upload('png', { public: true, filename: `${'a'.repeat(254)}😀.png` });
+  expect((await read(url)).status).toBe(200);
+});
+
 test('a place for a file takes one post of the size that was asked for', async () => {
   const { form } = await locate('12345');
   expect([await post(form, '12345'), await post(form, '12345')]).toEqual([204, 404]);

@@ -6,7 +6,7 @@ import { requireSight } from '../core/rights';
 import { handled, send } from '../http/answers';
 import type { CallContext, Handlers } from '../http/call';
 import { addressOfAttachment, attachmentsOf, requireOwner, thumbnailsOf } from './attachments';
-import { type FileStore, uploadsPath } from './file_store';
+import { encodedName, type FileStore, uploadsPath } from './file_store';
 
 /** Pictures that a browser draws without running anything in them. */
 const inlineTypes = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/webp']);
@@ -71,7 +71,7 @@ export function fileHandlers(files: FileStore): Handlers {
 
 function sendFile(files: FileStore, fileId: string, file: StoredFile, response: ServerResponse): void {
   const isInline = inlineTypes.has(file.contentType);
-  const name = encodeURIComponent(file.name).replaceAll("'", '%27');
+  const name = encodedName(file.name).replaceAll("'", '%27');
   const reading = files.read(fileId);
   reading.once('error', () => send(response, 404));
   reading.once('open', () => {

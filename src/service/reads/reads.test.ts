@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
 import { discussionIdOfUsers } from '../../shared/ids';
-import { ann, bob } from '../test_people';
+import { taskDefaults } from '../../shared/protocol/fields/task';
+import { ann, bob, service } from '../test_people';
 import { type Json, list, set, type TestClient } from '../test_service';
 
 const names = (value: unknown): unknown[] => list(value).map(({ name }) => name);
@@ -172,4 +173,36 @@ test('the task board of a map is made once, for those who may change the map', a
     members: [{ userId: ann.userId }],
   });
   expect((second.body['project'] as Json)['_id']).toBe((first.body['project'] as Json)['_id']);
+});
+
+test('nothing that a member writes keeps the others from finding and exporting', async () => {
+  const [projectId, paperId, projectBoardId] = [
+    await ann.createBoard('Shared'),
+    await ann.create('PAPER', { name: 'Map', visibility: 'PRIVATE' }),
+    await ann.create('PROJECT_BOARD', { name: 'Board', visibility: 'PRIVATE' }),
+  ];
+  const discussionId = await ann.create('DISCUSSION', { type: 'MULTI_USER', members: [{ userId: ann.userId }] });
+  const texts = ['name', 'text', 'plainText', 'cleanText', 'description', 'richNotes'];
+  const targets = [
+    ['TASK', await ann.createTask({ name: 'a', projectId }), Object.keys(taskDefaults())],
+    ['PAPER_ITEM', await ann.create('PAPER_ITEM', { type: 'mainidea', paperId, importance: 1 }), texts],
+    [
+      'PROJECT_BOARD_ITEM',
+      await ann.create('PROJECT_BOARD_ITEM', { type: 'note', projectBoardId, position: { x: 0, y: 0 } }),
+      texts,
+    ],
+    ['DISCUSSION_MESSAGE', await ann.create('DISCUSSION_MESSAGE', { discussionId, text: 'a', type: 'USER' }), texts],
+  ] as const;
+  for (const [type, id, attributes] of targets) {
+    const odd = attributes
+      .filter((name) => name !== 'projectId')
+      .flatMap((name) => [5, { odd: true }, [{ _id: 'odd' }]].map((value) => set(name, value)));
+    await ann.sync(...odd.map((patch) => ann.message('UPDATE_ENTITY', { type, id, patches: [patch] })));
+  }
+  for (const words of ['tasks', 'paper-items', 'project-board-items'])
+    await get(ann, `${words}/search?query=b&start=1`);
+  await get(ann, `discussions/${discussionId}/discussion-messages?search=b`);
+  await ann.post('/api/v2/export/csv', { projectId, includeSubtasks: true });
+  await ann.post('/api/v2/export/doc', { paperId });
+  expect(service.logged.filter((line) => line.includes(' at '))).toEqual([]);
 });
