@@ -384,7 +384,7 @@ describe('chats', () => {
     await ann.send('ADD_CONTACTS', { emails: [await emailOf(bob)] });
     const now = new Date().toISOString();
     const [asBob, asEve] = [bob, eve].map(({ userId }) => ({ userId, addedBy: bob.userId, addedAt: now }));
-    const team = await ann.create('USER_GROUP', { name: 'Gardeners', members: [asBob] });
+    const team = await ann.create('USER_GROUP', { name: 'Gardeners', visibility: 'MEMBERS', members: [asBob] });
     expect((await ann.entity('users', eve.userId)).status).toBe(404);
     await bob.update('USER_GROUP', team, ...patches((builder) => builder.add('members', asEve)));
     expect((await ann.entity('users', eve.userId)).status).toBe(200);

@@ -14,8 +14,9 @@ import type { SimulatedService } from './service';
  */
 function maySee(work: Work, one: Held, userId: string): boolean {
   if (one.kind === 'USER' || one.kind === 'TASK_FEED_ITEM') return true;
+  if (sightOf(work, one, userId) === 'yes') return true;
   const board = one.kind === 'DEPENDENCY' && work.find('PROJECT', one.entity.projectId);
-  return sightOf(work, board ? heldAs('PROJECT', board) : one, userId) === 'yes';
+  return board ? sightOf(work, heldAs('PROJECT', board), userId) === 'yes' : false;
 }
 
 type Entry = Readonly<Record<string, unknown>>;

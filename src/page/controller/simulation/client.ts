@@ -105,7 +105,7 @@ class Client implements SimulatedClient {
   #window(): SessionWindow {
     return {
       updateSyncIndicator: () => undefined,
-      contentOnScreen: () => this.#edits.boardOnScreen,
+      contentOnScreen: () => (this.#session ? this.#edits.contentOnScreen(this.#session.entityManager) : {}),
       reloadStarted: () => undefined,
       reloadEnded: () => undefined,
       clientTooOld: () => {

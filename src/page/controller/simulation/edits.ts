@@ -13,9 +13,11 @@ import { taskEdits } from './task_edits';
 const edits: Record<string, Edit> = { ...taskEdits, ...mapEdits, ...boardEdits, ...peopleEdits };
 const names = Object.keys(edits);
 
+const requested = { PROJECT: 'projectIds', PAPER: 'paperIds', PROJECT_BOARD: 'projectBoardIds' } as const;
+
 /** What people do, by chance: each edit through the same entity manager as the screens. */
 export class Edits {
-  boardOnScreen: InitRequest = {};
+  #onScreen: { kind: keyof typeof requested; id: string } | undefined;
   readonly #pick: Picker;
 
   constructor(random: () => number) {
@@ -30,6 +32,13 @@ export class Edits {
     return name;
   }
 
+  /** A board that has gone is left. */
+  contentOnScreen(entityManager: EntityManager): InitRequest {
+    if (!this.#onScreen) return {};
+    const { kind, id } = this.#onScreen;
+    return entityManager.getCollection(kind).get(id) ? { [requested[kind]]: [id] } : {};
+  }
+
   /** As a screen does: contents come with the board when they are not here yet. */
   #open(entityManager: EntityManager): string | undefined {
     const kind = this.#pick.one(['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const) ?? 'PROJECT';
@@ -37,9 +46,7 @@ export class Edits {
     const board = this.#pick.one(boards);
     if (!board) return undefined;
     const { id } = board;
-    this.boardOnScreen = {
-      [{ PROJECT: 'projectIds', PAPER: 'paperIds', PROJECT_BOARD: 'projectBoardIds' }[kind]]: [id],
-    };
+    this.#onScreen = { kind, id };
     entityManager.undoManager.disable();
     if (kind !== 'PROJECT') entityManager.undoManager.enable();
     if (board.loaded) return `shows ${kind} ${id}`;
