@@ -141,6 +141,11 @@ it('remembers every place but sign-in screens and the page file', () => {
   expect(saved.get('router_fragment')).toBe('recent');
 });
 
+it('leads nobody back to the screens on which they have signed in', () => {
+  for (const fragment of ['recent', 'login', 'two-factor-auth', 'welcome']) router.navigate(fragment);
+  expect(bar.entries).toEqual(['/index.html', '/recent', '/welcome']);
+});
+
 it('brings back the address of the board when the details over it close', () => {
   router.navigate('projects/p1');
   for (const task of ['tasks/t1', 'tasks/t2']) {

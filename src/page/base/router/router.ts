@@ -58,8 +58,10 @@ export class Router {
     if (!forgotten.has(fragment) && !`/${fragment}`.includes(`/${pageFile}`)) {
       this.#storage.set(lastFragmentKey, fragment);
     }
-    this.history.push({ fragment: this.#address.fragment });
-    this.#address.navigate(fragment, options);
+    const { fragment: former } = this.#address;
+    this.history.push({ fragment: former });
+    // Going back to one would sign the person out.
+    this.#address.navigate(fragment, forgotten.has(former) ? { ...options, replace: true } : options);
   }
 
   getCurrentUrl(): string {
