@@ -1,6 +1,6 @@
 import type { Commands, Notifications, Requests } from './channels';
 
-/** The path of the WebSocket that carries all page channels, its query holds the secret of this start; long lists lie below it. */
+/** The path of the WebSocket that carries all page channels; its query holds the secret of this start. Long lists lie below it. */
 export const bridgePath = '/bridge';
 
 /**
