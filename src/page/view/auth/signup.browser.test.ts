@@ -132,24 +132,27 @@ test('invitations are asked for where a sign-up is taken up again; without them 
   complaint.mockRestore();
 });
 
-test('a partner’s consent stays until it is given, and tells in its own place what went wrong', async () => {
-  service.setAuthToken('key');
-  network.on('/partner-terms', () => [503]);
-  showSignup({ nextStep: 'PARTNER_TERMS_AGREEMENT', zuvoPartnerId: 'nobody' });
-  const dialog = find('.auth-terms');
-  const go = find<HTMLButtonElement>('.auth-terms .continue');
-  expect([go.disabled, dialog.querySelector('.close')]).toEqual([true, null]);
-  find('#authTermsModalTermsCheckbox').click();
-  await vi.waitFor(() => expect(go.disabled).toBe(false));
-  go.click();
-  await vi.waitFor(() => expect(dialog.textContent).toContain('Zuvo is offline for maintenance.'));
-  expect(messages()).toEqual([]);
-  network.on('/partner-terms', () => [200, { nextStep: 'DATA_COLLECTION' }]);
-  go.click();
-  await vi.waitFor(() => expect(onSignup.mock.calls).toEqual([[{ authToken: 'key', nextStep: 'DATA_COLLECTION' }]]));
-  signup.remove();
-  expect(document.querySelector('.auth-terms')).toBeNull();
-});
+test.each(['nobody', undefined])(
+  'the consent for the partner %s stays until it is given, and tells by itself what went wrong',
+  async (partner) => {
+    service.setAuthToken('key');
+    network.on('/partner-terms', () => [503]);
+    showSignup({ nextStep: 'PARTNER_TERMS_AGREEMENT', zuvoPartnerId: partner });
+    const dialog = find('.auth-terms');
+    const go = find<HTMLButtonElement>('.auth-terms .continue');
+    expect([go.disabled, dialog.querySelector('.close')]).toEqual([true, null]);
+    find('#authTermsModalTermsCheckbox').click();
+    await vi.waitFor(() => expect(go.disabled).toBe(false));
+    go.click();
+    await vi.waitFor(() => expect(dialog.textContent).toContain('Zuvo is offline for maintenance.'));
+    expect(messages()).toEqual([]);
+    network.on('/partner-terms', () => [200, { nextStep: 'DATA_COLLECTION' }]);
+    go.click();
+    await vi.waitFor(() => expect(onSignup.mock.calls).toEqual([[{ authToken: 'key', nextStep: 'DATA_COLLECTION' }]]));
+    signup.remove();
+    expect(document.querySelector('.auth-terms')).toBeNull();
+  },
+);
 
 test('an account elsewhere is asked for only after the terms, and takes along what was said about marketing', async () => {
   conf.signInProviders.apple.clientId = 'zuvo';

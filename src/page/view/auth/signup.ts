@@ -165,12 +165,14 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
   #createStep(type: SignupStep): Step {
     const service = this.#service;
     switch (type) {
-      case 'ACCOUNT_CREATION':
-      case 'PARTNER_TERMS_AGREEMENT': {
+      case 'ACCOUNT_CREATION': {
         const view = new AccountCreation({ service, zuvoPartnerId: this.#zuvoPartnerId });
-        if (type === 'ACCOUNT_CREATION') view.on('socialAuthSignup', (answer) => this.#finish(answer));
+        view.on('socialAuthSignup', (answer) => this.#finish(answer));
         return view;
       }
+      case 'PARTNER_TERMS_AGREEMENT':
+        // Also for a partner who isn't named: the account exists, and its consent is missing.
+        return new AccountCreation({ service, zuvoPartnerId: this.#zuvoPartnerId ?? '' });
       case 'DATA_COLLECTION': {
         const { onChangeMarketingInformation } = this;
         return new DataCollection({ onChangeMarketingInformation, usageTypes, educationTypes, service });

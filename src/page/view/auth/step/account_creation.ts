@@ -71,7 +71,7 @@ export class AccountCreation extends FormView<{ socialAuthSignup: [answer: SignI
     });
     this.el.className = 'signup-step';
     this.render();
-    if (zuvoPartnerId) this.showAuthTermsModal(authTermsModals.PARTNER);
+    if (zuvoPartnerId !== undefined) this.showAuthTermsModal(authTermsModals.PARTNER);
   }
 
   protected override template(): TemplateResult {
