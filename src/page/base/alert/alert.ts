@@ -101,6 +101,11 @@ export const Alert = {
   close(): void {
     openAlerts.at(-1)?.close();
   },
+
+  /** What they are about is no longer on screen. */
+  refuseQuestions(): void {
+    for (const alert of openAlerts.filter(({ isQuestion }) => isQuestion)) alert.close();
+  },
 };
 
 type DeletionTexts = Required<Pick<AlertOptions, 'title' | 'text' | 'confirmButtonText' | 'cancelButtonText'>>;

@@ -52,6 +52,10 @@ export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
     this.on('view:closed', () => this.#tell(this.result?.isConfirmed ?? false));
   }
 
+  get isQuestion(): boolean {
+    return this.options.showCancelButton ?? false;
+  }
+
   says({ type, title, text }: AlertOptions): boolean {
     const { options } = this;
     return !this.#answer && options.type === type && options.title === title && options.text === text;

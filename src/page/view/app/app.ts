@@ -1,3 +1,4 @@
+import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
@@ -102,6 +103,7 @@ export class App extends View {
     this.#watchWidth();
     document.body.prepend(this.backLayer);
     this.own(() => this.backLayer.remove());
+    this.own(() => Alert.refuseQuestions());
     if (isRenderer) return this;
     this.#banners.load();
     renderProgressPanels(this);

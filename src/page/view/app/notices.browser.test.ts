@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { App } from './app';
@@ -38,6 +39,17 @@ test('of several failures the newest is told; only the person is led to the plan
   app.renderPaperUnavailable();
   document.querySelector<HTMLElement>('#modal-error-basic .btn-primary')?.click();
   await expect.poll(() => asked).toEqual(['all-tasks/my-planner']);
+});
+
+test('nobody answers a question about what went with the window', async () => {
+  app = startShell(store);
+  const answer = vi.fn<(isConfirmed: boolean) => void>();
+  Alert.confirm('Delete it?', answer);
+  Alert.error('No connection');
+  app.remove();
+  await expect.poll(() => answer.mock.calls).toEqual([[false]]);
+  expect(document.querySelector('.modal.alert')?.textContent).toContain('No connection');
+  Alert.close();
 });
 
 test('banners come one after another, safely, and a dismissed one never again', () => {
