@@ -144,10 +144,7 @@ export class Program {
       const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
       this.#platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, address])), isServiceReady);
     }
-    const isWindowOpen = this.#openWindow();
-    // While the browser starts there is nothing else to do.
-    this.#stores.readAhead();
-    await Promise.all([isWindowOpen, isServiceReady]);
+    await Promise.all([this.#openWindow(), isServiceReady]);
     // A named folder is for trials and tests: the system's address handler would open the usual one.
     if (!this.#commandLine.isUsualFolder) return;
     try {

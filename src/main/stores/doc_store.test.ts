@@ -56,25 +56,6 @@ test('a long list comes whole and in order, in parts that stay short where docum
   expect(Math.max(...parts.map((part) => part.length))).toBeLessThan(1_100_000);
 });
 
-test('what was read ahead is answered as it is by now', async () => {
-  await stores.insert('TASK', tasks);
-  const read = async (): Promise<void> => {
-    stores.readAhead();
-    await new Promise((resolve) => setTimeout(resolve, 20));
-  };
-  await read();
-  expect(await findAll()).toHaveLength(3);
-  for (const change of [
-    () => stores.insert('TASK', { _id: 'd' }),
-    () => stores.update('TASK', { _id: 'a' }, { title: 'Two' }),
-    () => stores.remove('TASK', { _id: 'b' }),
-  ]) {
-    await read();
-    await change();
-    expect(await findAll()).toEqual(await findAll({ _id: { $ne: 'none' } }));
-  }
-});
-
 test('updates set fields, replace a document, or insert one where allowed', async () => {
   await stores.insert('TASK', tasks);
   await stores.update('TASK', { _id: { $in: ['a', 'b'] } }, { $set: { sent: true } });

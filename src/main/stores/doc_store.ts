@@ -22,8 +22,6 @@ export class DocStore {
   readonly #files = new Map<string, DocumentFile>();
   readonly #waiting = new Map<string, Operation[]>();
   #isScheduled = false;
-  /** The databases that are still to be read ahead. */
-  #ahead = new Set<string>();
 
   /** Only while this program is the only one on the folder: locks that a killed one left are removed. */
   constructor(folder: string) {
@@ -34,35 +32,11 @@ export class DocStore {
     }
   }
 
-  /** Opens and reads what there is, one database a turn: a page that is about to start will ask for all of it. */
-  readAhead(): void {
-    this.#ahead = new Set(readdirSync(this.#folder).flatMap((file) => /^(.+)\.db$/.exec(file)?.[1] ?? []));
-    const readNext = (): void => {
-      const [name] = this.#ahead;
-      if (name === undefined) return;
-      this.#ahead.delete(name);
-      try {
-        this.#open(name).readAhead();
-      } catch {
-        // Told to whoever asks for it.
-      }
-      setImmediate(readNext);
-    };
-    setImmediate(readNext);
-  }
-
   /** A database that is open stays as it is: a second object on its file would lose documents. */
   async loadDatabase(name: string): Promise<void> {
-    this.#open(name);
-  }
-
-  #open(name: string): DocumentFile {
-    const open = this.#files.get(name);
-    if (open) return open;
+    if (this.#files.has(name)) return;
     if (!/^[A-Z][A-Z0-9_]*$/.test(name)) throw new Error(`No name of a database: ${name}`);
-    const file = new DocumentFile(join(this.#folder, `${name}.db`));
-    this.#files.set(name, file);
-    return file;
+    this.#files.set(name, new DocumentFile(join(this.#folder, `${name}.db`)));
   }
 
   find(name: string, query: object): Promise<DocumentTexts> {
@@ -90,7 +64,6 @@ export class DocStore {
 
   /** Carries out what was asked and closes the files. Nothing may be asked afterwards. */
   close(): void {
-    this.#ahead.clear();
     for (const name of this.#waiting.keys()) this.#work(name);
     for (const file of this.#files.values()) file.close();
     this.#files.clear();
@@ -106,7 +79,6 @@ export class DocStore {
         resolve: () => resolve(result),
         reject,
       };
-      this.#ahead.delete(name);
       const waiting = this.#waiting.get(name);
       if (waiting) waiting.push(operation);
       else this.#waiting.set(name, [operation]);

@@ -19,8 +19,6 @@ interface Row {
  */
 export class DocumentFile {
   readonly #database: Database;
-  /** All documents, until they are asked for or one changes. */
-  #ahead: DocumentTexts | undefined;
 
   constructor(path: string) {
     this.#database = new sqlite.Database(path);
@@ -73,18 +71,9 @@ export class DocumentFile {
     }
   }
 
-  /** The next to ask for all documents need not wait. */
-  readAhead(): void {
-    this.#ahead = this.#readAll();
-  }
-
   find(query: object): DocumentTexts {
     const conditions = parseQuery(query);
-    if (conditions.length === 0) {
-      const texts = this.#ahead ?? this.#readAll();
-      this.#ahead = undefined;
-      return texts;
-    }
+    if (conditions.length === 0) return this.#readAll();
     return joinTexts(this.#match(conditions).map(({ document }) => JSON.stringify(document)));
   }
 
@@ -94,7 +83,6 @@ export class DocumentFile {
 
   /** A modifier changes every match; a whole document takes the place of the first. */
   update(query: object, update: object, options: StoreUpdateOptions): void {
-    this.#ahead = undefined;
     const fields = readFieldSet(update);
     const conditions = parseQuery(query);
     const rows = this.#match(conditions);
@@ -113,7 +101,6 @@ export class DocumentFile {
 
   /** Fails as a whole when one of the ids is taken. Answers the documents as they are stored. */
   insert(documents: readonly object[]): DocumentTexts {
-    this.#ahead = undefined;
     return this.#withStatement('INSERT INTO documents (id, json) VALUES (?, ?)', (statement) =>
       joinTexts(
         documents.map((given) => {
@@ -127,7 +114,6 @@ export class DocumentFile {
   }
 
   remove(query: object): number {
-    this.#ahead = undefined;
     const conditions = parseQuery(query);
     if (conditions.length === 0) return this.#database.run('DELETE FROM documents').changes;
     const rows = this.#match(conditions);
