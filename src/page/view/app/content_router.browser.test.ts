@@ -2,8 +2,10 @@ import '../../css/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Events } from '../../base/halvoran/events';
 import { onHandlerError } from '../../base/halvoran/emitter';
+import { View } from '../../base/halvoran/view';
 import type { App } from './app';
 import { parts } from './parts';
+import type { Screen } from './screens';
 import { aStore, FakeFilters, FakeScreen, type ShellStore, startShell } from './test_shell';
 
 const listener = {};
@@ -102,6 +104,25 @@ test('the views of all tasks are one screen', () => {
   expect(screen()).toBe(planner);
   expect(planner.loaded).toEqual(['overview-action-zone', 'overview-calendar']);
   expect(app.openPlanner).toBe(false);
+});
+
+test('the tools of the planner stay away only from the archive', () => {
+  const screen: Screen = {
+    icon: 'planner',
+    isKept: true,
+    make: (place) => new FakeScreen(place),
+    makeSubHeader: () => new View(),
+  };
+  const places = ['overview-list', 'overview-archived', 'overview-calendar'];
+  app.remove();
+  app = startShell(store, {
+    contentTypes: Object.fromEntries(places.map((id) => [id, { screen, title: () => id }])),
+  });
+  const isHidden = places.map((id) => {
+    app.renderContent(id);
+    return app.regions.subHeader.hidden;
+  });
+  expect(isHidden).toEqual([false, true, false]);
 });
 
 test('the inbox is no board, and who stands on a board that goes is led away', async () => {

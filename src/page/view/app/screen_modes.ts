@@ -107,9 +107,10 @@ export class ScreenModes {
     const subHeader = header.getSubHeaderView();
     subHeader?.selectMenuItem?.(viewName, options);
     router.content.loadView(viewName, options);
-    if (viewName === 'overview-action-zone' || entityManager.user?.hasLegacyFeature('ALL_TASKS_USER_PICKER')) {
-      header.showSubHeaderView();
-    } else if (viewName === 'overview-archived') header.hideSubHeaderView();
+    // Only the person picker would serve archived tasks.
+    const hasPicker = entityManager.user?.hasLegacyFeature('ALL_TASKS_USER_PICKER');
+    if (viewName === 'overview-archived' && !hasPicker) header.hideSubHeaderView();
+    else header.showSubHeaderView();
     router.announce({ typeId: viewName, viewName, opts: options });
   }
 }
