@@ -27,11 +27,9 @@ async function start(): Promise<void> {
   const unknown = signupSteps.find((step) => !isSignupStep(step));
   if (unknown !== undefined) throw new Error(`--signup-steps does not know ${unknown}`);
   const folder = await openDataFolder(options.data);
-  const core = new Core(folder.storage, {
-    now: () => new Date().toISOString(),
-    newId: () => randomUUID(),
-    report: (text, error) => log(error instanceof Error ? `${text}: ${stackOf(error)}` : text),
-  });
+  const report = (text: string, error?: unknown): void =>
+    log(error instanceof Error ? `${text}: ${stackOf(error)}` : text);
+  const core = new Core(folder.storage, { now: () => new Date().toISOString(), newId: () => randomUUID(), report });
   endAbandonedJobs(core);
   const service = createService({
     core,
@@ -41,9 +39,18 @@ async function start(): Promise<void> {
     writeClientLog: (text) => writeClientLog(join(options.data ?? '', 'client.log'), text),
   });
 
+  /** What fails now, because the disk is full, say, may work the next time. */
+  const every = (ms: number, run: () => void): NodeJS.Timeout =>
+    setInterval(() => {
+      try {
+        run();
+      } catch (error) {
+        report('something regular failed', error);
+      }
+    }, ms);
   const forget = (): void => folder.storage.dropMessages(toInstant(Date.now() - keptDays * dayMs));
   forget();
-  const timers = [setInterval(forget, dayMs), setInterval(() => service.push(core.tick()), minuteMs / 4)];
+  const timers = [every(dayMs, forget), every(minuteMs / 4, () => service.push(core.tick()))];
 
   let isEnding = false;
   const end = (): void => {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { medianMs, report } from '../../tools/bench/figure';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import { taskDefaults } from '../shared/protocol/fields/task';
@@ -12,6 +12,9 @@ import { Core, type Session } from './core/core';
 import type { Storage } from './core/storage';
 import { SqliteStorage } from './storage/sqlite_storage';
 import { startTestService } from './test_service';
+
+// What tests are given is too short for thousands of tasks on a busy machine.
+vi.setConfig({ testTimeout: 600_000 });
 
 const folder = mkdtempSync(join(tmpdir(), 'service-bench-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));

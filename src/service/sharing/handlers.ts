@@ -69,6 +69,8 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
     const { storage } = core;
     const attempts = `${params.id}/${session.userId}`;
     const stored = storage.readRecord('board-password', params.id);
+    // The password may have been taken away while somebody was typing it.
+    if (stored === undefined) return undefined;
     if (!(await accounts.tryPassword(attempts, values.text('password'), stored))) {
       throw new Refusal(422, 'AUTHENTICATION_FAILED');
     }

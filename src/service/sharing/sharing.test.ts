@@ -26,6 +26,8 @@ test('a public board opens to strangers, after its password when it has one', as
   expect(await bob.update('PAPER', paperId, set('name', 'Mine'))).toMatchObject({ status: 403 });
   await ann.post(`${way}password`, { password: 'barley' });
   expect(await open()).toEqual([403, 'PUBLIC_PASSWORD_REQUIRED']);
+  await ann.post(`${way}password`, { password: '' });
+  expect((await bob.post(`${way}auth`, { password: 'sesame' })).status).toBe(204);
 });
 
 test('a new name reaches the people who know the person', async () => {

@@ -1,6 +1,7 @@
 import { isRecord } from '../../../shared/json';
 import type { ClientMessageData, ClientMessageType } from '../../../shared/protocol/message';
 import { Refusal, invalid, notAvailable } from '../refusal';
+import { isInstant } from '../shape';
 import type { Work } from '../work';
 import { addBoardMembers, addContacts, addDiscussionMembers } from './custom/members';
 import { copyBoard } from './custom/copy_board';
@@ -73,6 +74,7 @@ export function applyCustomMessage(work: Work, type: string, data: Readonly<Reco
 
 function dismissNotifications(work: Work, { timestamp }: ClientMessageData['DISMISS_ALL_NOTIFICATIONS']): void {
   const { userId } = work.actor;
+  if (!isInstant(timestamp)) throw invalid('timestamp');
   for (const { _id } of work.linked('NOTIFICATION.undismissed', userId, { to: timestamp })) {
     work.update('NOTIFICATION', _id, [{ op: 'UPDATE', path: '/dismissed', value: true }]);
   }
