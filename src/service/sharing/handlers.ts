@@ -4,7 +4,7 @@ import { type BoardKind, type Held, isBoard } from '../core/entity';
 import { kindOfWord } from '../core/core';
 import { invalid, notFound, Refusal } from '../core/refusal';
 import { requireRight, requireSight } from '../core/rights';
-import { sightOf } from '../core/sight';
+import { readersOf, sightOf } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Accounts } from '../http/accounts';
 import type { Handlers } from '../http/call';
@@ -52,13 +52,19 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
     const { storage } = core;
     push(
       storage.transaction(() => {
+        const readers = readersOf(core.work(session), board);
         storage.writeRecord('board-password', params.id, hash);
         // Whoever knew the old password has to give the new one.
         for (const { key } of storage.findRecords('board-access', `${params.id}/`)) {
           storage.writeRecord('board-access', key, undefined);
         }
         const patches = [updatePatch('publicPasswordSet', hash !== undefined)];
-        return core.change(session, (work) => work.update(board.kind, params.id, patches));
+        return core.change(session, (work) => {
+          work.update(board.kind, params.id, patches);
+          const left = new Set(readersOf(work, board));
+          const lost = readers.filter((userId) => !left.has(userId));
+          work.tell(lost, 'DELETE_ENTITY', { type: board.kind, id: params.id });
+        });
       }),
     );
     return undefined;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { ann, bob, service } from '../test_people';
 import { type Json, set } from '../test_service';
 
@@ -24,7 +25,10 @@ test('a public board opens to strangers, after its password when it has one', as
   expect((await bob.post(`${way}auth`, { password: 'sesame' })).status).toBe(204);
   expect(await open()).toEqual([200, undefined]);
   expect(await bob.update('PAPER', paperId, set('name', 'Mine'))).toMatchObject({ status: 403 });
+  // What a visitor keeps of the board goes when another password counts.
+  await bob.update('USER', bob.userId, ...new PatchBuilder().add('publicPapers', { paperId }).getPatches());
   await ann.post(`${way}password`, { password: 'barley' });
+  expect(await bob.news()).toMatchObject([{ type: 'DELETE_ENTITY', data: { type: 'PAPER', id: paperId } }]);
   expect(await open()).toEqual([403, 'PUBLIC_PASSWORD_REQUIRED']);
   await ann.post(`${way}password`, { password: '' });
   expect((await bob.post(`${way}auth`, { password: 'sesame' })).status).toBe(204);
