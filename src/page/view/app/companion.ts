@@ -22,7 +22,8 @@ export class Companion {
   render(entity: AnyEntity, { editorTabId, runAnimation = true }: MountOptions = {}): void {
     this.#cancelRemoval();
     const { activeSidebarEntity } = this;
-    if (activeSidebarEntity === entity.id && editorTabId === this.activeEditorTabId) return;
+    const isInTab = !editorTabId || editorTabId === this.activeEditorTabId;
+    if (activeSidebarEntity === entity.id && isInTab) return;
     this.#unmount();
     const { app } = this;
     // Both stand at the right edge, and the Delete key would mean what lies below.

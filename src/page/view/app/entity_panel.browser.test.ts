@@ -147,7 +147,7 @@ test('a sidebar that is shown again stays, though its removal had begun', async 
   if (!branch) throw new Error('No entity');
   app.renderSidebar(branch, { editorTabId: 'notes' });
   const shown = sidebarMount.firstElementChild;
-  app.renderSidebar(branch, { editorTabId: 'notes' });
+  app.renderSidebar(branch);
   expect(sidebarMount.firstElementChild).toBe(shown);
   app.removeSidebar();
   app.renderSidebar(branch, { editorTabId: 'notes' });
