@@ -1,3 +1,5 @@
+import { textOfHtml } from '../../shared/html_text';
+import type { DiscussionMessageType } from '../../shared/protocol/fields/discussion_message';
 import type { TaskFeedItemType } from '../../shared/protocol/fields/task_feed_item';
 import { addNotificationFeed, notificationPage } from '../core/initial';
 import { addUsers } from '../core/contents';
@@ -47,6 +49,7 @@ export function discussionMessages(work: Work, discussionId: string, values: Val
 }
 
 interface Message {
+  type: DiscussionMessageType;
   text: string;
   cleanText?: string;
   createdBy?: string;
@@ -58,10 +61,13 @@ function messageFilter(values: Values): (message: Message) => boolean {
   const people = values.texts('createdByUserIds');
   const isReply = values.has('replyDiscussionMessageId');
   const postId = values.optionalText('replyDiscussionMessageId') || null;
-  return ({ text, cleanText, createdBy, replyDiscussionMessageId }) =>
-    (!search || (cleanText ?? text).toLowerCase().includes(search)) &&
-    (people.length === 0 || (createdBy !== undefined && people.includes(createdBy))) &&
-    (!isReply || (replyDiscussionMessageId || null) === postId);
+  /** Nobody searches for what the chat tells about itself, or for the markup of names. */
+  const isHit = ({ type, text, cleanText }: Message, words: string): boolean =>
+    type === 'USER' && (cleanText ?? textOfHtml(text)).toLowerCase().includes(words);
+  return (message) =>
+    (!search || isHit(message, search)) &&
+    (people.length === 0 || (message.createdBy !== undefined && people.includes(message.createdBy))) &&
+    (!isReply || (message.replyDiscussionMessageId || null) === postId);
 }
 
 type FeedItem = Entity<'TASK_FEED_ITEM'>;

@@ -125,6 +125,8 @@ test('chat history is read back from any point, and forward from a hit', async (
   expect(await read(`lt=${at(4)}&limit=9`)).toEqual([['three', 'two', 'one'], false]);
   expect(await read(`gt=${at(1)}&limit=2`)).toEqual([['two', 'three'], true]);
   expect(await read(`replyDiscussionMessageId=${first}`)).toEqual([['answer'], false]);
+  // The chat's own notice of its name is no hit.
+  await ann.update('DISCUSSION', discussionId, set('name', 'four'));
   expect(await read('search=FOUR')).toEqual([['four'], false]);
   expect((await bob.get(`/api/v2/discussions/${discussionId}/discussion-messages`)).status).toBe(403);
 });
