@@ -59,6 +59,9 @@ const aTask = (projectId: string | null, index: number): ReturnType<typeof taskD
   name: `Task ${index}: order paper, pencils and everything else that has run out`,
   notes: 'Ask twice. '.repeat(20),
   projectId,
+  // Whoever makes a task on a board that they see puts it somewhere.
+  projectListPosition: index * 1024,
+  urgencyListPosition: index * 1024,
 });
 
 test('100 messages of one request', async () => {
