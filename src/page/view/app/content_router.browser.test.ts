@@ -72,7 +72,9 @@ test.each([
 
 test('of several requests the newest is shown, whenever the service answers', async () => {
   app.renderContent('project', { projectId: 'far away' });
+  expect(app.regions.content.ariaBusy).toBe('true');
   app.renderContent('paper', { paperId: 'map' });
+  expect(app.regions.content.ariaBusy).toBeNull();
   store.put('PROJECT', { _id: 'far away', type: 'NORMAL' });
   for (const answer of store.lookups) answer();
   await nextTurn();

@@ -73,8 +73,11 @@ export class ContentRouter {
       return this.#showBoard(asked, board, first);
     }
     if (board) {
+      const { content } = this.app.regions;
+      content.ariaBusy = 'true';
       this.#findBoard(board, asked.options, (error, model) => {
         if (!this.isNewest(asked)) return;
+        content.ariaBusy = null;
         if (error?.body?.error?.code === 'PUBLIC_PASSWORD_REQUIRED') this.#askForPassword(asked, board);
         else this.#showBoard(asked, board, model);
       });
@@ -94,6 +97,7 @@ export class ContentRouter {
   /** Nothing of what was on screen may lie over the new content. */
   #prepare({ typeId, type, options }: Asked): void {
     const { app } = this;
+    app.regions.content.ariaBusy = null;
     app.launchers.cleanupOverlay();
     if (!hasCompanion(type.screen)) app.removeSidebar();
     this.open = undefined;
