@@ -12,13 +12,17 @@ export function afterReminder(work: Work, before: Entity<'REMINDER'> | undefined
   }
 }
 
-/** Works out anew when a reminder falls due that follows a date of its task. */
-export function judgeDateReminder(work: Work, reminder: Entity<'DATE_REMINDER'>): void {
+/** When a reminder falls due that follows a date of its task. */
+function instantOf(work: Work, reminder: Entity<'DATE_REMINDER'>): string | null {
   const task = work.find('TASK', reminder.entityId);
-  if (reminder.deleted || !task) return;
-  const date = remindedDate(task, reminder.type, reminder.data);
-  const timeZone = work.find('USER', reminder.userId)?.timezone ?? 'UTC';
-  const at = date && remindAtOf(reminder, date, timeZone);
+  const date = task ? remindedDate(task, reminder.type, reminder.data) : null;
+  return date && remindAtOf(reminder, date, work.find('USER', reminder.userId)?.timezone ?? 'UTC');
+}
+
+/** Works out anew when the reminder falls due. */
+export function judgeDateReminder(work: Work, reminder: Entity<'DATE_REMINDER'>): void {
+  if (reminder.deleted || !work.find('TASK', reminder.entityId)) return;
+  const at = instantOf(work, reminder);
   if ((reminder.remindAt?.date ?? null) === at && at !== null) return;
   const patches = [
     updatePatch('remindAt', at && { date: at, hasTime: true }),
@@ -29,4 +33,14 @@ export function judgeDateReminder(work: Work, reminder: Entity<'DATE_REMINDER'>)
 
 export function judgeRemindersOf(work: Work, taskId: string): void {
   for (const reminder of work.linked('DATE_REMINDER.entityId', taskId)) judgeDateReminder(work, reminder);
+}
+
+/** Days begin by the clock of where a person is. What that clock has passed already is due at once. */
+export function moveRemindersOf(work: Work, userId: string): void {
+  for (const reminder of work.linked('DATE_REMINDER.user', userId)) {
+    const at = reminder.processed ? null : instantOf(work, reminder);
+    if (!at) continue;
+    const patches = [updatePatch('remindAt', { date: at, hasTime: true })];
+    work.apply([{ type: 'DATE_REMINDER', id: reminder._id, patches }], { isWhole: true });
+  }
 }

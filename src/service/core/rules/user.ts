@@ -4,9 +4,12 @@ import { entityXml } from '../markup';
 import { actorXml, notify } from '../notify';
 import { memberIds, readersOf } from '../sight';
 import type { Work } from '../work';
+import { moveRemindersOf } from './reminder';
 
 export function afterUser(work: Work, before: Entity<'USER'> | undefined, after: Entity<'USER'>): void {
-  if (!before || before.discussions === after.discussions) return;
+  if (!before) return;
+  if (before.timezone !== after.timezone) moveRemindersOf(work, after._id);
+  if (before.discussions === after.discussions) return;
   const changes = lastSeenChanges(after._id, before.discussions, after.discussions);
   const isReader = (chat: Entity<'DISCUSSION'> | undefined): boolean =>
     !!chat && readersOf(work, held('DISCUSSION', chat)).includes(after._id);

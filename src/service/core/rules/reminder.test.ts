@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { ann } from '../../test_people';
+import { set } from '../../test_service';
+
+test('a reminder for a day follows the clock of where the person is', async () => {
+  await ann.update('USER', ann.userId, set('timezone', 'Europe/Berlin'));
+  const dueAt = { date: '2030-01-10T00:00:00.000Z', hasTime: false };
+  const entityId = await ann.createTask({ name: 'Call', dueAt });
+  const remindBefore = { remindBeforeDuration: 0, remindBeforeType: 'DAYS', remindBeforeAtTime: '09:00' };
+  const id = await ann.create('DATE_REMINDER', { type: 'TASK_DUE', entityId, data: {}, ...remindBefore });
+  const reminder = async (): Promise<unknown> => (await ann.entity('date-reminders', id)).body['dateReminder'];
+  expect(await reminder()).toMatchObject({ remindAt: { date: '2030-01-10T08:00:00.000Z' } });
+  await ann.update('USER', ann.userId, set('timezone', 'America/New_York'));
+  expect(await reminder()).toMatchObject({ remindAt: { date: '2030-01-10T14:00:00.000Z' }, processed: false });
+});
