@@ -284,6 +284,19 @@ describe('what follows from a change', () => {
     expect(list(tasks).filter(({ _id }) => _id !== taskId)).toMatchObject([{ name: 'Water', repeats }]);
   });
 
+  test('a task gets the places in lists that its sender could not know', async () => {
+    const projectId = await ann.createBoard('Garden');
+    await invite(projectId, bob);
+    const dueAt = { date: '2026-01-05T00:00:00.000Z', hasTime: false };
+    const assigned = [{ userId: bob.userId, byUserId: ann.userId }];
+    const unplaced = { ...taskDefaults(), projectId, dueAt, assigned };
+    const tasks = [await ann.create('TASK', unplaced), await ann.create('TASK', unplaced)];
+    const [first, second] = await Promise.all(tasks.map((id) => task(bob, id)));
+    const places = ({ projectListPosition, urgencyListPosition, schedule }: Json = {}): number[] =>
+      [projectListPosition, urgencyListPosition, record(record(schedule)[bob.userId])['dueAtListPosition']].map(Number);
+    for (const [index, place] of places(first).entries()) expect(place).toBeLessThan(places(second)[index] ?? NaN);
+  });
+
   test('dependent tasks make way where the board wants it', async () => {
     const projectId = await ann.createBoard('Garden');
     await ann.update('PROJECT', projectId, set('autoUpdateDependantTaskDates', true));

@@ -170,7 +170,8 @@ export class TestClient {
   }
 
   createBoard = (name: string): Promise<string> => this.create('PROJECT', { ...projectDefaults(), name });
-  createTask = (attributes: Json): Promise<string> => this.create('TASK', { ...taskDefaults(), ...attributes });
+  createTask = (attributes: Json): Promise<string> =>
+    this.create('TASK', { ...taskDefaults(), projectListPosition: 0, urgencyListPosition: 0, ...attributes });
 
   update(type: EntityKind, id: string, ...patches: Patch[]): Promise<Json> {
     return this.send('UPDATE_ENTITY', { type, id, patches });

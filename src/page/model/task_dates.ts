@@ -1,3 +1,4 @@
+import { scheduleFields } from '../../shared/derive/list_position';
 import { endForStart, isSameUserDate, startForEnd } from '../../shared/derive/task_dates';
 import { isEqual } from '../../shared/json';
 import type { RepeatRule } from '../../shared/protocol/fields/task';
@@ -10,7 +11,7 @@ import { track } from '../base/tracking/tracking';
 import { sendWebEvent } from '../base/tracking/web_analytics';
 import type { EntityStore } from '../collection/entities';
 import { patchedTask, updateWithReminders } from './date_reminder/batch';
-import { calculateTaskScheduleListPosition, scheduleFields, ScheduleOrder } from './list_positions/list_positions';
+import { calculateTaskScheduleListPosition, ScheduleOrder } from './list_positions/list_positions';
 import type { Task } from './task';
 import type { DateAttribute } from './task_reader';
 

@@ -4,13 +4,14 @@ import {
   shiftedDependants,
   shiftPatches,
 } from '../../shared/derive/dependant_dates';
+import { scheduleFields } from '../../shared/derive/list_position';
 import { isSameUserDate } from '../../shared/derive/task_dates';
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { localTimeZone } from '../base/date/today';
 import { Events } from '../base/halvoran/events';
 import type { EntityStore } from '../collection/entities';
-import { scheduleFields, ScheduleOrder } from './list_positions/list_positions';
+import { ScheduleOrder } from './list_positions/list_positions';
 import type { Task } from './task';
 import type { DateAttribute } from './task_reader';
 

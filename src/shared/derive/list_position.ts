@@ -1,5 +1,12 @@
+import type { EntityRecord } from '../protocol/kinds';
+import type { Patch } from '../protocol/patch';
+import { PatchBuilder } from '../protocol/patch_builder';
+
 /** The step after the last member of a list, or before its first. */
 export const LIST_POSITION_INCREMENT = 1024;
+
+/** The fields of a task's schedule entry that hold its places by start and by due date. */
+export const scheduleFields = { startAt: 'listPosition', dueAt: 'dueAtListPosition' } as const;
 
 /** A member of a hand-ordered list; one that was never placed has no position and stands at the end. */
 export interface ListItem {
@@ -53,3 +60,32 @@ export function positionAt(items: readonly ListItem[], count: number): number {
 }
 
 const isPlaced = (item: ListItem): item is ListItem & { listPosition: number } => Number.isFinite(item.listPosition);
+
+/** How many tasks there are on a board, and how many are assigned to a person. */
+interface TaskCounts {
+  onBoard(projectId: string): number;
+  assignedTo(userId: string): number;
+}
+
+/**
+ * The places that a task lacks in the order of its board and in the schedules of its assignees: without one it is in no list.
+ * Whoever changed the task may hold neither the board's other tasks nor those of the assignees.
+ */
+export function missingPlaces(task: Readonly<EntityRecord<'TASK'>>, counts: TaskCounts): Patch[] {
+  // A step for each task leads to the end, or near to it where many have gone; the task's id keeps it off all other places.
+  const idShare = (Number.parseInt(task._id.slice(0, 8), 16) || 0) / 2 ** 32;
+  const placeAfter = (count: number): number => (count + idShare) * LIST_POSITION_INCREMENT;
+  const builder = new PatchBuilder();
+  const { projectId, schedule } = task;
+  for (const field of ['projectListPosition', 'urgencyListPosition'] as const) {
+    if (projectId && !Number.isFinite(task[field])) builder.update(field, placeAfter(counts.onBoard(projectId)));
+  }
+  for (const { userId } of task.assigned) {
+    for (const attribute of ['startAt', 'dueAt'] as const) {
+      const field = scheduleFields[attribute];
+      if (!task[attribute] || Number.isFinite(schedule[userId]?.[field])) continue;
+      builder.updateByKey('schedule', userId, field, placeAfter(counts.assignedTo(userId)));
+    }
+  }
+  return builder.getPatches();
+}

@@ -148,9 +148,6 @@ export const calculateNextTaskZoneListPosition = ({
 
 // A user's schedule by start and by due date
 
-/** The fields of a task's schedule entry that hold the two places. */
-export const scheduleFields = { startAt: 'listPosition', dueAt: 'dueAtListPosition' } as const;
-
 interface ScheduledTasks extends UserTasks {
   taskAttribute: DateAttribute;
 }

@@ -2,6 +2,7 @@ import { isEqual } from '../../../shared/json';
 import { updatePatch } from '../../../shared/derive/change';
 import { remindersAfterTaskChange } from '../../../shared/derive/date_reminder';
 import { type DependencyNet, shiftedDependants } from '../../../shared/derive/dependant_dates';
+import { missingPlaces } from '../../../shared/derive/list_position';
 import { membersOnly, patchesAfterAssignment } from '../../../shared/derive/task_people';
 import { nextTaskOf } from '../../../shared/derive/task_repeat';
 import { achievementPatches, frogCompletion, patchesAfterStatusChange } from '../../../shared/derive/task_status';
@@ -29,8 +30,12 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
   if (before && before.status !== after.status) afterStatus(work, before, after);
   keepMembersOnly(work, id);
   const task = work.require('TASK', id);
-  const following = patchesAfterAssignment(before ?? { assigned: [] }, task);
-  if (following.length) work.update('TASK', id, following, { isWhole: true });
+  const places = missingPlaces(task, {
+    onBoard: (value) => work.storage.countEntities({ name: 'TASK.projectId', value }),
+    assignedTo: (value) => work.storage.countEntities({ name: 'TASK.assigned', value }),
+  });
+  const patches = [...patchesAfterAssignment(before ?? { assigned: [] }, task), ...places];
+  if (patches.length) work.update('TASK', id, patches, { isWhole: true });
   const hasNewDates = !!before && dateFields.some((field) => !isEqual(before[field], after[field]));
   if (hasNewDates) {
     const reminders = work.linked('DATE_REMINDER.entityId', id);
