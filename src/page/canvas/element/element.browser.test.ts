@@ -43,6 +43,21 @@ test('a drawing looks the same while it moves and at rest, when its places stand
   expect([seen(disc), countTransforms()]).toEqual([[5, 5, 20], 0]);
 });
 
+test('in a large group that has moved, and keeps its transform, all else works as before', () => {
+  const large = new Group().appendTo(root);
+  const discs = Array.from({ length: 101 }, () => new Circle().radius(10).appendTo(large));
+  large.position(100, 50);
+  restAll();
+  const small = new Group().appendTo(large).position(20, 20);
+  const [disc = new Circle()] = discs;
+  disc.switchTo(small).position(5, 5);
+  small.position(40, 20);
+  restAll();
+  expect([seen(disc), countTransforms()]).toEqual([[145, 75, 20], 1]);
+  small.switchTo(root);
+  expect([seen(disc), countTransforms()]).toEqual([[45, 25, 20], 1]);
+});
+
 test('the way through nested places leads there and back', () => {
   const outer = new Group().appendTo(root).position(100, 50).scale(2).rotate(90);
   const inner = new Group().appendTo(outer).position(30, 20);

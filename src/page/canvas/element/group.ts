@@ -1,6 +1,9 @@
 import { Element } from './element';
 import { noteMove } from './rest';
 
+/** A larger group keeps its `transform` at rest: there are few of them, and much would have to be written. */
+const mostWritten = 100;
+
 /** Things that are moved together. */
 export class Group extends Element {
   #isMoving = false;
@@ -17,6 +20,7 @@ export class Group extends Element {
   }
 
   rest(): void {
+    if (this.el.getElementsByTagName('*').length > mostWritten) return;
     this.#isMoving = false;
     this.transform();
   }

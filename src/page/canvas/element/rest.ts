@@ -14,10 +14,6 @@ export function noteMove(group: Movable): void {
   timer ||= window.setTimeout(restWhenQuiet, restMs);
 }
 
-export function forgetMove(group: Movable): void {
-  moving.delete(group);
-}
-
 function restWhenQuiet(): void {
   const leftMs = lastMoveAt + restMs - performance.now();
   timer = leftMs > 0 ? window.setTimeout(restWhenQuiet, leftMs) : 0;

@@ -12,8 +12,10 @@ type Pair = readonly [inner: Body, outer: Body];
 
 /** Circles this close to each other are watched together; none may move further than half of it unnoticed. */
 const reach = 40;
-/** Overlaps below this are not seen. */
-const tolerance = 0.1;
+/** So little is missing from a gap that nobody sees it; making it up would set the whole drawing in motion. */
+const tolerance = 1;
+/** A shorter way to the middle, measured by the radius, is not worth a move. */
+const leastWay = 0.06;
 /** Turned by this again and again, no direction comes back. */
 const goldenAngle = Math.PI * (3 - Math.sqrt(5));
 
@@ -61,10 +63,12 @@ export class Crowd {
     let hasMoved = false;
     for (const [body, others] of this.#near) {
       const away = this.#directionFromMiddle(body);
-      const way = body.isFixed ? 0 : Math.min(this.#distance(body), reach / 4, ...others.map(freeWay(body, away)));
+      const free = body.isFixed ? 0 : Math.min(this.#distance(body), ...others.map(freeWay(body, away)));
+      if (free < leastWay * body.r) continue;
+      const way = Math.min(free, reach / 4);
       body.x -= away.x * way;
       body.y -= away.y * way;
-      hasMoved ||= way > 1;
+      hasMoved = true;
     }
     return hasMoved;
   }
@@ -77,7 +81,7 @@ export class Crowd {
       const dy = b.y - a.y;
       const total = a.r + b.r;
       const squared = dx * dx + dy * dy;
-      if (squared >= total * total - tolerance || b.isFixed) continue;
+      if (squared >= (total - tolerance) ** 2 || b.isFixed) continue;
       hasOverlap = true;
       const distance = Math.sqrt(squared);
       const [x, y] = distance ? [dx / distance, dy / distance] : [1, 0];
