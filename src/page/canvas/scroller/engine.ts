@@ -154,7 +154,8 @@ export class ScrollEngine {
 
   scrollBy(dx: number, dy: number, isAnimated = false): void {
     const { left, top } = this.#values;
-    this.scrollTo(left + dx, top + dy, isAnimated);
+    const { x, y } = this.#allowed({ x: dx, y: dy });
+    this.scrollTo(left + x, top + y, isAnimated);
   }
 
   /** The point of the window that is given keeps its place in the drawing; the middle when none is. */
@@ -219,14 +220,13 @@ export class ScrollEngine {
     if (points.length !== motion.points.length) return this.startTouch(points, timeStamp);
     const from = middleOf(motion.points);
     const to = middleOf(points);
-    const { canScrollX = true, canScrollY = true, canZoom = true } = this.#options;
+    const { canZoom = true } = this.#options;
     const spread = spreadOf(motion.points);
     const about = { x: from.x - this.#place.x, y: from.y - this.#place.y };
     const isPinch = canZoom && spread > 0;
     const values = isPinch ? this.#zoomed((this.#values.zoom * spreadOf(points)) / spread, about) : this.#values;
-    const left = values.left - (canScrollX ? to.x - from.x : 0);
-    const top = values.top - (canScrollY ? to.y - from.y : 0);
-    this.#draw(this.#limited({ left, top, zoom: values.zoom }));
+    const { x, y } = this.#allowed({ x: from.x - to.x, y: from.y - to.y });
+    this.#draw(this.#limited({ left: values.left + x, top: values.top + y, zoom: values.zoom }));
     const trail = motion.trail.filter(({ at }) => timeStamp - at < flickMs);
     this.#motion = { kind: 'tracking', points, trail: [...trail, { at: timeStamp, ...to }] };
   }
@@ -246,6 +246,12 @@ export class ScrollEngine {
   }
 
   // Inside
+
+  /** The part of a way on which people may move the drawing. */
+  #allowed({ x, y }: Point): Point {
+    const { canScrollX = true, canScrollY = true } = this.#options;
+    return { x: canScrollX ? x : 0, y: canScrollY ? y : 0 };
+  }
 
   #middle(): Point {
     return { x: this.#client.width / 2, y: this.#client.height / 2 };
@@ -303,9 +309,7 @@ export class ScrollEngine {
     this.#eachFrame((ms) => {
       const way = momentumMs * (1 - Math.exp(-ms / momentumMs));
       const before = this.#values;
-      const { canScrollX = true, canScrollY = true } = this.#options;
-      const x = canScrollX ? speed.x * way : 0;
-      const y = canScrollY ? speed.y * way : 0;
+      const { x, y } = this.#allowed({ x: speed.x * way, y: speed.y * way });
       this.#draw(this.#limited({ left: left + x, top: top + y, zoom }));
       const { left: newLeft, top: newTop } = this.#values;
       return ms > 50 && Math.hypot(newLeft - before.left, newTop - before.top) < 0.25;

@@ -220,6 +220,7 @@ export class HalvoranScroller extends View<ScrollerEvents> {
   // Drawing and telling
 
   #draw(values: ScrollValues): void {
+    if (this.#engine.isAnimating) this.#startMove();
     this.#layer.show(values);
     this.#buttons?.showZoom(values.zoom);
   }

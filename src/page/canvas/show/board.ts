@@ -33,7 +33,7 @@ function drawCategory(category: SampleCategory, palette: ThemePalette, parent: E
     .fontWeight(600)
     .fontSize(22)
     .textAlignment('start');
-  name.fill(style.getTextColor()).appendTo(el);
+  name.class('name').fill(style.getTextColor()).appendTo(el);
   const tasks = category.tasks.map((task) => drawTask(task, category, palette, el));
   const resize = (): void => {
     const inner = node.getInnerRadius();
