@@ -391,6 +391,16 @@ describe('chats', () => {
     ]);
   });
 
+  test('come with what somebody wrote last, also behind notices', async () => {
+    const members = [{ userId: ann.userId, addedBy: ann.userId, addedAt: new Date().toISOString() }];
+    const discussionId = await ann.create('DISCUSSION', { type: 'MULTI_USER', name: 'Old', members });
+    for (const text of ['One', 'Two']) await ann.create('DISCUSSION_MESSAGE', { discussionId, text });
+    for (const name of ['New', 'Newer']) await ann.update('DISCUSSION', discussionId, set('name', name));
+    const messages = list((await ann.init())['discussionMessages']);
+    expect(messages).toHaveLength(3);
+    expect(messages.map(({ text }) => text)).toContain('Two');
+  });
+
   test('show the founder of a team whom others have taken in', async () => {
     const eve = await service.signUp('eve');
     await bob.send('ADD_CONTACTS', { emails: [await emailOf(eve)] });

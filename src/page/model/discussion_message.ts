@@ -1,4 +1,5 @@
 import { addDays } from '../../shared/days';
+import { isNews } from '../../shared/derive/discussion';
 import { textOfHtml } from '../../shared/html_text';
 import { randomId } from '../../shared/ids';
 import { type DiscussionMessageFields, DiscussionMessageTypes } from '../../shared/protocol/fields/discussion_message';
@@ -40,9 +41,9 @@ export class DiscussionMessage extends Model<DiscussionMessageFields> {
     return !this.isTypeUser();
   }
 
-  /** What makes a chat unread: somebody wrote, or added files. Other notices don't. */
+  /** Whether the message makes its chat unread. */
   isNews(): boolean {
-    return this.isTypeUser() || this.get('data').type === 'ATTACHMENT_ADDED';
+    return isNews(this.attributes);
   }
 
   isReply(): boolean {

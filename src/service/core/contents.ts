@@ -1,3 +1,4 @@
+import { isNews } from '../../shared/derive/discussion';
 import { type BoardKind, type Entity, type Held, held, parseEntity } from './entity';
 import type { LinkName } from './links';
 import type { Payload } from './payload';
@@ -99,10 +100,19 @@ export function addBoardChat(work: Work, payload: Payload, boardId: string): voi
   }
 }
 
-/** The chat lists show the newest message of each chat with its author. */
+/**
+ * The chat lists show the newest message of each chat with its author. Behind notices comes what somebody wrote last: by that a
+ * client tells whether the chat is unread.
+ */
 export function addNewestMessage(work: Work, payload: Payload, discussionId: string): void {
-  const query = { name: 'DISCUSSION_MESSAGE.discussionId', value: discussionId, limit: 1, isDescending: true } as const;
-  const messages = work.storage.findEntities(query);
+  const query = { name: 'DISCUSSION_MESSAGE.discussionId', value: discussionId, isDescending: true } as const;
+  const isNotice = ({ text }: StoredEntity): boolean => !isNews(JSON.parse(text) as Entity<'DISCUSSION_MESSAGE'>);
+  let messages = work.storage.findEntities({ ...query, limit: 1 });
+  if (messages.some(isNotice)) {
+    messages = work.storage.findEntities({ ...query, limit: 50 });
+    const news = messages.findIndex((message) => !isNotice(message));
+    messages = messages.slice(0, Math.max(news, 0) + 1);
+  }
   payload.addAll(messages);
   addUsers(work, payload, idsIn(messages, 'createdBy'));
 }

@@ -1,10 +1,15 @@
 import type { DiscussionFields } from '../protocol/fields/discussion';
+import type { DiscussionMessageFields } from '../protocol/fields/discussion_message';
 import type { UserFields } from '../protocol/fields/user';
 import type { EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 import { PatchBuilder } from '../protocol/patch_builder';
 import { type DerivedChange, updatePatch } from './change';
 import { interactionPatches } from './user';
+
+/** What makes a chat unread: somebody wrote, or added files. Other notices don't. */
+export const isNews = ({ type, data }: Readonly<Pick<DiscussionMessageFields, 'type' | 'data'>>): boolean =>
+  type === 'USER' || data.type === 'ATTACHMENT_ADDED';
 
 type Chat = Readonly<Pick<EntityRecord<'DISCUSSION'>, '_id' | 'type' | 'members'>>;
 
