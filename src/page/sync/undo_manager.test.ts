@@ -89,7 +89,9 @@ describe('undo and redo', () => {
     ({ service, close } = await startRunningService());
     await signUp(service);
     const { api } = service;
-    number = (await answerOf(api.register.bind(api))).body?.sequenceNumber ?? 0;
+    const registration = await answerOf(api.register.bind(api));
+    if (registration.body?.sequenceNumber === undefined) throw new Error(`register: ${registration.status}`);
+    number = registration.body.sequenceNumber;
     outbound = new OutboundMessageManager({ api });
     entityManager = new EntityManager({ service, storage: new LocalStorage(), outboundMessageManager: outbound });
     addAllCollections(entityManager);
@@ -116,8 +118,15 @@ describe('undo and redo', () => {
 
   /** Takes in what the service tells until it has answered every message. */
   async function settle(): Promise<void> {
+    const until = Date.now() + 60_000;
     while (outbound.messageQueue.length) {
-      const { body } = await answerOf(service.api.getMessages.bind(service.api, { start: number + 1 }));
+      // What waits for the next run of the queue goes at once.
+      if (!outbound.isSyncing) outbound.syncMessages();
+      const { status, body } = await answerOf(service.api.getMessages.bind(service.api, { start: number + 1 }));
+      if (Date.now() > until) {
+        const waiting = outbound.messageQueue.map(({ type, sent }) => `${type} ${sent ? 'sent' : 'unsent'}`);
+        throw new Error(`Messages without a result (last answer ${status}): ${waiting.join(', ')}`);
+      }
       for (const message of body?.messages ?? []) {
         number = message.sequenceNumber;
         if (message.type === 'SYNC_RESULTS') entityManager.finishMessages(message.data.results);
