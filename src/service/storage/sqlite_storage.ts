@@ -12,6 +12,7 @@ import {
   type StoredEntity,
 } from '../core/storage';
 
+// Messages are long for a table without row ids: there each would fill a page of its own, three times the space.
 const schema = `
   CREATE TABLE IF NOT EXISTS entities (
     row INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, kind TEXT NOT NULL, text TEXT NOT NULL
@@ -22,7 +23,7 @@ const schema = `
   ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS messages (
     user TEXT NOT NULL, number INTEGER NOT NULL, at TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (user, number)
-  ) WITHOUT ROWID;
+  );
   CREATE TABLE IF NOT EXISTS records (
     area TEXT NOT NULL, key TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (area, key)
   ) WITHOUT ROWID;
