@@ -9,8 +9,8 @@ import type { Machine } from './machine';
 import type { SimulatedService } from './service';
 
 /**
- * People are known from many places, and what happened to a task stays known to those who were told, but they hear no more of it. A
- * dependency waits on its board for the return of deleted tasks.
+ * People are known from many places, and what happened to a task stays known to those who were told. A dependency waits on its board
+ * for the return of deleted tasks.
  */
 function maySee(work: Work, one: Held, userId: string): boolean {
   if (one.kind === 'USER' || one.kind === 'TASK_FEED_ITEM') return true;
@@ -18,6 +18,13 @@ function maySee(work: Work, one: Held, userId: string): boolean {
   const board = one.kind === 'DEPENDENCY' && work.find('PROJECT', one.entity.projectId);
   return board ? sightOf(work, heldAs('PROJECT', board), userId) === 'yes' : false;
 }
+
+/** Nobody is told what changes in the history of a task that they don't see at that time, even if they see it again. */
+const hasHeardOf = ({ told }: SimulatedService, userId: string, { _id, version }: Held['entity']): boolean =>
+  version === 1 ||
+  told.some(
+    (one) => one.userId === userId && one.text.includes(`"id":"${_id}"`) && one.text.includes(`"version":${version}`),
+  );
 
 type Entry = Readonly<Record<string, unknown>>;
 type Entities = Map<string, { kind: string; record: Entry }>;
@@ -47,7 +54,7 @@ export function differences(machine: Machine, service: SimulatedService, engine:
     const one = work.get(id);
     if (!one || one.entity.deleted) faults.push(`${name} still shows ${kind} ${id}`);
     else if (!given.has(id) && !maySee(work, one, userId)) faults.push(`${name} may not see ${kind} ${id}`);
-    else if (one.kind === 'TASK_FEED_ITEM' && sightOf(work, one, userId) !== 'yes') continue;
+    else if (one.kind === 'TASK_FEED_ITEM' && !hasHeardOf(service, userId, one.entity)) continue;
     else {
       const truth = compared(engine.shownAs(kind, seenBy(heldAs(one.kind, one.entity), userId)));
       faults.push(...between(`${name} ${kind} ${id}`, compared(record), truth));
