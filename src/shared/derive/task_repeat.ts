@@ -1,4 +1,5 @@
 import { addDays, addMonths, dayOf, daysBetween, weekdayOf } from '../days';
+import { dateReminderDefaults, type DateReminderFields } from '../protocol/fields/date_reminder';
 import type { RepeatRule } from '../protocol/fields/task';
 import type { UserDate } from '../protocol/fields/user_date';
 import type { EntityRecord } from '../protocol/kinds';
@@ -94,4 +95,27 @@ export function nextTaskOf(task: Readonly<TaskRecord>, context: RepeatContext): 
     startAt: task.startAt && moved(task.startAt),
     dueAt: onDay(dueAt, day, timeZone),
   };
+}
+
+/** The reminders that follow the dates of a task, for the same dates of the one that takes its place. */
+export function remindersOfNextTask(
+  reminders: readonly Readonly<DateReminderFields>[],
+  task: Readonly<TaskRecord>,
+  next: Readonly<TaskRecord>,
+): DateReminderFields[] {
+  const newIds = new Map(task.importantDates.map(({ _id }, index) => [_id, next.importantDates[index]?._id]));
+  return reminders.map(({ type, userId, data, remindBeforeDuration, remindBeforeType, remindBeforeAtTime }) => {
+    const importantDateId = newIds.get(data.importantDateId ?? '');
+    return {
+      ...dateReminderDefaults(),
+      createdBy: userId,
+      type,
+      entityId: next._id,
+      userId,
+      data: importantDateId ? { importantDateId } : {},
+      remindBeforeDuration,
+      remindBeforeType,
+      remindBeforeAtTime,
+    };
+  });
 }

@@ -4,7 +4,7 @@ import { remindersAfterTaskChange } from '../../../shared/derive/date_reminder';
 import { type DependencyNet, shiftedDependants } from '../../../shared/derive/dependant_dates';
 import { missingPlaces } from '../../../shared/derive/list_position';
 import { membersOnly, patchesAfterAssignment } from '../../../shared/derive/task_people';
-import { nextTaskOf } from '../../../shared/derive/task_repeat';
+import { nextTaskOf, remindersOfNextTask } from '../../../shared/derive/task_repeat';
 import { achievementPatches, frogCompletion, patchesAfterStatusChange } from '../../../shared/derive/task_status';
 import { knownTagPatches, taskExchangePatches } from '../../../shared/derive/user';
 import type { TaskFeedItemType } from '../../../shared/protocol/fields/task_feed_item';
@@ -100,6 +100,8 @@ function afterStatus(work: Work, before: Task, after: Task): void {
     const next = nextTaskOf(after, { now, timeZone: timeZoneOf(work), newId: () => environment.newId() });
     if (next) {
       work.create('TASK', next);
+      const reminders = work.linked('DATE_REMINDER.entityId', id);
+      for (const reminder of remindersOfNextTask(reminders, after, next)) work.create('DATE_REMINDER', reminder);
       patches.push(updatePatch('repeats', null));
     }
   }
