@@ -11,7 +11,7 @@ import type { ApiResult, RequestHandle, SyncApi } from './service_types';
 
 export type EntityAnswerResult = ApiResult<AnswerOf<'getEntity'>>;
 type EntityAnswer = Partial<AnswerOf<'getEntity'>>;
-type Asked = Parameters<SyncApi['getEntity']>[0];
+type Asked = Parameters<SyncApi['getEntity']>[0] & { entityType: EntityKind };
 
 interface Waiting {
   success: () => void;
@@ -90,7 +90,7 @@ export class EntityRetrieval {
    */
   async reload(type: EntityKind, id: string): Promise<boolean> {
     const result = await new Promise<EntityAnswerResult>((resolve) => {
-      this.api().getEntity({ entityType: type, entityId: id, skipDefaultErrorHandling: true }, resolve);
+      this.#getEntity({ entityType: type, entityId: id, skipDefaultErrorHandling: true }, resolve);
     });
     const { records, databases, context, outbound } = this.core;
     const record = result.status === 200 && result.body ? recordIn(result.body, type, id) : undefined;
@@ -116,9 +116,17 @@ export class EntityRetrieval {
 
   #ask(key: string, flight: Flight, asked: Asked): void {
     const { replacements } = this.loading;
-    flight.handle = this.api().getEntity(asked, (result) => {
+    flight.handle = this.#getEntity(asked, (result) => {
       void this.#finish(key, flight, asked, result, replacements);
     });
+  }
+
+  /** The service still knows single meetings under the name of their first kind. */
+  #getEntity({ entityType, ...asked }: Asked, done: (result: EntityAnswerResult) => void): RequestHandle {
+    return this.api().getEntity(
+      { ...asked, entityType: entityType === 'VIDEO_MEETING' ? 'ZOOM_MEETING' : entityType },
+      done,
+    );
   }
 
   async #finish(

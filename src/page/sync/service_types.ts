@@ -25,7 +25,7 @@ export interface SyncApi {
   status(done: Done<{ status: string }>): unknown;
   getMessages(range: { start: number; end?: number }, done: Done<AnswerOf<'getMessages'>>): RequestHandle;
   getEntity(
-    options: { entityType: EntityKind; entityId: string; skipDefaultErrorHandling?: boolean },
+    options: { entityType: EntityKind | 'ZOOM_MEETING'; entityId: string; skipDefaultErrorHandling?: boolean },
     done: Done<AnswerOf<'getEntity'>>,
   ): RequestHandle;
 }

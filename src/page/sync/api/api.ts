@@ -166,11 +166,14 @@ export class API extends operations {
   }
 
   getEntity(
-    { entityType, entityId, skipDefaultErrorHandling }: Entity & { skipDefaultErrorHandling?: boolean | undefined },
+    {
+      entityType,
+      entityId,
+      skipDefaultErrorHandling,
+    }: Entity<EntityKind | 'ZOOM_MEETING'> & { skipDefaultErrorHandling?: boolean | undefined },
     done?: DoneOf<'getEntity'>,
   ): RequestHandle {
-    // Meetings are still found under the name of their first kind.
-    const word = wordOf(pathWords, entityType === 'VIDEO_MEETING' ? 'ZOOM_MEETING' : entityType);
+    const word = wordOf(pathWords, entityType);
     if (!word) throw new Error(`Unable to getEntity. entityType=${entityType} not registered`);
     return this.call('getEntity', { params: { word, id: entityId }, skipDefaultErrorHandling, done });
   }

@@ -253,7 +253,7 @@ it.each<[string, (client: API) => unknown, string]>([
 
 it.each<[string, (client: API) => unknown]>([
   ['PAPER search not implemented', (c) => c.searchEntity('PAPER', null, 'a', 1)],
-  ['Unable to getEntity. entityType=FROG not registered', (c) => c.getEntity({ entityType: 'FROG', entityId: 'a' })],
+  ['entityType=VIDEO_MEETING not registered', (c) => c.getEntity({ entityType: 'VIDEO_MEETING', entityId: 'a' })],
   ['must be provided', (c) => c.getEntityAttachmentThumbnailUrls({})],
 ])('refuses to ask what no route serves: %s', (message, ask) => {
   expect(() => ask(startClient())).toThrow(message);
