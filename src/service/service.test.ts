@@ -291,7 +291,7 @@ describe('what follows from a change', () => {
     expect(list(tasks).filter(({ _id }) => _id !== taskId)).toMatchObject([{ name: 'Water', repeats }]);
   });
 
-  test('a task gets the places in lists that its sender could not know', async () => {
+  test('tasks and categories get the places in lists that their sender could not know', async () => {
     const projectId = await ann.createBoard('Garden');
     await invite(projectId, bob);
     const dueAt = { date: '2026-01-05T00:00:00.000Z', hasTime: false };
@@ -302,6 +302,10 @@ describe('what follows from a change', () => {
     const places = ({ projectListPosition, urgencyListPosition, schedule }: Json = {}): number[] =>
       [projectListPosition, urgencyListPosition, record(record(schedule)[bob.userId])['dueAtListPosition']].map(Number);
     for (const [index, place] of places(first).entries()) expect(place).toBeLessThan(places(second)[index] ?? NaN);
+    await ann.create('GROUP', { ...groupDefaults(), projectId });
+    expect((await ann.init({ projectIds: [projectId] }))['groups']).toMatchObject([
+      { listPosition: expect.any(Number) },
+    ]);
   });
 
   test('dependent tasks make way where the board wants it', async () => {

@@ -61,6 +61,13 @@ export function positionAt(items: readonly ListItem[], count: number): number {
 
 const isPlaced = (item: ListItem): item is ListItem & { listPosition: number } => Number.isFinite(item.listPosition);
 
+/**
+ * A place for somebody who doesn't read the list. A step for each of its members leads to the end, or near to it where many have
+ * gone; the id keeps the new member off all other places.
+ */
+export const placeAfter = (count: number, id: string): number =>
+  (count + (Number.parseInt(id.slice(0, 8), 16) || 0) / 2 ** 32) * LIST_POSITION_INCREMENT;
+
 /** How many tasks there are on a board, and how many are assigned to a person. */
 interface TaskCounts {
   onBoard(projectId: string): number;
@@ -72,19 +79,16 @@ interface TaskCounts {
  * Whoever changed the task may hold neither the board's other tasks nor those of the assignees.
  */
 export function missingPlaces(task: Readonly<EntityRecord<'TASK'>>, counts: TaskCounts): Patch[] {
-  // A step for each task leads to the end, or near to it where many have gone; the task's id keeps it off all other places.
-  const idShare = (Number.parseInt(task._id.slice(0, 8), 16) || 0) / 2 ** 32;
-  const placeAfter = (count: number): number => (count + idShare) * LIST_POSITION_INCREMENT;
   const builder = new PatchBuilder();
-  const { projectId, schedule } = task;
+  const { _id, projectId, schedule } = task;
   for (const field of ['projectListPosition', 'urgencyListPosition'] as const) {
-    if (projectId && !Number.isFinite(task[field])) builder.update(field, placeAfter(counts.onBoard(projectId)));
+    if (projectId && !Number.isFinite(task[field])) builder.update(field, placeAfter(counts.onBoard(projectId), _id));
   }
   for (const { userId } of task.assigned) {
     for (const attribute of ['startAt', 'dueAt'] as const) {
       const field = scheduleFields[attribute];
       if (!task[attribute] || Number.isFinite(schedule[userId]?.[field])) continue;
-      builder.updateByKey('schedule', userId, field, placeAfter(counts.assignedTo(userId)));
+      builder.updateByKey('schedule', userId, field, placeAfter(counts.assignedTo(userId), _id));
     }
   }
   return builder.getPatches();

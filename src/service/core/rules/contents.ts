@@ -1,5 +1,7 @@
 import { archiveStamps } from '../../../shared/derive/archive';
+import { updatePatch } from '../../../shared/derive/change';
 import { handedDownArchive, handedDownStyle } from '../../../shared/derive/group';
+import { placeAfter } from '../../../shared/derive/list_position';
 import { changesAfterDeletion, changesAfterMove, type PaperItemSource } from '../../../shared/derive/paper_item';
 import { changesAfterElementDeletion } from '../../../shared/derive/project_board_item';
 import { type Entity, held } from '../entity';
@@ -11,7 +13,14 @@ import type { Work } from '../work';
 /** A category hands its style and its place in the archive down to those below it, level by level. */
 export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, after: Entity<'GROUP'>): void {
   writeFeed(work, null, after.projectId, groupHappenings(before, after));
-  if (!before) return;
+  if (!before) {
+    // Whoever made it may not hold the other categories, and without a place nothing could be put behind it.
+    if (!after.projectId || Number.isFinite(after.listPosition)) return;
+    const count = work.storage.countEntities({ name: 'GROUP.projectId', value: after.projectId });
+    const patches = [updatePatch('listPosition', placeAfter(count, after._id))];
+    work.update('GROUP', after._id, patches, { isWhole: true });
+    return;
+  }
   const children = (): Entity<'GROUP'>[] => work.linked('GROUP.parentId', after._id);
   if (before.style !== after.style) {
     work.apply(children().map(({ _id }) => ({ type: 'GROUP', id: _id, patches: handedDownStyle(after) })));
