@@ -104,6 +104,34 @@ test('who may only read a board moves no dates on it by dependencies of another 
   expect(await ends(other, ownTaskId)).toMatchObject({ status: 200 });
 });
 
+test('who may only read a board reacts to nothing there, but takes back an earlier reaction', async () => {
+  const shared = await share('DEFAULT');
+  await ann.createTask({ name: 'Dig', projectId: shared });
+  const feed = list((await eve.get(`/api/v2/task-feed-items?projectId=${shared}`)).body['taskFeedItems']);
+  const discussionId = discussionIdOfBoard('PROJECT', shared);
+  await ann.create('DISCUSSION', { _id: discussionId, type: 'PROJECT', parentId: shared });
+  const message = await ann.create('DISCUSSION_MESSAGE', { discussionId, text: 'Hi', type: 'USER' });
+  const targets = [
+    ['TASK_FEED_ITEM', String(feed[0]?.['_id'])],
+    ['DISCUSSION_MESSAGE', message],
+  ] as const;
+  const reaction = { addedBy: eve.userId, emoji: '👍' };
+  const statuses = async (react: (builder: PatchBuilder) => PatchBuilder): Promise<unknown[]> => {
+    const results: unknown[] = [];
+    for (const [type, id] of targets) {
+      results.push((await eve.update(type, id, ...react(new PatchBuilder()).getPatches()))['status']);
+    }
+    return results;
+  };
+  expect(await statuses((builder) => builder.add('reactions', reaction, reaction))).toEqual([200, 200]);
+  const isEve = { userId: eve.userId };
+  const role = new PatchBuilder().updateByObject('members', isEve, 'permissionGroup', 'READ_ONLY');
+  await ann.update('PROJECT', shared, ...role.getPatches());
+  const other = { ...reaction, emoji: '🎉' };
+  expect(await statuses((builder) => builder.add('reactions', other, other))).toEqual([403, 403]);
+  expect(await statuses((builder) => builder.removeByObject('reactions', reaction))).toEqual([200, 200]);
+});
+
 test('a board is not made the task board of a map that belongs to others', async () => {
   const paperId = await ann.create('PAPER', { name: 'Map', visibility: 'PRIVATE' });
   const { boardId } = await own();

@@ -183,6 +183,7 @@ function requireOtherChange(
       break;
     case 'TASK_FEED_ITEM':
       only('reactions');
+      requireReactions(work, one.entity.projectId, 'taskFeedItem', patches);
       break;
     case 'IMPORT_JOB':
     case 'EXPORT_JOB':
@@ -206,6 +207,7 @@ function requireOtherChange(
     }
     case 'DISCUSSION_MESSAGE':
       if (one.entity.createdBy !== userId || one.entity.type !== 'USER') only('reactions');
+      requireReactions(work, work.find('DISCUSSION', one.entity.discussionId)?.parentId, 'discussionMessage', patches);
       break;
     case 'USER_GROUP':
       requireSingleMembers(patches);
@@ -220,6 +222,18 @@ function requireOtherChange(
     case 'VIDEO_MEETING':
       break;
   }
+}
+
+/** On a board it takes a right to react, but none to take a reaction back. */
+function requireReactions(
+  work: Work,
+  boardId: string | null | undefined,
+  word: 'taskFeedItem' | 'discussionMessage',
+  patches: readonly Patch[],
+): void {
+  const isReacting = patches.some((patch) => attributeOf(patch) === 'reactions' && patch.op !== 'REMOVE');
+  const board = isReacting ? findBoard(work, boardId) : undefined;
+  if (board) requireRight(board, `${word}/update/reactions`, work.actor.userId);
 }
 
 /** Chats and teams change their members one by one. */
