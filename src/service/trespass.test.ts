@@ -242,8 +242,10 @@ test('visitors of a public board read what stands on it, not what its members te
   await ann.create('DISCUSSION', { _id: id, type: 'PROJECT', parentId: shared });
   await ann.create('DISCUSSION_MESSAGE', { discussionId: id, text: 'Among us', type: 'USER' });
   await eve.update('USER', eve.userId, ...new PatchBuilder().add('publicProjects', { projectId: shared }).getPatches());
+  await ann.createTask({ name: 'Dig', projectId: shared });
   const board = await eve.entity('projects', shared);
   expect([board.status, board.body['discussions']]).toEqual([200, []]);
+  expect((await eve.get(`/api/v2/task-feed-items?projectId=${shared}`)).body['taskFeedItems']).toEqual([]);
   expect((await eve.entity('discussions', id)).status).toBe(403);
   expect(JSON.stringify(await eve.init({ projectIds: [shared] }))).not.toContain('Among us');
 });

@@ -89,14 +89,19 @@ function readersOfDiscussion(lookup: Lookup, discussion: Entity<'DISCUSSION'> | 
   return discussion.parentId ? membersOfBoard(lookup, discussion.parentId) : memberIds(discussion);
 }
 
+/** Who has done what is not for visitors either. */
 function readersOfHistory(lookup: Lookup, { type, taskId, projectId }: Entity<'TASK_FEED_ITEM'>): string[] {
   // The board that a task has left is told of it too.
   const hasLeft = type === 'UPDATE_PROJECT_ID_SOURCE';
-  if (taskId && !hasLeft) return readersOfTask(lookup, lookup.find('TASK', taskId));
+  if (taskId && !hasLeft) {
+    const task = lookup.find('TASK', taskId);
+    const home = lookup.find('PROJECT', task?.projectId);
+    return readersOfTask(lookup, task).filter((id) => !home || isMember(home, id));
+  }
   const board = lookup.find('PROJECT', projectId);
-  const readers = readersOfBoard(lookup, board);
+  if (!board) return [];
   const isOfBoard = !hasLeft && !type?.startsWith('GROUP_');
-  return !board || isOfBoard ? readers : readers.filter((id) => !seesAssignedOnly(board, id));
+  return memberIds(board).filter((id) => isOfBoard || !seesAssignedOnly(board, id));
 }
 
 function readersOfTeam(lookup: Lookup, team: Entity<'USER_GROUP'>): string[] {
