@@ -60,7 +60,7 @@ export function differences(machine: Machine, service: SimulatedService, engine:
       faults.push(...between(`${name} ${kind} ${id}`, compared(record), truth));
     }
   }
-  for (const kind of entityKinds) {
+  for (const kind of machine.disk.isTrusted ? entityKinds : []) {
     const stored = new Map(machine.disk.documents(kind).map((record) => [String(record['_id']), record]));
     for (const id of stored.keys()) if (!shown.has(id)) faults.push(`${name} has ${kind} ${id} on disk only`);
     for (const [id, { record, kind: shownKind }] of shown) {

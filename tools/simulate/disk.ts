@@ -14,6 +14,8 @@ interface Pending {
 export class Disk {
   /** Every message that has ever been on disk on its way to the service. */
   readonly promisedMessageIds = new Set<string>();
+  /** Now and then a write fails, as on a full disk. */
+  isBad = true;
   readonly #databases = new Map<string, MemoryDisk>();
   #pending: Pending[] = [];
 
@@ -29,6 +31,11 @@ export class Disk {
   /** The number of the last message of the service that has been taken in and saved. */
   get takenUpTo(): number {
     return Number(this.documents('STORE').find(({ key }) => key === 'sequenceNumber')?.['value'] ?? 0);
+  }
+
+  /** After a failed write everything is loaded anew at the next start. Until then the databases may lag behind. */
+  get isTrusted(): boolean {
+    return !this.documents('STORE').some(({ key, value }) => key === 'fullLoadNeeded' && value === true);
   }
 
   /** What a page reaches of the disk for as long as it lives. */
@@ -64,10 +71,19 @@ export class Disk {
   #database(name: string): MemoryDisk {
     let database = this.#databases.get(name);
     if (!database) {
-      database = this.engine.createDisk((step) => this.#later(name, step));
+      database = this.engine.createDisk(
+        (step) => this.#later(name, step),
+        (operation) => this.#failureOf(name, operation),
+      );
       this.#databases.set(name, database);
     }
     return database;
+  }
+
+  #failureOf(name: string, operation: keyof StoreBridge): Error | undefined {
+    const isWrite = operation === 'storeInsert' || operation === 'storeUpdate' || operation === 'storeRemove';
+    if (!isWrite || name === 'STORE' || !this.isBad || !this.scheduler.chance(0.001)) return undefined;
+    return new Error('The disk is full');
   }
 
   #later(name: string, step: () => void): void {

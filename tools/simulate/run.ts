@@ -67,9 +67,7 @@ class Run {
           scheduler,
           network,
           trace: note,
-          // The one error that is thrown because nothing answers.
-          onError: (error) =>
-            error.message.startsWith('Unable to reload') || this.faults.push(`${name}: ${textOf(error)}`),
+          onError: (error) => isExpected(error) || this.faults.push(`${name}: ${textOf(error)}`),
         }),
     );
   }
@@ -93,6 +91,7 @@ class Run {
     this.#service.restart();
     for (const machine of this.#machines) {
       machine.isConnected = true;
+      machine.disk.isBad = false;
       if (!machine.client) machine.start();
     }
     const end = scheduler.now + settledWithinMs;
@@ -180,6 +179,10 @@ class Run {
     faults.push(...repeatedEdits(this.#service));
   }
 }
+
+/** Thrown because nothing answers or the disk is full, and logged where that is dealt with. */
+const isExpected = ({ message }: Error): boolean =>
+  message.startsWith('Unable to reload') || message === 'The disk is full';
 
 /** Errors that nobody handles would only be logged by the page; here they are faults. */
 function catchUnexpected(hear: (error: unknown) => void): () => void {

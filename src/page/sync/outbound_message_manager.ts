@@ -75,7 +75,8 @@ export class OutboundMessageManager {
         unsetDbUpdateInProgress: () => DocStore.unsetDbUpdateInProgress(),
         whenMarked: () => Promise.resolve(),
       },
-      onFailure: () => console.error('OMM: unable to store messages'),
+      // An answered message that stays on disk would wait for its result for ever: a full load asks for all results again.
+      onFailure: () => DocStore.set('fullLoadNeeded', true),
       ...(storeOf && { storeOf }),
     });
     this.#watchdog = new SyncWatchdog(api, () => ({

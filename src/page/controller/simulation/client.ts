@@ -117,6 +117,6 @@ class Client implements SimulatedClient {
 
 export const engine: Engine = {
   createClient: (random) => new Client(random),
-  createDisk: (later) => new MemoryBridge({ later }),
+  createDisk: (later, failureOf) => new MemoryBridge({ later, failureOf }),
   shownAs: (kind, record) => ({ ...makeEntity(kind as EntityKind, { ...record }).attributes }),
 };

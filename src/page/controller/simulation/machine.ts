@@ -45,7 +45,11 @@ export interface SimulatedClient {
 
 export interface Engine {
   createClient(random: () => number): SimulatedClient;
-  createDisk(later: (step: () => void) => void): MemoryDisk;
+  /** Each request is carried out by a step; it may be told to fail. */
+  createDisk(
+    later: (step: () => void) => void,
+    failureOf: (operation: keyof StoreBridge) => Error | undefined,
+  ): MemoryDisk;
   /** The attributes that a client gives an entity with this record. */
   shownAs(kind: string, record: object): Record<string, unknown>;
 }
