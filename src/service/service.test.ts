@@ -280,12 +280,17 @@ describe('what follows from a change', () => {
     expect(String(record(next?.['dueAt'])['date']) > new Date().toISOString().slice(0, 10)).toBe(true);
   });
 
-  test('a task that is archived in place of being completed repeats too', async () => {
+  test('a task that is archived in place of being completed counts as done, one that was given up does not', async () => {
     const projectId = await ann.createBoard('Garden');
     const dueAt = { date: '2026-01-05T00:00:00.000Z', hasTime: false };
     const repeats = { type: 'DAY', frequency: 1, start: dueAt };
+    const givenUpId = await ann.createTask({ name: 'Weed', projectId, dueAt, repeats });
+    await ann.update('TASK', givenUpId, set('status', 'ARCHIVED'));
+    await ann.update('USER', ann.userId, set('settings/autoArchiveTasks', true));
     const taskId = await ann.createTask({ name: 'Water', projectId, dueAt, repeats });
+    await ann.create('FROG', { taskId });
     await ann.update('TASK', taskId, set('status', 'ARCHIVED'));
+    expect((await ann.init())['frogs']).toMatchObject([{ completedBy: ann.userId }]);
     await ann.update('TASK', taskId, set('status', 'COMPLETED'));
     const { tasks } = await ann.init({ projectIds: [projectId] });
     expect(list(tasks).filter(({ _id }) => _id !== taskId)).toMatchObject([{ name: 'Water', repeats }]);

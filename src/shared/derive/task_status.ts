@@ -27,6 +27,13 @@ export function statusOfProgress(
   return status === next ? undefined : next;
 }
 
+/**
+ * Whether the work is done. Whoever has completed tasks archived at once never completes one; everybody else also archives what
+ * they have given up.
+ */
+export const isDone = ({ status, percentComplete }: Progress, isArchivedWhenDone: boolean): boolean =>
+  status === 'COMPLETED' || (status === 'ARCHIVED' && (isArchivedWhenDone || percentComplete === 100));
+
 /** Who completed or archived the task and when. A completed task no longer repeats: the next one does. */
 export function statusStamps(status: Status, { userId, now }: Acting): Patch[] {
   const isArchived = status === 'ARCHIVED';

@@ -5,7 +5,12 @@ import { type DependencyNet, shiftedDependants } from '../../../shared/derive/de
 import { missingPlaces } from '../../../shared/derive/list_position';
 import { membersOnly, patchesAfterAssignment } from '../../../shared/derive/task_people';
 import { nextTaskOf, remindersOfNextTask } from '../../../shared/derive/task_repeat';
-import { achievementPatches, frogCompletion, patchesAfterStatusChange } from '../../../shared/derive/task_status';
+import {
+  achievementPatches,
+  frogCompletion,
+  isDone,
+  patchesAfterStatusChange,
+} from '../../../shared/derive/task_status';
 import { knownTagPatches, taskExchangePatches } from '../../../shared/derive/user';
 import type { TaskFeedItemType } from '../../../shared/protocol/fields/task_feed_item';
 import { type Entity, held } from '../entity';
@@ -88,14 +93,13 @@ function afterStatus(work: Work, before: Task, after: Task): void {
   const { actor, environment } = work;
   const id = after._id;
   const patches = patchesAfterStatusChange(before.status, after.status, actor);
-  if (after.status === 'COMPLETED') {
-    const user = work.find('USER', actor.userId);
-    if (user) work.apply([{ type: 'USER', id: user._id, patches: achievementPatches(user, id) }], { isWhole: true });
+  const user = work.find('USER', actor.userId);
+  if (user && after.status === 'COMPLETED') {
+    work.apply([{ type: 'USER', id: user._id, patches: achievementPatches(user, id) }], { isWhole: true });
+  }
+  if (isDone(after, user?.settings.autoArchiveTasks === true)) {
     const frogs = work.linked('FROG.taskId', id).filter(({ completedAt }) => !completedAt);
     work.apply(frogs.map((frog) => ({ type: 'FROG', id: frog._id, patches: frogCompletion(actor) })));
-  }
-  // Whoever has completed tasks archived at once archives them in place of completing them: they repeat all the same.
-  if (after.status === 'COMPLETED' || after.status === 'ARCHIVED') {
     const { now } = actor;
     const next = nextTaskOf(after, { now, timeZone: timeZoneOf(work), newId: () => environment.newId() });
     if (next) {
