@@ -41,6 +41,21 @@ describe('the order of a board', () => {
   });
 });
 
+it('shows the tasks of several boards board by board, also those of anybody', () => {
+  const { entityManager, aTask } = aBoard();
+  entityManager.put('PROJECT', { _id: 'second', ownerUserId: 'me' });
+  entityManager.user?.set({
+    projectSettings: ['second', 'board'].map((projectId, listPosition) => ({ projectId, listPosition })),
+    publicProjects: [{ projectId: 'board', addedAt: '' }],
+  });
+  aTask('a', { projectListPosition: 1 });
+  aTask('b', { projectListPosition: 2, projectId: 'second' });
+  aTask('c', { projectListPosition: 3 });
+  for (const userId of ['me', 'anybody']) {
+    expect(ids(positions.getAllOrderedTasks({ userId, taskAttribute: 'groupId', entityManager }))).toBe('bac');
+  }
+});
+
 it('orders the categories of one parent, or of the whole board', () => {
   const { entityManager, projectId } = aBoard();
   entityManager.put('GROUP', { _id: 'a', projectId, listPosition: null });

@@ -108,10 +108,10 @@ const getPlannerTasks = ({ userId, entityManager }: UserTasks): CollectionTask =
     .filterByNotInArchivedProject(entityManager)
     .filterByProjectTypesOrNoProject(entityManager, ['NORMAL', 'INBOX']);
 
-/** Board by board in the user's order of boards, each in its own order. */
+/** Board by board in the user's order of boards, each in its own order. For "anybody" and "nobody" it is one's own order. */
 export function getAllOrderedTasks(list: UserTasks & { taskAttribute: BoardOrderAttribute }): CollectionTask {
   const { userId, taskAttribute, entityManager } = list;
-  const user = entityManager.getCollection('USER').get(userId);
+  const user = entityManager.getCollection('USER').get(userId) ?? entityManager.user;
   const boards = user ? entityManager.getCollection('PROJECT').getActiveProjects(user).models : [];
   return getPlannerTasks(list)
     .filterByHasProjectListPositionOrNoProject(taskAttribute)
