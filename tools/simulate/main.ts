@@ -1,3 +1,4 @@
+import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { parseArgs } from 'node:util';
 import { engineOf } from './evaluate';
 import { play } from './run';
@@ -8,36 +9,67 @@ const { values: options } = parseArgs({
     runs: { type: 'string', default: '1' },
     /** How much happens in a run. */
     steps: { type: 'string', default: '70' },
+    /** So many runs at the same time. */
+    jobs: { type: 'string', default: '1' },
     /** Shows what happened also when nothing went wrong. */
     trace: { type: 'boolean', default: false },
     /** Goes on after a failing run. */
     all: { type: 'boolean', default: false },
   },
 });
+const steps = Number(options.steps);
 
-/** Plays the runs one after another; a failing one is played again for its trace. Answers whether all went well. */
+interface Part {
+  engineCode: string;
+  first: number;
+  runs: number;
+}
+interface Result {
+  failing: number[];
+  edits: number;
+}
+
+/** Plays the runs and answers whether all went well. */
 export async function simulate(engineCode: string): Promise<boolean> {
-  const engine = engineOf(engineCode);
-  const first = Number(options.seed);
-  const runs = Number(options.runs);
-  const steps = Number(options.steps);
-  const failing: number[] = [];
+  const [first, runs, jobs] = [Number(options.seed), Number(options.runs), Number(options.jobs)];
   const started = performance.now();
-  let edits = 0;
-  for (let seed = first; seed < first + runs; seed++) {
-    const outcome = await play({ seed, engine, steps, ...(options.trace && { trace: console.log }) });
-    edits += outcome.edits;
-    if (!outcome.faults.length) continue;
-    failing.push(seed);
-    if (options.all) console.log(`seed ${seed}: ${outcome.faults[0]?.slice(0, 300)}`);
-    else {
-      if (!options.trace) await play({ seed, engine, steps, trace: console.log });
-      break;
-    }
-  }
+  const size = Math.ceil(runs / jobs);
+  const parts = Array.from({ length: jobs }, (_, index) => index * size)
+    .filter((start) => start < runs)
+    .map((start) => ({ engineCode, first: first + start, runs: Math.min(size, runs - start) }));
+  const results = await Promise.all(parts.map(parts.length > 1 ? playAside : playAll));
+  const failing = results.flatMap((result) => result.failing);
+  const edits = results.reduce((sum, result) => sum + result.edits, 0);
   const seconds = ((performance.now() - started) / 1000).toFixed(1);
   const more = steps === 70 ? '' : ` --steps ${steps}`;
   if (failing.length) console.log(`FAILED: npm run simulate -- --seed ${failing.join(', ')}${more}`);
   else console.log(`${runs} runs with ${edits} edits ended alike everywhere (${seconds} s)`);
   return failing.length === 0;
 }
+
+/** One run after another; a failing one is played again for its trace. */
+async function playAll({ engineCode, first, runs }: Part): Promise<Result> {
+  const engine = engineOf(engineCode);
+  const result: Result = { failing: [], edits: 0 };
+  for (let seed = first; seed < first + runs; seed++) {
+    const outcome = await play({ seed, engine, steps, ...(options.trace && { trace: console.log }) });
+    result.edits += outcome.edits;
+    if (!outcome.faults.length) continue;
+    result.failing.push(seed);
+    if (options.all) console.log(`seed ${seed}: ${outcome.faults[0]?.slice(0, 300)}`);
+    else {
+      if (!options.trace) await play({ seed, engine, steps, trace: console.log });
+      break;
+    }
+  }
+  return result;
+}
+
+const playAside = (part: Part): Promise<Result> =>
+  new Promise((resolve, reject) => {
+    new Worker(new URL(import.meta.url), { workerData: part, argv: process.argv.slice(2) })
+      .on('message', resolve)
+      .on('error', reject);
+  });
+
+if (!isMainThread) parentPort?.postMessage(await playAll(workerData as Part));

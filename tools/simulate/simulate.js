@@ -15,5 +15,5 @@ await build({
   build: { ssr: join(root, 'tools/simulate/main.ts'), outDir, emptyOutDir: true, target: 'node20', minify: false },
 });
 const { simulate } = await import(pathToFileURL(join(outDir, 'main.js')).href);
-rmSync(outDir, { recursive: true });
 process.exitCode = (await simulate(await buildEngine())) ? 0 : 1;
+rmSync(outDir, { recursive: true });
