@@ -84,6 +84,17 @@ it('gathers the planner from boards in sight, and orders a zone by hand or by du
   expect(positions.calculateNextTaskZoneListPosition(list)).toBe(2 + step);
 });
 
+it('shows the schedule of a person by hand, and of everybody by date', () => {
+  const { entityManager, aTask } = aBoard();
+  const day = (text: string) => ({ date: `2026-03-${text}T00:00:00.000Z`, hasTime: false });
+  aTask('a', { dueAt: day('02'), schedule: { me: { dueAtListPosition: 1 } } });
+  aTask('b', { dueAt: day('01'), schedule: { me: { dueAtListPosition: 2 } } });
+  aTask('c', { dueAt: day('03'), assigned: [] });
+  const order = (userId: string) =>
+    ids(positions.getScheduleOrderedTasks({ userId, taskAttribute: 'dueAt', entityManager }));
+  expect(['me', 'anybody', 'nobody'].map(order)).toEqual(['ab', 'ba', 'c']);
+});
+
 it('keeps several tasks in order that get new dates one after another', () => {
   const { entityManager, aTask } = aBoard();
   const day = (text: string) => ({ date: `2026-03-${text}T00:00:00.000Z`, hasTime: false });

@@ -288,7 +288,12 @@ export abstract class TaskReader extends TaskContent {
     return entry?.zone === zone ? entry.listPosition : undefined;
   }
 
+  /** "Nobody" and "anybody" have put nothing in order: for them tasks stand by their dates. */
   getScheduleListPosition(userId: string, taskAttribute: DateAttribute): number | null | undefined {
+    if (userId === nobody || userId === anybody) {
+      const date = this.attributes[taskAttribute];
+      return date && Date.parse(date.date);
+    }
     const entry = this.attributes.schedule[userId];
     return taskAttribute === 'startAt' ? entry?.listPosition : entry?.dueAtListPosition;
   }
