@@ -36,6 +36,17 @@ test('the link to the account site is good for one visit, and leads nowhere else
   expect((await fetch(`${service.url}/account/app/start`, { method: 'POST', headers })).status).toBe(403);
 });
 
+test('whoever guesses passwords on the account site is told to wait', async () => {
+  const entered = await fetch(await openAccountSite(await service.signUp('ann')), { redirect: 'manual' });
+  const headers = { Cookie: entered.headers.get('set-cookie')?.split(';')[0] ?? '', Origin: service.url };
+  const guess = async (password: string): Promise<string> => {
+    const body = new URLSearchParams({ password });
+    return (await fetch(`${service.url}/account/app/start`, { method: 'POST', headers, body })).text();
+  };
+  for (let attempt = 0; attempt < 5; attempt++) expect(await guess('wrong')).toContain('The password is wrong');
+  expect(await guess(credentials.password)).toContain('too often');
+});
+
 test('once the authenticator app is on, signing in takes a code once, or a recovery code once', async () => {
   const address = await openAccountSite(await service.signUp('ann'));
   let secret = '';

@@ -94,10 +94,18 @@ export function accountPages(core: Core, accounts: Accounts): (request: Incoming
     const fields = new URLSearchParams((await readBody(request, 10_000)).toString());
     const { email, account } = visitor;
     const { userId } = account;
-    const hasPassword = (): Promise<boolean> =>
-      accounts.tryPassword(email, fields.get('password') ?? '', account.password);
+    const passwordFault = async (): Promise<string> => {
+      try {
+        const isRight = await accounts.tryPassword(email, fields.get('password') ?? '', account.password);
+        return isRight ? '' : 'The password is wrong.';
+      } catch (error) {
+        if (error instanceof Refusal) return 'The password was wrong too often. Please try again later.';
+        throw error;
+      }
+    };
     if (path === '/app/start') {
-      if (!(await hasPassword())) return overview(visitor, 'The password is wrong.');
+      const fault = await passwordFault();
+      if (fault) return overview(visitor, fault);
       const secret = newAppSecret();
       pending.set(userId, secret);
       return enrolment(visitor, secret);
@@ -113,7 +121,8 @@ export function accountPages(core: Core, accounts: Accounts): (request: Incoming
       return recoveryPage(codes);
     }
     if (path === '/app/off') {
-      if (!(await hasPassword())) return overview(visitor, 'The password is wrong.');
+      const fault = await passwordFault();
+      if (fault) return overview(visitor, fault);
       const { userId: id, password, marketingEmails } = account;
       accounts.save(email, { userId: id, password, marketingEmails });
       return overview({ email, account: { userId: id, password, marketingEmails } });
