@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sqlite from 'node-sqlite3-wasm';
@@ -106,12 +106,33 @@ test('names that are no database, and databases that were not loaded, are refuse
   await expect(stores.insert('PAPER', { _id: 'a' })).rejects.toThrow('PAPER is not loaded');
 });
 
-test('a file that is no database is reported and left as it was', async () => {
-  const file = join(folder, 'BROKEN.db');
-  writeFileSync(file, 'no database, but perhaps of use to somebody');
-  await expect(stores.loadDatabase('BROKEN')).rejects.toThrow('not a database');
-  await expect(stores.insert('BROKEN', { _id: 'a' })).rejects.toThrow('not loaded');
-  expect(readFileSync(file, 'utf8')).toBe('no database, but perhaps of use to somebody');
+test('a file with unsent messages that is no database is reported once, and kept', async () => {
+  const text = 'no database, but perhaps of use to somebody';
+  writeFileSync(join(folder, 'OUTBOUND_MESSAGES.db'), text);
+  await expect(stores.loadDatabase('OUTBOUND_MESSAGES')).rejects.toThrow('not a database');
+  await stores.loadDatabase('OUTBOUND_MESSAGES');
+  await stores.insert('OUTBOUND_MESSAGES', { _id: 'a' });
+  const kept = readdirSync(folder).filter((name) => name.endsWith('.damaged'));
+  expect(kept.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual([text]);
+});
+
+test.each([
+  ['from its first page on', 0, 'not a database'],
+  ['somewhere inside', 4096 * 2, 'malformed'],
+])('a database of entities that is damaged %s begins anew', async (_where, at, failure) => {
+  await stores.insert(
+    'TASK',
+    Array.from({ length: 500 }, (_, n) => ({ _id: `id${n}`, text: 'x'.repeat(500) })),
+  );
+  stores.close();
+  const file = join(folder, 'TASK.db');
+  const bytes = readFileSync(file);
+  writeFileSync(file, bytes.fill('x', at, at + 4096 * 20));
+  stores = new DocStore(folder);
+  await expect(stores.loadDatabase('TASK').then(() => findAll())).rejects.toThrow(failure);
+  await stores.loadDatabase('TASK');
+  await stores.insert('TASK', tasks);
+  expect(await findAll()).toHaveLength(3);
 });
 
 test('inserted documents are answered with their new ids', async () => {

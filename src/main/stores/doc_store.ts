@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { StoreDocument, StoreUpdateOptions } from '../../shared/bridge/values';
 import { DocumentFile } from './document_file';
@@ -6,6 +6,8 @@ import type { DocumentTexts } from './document_texts';
 
 /** Its messages are changes that no service has seen: they are made safe before all else. */
 const outboundMessages = 'OUTBOUND_MESSAGES';
+/** What these hold stands nowhere else. */
+const irreplaceable: readonly string[] = [outboundMessages, 'STORE'];
 
 interface Operation {
   run: (file: DocumentFile) => void;
@@ -36,7 +38,12 @@ export class DocStore {
   async loadDatabase(name: string): Promise<void> {
     if (this.#files.has(name)) return;
     if (!/^[A-Z][A-Z0-9_]*$/.test(name)) throw new Error(`No name of a database: ${name}`);
-    this.#files.set(name, new DocumentFile(join(this.#folder, `${name}.db`)));
+    try {
+      this.#files.set(name, new DocumentFile(this.#pathOf(name)));
+    } catch (error) {
+      this.#replaceDamaged(name, error);
+      throw error;
+    }
   }
 
   find(name: string, query: object): Promise<DocumentTexts> {
@@ -67,6 +74,23 @@ export class DocStore {
     for (const name of this.#waiting.keys()) this.#work(name);
     for (const file of this.#files.values()) file.close();
     this.#files.clear();
+  }
+
+  #pathOf(name: string): string {
+    return join(this.#folder, `${name}.db`);
+  }
+
+  /** A damaged file would fail for ever. So only the request that finds the damage fails, and the database begins anew. */
+  #replaceDamaged(name: string, error: unknown): void {
+    if (!isDamage(error)) return;
+    this.#files.get(name)?.close();
+    this.#files.delete(name);
+    const path = this.#pathOf(name);
+    // Perhaps somebody can still make use of it.
+    if (irreplaceable.includes(name)) renameSync(path, `${path}.${Date.now()}.damaged`);
+    // Left there, the journal would be taken for that of the new file.
+    for (const file of [path, `${path}-journal`]) rmSync(file, { force: true });
+    this.#files.set(name, new DocumentFile(path));
   }
 
   #ask<Result>(name: string, run: (file: DocumentFile) => Result): Promise<Result> {
@@ -113,7 +137,7 @@ export class DocStore {
           answers.push(resolve);
         } catch (error) {
           // A full disk, for one, ends the whole transaction.
-          if (!file.isInTransaction) throw error;
+          if (!file.isInTransaction || isDamage(error)) throw error;
           answers.push(() => reject(error));
         }
       }
@@ -121,8 +145,12 @@ export class DocStore {
     } catch (error) {
       for (const { reject } of operations) reject(error);
       file?.rollback();
+      this.#replaceDamaged(name, error);
       return;
     }
     for (const answer of answers) answer();
   }
 }
+
+const isDamage = (error: unknown): boolean =>
+  error instanceof Error && /file is not a database|disk image is malformed/.test(error.message);

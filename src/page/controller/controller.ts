@@ -26,7 +26,7 @@ import { Meetings } from './meetings';
 import { Notices } from './notices';
 import { Session, type SessionWindow } from './session';
 import { writesEnded } from './sign_out';
-import { startSession } from './start';
+import { startSession, type StartResult } from './start';
 
 export type Board = Project | Paper | ProjectBoard;
 
@@ -274,7 +274,8 @@ export class Controller implements SessionWindow {
       case 'ready':
         break;
       case 'unreachable':
-        return this.#offerRetry(session, options);
+      case 'unreadable':
+        return this.#offerRetry(session, options, result);
       case 'signOut':
         void this.logout();
         return false;
@@ -299,23 +300,26 @@ export class Controller implements SessionWindow {
   }
 
   /** A store that can't be opened is no empty store: nothing is written over it. */
-  async #load(session: Session, asked: InitRequest): ReturnType<typeof startSession> {
+  async #load(session: Session, asked: InitRequest): Promise<StartResult | 'unreadable'> {
     try {
       return await startSession(session, asked);
     } catch (error) {
       reportFailure('The local stores could not be opened', error);
-      return 'unreachable';
+      return 'unreadable';
     }
   }
 
-  async #offerRetry(session: Session, options: StartOptions): Promise<boolean> {
+  async #offerRetry(session: Session, options: StartOptions, failure: 'unreachable' | 'unreadable'): Promise<boolean> {
     session.end();
     const isWanted = await new Promise<boolean>((resolve) => {
       Alert.custom(
         {
           type: 'error',
           title: i18n.getSingular('Something went wrong'),
-          text: i18n.getSingular('Unable to connect to Zuvo. Please check your internet connection and try again.'),
+          text:
+            failure === 'unreadable'
+              ? i18n.getSingular('Your local data could not be opened.')
+              : i18n.getSingular('Unable to connect to Zuvo. Please check your internet connection and try again.'),
           confirmButtonText: i18n.getSingular('Try again'),
           showCancelButton: true,
           cancelButtonText: i18n.getSingular('Logout'),

@@ -106,6 +106,29 @@ it('shows what it has when the full load fails, and catches up with it as soon a
   await vi.waitFor(() => expect(names(session)).toEqual(['Orchard']), 10_000);
 });
 
+it.each(['storeLoad', 'storeFind'] as const)(
+  'loads everything anew when %s meets a damaged store',
+  async (operation) => {
+    const { session: first } = await start();
+    addBoard(first, 'Garden');
+    await settled(first);
+    await end(first);
+    const carryOut: (...given: unknown[]) => void = hostBridge[operation].bind(hostBridge) as never;
+    const damage = vi.spyOn(hostBridge, operation).mockImplementation((...given: unknown[]) => {
+      if (given[0] !== 'PROJECT') return carryOut(...given);
+      damage.mockRestore();
+      // As the main process does: the store begins anew.
+      hostBridge.storeLoad('PROJECT', () => hostBridge.storeRemove('PROJECT', {}, () => undefined));
+      (given.at(-1) as (failure: Error) => void)(new Error('malformed'));
+    });
+
+    const { session, reloads } = await start();
+    await vi.waitFor(() => expect(reloads()).toBe(1), 10_000);
+    expect(names(session)).toEqual(['Garden']);
+    expect(await DocStore.get('fullLoadNeeded')).toBe(false);
+  },
+);
+
 it('has nothing to show when the first load of a person fails', async () => {
   const restore = answerWith('init', { status: 0 });
   const { session } = createSession(service);

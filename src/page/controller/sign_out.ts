@@ -23,7 +23,10 @@ export async function signOutLocally({ service, session, keepsUnsentMessages }: 
     try {
       await DocStore.clear();
       await new Promise<void>((resolve) => service.setAuthToken(null, resolve));
-      await entityManager.setupDatabases();
+      // One that can't be opened must not keep the others from being emptied.
+      await entityManager.setupDatabases().catch((error: unknown) => {
+        reportFailure('A local store could not be opened', error);
+      });
       await entityManager.emptyEntityDatabases();
       if (!keepsUnsentMessages && outboundMessageManager.user) await outboundMessageManager.emptyDatabase();
     } catch (error) {

@@ -68,7 +68,8 @@ async function loadBy(
       const count = await session.during(DocStore.get('undismissedNotificationCount'));
       entityManager.getCollection('NOTIFICATION').setUndismissedCount(count ?? 0);
       entityManager.showQueuedMessages();
-      return road.kind === 'full' || (road.kind === 'offline' && road.isFullLoadNeeded);
+      // Also a store that turned out to be damaged asks for it.
+      return (await session.during(DocStore.get('fullLoadNeeded'))) === true;
     }
   }
   return road.kind === 'local' && (await loadAll(session, request)) ? false : undefined;

@@ -86,8 +86,17 @@ export class HeldEntities {
   }
 
   /** Rejects when a database can't be opened; calling it again tries again. */
-  setupDatabases(): Promise<void> {
-    return this.core.databases.load(this.getCollectionKeys());
+  async setupDatabases(): Promise<void> {
+    const { databases } = this.core;
+    const kinds = this.getCollectionKeys();
+    try {
+      await databases.load(kinds);
+    } catch (error) {
+      console.error('EM: unable to open a database', error);
+      await DocStore.set('fullLoadNeeded', true);
+      // A damaged one has begun anew by now.
+      await databases.load(kinds);
+    }
   }
 
   get databaseNames(): EntityKind[] {

@@ -50,13 +50,14 @@ export class RecordDatabases<Name extends string> {
   async load(names: readonly Name[]): Promise<void> {
     const { storeOf = (name) => new LocalStore(name) } = this.options;
     const missing = names.filter((name) => !this.has(name));
-    await Promise.all(
+    const loads = await Promise.allSettled(
       missing.map(async (name) => {
         const store = storeOf(name);
         await store.load();
         this.#databases.set(name, { store, stored: undefined, wanted: new Set() });
       }),
     );
+    for (const load of loads) if (load.status === 'rejected') throw load.reason;
   }
 
   /** Asks for a write of these records; the callback runs once it has ended, at once without a database. */
