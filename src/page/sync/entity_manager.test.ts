@@ -161,6 +161,30 @@ describe('the entity manager', () => {
     });
   });
 
+  it('owes a full load after a write that failed, and makes up for it with the next one', async () => {
+    let isFull = false;
+    const failureOf = (_: string, name: string): Error | undefined =>
+      isFull && name !== 'STORE' ? new Error('The disk is full') : undefined;
+    bridge = new MemoryBridge({ failureOf });
+    client = await startTestClient(bridge);
+    const entity = aTask();
+    await client.entityManager.whenWritten();
+
+    isFull = true;
+    client.entityManager.applyServerMessage(update('TASK', 't1', rename('Theirs'), 2));
+    client.entityManager.updateEntity({ entity, patches: rename('Mine') });
+    await client.entityManager.whenWritten();
+    expect(bridge.valueOf('fullLoadNeeded')).toBe(true);
+    expect([stored('TASK')[0]?.['name'], stored('OUTBOUND_MESSAGES').length]).toEqual(['Old', 0]);
+
+    isFull = false;
+    aTask({ _id: 't2' });
+    client.entityManager.updateEntity({ entity, patches: rename('Mine again') });
+    await client.entityManager.whenWritten();
+    expect(stored('TASK')).toMatchObject([{ name: 'Theirs' }, { _id: 't2' }]);
+    expect(stored('OUTBOUND_MESSAGES')).toHaveLength(2);
+  });
+
   it('sends the edits of a batch together, or takes them all back', () => {
     const task = aTask();
     const { entityManager, outbound } = client;

@@ -8,6 +8,8 @@ interface Database {
   /** The ids on disk, which only this page writes; none while nobody has read or emptied the database. */
   stored: Set<string> | undefined;
   wanted: Set<string>;
+  /** Could not be written; the next write tries again. */
+  missed: Set<string>;
   /** The emptying in progress: what is written afterwards must not be removed by it. */
   emptying?: Promise<void>;
 }
@@ -54,7 +56,7 @@ export class RecordDatabases<Name extends string> {
       missing.map(async (name) => {
         const store = storeOf(name);
         await store.load();
-        this.#databases.set(name, { store, stored: undefined, wanted: new Set() });
+        this.#databases.set(name, { store, stored: undefined, wanted: new Set(), missed: new Set() });
       }),
     );
     for (const load of loads) if (load.status === 'rejected') throw load.reason;
@@ -67,7 +69,8 @@ export class RecordDatabases<Name extends string> {
       callback?.();
       return;
     }
-    for (const id of ids) database.wanted.add(id);
+    for (const id of [...database.missed, ...ids]) database.wanted.add(id);
+    database.missed.clear();
     if (callback) this.#callbacks.push(callback);
     if (callback || ids.length) this.#run ??= this.#writeAll();
   }
@@ -106,6 +109,7 @@ export class RecordDatabases<Name extends string> {
     const database = this.#databases.get(name);
     if (!database) return Promise.resolve();
     database.wanted.clear();
+    database.missed.clear();
     database.emptying = this.#empty(name, database);
     return database.emptying;
   }
@@ -148,6 +152,7 @@ export class RecordDatabases<Name extends string> {
       try {
         await Promise.all(this.#requests(name, database, ids));
       } catch (error) {
+        for (const id of ids) database.missed.add(id);
         await this.#fail(name, database, error);
       }
     });
