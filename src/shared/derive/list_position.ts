@@ -81,15 +81,21 @@ interface TaskCounts {
 export function missingPlaces(task: Readonly<EntityRecord<'TASK'>>, counts: TaskCounts): Patch[] {
   const builder = new PatchBuilder();
   const { _id, projectId, schedule } = task;
-  for (const field of ['projectListPosition', 'urgencyListPosition'] as const) {
-    if (projectId && !Number.isFinite(task[field])) builder.update(field, placeAfter(counts.onBoard(projectId), _id));
+  const boardFields = (['projectListPosition', 'urgencyListPosition'] as const).filter(
+    (name) => !Number.isFinite(task[name]),
+  );
+  if (projectId && boardFields.length) {
+    const place = placeAfter(counts.onBoard(projectId), _id);
+    for (const name of boardFields) builder.update(name, place);
   }
   for (const { userId } of task.assigned) {
-    for (const attribute of ['startAt', 'dueAt'] as const) {
-      const field = scheduleFields[attribute];
-      if (!task[attribute] || Number.isFinite(schedule[userId]?.[field])) continue;
-      builder.updateByKey('schedule', userId, field, placeAfter(counts.assignedTo(userId), _id));
-    }
+    const dates = (['startAt', 'dueAt'] as const).filter((name) => task[name]);
+    const names = dates
+      .map((date) => scheduleFields[date])
+      .filter((name) => !Number.isFinite(schedule[userId]?.[name]));
+    if (!names.length) continue;
+    const place = placeAfter(counts.assignedTo(userId), _id);
+    for (const name of names) builder.updateByKey('schedule', userId, name, place);
   }
   return builder.getPatches();
 }
