@@ -151,49 +151,59 @@ export class HeldEntities {
   }
 
   setProjectLoaded(project: Project, isPersisted: boolean, done?: () => void): void {
+    console.log('EM: setProjectLoaded', project.id);
     project.loaded = true;
     this.#mark('loadedProjectIds', project.id, isPersisted, done);
   }
 
   setPaperLoaded(paper: Paper, isPersisted: boolean, done?: () => void): void {
+    console.log('EM: setPaperLoaded', paper.id);
     paper.loaded = true;
     this.#mark('loadedPaperIds', paper.id, isPersisted, done);
   }
 
   setProjectBoardLoaded(projectBoard: ProjectBoard, isPersisted: boolean, done?: () => void): void {
+    console.log('EM: setProjectBoardLoaded', projectBoard.id);
     projectBoard.loaded = true;
     this.#mark('loadedProjectBoardIds', projectBoard.id, isPersisted, done);
   }
 
   /** The chat's messages are held from this time on. */
   setDiscussionLoaded(discussion: Discussion, heldFrom: string, isPersisted: boolean, done?: () => void): void {
+    console.log('EM: setDiscussionLoaded', discussion.id, heldFrom);
     discussion.lastDiscussionMessageCreatedAt = heldFrom;
     if (isPersisted) this.#marks.setDate(discussion, heldFrom, done);
     else done?.();
   }
 
   setDiscussionTasksLoaded(discussion: Discussion, isPersisted: boolean, done?: () => void): void {
+    console.log('EM: setDiscussionTasksLoaded', discussion.id);
     discussion.tasksLoaded = true;
     this.#mark('discussionIdsWithLoadedTasks', discussion.id, isPersisted, done);
   }
 
   setProjectNotLoaded(projectId: string): void {
+    console.log('EM: setProjectNotLoaded', projectId);
     this.#marks.clear('loadedProjectIds', projectId);
   }
 
   setPaperNotLoaded(paperId: string): void {
+    console.log('EM: setPaperNotLoaded', paperId);
     this.#marks.clear('loadedPaperIds', paperId);
   }
 
   setProjectBoardNotLoaded(projectBoardId: string): void {
+    console.log('EM: setProjectBoardNotLoaded', projectBoardId);
     this.#marks.clear('loadedProjectBoardIds', projectBoardId);
   }
 
   setDiscussionNotLoaded(discussionId: string): void {
+    console.log('EM: setDiscussionNotLoaded', discussionId);
     this.#marks.clearDate(discussionId);
   }
 
   setDiscussionTasksNotLoaded(discussionId: string): void {
+    console.log('EM: setDiscussionTasksNotLoaded', discussionId);
     this.#marks.clear('discussionIdsWithLoadedTasks', discussionId);
   }
 

@@ -240,8 +240,10 @@ export class OutboundMessageManager {
   async emptyDatabase(): Promise<void> {
     const { id } = this.#requireUser('empty database');
     console.log('OMM: emptying database');
-    this.removeMessages(idsOf(this.messageQueue.filter(({ userId }) => userId === id)));
+    const ids = idsOf(this.messageQueue.filter(({ userId }) => userId === id));
+    this.removeMessages(ids);
     await this.written();
+    console.log('OMM: cleaned DB', { numRemoved: ids.length });
   }
 
   /** Once everything asked for until now is on disk. */

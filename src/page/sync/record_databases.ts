@@ -121,7 +121,7 @@ export class RecordDatabases<Name extends string> {
     try {
       await marks.whenMarked();
       const numRemoved = await database.store.remove({});
-      console.log('EM: cleaned DB', { name, numRemoved });
+      console.log('EM: cleaned DB', { entityType: name, numRemoved });
     } catch (error) {
       await this.#fail(name, database, error);
     } finally {
