@@ -324,6 +324,13 @@ describe('the entity manager', () => {
     await client.entityManager.whenWritten();
     await Promise.resolve();
     expect([client.entityManager.getCollection('TASK').length, stored('TASK')]).toEqual([0, []]);
+
+    aTask();
+    const [success, error] = [vi.fn<() => void>(), vi.fn<(result: { aborted?: boolean }) => void>()];
+    client.entityManager.retrieveEntity({ type: 'TASK', id: 't1', force: true, success, error });
+    client.api.answer({ status: 200, body: { task: { ...new Task({ _id: 't1' }).attributes } } });
+    await vi.waitFor(() => expect(error).toHaveBeenCalled());
+    expect(success).not.toHaveBeenCalled();
   });
 
   it('replaces everything by a new load, and keeps on top what is not answered yet', async () => {

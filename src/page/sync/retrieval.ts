@@ -73,7 +73,7 @@ export class EntityRetrieval {
       abort: () => {
         if (!flight.waiting.delete(waiting)) return;
         if (flight.waiting.size === 0) flight.handle.abort();
-        fail(waiting, { status: 0, textStatus: 'abort', aborted: true });
+        fail(waiting, aborted);
       },
     };
   }
@@ -148,10 +148,11 @@ export class EntityRetrieval {
     }
     if (hasEntity && result.body) this.#take(type, id, result.body, answered, false);
     this.#flights.delete(key);
-    const hasLoaded = hasEntity && this.core.records.storedRecord(type, id) !== undefined;
+    // Nothing has been taken after the end: whoever waits must not mark the entity as loaded.
+    const hasLoaded = hasEntity && !this.#hasEnded && this.core.records.storedRecord(type, id) !== undefined;
     if (!hasLoaded) console.error('API Error: Unable to getEntity', type, id, result.status);
     for (const entry of waiting) {
-      if (!hasLoaded) fail(entry, result);
+      if (!hasLoaded) fail(entry, this.#hasEnded ? aborted : result);
       else {
         if (entry.persistToDbCallback) void runAfter(this.core.databases.written(), entry.persistToDbCallback);
         entry.success();
@@ -230,6 +231,8 @@ export class EntityRetrieval {
     databases.write(kind, ids);
   }
 }
+
+const aborted: EntityAnswerResult = { status: 0, textStatus: 'abort', aborted: true };
 
 const isArchived = (record: Attributes): boolean => record['archived'] === true || record['status'] === 'ARCHIVED';
 
