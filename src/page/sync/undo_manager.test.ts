@@ -132,8 +132,9 @@ describe('undo and redo', () => {
         if (message.type === 'SYNC_RESULTS') entityManager.finishMessages(message.data.results);
         else {
           const outcome = entityManager.applyServerMessage(message);
-          if (outcome.kind === 'reload') await entityManager.reloadEntity(outcome.type, outcome.id);
-          else if (outcome.kind === 'gap') throw new Error('A message was lost');
+          if (outcome.kind === 'gap') throw new Error('A message was lost');
+          if (outcome.kind === 'applied' || outcome.kind === 'ignored') continue;
+          expect(await entityManager.reloadEntity(outcome.type, outcome.id)).toBe(true);
         }
       }
     }
