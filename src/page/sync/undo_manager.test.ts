@@ -133,8 +133,8 @@ describe('undo and redo', () => {
         else {
           const outcome = entityManager.applyServerMessage(message);
           if (outcome.kind === 'gap') throw new Error('A message was lost');
-          if (outcome.kind === 'applied' || outcome.kind === 'ignored') continue;
-          expect(await entityManager.reloadEntity(outcome.type, outcome.id)).toBe(true);
+          if ('id' in outcome && !(await entityManager.reloadEntity(outcome.type, outcome.id)))
+            throw new Error('The service did not answer');
         }
       }
     }
