@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ChromiumPlatform } from '../src/main/platform/chromium/chromium_platform';
 import type { PlatformWindow } from '../src/main/platform/platform';
@@ -87,7 +88,10 @@ test('a window that the person closes answers nothing', async () => {
     waiting,
     { type: 'facebook', authUrl: origin },
   );
-  while (!opened) await new Promise((resolve) => setTimeout(resolve, 20));
-  await opened.close();
+  // Asked while its first page is just coming, a window may stay.
+  while (!opened?.isDestroyed) {
+    await opened?.close();
+    await wait(50);
+  }
   expect(await answer).toBeUndefined();
 });

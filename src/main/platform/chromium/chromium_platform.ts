@@ -139,7 +139,10 @@ export class ChromiumPlatform implements Platform {
       return created;
     }
     const bounds = options.bounds ?? centreOver(opener.bounds, options.size ?? opener.bounds);
-    await opener.openPopup(options.url, bounds);
+    if (!(await opener.openPopup(options.url, bounds))) {
+      this.#expected = this.#expected.filter((window) => window.openerId !== opener.id);
+      throw new Error('The parent window has gone');
+    }
     const window = await created;
     // The browser takes the wished place of a new window as a hint only.
     await window.setBounds(bounds);

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellMessage, ShellSettings } from '../../../page/base/shell/messages';
 import type { MenuItemTemplate, MenuRole } from '../menu_item_template';
 import type { Display, MessageBoxOptions, PlatformWindow, Rectangle, WindowEvents, WindowOptions } from '../platform';
@@ -153,15 +154,21 @@ export class ChromiumWindow implements PlatformWindow {
       }));
   }
 
-  /** Opens another window from this page: only such windows come without the browser's tabs and address field. */
-  async openPopup(url: string, { x, y, width, height }: Rectangle): Promise<void> {
+  /**
+   * Opens another window from this page: only such windows come without the browser's tabs and address field. Answers false when
+   * this window has gone.
+   */
+  async openPopup(url: string, { x, y, width, height }: Rectangle): Promise<boolean> {
     const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`;
+    await this.#waitForShell();
     await this.#callShell(`openPopup(${JSON.stringify(url)}, ${JSON.stringify(features)})`);
+    return !this.#isDestroyed;
   }
 
   /** No answer: the page has gone. */
   async showMessageBox(options: MessageBoxOptions): Promise<number | undefined> {
     await this.focus();
+    await this.#waitForShell();
     const answer = await this.#callShell(`showMessageBox(${JSON.stringify(options)})`);
     return typeof answer === 'number' ? answer : undefined;
   }
@@ -262,6 +269,11 @@ export class ChromiumWindow implements PlatformWindow {
   async #addScript(source: string, worldName?: string): Promise<string | undefined> {
     const added = await this.#send('Page.addScriptToEvaluateOnNewDocument', { source, worldName });
     return added?.identifier;
+  }
+
+  /** A window that has just been made has no page yet, and nobody in it to call. */
+  async #waitForShell(): Promise<void> {
+    while (!this.#isDestroyed && !(await this.#callShell('openPopup instanceof Function'))) await wait(20);
   }
 
   async #callShell(call: string): Promise<unknown> {
