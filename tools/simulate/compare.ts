@@ -19,12 +19,16 @@ function maySee(work: Work, one: Held, userId: string): boolean {
   return board ? sightOf(work, heldAs('PROJECT', board), userId) === 'yes' : false;
 }
 
-/** Nobody is told what changes in the history of a task that they don't see at that time, even if they see it again. */
-const hasHeardOf = ({ told }: SimulatedService, userId: string, { _id, version }: Held['entity']): boolean =>
-  version === 1 ||
-  told.some(
-    (one) => one.userId === userId && one.text.includes(`"id":"${_id}"`) && one.text.includes(`"version":${version}`),
-  );
+/**
+ * Nobody is told what happens to the history of a task that they don't see at that time, even if they see it again. Screens ask for
+ * the entries that they lack.
+ */
+function hasHeardOf({ told }: SimulatedService, userId: string, { _id, version }: Held['entity']): boolean {
+  const news = told.filter((one) => one.userId === userId && one.text.includes(`"id":"${_id}"`));
+  return version === 1
+    ? !news.some(({ text }) => text.includes('DELETE_ENTITY'))
+    : news.some(({ text }) => text.includes(`"version":${version}`));
+}
 
 type Entry = Readonly<Record<string, unknown>>;
 type Entities = Map<string, { kind: string; record: Entry }>;
@@ -49,7 +53,11 @@ export function differences(machine: Machine, service: SimulatedService, engine:
   const shown: Entities = new Map(client.held().map(({ kind, record }) => [String(record['_id']), { kind, record }]));
 
   const given = entitiesIn(core.init({ userId }, client.loadedBoards()));
-  for (const [id, { kind }] of given) if (!shown.has(id)) faults.push(`${name} lacks ${kind} ${id}`);
+  for (const [id, { kind }] of given) {
+    const one = work.get(id);
+    const isOfHistory = one?.kind === 'TASK_FEED_ITEM' && !hasHeardOf(service, userId, one.entity);
+    if (!shown.has(id) && !isOfHistory) faults.push(`${name} lacks ${kind} ${id}`);
+  }
   for (const [id, { kind, record }] of shown) {
     const one = work.get(id);
     if (!one || one.entity.deleted) faults.push(`${name} still shows ${kind} ${id}`);

@@ -29,7 +29,7 @@ export class Machine {
   client: SimulatedClient | undefined;
   readonly #options: MachineOptions;
   readonly #localStorage = new Map<string, string>();
-  #endLife: (() => void) | undefined;
+  #life = { isOver: true };
 
   constructor(options: MachineOptions) {
     const { name, userId, engine, scheduler } = options;
@@ -42,22 +42,21 @@ export class Machine {
   start(): void {
     const { scheduler, engine, trace } = this.#options;
     const life = { isOver: false };
-    const client = engine.evaluate(this.#globals(life)).createClient(scheduler.random);
-    this.client = client;
-    this.#endLife = () => {
-      life.isOver = true;
-    };
+    this.#life = life;
+    this.client = engine.evaluate(this.#globals(life)).createClient(scheduler.random);
     trace?.(`${this.name} starts`);
-    client.start(this.userId).catch((error: unknown) => {
-      if (!life.isOver) throw error;
-    });
+    this.#carryOn(this.client.start(this.userId));
+  }
+
+  signInAgain(): void {
+    this.#options.trace?.(`${this.name} signs in again`);
+    if (this.client) this.#carryOn(this.client.signInAgain(this.userId));
   }
 
   /** Ends at any point, in the middle of whatever it does. */
   kill(): void {
     this.#options.trace?.(`${this.name} is killed`);
-    this.#endLife?.();
-    this.#endLife = undefined;
+    this.#life.isOver = true;
     this.client = undefined;
     this.disk.interrupt();
   }
@@ -68,6 +67,14 @@ export class Machine {
     this.#options.trace?.(`${this.name} closes`);
     await client.close();
     if (this.client === client) this.kill();
+  }
+
+  /** What fails only because the program has gone is no fault. */
+  #carryOn(running: Promise<void>): void {
+    const life = this.#life;
+    running.catch((error: unknown) => {
+      if (!life.isOver) throw error;
+    });
   }
 
   #globals(life: { isOver: boolean }): Record<string, unknown> {

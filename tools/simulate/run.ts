@@ -148,6 +148,10 @@ class Run {
   #stop(machine: Machine): void {
     const { scheduler } = this;
     if (!machine.client) return;
+    if (scheduler.chance(0.15)) {
+      machine.signInAgain();
+      return;
+    }
     if (scheduler.chance(0.25)) void machine.close();
     else machine.kill();
     const restart = (): void => {

@@ -79,6 +79,15 @@ class Client implements SimulatedClient {
     return { projectIds: idsOf('PROJECT'), paperIds: idsOf('PAPER'), projectBoardIds: idsOf('PROJECT_BOARD') };
   }
 
+  async signInAgain(token: string): Promise<void> {
+    const session = this.#session;
+    if (!session || !this.#isReady) return;
+    this.#isReady = false;
+    session.end();
+    await this.#signOut(session, token, true);
+    await this.#run(session.service, token);
+  }
+
   async close(): Promise<void> {
     this.#session?.end();
     await writesEnded();
@@ -95,11 +104,16 @@ class Client implements SimulatedClient {
     }
     session.end();
     if (result === 'signOut') {
-      await signOutLocally({ service, session, keepsUnsentMessages: false });
-      await new Promise<void>((resolve) => service.setAuthToken(token, resolve));
+      await this.#signOut(session, token, false);
     } else if (result !== 'unreachable') throw new Error(`The start ended with ${result}`);
     await new Promise((resolve) => setTimeout(resolve, retryByHandMs));
     await this.#run(service, token);
+  }
+
+  async #signOut(session: Session, token: string, keepsUnsentMessages: boolean): Promise<void> {
+    const { service } = session;
+    await signOutLocally({ service, session, keepsUnsentMessages });
+    await new Promise<void>((resolve) => service.setAuthToken(token, resolve));
   }
 
   #window(): SessionWindow {

@@ -39,6 +39,8 @@ export interface SimulatedClient {
   waiting(): string[];
   /** The boards that are held in full. */
   loadedBoards(): { projectIds: string[]; paperIds: string[]; projectBoardIds: string[] };
+  /** The person is signed out without having asked for it, and signs in again. */
+  signInAgain(token: string): Promise<void>;
   /** Ends as the program does when its window is closed. */
   close(): Promise<void>;
 }
