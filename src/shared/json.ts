@@ -58,6 +58,20 @@ export function merge(
   return base;
 }
 
+/** Gives `record` what only `defaults` has: the same as laying it over them, but the record itself stays. */
+export function complete(
+  record: Record<string, unknown>,
+  defaults: Readonly<Record<string, unknown>>,
+): Record<string, unknown> {
+  for (const key in defaults) {
+    const value = record[key];
+    const held = defaults[key];
+    if (value === undefined) record[key] = held;
+    else if (isContainer(value) && isRecord(held) && isRecord(value)) complete(value, held);
+  }
+  return record;
+}
+
 /** Outside data may name a member "__proto__": it becomes a plain member, never the prototype. */
 function define(record: Record<string, unknown>, key: string, value: unknown): void {
   if (key === '__proto__')

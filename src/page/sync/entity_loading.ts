@@ -85,7 +85,7 @@ export class EntityLoading {
   #addInSlices(kind: EntityKind, documents: readonly Attributes[]): Promise<void> {
     const { records, context } = this.core;
     return inSlices(documents, modelsInOneTurn, (slice) => {
-      context.withinLoad(() => records.addConfirmed(kind, slice, { origin: 'load' }));
+      context.withinLoad(() => records.addConfirmed(kind, slice, { origin: 'load', isKept: true }));
     });
   }
 

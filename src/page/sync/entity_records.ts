@@ -2,6 +2,7 @@ import { isEqual } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import type { Origin } from '../base/halvoran/collection';
+import { keepRecord } from '../base/halvoran/model';
 import { settle } from '../base/halvoran/settle';
 import { changedOnTop, isHiding, type KeptRecord, type OwnChange, shownRecord } from './confirmed';
 
@@ -47,6 +48,8 @@ interface TakeOptions extends ShowOptions {
   answered?: ReadonlySet<string> | undefined;
   /** Records with a higher version take the place of those that are held: the client may have missed changes. */
   isNewest?: boolean | undefined;
+  /** Nobody else holds the records: the models keep them. */
+  isKept?: boolean;
 }
 
 /** The attributes that name the board on which something stands. */
@@ -175,7 +178,7 @@ export class EntityRecords {
       try {
         if (confirmed || kept) this.replaceConfirmed(kind, id, record, options);
         else if (isDeleted(record)) continue;
-        else models.push(access.make(record));
+        else models.push(options.isKept ? keepRecord(() => access.make(record)) : access.make(record));
         taken.push(id);
       } catch (error) {
         // One bad record must not cost the others.

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { Collection } from './collection';
 import { Emitter, onHandlerError } from './emitter';
-import { Model } from './model';
+import { keepRecord, Model } from './model';
 import { settle } from './settle';
 
 interface NoteFields {
@@ -38,6 +38,16 @@ class Notes extends Collection<Note> {
 const ids = (notes: Iterable<Note>): string[] => [...notes].map(({ id }) => id);
 
 describe('a model', () => {
+  it('has the same attributes whether it copies its record or keeps it', () => {
+    const position = { x: 5 } as NoteFields['position'];
+    const record = { _id: 'n1', createdAt: '2026-01-05T08:00:00.000Z', position, tags: ['home'], more: [{}] };
+    const copying = new Note(record);
+    expect(copying.attributes).not.toBe(record);
+    expect(keepRecord(() => new Note(structuredClone(record))).attributes).toEqual(copying.attributes);
+    expect(keepRecord(() => new Note(record)).attributes).toBe(record);
+    expect(new Note(record).attributes).not.toBe(record);
+  });
+
   it('lays what is given over fresh defaults and keeps its own copy', () => {
     const given = { position: { x: 40 } as NoteFields['position'], tags: ['a'] };
     const note = new Note(given);

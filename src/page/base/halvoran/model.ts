@@ -1,4 +1,4 @@
-import { clone, isEqual, merge } from '../../../shared/json';
+import { clone, complete, isEqual, merge } from '../../../shared/json';
 import type { CommonFields, EntityKind } from '../../../shared/protocol/kinds';
 import { serverNow } from '../server_time/server_time';
 import { type ArgumentsOf, Dispatcher, type EventsOf, type Source } from './emitter';
@@ -26,6 +26,19 @@ interface Change {
   previous: Record<string, unknown>;
   /** The arguments of its events by attribute, kept current while inner changes happen. */
   args: Map<string, unknown[]>;
+}
+
+/** Whether the next model may keep the record that it is given. */
+let mayKeepRecord = false;
+
+/** The model that `make` makes keeps its record itself in place of a copy. For loads of thousands: nobody else may hold the record. */
+export function keepRecord<M>(make: () => M): M {
+  mayKeepRecord = true;
+  try {
+    return make();
+  } finally {
+    mayKeepRecord = false;
+  }
 }
 
 /** Shared by all models that have nobody to tell and nothing in progress. */
@@ -60,9 +73,11 @@ export abstract class Model<F extends object, X extends EventsOf<X> = NoEvents>
       deletedBy: null,
       deletedAt: null,
     });
+    const isKept = mayKeepRecord;
+    mayKeepRecord = false;
     // The one place where a plain record becomes typed: the defaults give every field, `given` comes from typed callers,
     // the local stores or the service's answers.
-    this.attributes = merge(attributes, given) as Attributes<F>;
+    this.attributes = (isKept ? complete(given, attributes) : merge(attributes, given)) as Attributes<F>;
   }
 
   get id(): string {
