@@ -48,6 +48,17 @@ describe('a view', () => {
     expect(good.el.textContent?.trim()).toBe('two');
   });
 
+  it('that asks to be drawn again each time stops nothing else', () => {
+    const panel = aPanel();
+    vi.spyOn(panel, 'render').mockImplementation(() => {
+      panel.requestRender();
+      return panel;
+    });
+    panel.requestRender();
+    expect(flushViews).toThrow('keep asking');
+    flushViews();
+  });
+
   it('shows a sub-view where its template says, also after it stood elsewhere', () => {
     const panel = aPanel();
     const inner = panel.addView('inner', new Panel());

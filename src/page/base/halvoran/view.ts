@@ -40,12 +40,18 @@ type NoEvents = {};
 
 const defaultNamespace = 'default';
 const waiting = new Set<SubView>();
+const mostRounds = 100;
 
 /** Draws at once what waits to be drawn after the present event. */
 export function flushViews(): void {
   const failures: unknown[] = [];
-  // A view drawn here may ask for another one.
-  while (waiting.size) {
+  // A view drawn here may ask for another one, but not without end: nothing else on the page would run any more.
+  for (let round = 0; waiting.size; round++) {
+    if (round === mostRounds) {
+      waiting.clear();
+      failures.push(new Error('Views keep asking to be drawn while they are drawn'));
+      break;
+    }
     const views = [...waiting];
     waiting.clear();
     for (const view of views) if (!view.isRemoved) attempt(failures, () => view.render());
