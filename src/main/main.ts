@@ -14,14 +14,15 @@ async function start(): Promise<void> {
     process.exitCode = 2;
     return;
   }
-  mkdirSync(commandLine.userDataFolder, { recursive: true, mode: 0o700 });
-  const program = await Program.create(commandLine, args);
-  if (!program) return;
+  let program: Program | undefined;
   try {
-    await program.run();
+    mkdirSync(commandLine.userDataFolder, { recursive: true, mode: 0o700 });
+    program = await Program.create(commandLine, args);
+    await program?.run();
   } catch (error) {
     console.error(`Zuvo could not start: ${error instanceof Error ? error.message : String(error)}`);
-    await program.end(1);
+    if (program) await program.end(1);
+    else process.exit(1);
   }
 }
 
