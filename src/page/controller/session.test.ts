@@ -6,7 +6,9 @@ import { signUp, startRunningService } from '../sync/api/running_service';
 import type { Service } from '../sync/api/service';
 import type { ApiResult, Done } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';
+import { LocalStore } from '../sync/storage/local_store';
 import type { Session } from './session';
+import { signOutLocally } from './sign_out';
 import { startSession } from './start';
 import { createSession, OtherClient } from './test_session';
 
@@ -234,4 +236,15 @@ it.each(['register', 'init'] as const)('does nothing more once it has ended duri
   expect(asked).toHaveBeenCalledTimes(count);
   expect(hasStarted).not.toHaveBeenCalled();
   expect(await DocStore.get('authUserId')).toBeUndefined();
+});
+
+it('keeps what a run still changes after the sign-out from whoever comes next', async () => {
+  const { session } = await start();
+  addBoard(session, 'Garden');
+  await settled(session);
+  session.end();
+  await signOutLocally({ service, session, keepsUnsentMessages: false });
+  addBoard(session, 'Orchard');
+  await session.entityManager.whenWritten();
+  for (const name of ['PROJECT', 'OUTBOUND_MESSAGES']) expect(await new LocalStore(name).find()).toEqual([]);
 });

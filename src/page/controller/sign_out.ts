@@ -33,6 +33,7 @@ export async function signOutLocally({ service, session, keepsUnsentMessages }: 
       // The next person's first load empties the stores before anything is shown.
       reportFailure('The local stores could not be emptied', error);
     } finally {
+      entityManager.closeDatabases();
       DocStore.unsetDbUpdateInProgress();
     }
   } else service.setAuthToken(null);

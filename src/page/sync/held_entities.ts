@@ -108,6 +108,12 @@ export class HeldEntities {
     await Promise.all([...this.databaseNames.map((kind) => this.core.databases.empty(kind)), this.#marks.clearAll()]);
   }
 
+  /** What is still changed here stays in memory: the stores are there for whoever comes next. */
+  closeDatabases(): void {
+    this.core.databases.close();
+    this.core.outbound.closeDatabase();
+  }
+
   /** Adds what is not held yet; only messages of the service change what is. */
   loadEntities(options: LoadOptions): void {
     this.loading.load(options);

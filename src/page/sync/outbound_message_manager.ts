@@ -246,6 +246,10 @@ export class OutboundMessageManager {
     console.log('OMM: cleaned DB', { numRemoved: ids.length });
   }
 
+  closeDatabase(): void {
+    this.#databases.close();
+  }
+
   /** Once everything asked for until now is on disk. */
   async written(): Promise<void> {
     await this.#removal;

@@ -62,6 +62,11 @@ export class RecordDatabases<Name extends string> {
     for (const load of loads) if (load.status === 'rejected') throw load.reason;
   }
 
+  /** Nothing is written any more. */
+  close(): void {
+    this.#databases.clear();
+  }
+
   /** Asks for a write of these records; the callback runs once it has ended, at once without a database. */
   write(name: Name, ids: readonly string[], callback?: () => void): void {
     const database = this.#databases.get(name);
