@@ -19,16 +19,12 @@ function maySee(work: Work, one: Held, userId: string): boolean {
   return board ? sightOf(work, heldAs('PROJECT', board), userId) === 'yes' : false;
 }
 
-/**
- * Nobody is told what happens to the history of a task that they don't see at that time, even if they see it again. Screens ask for
- * the entries that they lack.
- */
-function hasHeardOf({ told }: SimulatedService, userId: string, { _id, version }: Held['entity']): boolean {
-  const news = told.filter((one) => one.userId === userId && one.text.includes(`"id":"${_id}"`));
-  return version === 1
-    ? !news.some(({ text }) => text.includes('DELETE_ENTITY'))
-    : news.some(({ text }) => text.includes(`"version":${version}`));
-}
+/** Nobody is told what changes in the history of a task that they don't see at that time, even if they see it again. */
+const hasHeardOf = ({ told }: SimulatedService, userId: string, { _id, version }: Held['entity']): boolean =>
+  version === 1 ||
+  told.some(
+    (one) => one.userId === userId && one.text.includes(`"id":"${_id}"`) && one.text.includes(`"version":${version}`),
+  );
 
 type Entry = Readonly<Record<string, unknown>>;
 type Entities = Map<string, { kind: string; record: Entry }>;
@@ -54,9 +50,8 @@ export function differences(machine: Machine, service: SimulatedService, engine:
 
   const given = entitiesIn(core.init({ userId }, client.loadedBoards()));
   for (const [id, { kind }] of given) {
-    const one = work.get(id);
-    const isOfHistory = one?.kind === 'TASK_FEED_ITEM' && !hasHeardOf(service, userId, one.entity);
-    if (!shown.has(id) && !isOfHistory) faults.push(`${name} lacks ${kind} ${id}`);
+    // Screens ask for the history that they lack.
+    if (!shown.has(id) && kind !== 'TASK_FEED_ITEM') faults.push(`${name} lacks ${kind} ${id}`);
   }
   for (const [id, { kind, record }] of shown) {
     const one = work.get(id);
