@@ -333,6 +333,19 @@ describe('the entity manager', () => {
     expect(success).not.toHaveBeenCalled();
   });
 
+  it('takes nothing of a board from an answer that was given before the board went', async () => {
+    const { entityManager, api } = client;
+    const projects = [{ _id: 'p1', name: 'Board', version: 2 }];
+    entityManager.loadEntities({ data: { projects } });
+    const error = vi.fn<() => void>();
+    entityManager.retrieveEntity({ type: 'PROJECT', id: 'p1', force: true, success: () => undefined, error });
+    entityManager.applyServerMessage(update('PROJECT', 'p1', remove, 3));
+    const task = { ...new Task({ _id: 't1', projectId: 'p1' }).attributes };
+    api.answer({ status: 200, body: { project: projects[0], tasks: [task] } });
+    await vi.waitFor(() => expect(error).toHaveBeenCalled());
+    expect(entityManager.getCollection('TASK')).toHaveLength(0);
+  });
+
   it('replaces everything by a new load, and keeps on top what is not answered yet', async () => {
     const task = aTask();
     const { entityManager } = client;

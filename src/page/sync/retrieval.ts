@@ -178,6 +178,8 @@ export class EntityRetrieval {
     if (this.#hasEnded) return;
     const record = recordIn(body, type, id);
     const held = records.confirmedOf(type, id);
+    // Given before the entity went: what stands on it must not come back either.
+    if (held?.['deleted'] === true && Number(record?.['version']) < Number(held['version'])) return;
     context.withinLoad(() =>
       settle(() => {
         // Replaced in place: a removal would take along what was just loaded. Messages may have brought a newer state meanwhile.
