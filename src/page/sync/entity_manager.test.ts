@@ -340,10 +340,25 @@ describe('the entity manager', () => {
     const error = vi.fn<() => void>();
     entityManager.retrieveEntity({ type: 'PROJECT', id: 'p1', force: true, success: () => undefined, error });
     entityManager.applyServerMessage(update('PROJECT', 'p1', remove, 3));
-    const task = { ...new Task({ _id: 't1', projectId: 'p1' }).attributes };
-    api.answer({ status: 200, body: { project: projects[0], tasks: [task] } });
+    const body = { project: projects[0], tasks: [{ ...new Task({ _id: 't1', projectId: 'p1' }).attributes }] };
+    api.answer({ status: 200, body });
     await vi.waitFor(() => expect(error).toHaveBeenCalled());
     expect(entityManager.getCollection('TASK')).toHaveLength(0);
+  });
+
+  it('asks again when a board turns out to be gone while its answer is on the way', async () => {
+    const { entityManager, api } = client;
+    const error = vi.fn<() => void>();
+    entityManager.retrieveEntity({ type: 'PROJECT', id: 'p1', success: () => undefined, error });
+    const [fetched] = api.asked.splice(0);
+    const reloaded = entityManager.reloadEntity('PROJECT', 'p1');
+    api.answer({ status: 404 });
+    await reloaded;
+    fetched?.done({ status: 200, body: { project: { _id: 'p1', name: 'Board', version: 2 } } } as never);
+    await vi.waitFor(() => expect(api.asked).toHaveLength(1));
+    api.answer({ status: 404 });
+    await vi.waitFor(() => expect(error).toHaveBeenCalled());
+    expect(entityManager.getCollection('PROJECT')).toHaveLength(0);
   });
 
   it('replaces everything by a new load, and keeps on top what is not answered yet', async () => {

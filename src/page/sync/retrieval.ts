@@ -21,6 +21,8 @@ interface Waiting {
 
 interface Flight {
   handle: RequestHandle;
+  /** The entity has been found gone meanwhile: an answer from before must not bring it back. */
+  isOutdated: boolean;
   waiting: Set<Waiting>;
 }
 
@@ -99,6 +101,7 @@ export class EntityRetrieval {
       context.withinLoad(() => records.changeConfirmed(type, id, [{ op: 'UPDATE', path: '/deleted', value: true }]));
       databases.write(type, [id]);
       this.removeContents(type, id);
+      for (const [key, flight] of this.#flights) if (key.startsWith(`${type}/${id}/`)) flight.isOutdated = true;
       return true;
     }
     if (result.status !== 200 || !result.body) return false;
@@ -108,7 +111,7 @@ export class EntityRetrieval {
 
   #start(key: string, entityType: EntityKind, entityId: string, skipDefaultErrorHandling = false): Flight {
     console.log('EM: loading entity from server', entityType, entityId);
-    const flight: Flight = { handle: { abort: () => undefined }, waiting: new Set() };
+    const flight: Flight = { handle: { abort: () => undefined }, isOutdated: false, waiting: new Set() };
     this.#flights.set(key, flight);
     this.#ask(key, flight, { entityType, entityId, skipDefaultErrorHandling });
     return flight;
@@ -116,6 +119,7 @@ export class EntityRetrieval {
 
   #ask(key: string, flight: Flight, asked: Asked): void {
     const { replacements } = this.loading;
+    flight.isOutdated = false;
     flight.handle = this.#getEntity(asked, (result) => {
       void this.#finish(key, flight, asked, result, replacements);
     });
@@ -141,8 +145,8 @@ export class EntityRetrieval {
     // An answer without the entity is none, whatever its status.
     const hasEntity = result.status === 200 && isRecord(result.body?.[payloadKeys[type].one]);
     const answered = hasEntity && result.body ? await this.#readAnswered(result.body) : undefined;
-    if (hasEntity && replacements !== this.loading.replacements && !this.#hasEnded) {
-      // Everything was loaded anew meanwhile, with messages that this answer does not know.
+    if (hasEntity && (flight.isOutdated || replacements !== this.loading.replacements) && !this.#hasEnded) {
+      // Or everything was loaded anew meanwhile, with messages that this answer does not know.
       this.#ask(key, flight, asked);
       return;
     }
