@@ -79,7 +79,8 @@ export class BoardList extends View<ScreenEvents> implements ContentView {
     el.append(kind, place);
     this.#list.append(el);
     const label = i18n.getSingular('Name');
-    const name = new InlineEdit(place, { value: board.get('name'), label, opensOnClick: true });
+    const placeholder = i18n.getSingular('Untitled');
+    const name = new InlineEdit(place, { value: board.get('name'), placeholder, label, opensOnClick: true });
     name.on('save', (text) => {
       const patches = new PatchBuilder().update('name', text).getPatches();
       this.#entityManager.updateEntity({ entity: board, patches });
