@@ -54,6 +54,7 @@ export class EntityLoading {
     this.replacements++;
     const { records, context, databases, noteAnswer } = this.core;
     noteAnswer(0);
+    context.passedOver = 0;
     const lists = new Map(this.#listsOf(data));
     context.withinLoad(() =>
       settle(() => {

@@ -346,6 +346,22 @@ describe('the entity manager', () => {
     expect(entityManager.getCollection('TASK')).toHaveLength(0);
   });
 
+  it('asks again when others have moved items of a map while its answer is on the way', async () => {
+    const { entityManager, api } = client;
+    entityManager.retrieveEntity({ type: 'PAPER', id: 'm1', success: () => undefined });
+    const paperItems = [{ paperItemId: 'i1', relative: { x: 5, y: 5 } }];
+    const moved = fromService('SYNC_POSITIONS', { paperId: 'm1', paperItems, versions: { i1: 2 } });
+    entityManager.applyServerMessage(moved);
+    const answer = (sequenceNumber: number, version: number, x: number): void => {
+      const item = { _id: 'i1', type: 'node', paperId: 'm1', version, relative: { x, y: x } };
+      api.answer({ status: 200, body: { paper: { _id: 'm1', version: 1 }, paperItems: [item], sequenceNumber } });
+    };
+    answer(moved.sequenceNumber - 1, 1, 1);
+    await vi.waitFor(() => expect(api.asked).toHaveLength(1));
+    answer(moved.sequenceNumber, 2, 5);
+    await vi.waitFor(() => expect(entityManager.getCollection('PAPER_ITEM').get('i1')?.get('relative')?.x).toBe(5));
+  });
+
   it('asks again when a board turns out to be gone while its answer is on the way', async () => {
     const { entityManager, api } = client;
     const error = vi.fn<() => void>();

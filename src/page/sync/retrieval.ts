@@ -145,8 +145,10 @@ export class EntityRetrieval {
     // An answer without the entity is none, whatever its status.
     const hasEntity = result.status === 200 && isRecord(result.body?.[payloadKeys[type].one]);
     const answered = hasEntity && result.body ? await this.#readAnswered(result.body) : undefined;
-    if (hasEntity && (flight.isOutdated || replacements !== this.loading.replacements) && !this.#hasEnded) {
-      // Or everything was loaded anew meanwhile, with messages that this answer does not know.
+    // Messages that the answer does not know have been taken meanwhile, one by one or with a load of everything.
+    const isBehind =
+      replacements !== this.loading.replacements || Number(result.body?.sequenceNumber) < this.core.context.passedOver;
+    if (hasEntity && (flight.isOutdated || isBehind) && !this.#hasEnded) {
       this.#ask(key, flight, asked);
       return;
     }

@@ -111,13 +111,16 @@ export class ServerChanges {
 
   /** Each item takes the message only when it stands just before the version that the service gave it. */
   #applyForwarded(message: Forwarded): Outcome {
-    const { records, databases } = this.core;
+    const { records, databases, context } = this.core;
     const { versions } = message.data;
     const places = 'paperItems' in message.data ? message.data.paperItems : [];
     const placeOf = new Map(places.map((place) => [place.paperItemId, place]));
     for (const [id, version] of Object.entries(versions)) {
       const confirmed = records.storedRecord('PAPER_ITEM', id);
-      if (!confirmed) continue;
+      if (!confirmed) {
+        context.passedOver = message.sequenceNumber;
+        continue;
+      }
       const standing = standingOf(confirmed, version);
       if (standing === 'ahead') return { kind: 'gap', type: 'PAPER_ITEM', id };
       if (standing === 'older') continue;
