@@ -28,10 +28,17 @@ export class CascadeRemoval {
     } else if (entity instanceof Paper) this.removePaperRelatedEntities(entity);
     else if (entity instanceof ProjectBoard) this.removeProjectBoardRelatedEntities(entity);
     else if (entity instanceof Discussion) this.removeDiscussionRelatedEntities(entity);
-    else if (entity instanceof Task && !this.store.getCollection('PROJECT').get(entity.get('projectId') ?? '')) {
-      // On its board a dependency waits for the task's return.
-      this.removeTaskRelatedEntities({ task: entity });
-    }
+    else if (entity instanceof Task) this.#removeLostDependencies(entity);
+  }
+
+  /** On its board a dependency waits for the return of its tasks. Without a board and a task nobody hears of it any more. */
+  #removeLostDependencies({ id }: Task): void {
+    const [tasks, projects] = [this.store.getCollection('TASK'), this.store.getCollection('PROJECT')];
+    const lost = [...this.store.getCollection('DEPENDENCY').filterByStartOrEndTask(id)].filter(
+      ({ attributes: { projectId, predecessorTaskId, successorTaskId } }) =>
+        !projects.get(projectId ?? '') && !tasks.get(predecessorTaskId) && !tasks.get(successorTaskId),
+    );
+    this.store.removeEntities('DEPENDENCY', idsOf(lost));
   }
 
   removeProjectBoardRelatedEntities(projectBoard: ProjectBoard): void {

@@ -264,6 +264,13 @@ describe('the entity manager', () => {
     finish(404);
     entityManager.applyServerMessage(fromService('DELETE_ENTITY', { type: 'TASK', id: 't2' }));
     expect(entityManager.getCollection('DEPENDENCY')).toHaveLength(0);
+
+    // One from a board that the task has left before.
+    const moved = { ...new Task({ _id: 't3', projectId: 'p2' }).attributes };
+    const former = { _id: 'd2', projectId: 'p9', predecessorTaskId: 't3', successorTaskId: 't9' };
+    entityManager.loadEntities({ data: { tasks: [moved], dependencies: [former] } });
+    entityManager.applyServerMessage(fromService('DELETE_ENTITY', { type: 'TASK', id: 't3' }));
+    expect(entityManager.getCollection('DEPENDENCY')).toHaveLength(0);
   });
 
   it('keeps nothing of a board that turns out to be gone', async () => {
