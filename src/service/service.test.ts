@@ -440,6 +440,20 @@ describe('chats', () => {
   });
 });
 
+test('a task comes with the dependencies of the board on which it stands', async () => {
+  const [garden, kitchen] = [await ann.createBoard('Garden'), await ann.createBoard('Kitchen')];
+  const [dig, cook] = [
+    await ann.createTask({ name: 'Dig', projectId: garden }),
+    await ann.createTask({ name: 'Cook', projectId: garden }),
+  ];
+  const ends = { predecessorTaskId: dig, successorTaskId: cook };
+  const dependency = await ann.create('DEPENDENCY', { projectId: garden, ...ends });
+  await ann.update('TASK', cook, set('projectId', kitchen), set('groupId', null));
+  const dependenciesOf = async (id: string): Promise<unknown[]> =>
+    ids((await ann.entity('tasks', id)).body['dependencies'] ?? []);
+  expect([await dependenciesOf(dig), await dependenciesOf(cook)]).toEqual([[dependency], []]);
+});
+
 describe('notifications', () => {
   test('tell of a task once, with everything that has happened since', async () => {
     const projectId = await ann.createBoard('Garden');

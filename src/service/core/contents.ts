@@ -1,5 +1,5 @@
 import { isNews } from '../../shared/derive/discussion';
-import { type BoardKind, type Entity, type Held, held, parseEntity } from './entity';
+import { type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import type { LinkName } from './links';
 import type { Payload } from './payload';
 import { isAssigned, isMember, readersOf, seesAssignedOnly, sightOf } from './sight';
@@ -31,17 +31,18 @@ function addTaskCompanions(
   projectIds: Iterable<string>,
 ): void {
   const { userId } = work.actor;
-  const taskIds = new Set(tasks.map(({ id }) => id));
+  const boards = new Map(tasks.map(({ id, text }) => [id, projectIdIn(text)]));
   for (const reminder of work.linked('REMINDER.user', userId)) {
-    if (taskIds.has(reminder.taskId)) payload.addHeld(held('REMINDER', reminder));
+    if (boards.has(reminder.taskId)) payload.addHeld(held('REMINDER', reminder));
   }
   for (const reminder of work.linked('DATE_REMINDER.user', userId)) {
-    if (taskIds.has(reminder.entityId)) payload.addHeld(held('DATE_REMINDER', reminder));
+    if (boards.has(reminder.entityId)) payload.addHeld(held('DATE_REMINDER', reminder));
   }
   for (const projectId of projectIds) {
     for (const dependency of found(work, 'DEPENDENCY.projectId', projectId)) {
       const ends = idsIn([dependency], '(?:predecessor|successor)TaskId');
-      if ([...ends].some((id) => taskIds.has(id))) payload.add(dependency);
+      // A task that has left the board has left its net, too.
+      if ([...ends].some((id) => boards.get(id) === projectId)) payload.add(dependency);
     }
   }
 }

@@ -1,6 +1,6 @@
 import { addBoard, addGroups, addMeetings, addNewestMessage, addTasks, addUsers } from './contents';
 import { addNotificationFeed } from './initial';
-import { type Held, held, isBoard } from './entity';
+import { type Held, isBoard } from './entity';
 import { Payload } from './payload';
 import { notFound } from './refusal';
 import { isContent, requireSight } from './rights';
@@ -36,8 +36,6 @@ function addSurroundings(work: Work, payload: Payload, one: Held): void {
   if (kind === 'TASK') {
     addTasks(work, payload, [{ kind, id: entity._id, text: JSON.stringify(entity) }]);
     addUsers(work, payload, [entity.createdBy, ...entity.assigned.map(({ userId }) => userId)]);
-    // Also those from a board that the task has left.
-    for (const link of work.linked('DEPENDENCY.task', entity._id)) payload.addHeld(held('DEPENDENCY', link));
   }
   if (kind === 'GROUP' && entity.parentId) addGroups(work, payload, [entity.parentId]);
   // A board's record beside one of its tasks would pass for the whole board at a client that had lost it.
