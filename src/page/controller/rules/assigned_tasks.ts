@@ -1,19 +1,23 @@
 import { settle } from '../../base/halvoran/settle';
 import type { Group } from '../../model/group';
 import type { Project } from '../../model/project';
-import type { Task } from '../../model/task';
+import { Task } from '../../model/task';
 import type { EntityManager } from '../../sync/entity_manager';
 import type { RuledRun } from './ruled_run';
 
 /** A task or category has got another place: who sees assigned tasks only may have lost the last one of a category. */
 export function processTaskOrGroupParentChanged(entity: Task | Group, run: RuledRun): void {
   const { entityManager } = run;
-  const board = entityManager.getCollection('PROJECT').get(entity.attributes.projectId);
-  if (!board || !isLimitedToAssigned(board, entityManager)) return;
-  // Once all that moves together has moved, but still as a consequence of the edit: with its refusal the categories come back.
-  queueMicrotask(() => {
-    if (!run.hasEnded) removeUnassignedTasksAndGroupsWithNoAssignedTasks(board, entityManager);
-  });
+  const projects = entityManager.getCollection('PROJECT');
+  const left = entity instanceof Task ? entity.previous('projectId') : null;
+  for (const projectId of new Set([entity.attributes.projectId, left])) {
+    const board = projects.get(projectId);
+    if (!board || !isLimitedToAssigned(board, entityManager)) continue;
+    // Once all that moves together has moved, but still as a consequence of the edit: with its refusal the categories come back.
+    queueMicrotask(() => {
+      if (!run.hasEnded) removeUnassignedTasksAndGroupsWithNoAssignedTasks(board, entityManager);
+    });
+  }
 }
 
 const isLimitedToAssigned = (board: Project, { user }: EntityManager): boolean =>

@@ -249,6 +249,15 @@ describe('a member limited to assigned tasks', () => {
     await vi.waitFor(() => expect(reInit).toHaveBeenCalledOnce());
   });
 
+  it('loses the categories of a board with the last of them', async () => {
+    hold('PROJECT', { _id: 'p1', members: [{ ...people(me)[0], permissionGroup: 'ASSIGNED_TASKS' }] });
+    hold('PROJECT', { _id: 'p2', members: people(me) });
+    const task = get('TASK', 'mine');
+    if (task) tell(task, updatePatch('projectId', 'p2'), updatePatch('groupId', null));
+    await Promise.resolve();
+    expect([held('TASK'), held('GROUP')]).toEqual([['mine'], []]);
+  });
+
   it('has a category back that an own move had emptied, when the move is refused', async () => {
     hold('PROJECT', { _id: 'p1', members: [{ ...people(me)[0], permissionGroup: 'ASSIGNED_TASKS' }] });
     const task = get('TASK', 'mine');
