@@ -92,10 +92,11 @@ class Run {
     for (const machine of this.#machines) {
       machine.isConnected = true;
       machine.disk.isBad = false;
-      if (!machine.client) machine.start();
     }
     const end = scheduler.now + settledWithinMs;
     while (scheduler.now < end && !faults.length) {
+      // One that was still being closed has ended only now.
+      for (const machine of this.#machines) if (!machine.client) machine.start();
       await scheduler.run(20_000);
       if (this.#waiting().length) continue;
       // Whoever is in step stays so.

@@ -115,6 +115,21 @@ describe('the entity manager', () => {
     expect([task.get('notes'), group.get('name')]).toEqual(['Hi', 'Group']);
   });
 
+  it('lets go of a task that others took off its board while its person gave it away', () => {
+    const { entityManager } = client;
+    const me = { userId: 'u1', byUserId: 'u2', addedAt: '' };
+    const entity = aTask({ createdBy: 'u2', projectId: 'p1', assigned: [me] });
+    entityManager.loadEntities({ data: { user: { _id: 'u1' } } });
+    entityManager.user = entityManager.getCollection('USER').get('u1');
+    const patches = new PatchBuilder().removeByObject('assigned', { userId: 'u1' }).getPatches();
+    entityManager.updateEntity({ entity, patches });
+    const offBoard = new PatchBuilder().update('projectId', null).getPatches();
+    entityManager.applyServerMessage(update('TASK', 't1', offBoard, 2));
+    entityManager.applyServerMessage(update('TASK', 't1', patches, 3));
+    finish();
+    expect(entityManager.getCollection('TASK')).toHaveLength(0);
+  });
+
   it('drops an entity whose creation was refused', () => {
     const task = client.entityManager.addEntity({ entityType: 'TASK', attributes: { name: 'New' } });
     client.entityManager.updateEntity({ entity: task, patches: rename('Newer') });

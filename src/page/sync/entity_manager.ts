@@ -1,3 +1,4 @@
+import { peopleOfTask } from '../../shared/derive/task_people';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type {
   ClientMessageRecord,
@@ -207,6 +208,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
       // An undo may have brought it back already.
       if (deleted && !this.find(deleted.type, deleted.id)) this.removeContents(deleted.type, deleted.id);
     }
+    for (const message of accepted) this.#letGo(message);
     // The entities first: a message that has left the disk before its change stands there would be lost.
     outbound.removeMessages(ids, databases.written());
     for (const [callback, result] of callbacks) {
@@ -277,6 +279,14 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     for (const entity of this.getCollection('PROJECT_BOARD_ITEM').childrenOf(item.id)) {
       this.updateEntity({ entity, patches, sendToServer: false });
     }
+  }
+
+  /** Of a task on no board that the person has given away by themselves the service tells nothing more. */
+  #letGo(message: ClientMessageRecord | null): void {
+    if (message?.type !== 'UPDATE_ENTITY' || message.data.type !== 'TASK') return;
+    const task = this.find('TASK', message.data.id);
+    if (!task || !this.user || task.get('projectId') || peopleOfTask(task.attributes).includes(this.user.id)) return;
+    this.removeEntities('TASK', [task.id]);
   }
 
   #creatorOf(attributes: object): object | undefined {
