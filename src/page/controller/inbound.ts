@@ -220,12 +220,12 @@ export class Inbound {
     return held !== undefined && !('dirty' in held.attributes && held.attributes.dirty === true);
   }
 
-  /** One that can't be had is passed over. */
+  /** One that can't be had is passed over; everything is loaded anew later when that was for want of an answer. */
   async #retrieve(references: readonly { type: EntityKind; id: string }[]): Promise<void> {
     const { session } = this;
     console.log('CTRL: Getting referencedEntities', references);
     for (const { type, id } of references) {
-      await this.#untilAnswered(
+      const isAnswered = await this.#untilAnswered(
         () =>
           new Promise((resolve) => {
             session.entityManager.retrieveEntity({
@@ -237,6 +237,7 @@ export class Inbound {
             });
           }),
       );
+      if (!isAnswered && this.#isOpen) session.longDebouncedReInit();
     }
   }
 }
