@@ -16,4 +16,4 @@ await build({
 });
 const { simulate } = await import(pathToFileURL(join(outDir, 'main.js')).href);
 process.exitCode = (await simulate(await buildEngine())) ? 0 : 1;
-rmSync(outDir, { recursive: true });
+rmSync(outDir, { recursive: true, force: true });
