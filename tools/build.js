@@ -33,7 +33,7 @@ async function buildParts(stale) {
   if (stale.length === 0) return;
   const vite = await import('vite');
   const started = performance.now();
-  removeOldAssets();
+  if (stale.includes('page')) removeOldAssets();
   await Promise.all(
     stale.map(async (name) => {
       const part = parts[name];
@@ -73,11 +73,14 @@ function isRunning(pid) {
   }
 }
 
-/** The open window of a former build may still ask for its files: they stay for some days. */
+/**
+ * Only before the page is built, which writes anew what it needs. An open window may still ask for the files of the last build, and
+ * of those that came some days before it.
+ */
 function removeOldAssets() {
-  const folder = join(root, 'dist/page/assets');
-  for (const file of listFiles(folder)) {
-    if (Date.now() - statSync(file).mtimeMs > keptAssetsMs) rmSync(file);
+  const lastBuildMs = statSync(stampFile('page'), { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  for (const file of listFiles(join(root, 'dist/page/assets'))) {
+    if (lastBuildMs - statSync(file).mtimeMs > keptAssetsMs) rmSync(file);
   }
 }
 
