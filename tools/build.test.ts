@@ -9,7 +9,8 @@ test('a page that is up to date keeps its files, however old, while another part
   const copy = mkdtempSync(join(tmpdir(), 'build-'));
   const asset = join(copy, 'dist/page/assets/start.js');
   try {
-    for (const path of ['tools', 'src/page/base/shell']) cpSync(join(root, path), join(copy, path), { recursive: true });
+    for (const path of ['tools', 'src/page/base/shell'])
+      cpSync(join(root, path), join(copy, path), { recursive: true });
     symlinkSync(join(root, 'node_modules'), join(copy, 'node_modules'), 'junction');
     writeFileSync(join(copy, 'package.json'), '{"type":"module"}');
     mkdirSync(join(asset, '..'), { recursive: true });
