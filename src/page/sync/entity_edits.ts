@@ -10,6 +10,7 @@ import { Message } from './message';
 import type { ProcessedCallback, QueueEntry } from './outbound_message_manager';
 import type { FollowUp } from './queued_message';
 import { runAfter } from './run_after';
+import { runSafely } from './run_safely';
 
 interface Sending {
   sendToServer?: boolean | undefined;
@@ -238,7 +239,7 @@ export class EntityEdits {
 const isDeletion = ({ path, value }: Patch): boolean => path === '/deleted' && value === true;
 
 const runAll = (callbacks: readonly (() => void)[]): void => {
-  for (const callback of callbacks) callback();
+  for (const callback of callbacks) runSafely(callback);
 };
 
 const copyOf = (model: EntityModel): Attributes => ({ ...model.attributes });

@@ -339,6 +339,17 @@ describe('the entity manager', () => {
     expect(success).toHaveBeenCalledTimes(2);
   });
 
+  it('tells all who wait for an entity, also when one of them fails', async () => {
+    const success = vi.fn();
+    const failing = (): never => {
+      throw new Error('A screen is broken');
+    };
+    client.entityManager.retrieveEntity({ type: 'TASK', id: 't1', success: failing });
+    client.entityManager.retrieveEntity({ type: 'TASK', id: 't1', success });
+    client.api.answer({ status: 200, body: { task: { _id: 't1', name: 'Here' } } });
+    await vi.waitFor(() => expect(success).toHaveBeenCalledOnce());
+  });
+
   it('stores nothing that arrives after the end of the signed-in run', async () => {
     client.entityManager.retrieveEntity({ type: 'TASK', id: 't9', success: () => undefined });
     client.entityManager.endRetrievals();

@@ -27,6 +27,7 @@ import { CascadeRemoval } from './cascade_removal';
 import { checkPatches, EntityEdits } from './entity_edits';
 import { Message } from './message';
 import { OwnMessages } from './own_messages';
+import { runSafely } from './run_safely';
 import { type EntityManagerOptions, ServedEntities } from './served_entities';
 import { type Outcome, ServerChanges } from './server_changes';
 import type { SyncService } from './service_types';
@@ -211,14 +212,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     for (const message of accepted) this.#letGo(message);
     // The entities first: a message that has left the disk before its change stands there would be lost.
     outbound.removeMessages(ids, databases.written());
-    for (const [callback, result] of callbacks) {
-      try {
-        callback?.(result);
-      } catch (error) {
-        // A screen that fails is no reason to load everything anew.
-        console.error('EM: a callback after an answer of the service failed', error);
-      }
-    }
+    for (const [callback, result] of callbacks) runSafely(() => callback?.(result));
   }
 
   /** Puts the stored messages without a result on top again, as they were before a restart. */

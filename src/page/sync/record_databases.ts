@@ -1,4 +1,5 @@
 import type { Attributes } from '../../shared/protocol/patch';
+import { runSafely } from './run_safely';
 import { inSlices } from './slices';
 import type { DocStore } from './storage/doc_store';
 import { LocalStore } from './storage/local_store';
@@ -192,14 +193,5 @@ export class RecordDatabases<Name extends string> {
     console.error('EM: error updatting entity in DB', name, error);
     database.stored = undefined;
     await this.options.onFailure(name, error);
-  }
-}
-
-/** A callback that throws must not leave the writes after it undone. */
-function runSafely(callback: () => void): void {
-  try {
-    callback();
-  } catch (error) {
-    console.error('EM: a callback after local writes failed', error);
   }
 }

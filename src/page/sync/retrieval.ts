@@ -7,6 +7,7 @@ import { isFollowed } from './board_followers';
 import type { EntityCore } from './entity_core';
 import type { EntityLoading } from './entity_loading';
 import { runAfter } from './run_after';
+import { runSafely } from './run_safely';
 import type { ApiResult, RequestHandle, SyncApi } from './service_types';
 
 export type EntityAnswerResult = ApiResult<AnswerOf<'getEntity'>>;
@@ -158,11 +159,9 @@ export class EntityRetrieval {
     const hasLoaded = hasEntity && !this.#hasEnded && this.core.records.storedRecord(type, id) !== undefined;
     if (!hasLoaded) console.error('API Error: Unable to getEntity', type, id, result.status);
     for (const entry of waiting) {
-      if (!hasLoaded) fail(entry, this.#hasEnded ? aborted : result);
-      else {
-        if (entry.persistToDbCallback) void runAfter(this.core.databases.written(), entry.persistToDbCallback);
-        entry.success();
-      }
+      if (hasLoaded && entry.persistToDbCallback)
+        void runAfter(this.core.databases.written(), entry.persistToDbCallback);
+      runSafely(() => (hasLoaded ? entry.success() : fail(entry, this.#hasEnded ? aborted : result)));
     }
     waiting.clear();
   }
