@@ -48,7 +48,8 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
     el.classList.add('editable');
     if (options.opensOnClick) {
       el.classList.add('editable-click');
-      el.addEventListener('click', () => this.open(), { signal });
+      // Before the buttons of the open editor hear it: the press that closes it must not open it again.
+      el.addEventListener('click', () => this.open(), { signal, capture: true });
     }
     el.addEventListener('focusout', this.#onFocusOut, { signal });
     el.addEventListener('keydown', this.#onKey, { signal });

@@ -47,6 +47,13 @@ describe('a text edited in place', () => {
     expect([editor.el.textContent, saved]).toEqual(['From elsewhere', []]);
   });
 
+  it('stays closed after a press on its own button', async () => {
+    const { editor, saved } = anEditor({ opensOnClick: true, hasButtons: true });
+    await userEvent.keyboard('Roof');
+    await page.getByRole('button', { name: 'Save' }).click();
+    expect([saved, editor.isOpen]).toEqual([['Roof'], false]);
+  });
+
   it('left as it was opened, leaves alone what has arrived meanwhile', async () => {
     const { editor, saved } = anEditor({});
     editor.setValue('From elsewhere');
