@@ -99,6 +99,14 @@ describe('a tokenising input', () => {
     input.destroy();
   });
 
+  it('does not tell again what is chosen already', async () => {
+    const { input, told } = anInput({ selected: ['Ben Okafor'] });
+    input.focus();
+    await userEvent.keyboard('a@elm.example{Enter}a@elm.example{Enter}');
+    expect([input.items, told]).toEqual([['Ben Okafor', 'a@elm.example'], ['+a@elm.example']]);
+    input.destroy();
+  });
+
   it('keeps the list open and the field empty where asked', async () => {
     const { input, told } = anInput({ keepsNone: true, staysOpen: true });
     input.focus();

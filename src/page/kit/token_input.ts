@@ -153,10 +153,11 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     const option = match.kind === 'option' ? match.option : this.#options.create?.make(match.text);
     if (!option) return;
     this.input.value = '';
+    const isNew = !this.#chosen.has(option.id);
     if (!this.#options.keepsNone) this.#chosen.set(option.id, option);
     if (!this.#options.staysOpen) this.close();
     this.#draw();
-    this.trigger('add', option.id, option);
+    if (isNew) this.trigger('add', option.id, option);
   }
 
   #remove(id: string): void {
