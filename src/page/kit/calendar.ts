@@ -134,6 +134,7 @@ export class Calendar extends Emitter<{ pick: [day: string | undefined]; month: 
     const button = target instanceof Element ? target.closest<HTMLButtonElement>('[data-day]') : null;
     const day = button?.dataset['day'];
     if (day === undefined) return;
+    this.showMonth(day);
     this.setSelected(day === this.selected && this.#options.canClear ? undefined : day);
     this.trigger('pick', this.selected);
   };

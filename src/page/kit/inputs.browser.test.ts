@@ -134,6 +134,14 @@ it('a calendar is walked by keys within its bounds and tells only what a person 
   expect([told.length, calendar.el.querySelector('.selected')?.textContent.trim()]).toEqual([4, '1']);
 });
 
+it('a calendar tells of another month also when one of its days is picked', () => {
+  const calendar = new Calendar({ selected: '2026-01-15' });
+  const told: (string | undefined)[] = [];
+  calendar.on('pick', (day) => told.push(day)).on('month', (day) => told.push(day));
+  calendar.el.querySelector<HTMLElement>('[data-day="2026-02-01"]')?.click();
+  expect(told).toEqual(['2026-02-01', '2026-02-01']);
+});
+
 it('a slider tells a hand from the program, and ends a press once', async () => {
   const slider = new RangeSlider(inPage(document.createElement('input'), 'width: 218px'));
   const told: string[] = [];
