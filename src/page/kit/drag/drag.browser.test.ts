@@ -228,6 +228,14 @@ describe('a drop target', () => {
     expect(told).toEqual(steps);
   });
 
+  it('hears no more of a drag that was cancelled at its start', async () => {
+    const member = aMember();
+    aTarget('around').append(member);
+    drags.once('start', (drag) => drag.cancel());
+    await mouse.drag(member, { x: 500, y: 200 });
+    expect(told).toEqual(['cancelled']);
+  });
+
   it('sends back in 200 ms what is dropped beside all targets', async () => {
     const member = aMember();
     await mouse.drag(member, { x: 500, y: 500 });

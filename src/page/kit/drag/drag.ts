@@ -185,13 +185,13 @@ export class Drag implements DragSession {
     document.documentElement.classList.add('is-dragging');
     this.#draw();
     this.options.onStart?.(this);
+    drags.trigger('start', this);
     this.#follow();
   }
 
   #follow(): void {
     if (this.#state === 'refused') return this.#end('cancelled');
     this.#state = 'dragging';
-    drags.trigger('start', this);
     this.#step();
   }
 
