@@ -126,6 +126,12 @@ test('tells where, and with which button', () => {
   ]);
 });
 
+test('what an element keeps to itself it still hears to the end', () => {
+  for (const name of ['touch', 'tap']) input.on(name, (event) => event.stopPropagation());
+  play([['down', 5], ['up', 5], ['down', 90], 400, ['up', 90]]);
+  expect(told.join(' ')).toBe('touch tap release touch hold release');
+});
+
 test('an inner element can keep a press to itself, and nothing is told after the end', () => {
   const inner = document.createElement('span');
   el.append(inner);

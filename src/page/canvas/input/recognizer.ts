@@ -55,8 +55,8 @@ const doubleTapDistance = 20;
 /** Fingers and pens never rest quite still. */
 const tremorDistance = 5;
 
-/** Events that an inner element has kept to itself. */
-const stopped = new WeakSet<Event>();
+/** The elements that have kept an event from those around them. */
+const keepers = new WeakMap<Event, Element>();
 
 /** Tells the gestures of mouse, fingers and pen on one element. */
 export class Recognizer {
@@ -69,7 +69,7 @@ export class Recognizer {
   #lastTap: { at: number; x: number; y: number } | undefined;
 
   constructor(
-    el: HTMLElement | SVGElement,
+    private readonly el: HTMLElement | SVGElement,
     private readonly settings: RecognizerSettings,
     private readonly tell: (event: GestureEvent) => void,
   ) {
@@ -163,7 +163,8 @@ export class Recognizer {
 
   #tell(type: GestureName, source: PointerEvent): void {
     const press = this.#press;
-    if (!press || !this.isEnabled || stopped.has(source)) return;
+    const keeper = keepers.get(source) ?? this.el;
+    if (!press || !this.isEnabled || (keeper !== this.el && this.el.contains(keeper))) return;
     const touches = Array.from(this.#pointers.values(), touchPointOf);
     const middle = (read: (point: TouchPoint) => number): number =>
       touches.reduce((sum, point) => sum + read(point), 0) / touches.length;
@@ -171,7 +172,7 @@ export class Recognizer {
     const preventDefault = (): void => source.preventDefault();
     const stopPropagation = (): void => {
       if (source.type === 'pointerdown') source.stopPropagation();
-      stopped.add(source);
+      keepers.set(source, this.el);
     };
     const center = { pageX: position.x, pageY: position.y };
     const { timeStamp } = source;
