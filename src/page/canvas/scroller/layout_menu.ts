@@ -1,4 +1,4 @@
-import { html, nothing, render } from 'lit-html';
+import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
@@ -63,7 +63,7 @@ export class LayoutMenu extends View {
           ${i18n.getSingular('Auto Layout')}
           <span class="end">${isOn ? i18n.getSingular('On') : i18n.getSingular('Off')}</span>
           <input
-            class="switch ${isOn ? 'on' : nothing}"
+            class="switch ${isOn ? 'on' : ''}"
             id="auto-layout-control"
             type="checkbox"
             tabindex="-1"

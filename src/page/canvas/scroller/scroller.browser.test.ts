@@ -142,6 +142,7 @@ test('the layout menu of the board stays open while it is used', () => {
   for (const i of [0, 2, 2]) items[i]?.click();
   expect([told, menu?.isConnected]).toEqual([[undefined, true, false], true]);
   expect(store.user?.getSetting('canvasAutoLayout')).toBe(false);
+  expect(menu?.querySelector('.switch')).not.toBeNull();
   Events.off('event:groups:collapse-all', tell).off('layout:auto', tell);
   owner.remove();
   expect([menu?.isConnected, header.querySelector('button')]).toEqual([false, null]);
