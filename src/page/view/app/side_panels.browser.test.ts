@@ -39,6 +39,19 @@ test('people stay out of the way until somebody wants them, and so at the next s
   expect(isOpen()).toBe(false);
 });
 
+test('people who are called back while they leave are not told to be gone', async () => {
+  app = startShell(aStore(), { peopleSidebar: () => new People() });
+  const told: string[] = [];
+  for (const event of ['people/sidebar/shown', 'people/sidebar/hidden'] as const) {
+    Events.on(event, () => told.push(event), listener);
+  }
+  app.sidePanels.showPeopleSidebar(true, false);
+  app.closePeopleSidebar(false);
+  app.sidePanels.showPeopleSidebar(true, false);
+  await new Promise((done) => setTimeout(done, 5));
+  expect(told).toEqual(['people/sidebar/shown', 'people/sidebar/shown']);
+});
+
 test('the menu tells each change once, with its width', async () => {
   app = startShell();
   const told: unknown[] = [];

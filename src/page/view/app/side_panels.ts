@@ -21,6 +21,7 @@ export class SidePanels {
   #isTogglePlaced = false;
   #isPeopleOpen = false;
   #isMenuOpen = false;
+  #dropPeopleEnd: (() => void) | undefined;
   #dropMenuEnd: (() => void) | undefined;
 
   constructor(private readonly app: App) {
@@ -78,6 +79,7 @@ export class SidePanels {
       if (!isForced && document.body.classList.contains('onboarding-shown')) return;
       if (this.#isPeopleOpen) return;
       this.#isPeopleOpen = true;
+      this.#dropPeopleEnd?.();
       slide(this.app.regions.peopleSidebar, 'marginLeft', 0, 0);
       document.body.classList.remove('people-sidebar-toggle-shown');
       Events.trigger('people/sidebar/shown', this.#isMenuOpen);
@@ -90,7 +92,10 @@ export class SidePanels {
     if (!this.people) return;
     const milliseconds = isAnimated ? motionMs(peopleMs) : 0;
     slide(this.app.regions.peopleSidebar, 'marginLeft', -minPeopleSidebarWidth, milliseconds);
-    this.app.after(milliseconds, () => Events.trigger('people/sidebar/hidden', this.#isMenuOpen));
+    this.#dropPeopleEnd?.();
+    this.#dropPeopleEnd = this.app.after(milliseconds, () =>
+      Events.trigger('people/sidebar/hidden', this.#isMenuOpen),
+    );
     this.#isPeopleOpen = false;
     document.body.classList.remove(...extendedClasses);
     this.app.localStorage.set(minimizedKey, 'true');
