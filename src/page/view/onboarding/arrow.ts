@@ -54,10 +54,10 @@ export class Arrow extends View {
   }
 
   #follow(): void {
-    this.#endFollowing?.();
     const { attachTo = '', scroller } = this.#options;
     whenKnown(attachTo, (found) => {
       if (this.isRemoved) return;
+      this.#endFollowing?.();
       this.#findTarget = () => (typeof found === 'string' ? document.querySelector(found) : found);
       const place = (): void => this.setPosition();
       place();

@@ -120,3 +120,20 @@ test('an arrow points at its element while that is the one selected, and follows
   selection.select('a');
   expect(place).not.toHaveBeenCalled();
 });
+
+test('an arrow that is told its element late lets go of all that it has followed', async () => {
+  const target = document.body.appendChild(document.createElement('div'));
+  const selection = new Selection();
+  const answers: ((found: Element) => void)[] = [];
+  const attachTo: OnboardingArrow['attachTo'] = (answer) => answers.push(answer);
+  const arrow = new Arrow({ animationDataKey: 'onboardingArrowYellowTop', attachTo, selection });
+  document.body.append(arrow.render().el);
+  await nextTurn();
+  selection.select('a');
+  for (const answer of answers) answer(target);
+
+  arrow.remove();
+  const place = vi.spyOn(target, 'getBoundingClientRect');
+  window.dispatchEvent(new Event('resize'));
+  expect([answers.length, place.mock.calls.length]).toEqual([2, 0]);
+});
