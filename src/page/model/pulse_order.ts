@@ -12,10 +12,10 @@ export function inPulseOrder<E extends { userId: string }>(
 ): E[] {
   const users = entityManager.getCollection('USER');
   const ownId = entityManager.user?.id;
-  const latest = new Map<string | undefined, string | undefined>();
-  for (const message of entityManager.getCollection('DISCUSSION_MESSAGE').inTimeOrder(discussionId)) {
-    latest.set(message.get('createdBy'), message.isCreatedAtToday() ? message.getCreatedAt() : undefined);
-  }
+  const latest = new Map<string | undefined, string>();
+  const messages = entityManager.getCollection('DISCUSSION_MESSAGE').inTimeOrder(discussionId);
+  const firstOfToday = messages.findLastIndex((message) => !message.isCreatedAtToday()) + 1;
+  for (const message of messages.slice(firstOfToday)) latest.set(message.get('createdBy'), message.getCreatedAt());
   const others = members.filter(({ userId }) => userId !== ownId && users.has(userId));
   const byName = sortedByKey(others, ({ userId }) => users.get(userId)?.get('fullname').toLowerCase());
   const own = members.filter(({ userId }) => userId === ownId).slice(0, 1);
