@@ -5,8 +5,20 @@ import { CollectionBoard } from './board_queries';
 import type { EntityStore } from './entities';
 
 /** The page's storage of texts, as far as these queries read it. */
+interface Storage {
+  getObj(key: string): unknown;
+}
+
 interface StoreWithStorage extends EntityStore {
-  getStorage(): { getObj(key: string): unknown };
+  getStorage(): Storage;
+}
+
+export const lastOpenedViewsKey = 'lastOpenedProjectView';
+
+/** The views in which boards were last opened on this machine, by board id. */
+export function readLastOpenedViews(storage: Storage): ReadonlyMap<string, unknown> {
+  const stored = storage.getObj(lastOpenedViewsKey);
+  return new Map(typeof stored === 'object' && stored !== null ? Object.entries(stored) : []);
 }
 
 const viewNames: Readonly<Record<string, DefaultView>> = { canvas: 'CANVAS', workflow: 'WORKFLOW', gantt: 'GANTT' };
@@ -77,7 +89,7 @@ export class CollectionProject extends CollectionBoard<Project> {
   filterByView(entityManager: StoreWithStorage, viewName: string): this {
     if (viewName === 'all') return this.filtered(() => true);
     const wanted = Object.hasOwn(viewNames, viewName) ? viewNames[viewName] : undefined;
-    const lastOpened = readViews(entityManager.getStorage().getObj('lastOpenedProjectView'));
+    const lastOpened = readLastOpenedViews(entityManager.getStorage());
     const usual = toView(entityManager.user?.getSetting('defaultProjectView')) ?? 'CANVAS';
     return this.filtered(
       (project) => (project.get('defaultView') ?? toView(lastOpened.get(project.id)) ?? usual) === wanted,
@@ -87,6 +99,3 @@ export class CollectionProject extends CollectionBoard<Project> {
 
 const toView = (localId: unknown): DefaultView | undefined =>
   typeof localId === 'string' ? Project.convertDefaultViewLocalIdToEnum(localId) : undefined;
-
-const readViews = (stored: unknown): Map<string, unknown> =>
-  new Map(typeof stored === 'object' && stored !== null ? Object.entries(stored) : []);

@@ -1,17 +1,11 @@
+import { lastOpenedViewsKey, readLastOpenedViews } from '../../collection/project';
 import type { Project } from '../../model/project';
 import type { LocalStorage } from '../../sync/storage/local_storage';
 
 type ModeStorage = Pick<LocalStorage, 'getObj' | 'setObj'>;
 
-const key = 'lastOpenedProjectView';
 /** The history and the archive are looked at for a moment: a board does not open in them again. */
 const passingModes = ['feed', 'archived'];
-
-/** The modes in which boards were last opened on this machine, by board id. */
-const readModes = (storage: ModeStorage): ReadonlyMap<string, unknown> => {
-  const stored = storage.getObj(key);
-  return new Map(typeof stored === 'object' && stored !== null ? Object.entries(stored) : []);
-};
 
 interface Wish {
   board: Project;
@@ -24,7 +18,7 @@ interface Wish {
 
 /** The mode in which a task board opens. */
 export function findFirstMode({ board, storage, projectView, defaultProjectView }: Wish): string {
-  const lastOpened = readModes(storage).get(board.id);
+  const lastOpened = readLastOpenedViews(storage).get(board.id);
   return (
     projectView ??
     board.getDefaultView(true) ??
@@ -35,7 +29,7 @@ export function findFirstMode({ board, storage, projectView, defaultProjectView 
 
 export function rememberMode(storage: ModeStorage, boardId: string, mode: string): void {
   if (passingModes.includes(mode)) return;
-  const modes = readModes(storage);
+  const modes = readLastOpenedViews(storage);
   if (modes.get(boardId) === mode) return;
-  storage.setObj(key, Object.fromEntries([...modes, [boardId, mode]]));
+  storage.setObj(lastOpenedViewsKey, Object.fromEntries([...modes, [boardId, mode]]));
 }
