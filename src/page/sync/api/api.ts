@@ -1,3 +1,4 @@
+import type { BoardKind } from '../../../shared/derive/permissions';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import {
   type AnswerOf,
@@ -19,7 +20,6 @@ interface Entity<K extends string = EntityKind> {
   entityType: K;
   entityId: string;
 }
-export type PublicBoardKind = 'PAPER' | 'PROJECT_BOARD' | 'PROJECT';
 export type AttachmentHolderKind = 'TASK' | 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM' | 'DISCUSSION' | 'EXPORT_JOB';
 
 /** What is searched; "PLANNER" when the planner is on screen. */
@@ -211,7 +211,7 @@ export class API extends operations {
   }
 
   updatePublicBoardPassword(
-    { entityType, entityId, password }: Entity<PublicBoardKind> & { password: string },
+    { entityType, entityId, password }: Entity<BoardKind> & { password: string },
     done?: DoneOf<'updatePublicBoardPassword'>,
   ): RequestHandle {
     const params = { word: requireWord(publicBoardWords, entityType), id: entityId };
@@ -219,7 +219,7 @@ export class API extends operations {
   }
 
   authenticatePublicBoard(
-    { entityType, entityId, password }: Entity<PublicBoardKind> & { password: string },
+    { entityType, entityId, password }: Entity<BoardKind> & { password: string },
     done?: DoneOf<'authenticatePublicBoard'>,
   ): RequestHandle {
     const params = { word: requireWord(publicBoardWords, entityType), id: entityId };
@@ -228,7 +228,7 @@ export class API extends operations {
 
   /** The board is public only when the body is exactly true. */
   checkForPublicVisibility(
-    { entityType, entityId }: Entity<PublicBoardKind>,
+    { entityType, entityId }: Entity<BoardKind>,
     done?: DoneOf<'checkForPublicVisibility'>,
   ): RequestHandle {
     const params = { word: requireWord(publicBoardWords, entityType), id: entityId };

@@ -1,3 +1,4 @@
+import type { BoardKind } from '../../../shared/derive/permissions';
 import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
@@ -301,7 +302,7 @@ export class App extends View {
     this.el.style.setProperty('--content-width', `${this.regions.contentContainer.clientWidth - taken}px`);
   }
 
-  #openBoard(kind: 'PROJECT' | 'PAPER' | 'PROJECT_BOARD'): string | undefined {
+  #openBoard(kind: BoardKind): string | undefined {
     const { open } = this.#router;
     return typeof open === 'object' && open.kind === kind ? open.id : undefined;
   }

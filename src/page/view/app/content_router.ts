@@ -2,6 +2,7 @@ import { createEvent } from '../../base/analytics/analytics';
 import { conf } from '../../base/conf';
 import { reportFailure } from '../../base/error_reporting/error_reporting';
 import { Events } from '../../base/halvoran/events';
+import type { BoardKind } from '../../../shared/derive/permissions';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Project } from '../../model/project';
 import type { App } from './app';
@@ -11,7 +12,7 @@ import type { Board, LookupError } from './lookups';
 import { NoticeScreen } from './notice_screen';
 import { type ContentOptions, readOptions } from './options';
 import { ScreenModes } from './screen_modes';
-import { type BoardKind, type ContentType, type Place, type Screen, unknownContent } from './screens';
+import { type ContentType, type Place, type Screen, unknownContent } from './screens';
 import type { UnavailableKind } from './unavailable';
 
 /** One request to show something. */

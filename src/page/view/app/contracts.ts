@@ -1,3 +1,4 @@
+import type { BoardKind } from '../../../shared/derive/permissions';
 import type { View } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
 import type { Service } from '../../sync/api/service';
@@ -18,7 +19,7 @@ export interface ContentRecord {
 export type SyncState = 'sync-ok' | 'sync-syncing' | 'sync-offline';
 
 /** A board of any kind, the planner, or nothing in particular. */
-export type OpenPlace = { kind: 'PROJECT' | 'PAPER' | 'PROJECT_BOARD'; id: string } | 'PLANNER' | undefined;
+export type OpenPlace = { kind: BoardKind; id: string } | 'PLANNER' | undefined;
 
 export interface ScreenEvents {
   /** A screen with several modes shows this one now. */

@@ -1,9 +1,10 @@
+import type { BoardKind } from '../../../shared/derive/permissions';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { ModelOf } from '../../collection/entities';
 import type { ApiResult, RequestHandle } from '../../sync/service_types';
 import type { ShellEntityManager } from './contracts';
 
-export type Board = ModelOf<'PROJECT' | 'PAPER' | 'PROJECT_BOARD'>;
+export type Board = ModelOf<BoardKind>;
 /** What the service answered in place of the entity. */
 export type LookupError = Pick<ApiResult, 'status' | 'body'>;
 type Found<T> = (error: LookupError | undefined, entity?: T) => void;
@@ -64,7 +65,7 @@ export class Lookups {
   }
 
   /** Takes the service's present state of a board. */
-  reload(type: 'PROJECT' | 'PAPER' | 'PROJECT_BOARD', id: string): void {
+  reload(type: BoardKind, id: string): void {
     const label = { PROJECT: 'project', PAPER: 'paper', PROJECT_BOARD: 'project board' }[type];
     this.#request = this.entityManager.retrieveEntity({
       type,

@@ -1,3 +1,4 @@
+import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import { conf } from '../../base/conf';
 import type { View } from '../../base/halvoran/view';
@@ -19,8 +20,6 @@ export interface Place {
   /** The board that was asked for; only for screens of one board. */
   model?: Board | undefined;
 }
-
-export type BoardKind = 'PROJECT' | 'PAPER' | 'PROJECT_BOARD';
 
 /** One screen. A feature that builds its screen adds the functions that make its views. */
 export interface Screen {

@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import { authenticateErrorCodes } from '../../base/auth/auth';
 import { EntityManager } from '../../sync/entity_manager';
@@ -7,7 +8,7 @@ import { type PublicFormOptions, PublicFormPopup } from './public_form_popup';
 
 export interface PublicBoardAuthOptions extends PublicFormOptions {
   entityId: string;
-  entityType: 'PAPER' | 'PROJECT' | 'PROJECT_BOARD';
+  entityType: BoardKind;
 }
 
 /** Asks for the password of a public board. Closes with `success` once the service has accepted it. */

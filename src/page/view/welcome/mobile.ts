@@ -4,7 +4,8 @@ import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 import { sanitizeHtml } from '../../base/text/sanitize';
 import { track } from '../../base/tracking/tracking';
-import type { API, PublicBoardKind } from '../../sync/api/api';
+import { isBoardKind } from '../../model/user_boards';
+import type { API } from '../../sync/api/api';
 import type { ContentView, ScreenEvents } from '../app/contracts';
 import { Loading } from '../loading/loading';
 
@@ -30,9 +31,6 @@ export function toAppUrl(path: string, device: string): string {
   return `halvoran:/${device === 'android' ? '/halvoran' : ''}${appPath}`;
 }
 
-const isBoardKind = (kind: string | undefined): kind is PublicBoardKind =>
-  kind === 'PAPER' || kind === 'PROJECT' || kind === 'PROJECT_BOARD';
-
 /** Leads visitors with a phone or tablet to the mobile app. */
 export class Mobile extends View<ScreenEvents> implements ContentView {
   readonly #options: MobileOptions;
@@ -47,7 +45,7 @@ export class Mobile extends View<ScreenEvents> implements ContentView {
     document.body.classList.add('app-pages');
     this.own(() => document.body.classList.remove('app-pages'));
     this.#state = 'plain';
-    if (!entityId || !isBoardKind(entityType)) return;
+    if (!entityId || !entityType || !isBoardKind(entityType)) return;
     this.#state = 'asking';
     this.addView('loading', new Loading()).render();
     const request = api.checkForPublicVisibility({ entityId, entityType }, ({ status, body }) => {
