@@ -17,9 +17,7 @@ export class CollectionVideoMeeting extends Collection<VideoMeeting> {
 
   /** Whatever its status. */
   findByEntityTypeAndId(entityType: string, entityId: string): VideoMeeting | undefined {
-    return this.models.find(
-      ({ attributes }) => attributes.entityType === entityType && attributes.entityId === entityId,
-    );
+    return this.filterByEntityTypeAndId(entityType, entityId).first();
   }
 
   findByInProgressEntityTypeAndId(entityType: string, entityId: string): VideoMeeting | undefined {

@@ -70,8 +70,7 @@ export class ContentRouter {
     const { board } = asked.type.screen;
     if (board && firstTypes.includes(typeId)) {
       // The one that was just made: there is no other.
-      const [first] = this.app.entityManager.getCollection(board).models.toReversed();
-      return this.#showBoard(asked, board, first);
+      return this.#showBoard(asked, board, this.app.entityManager.getCollection(board).last());
     }
     if (board) {
       const { content } = this.app.regions;
