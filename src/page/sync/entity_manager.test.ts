@@ -430,6 +430,13 @@ describe('the entity manager', () => {
     expect(stored('TASK')).toMatchObject([{ _id: 't1', name: 'Theirs' }]);
   });
 
+  it('takes a new load without the records that are malformed', () => {
+    const { entityManager } = client;
+    const projectBoardItems = [{ _id: 'i1' }, { _id: 'i2', type: 'note', projectBoardId: 'b1' }];
+    entityManager.updateEntities({ data: { projectBoardItems } });
+    expect(entityManager.getCollection('PROJECT_BOARD_ITEM').models.map(({ id }) => id)).toEqual(['i2']);
+  });
+
   it('changes nothing while nobody is signed in whose queue could send it', () => {
     const task = aTask();
     client.outbound.setUser(undefined);

@@ -201,7 +201,7 @@ export class EntityRecords {
     const taken = new Set(this.addConfirmed(kind, records, options));
     for (const record of records) {
       const id = String(record['_id']);
-      if (!taken.has(id)) this.replaceConfirmed(kind, id, record, options);
+      if (!taken.has(id) && this.confirmedOf(kind, id)) this.replaceConfirmed(kind, id, record, options);
     }
   }
 
