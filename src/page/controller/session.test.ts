@@ -166,6 +166,20 @@ it('goes on with a new identity when the service has forgotten this client', asy
   expect(names(session)).toEqual(['Garden']);
 });
 
+it('takes up its new channel when the service was slow to give it one', async () => {
+  const { session: first } = await start();
+  await end(first);
+  await DocStore.set('channelId', 'former');
+  const register = service.api.register.bind(service.api);
+  vi.spyOn(service.api, 'register').mockImplementationOnce((done) => {
+    setTimeout(() => register(done), 1500);
+    return { abort: () => undefined };
+  });
+  await start();
+  expect(await DocStore.get('channelId')).toBe('former');
+  await vi.waitFor(async () => expect(await DocStore.get('channelId')).not.toBe('former'), 3000);
+});
+
 it('goes offline when nothing answers, and online again once the service is there', async () => {
   const { session } = await start();
   const heard: string[] = [];

@@ -19,12 +19,20 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   // Meanwhile, since opening so many takes as long as the service needs to answer.
   const opened = Promise.all([session.outboundMessageManager.setupDatabase(), session.entityManager.setupDatabases()]);
   opened.catch(() => undefined);
-  const answer = await registerSoon(session, stored);
+  const registered = register(session);
+  const answer = await answerSoon(session, registered, stored);
   const road = decideStart(stored, answer, conf.source.version);
   const { dbUpdateInProgress, fullLoadNeeded, lastSuccessfulInitVersion } = stored;
   console.log('CTRL: start', { road: road.kind, dbUpdateInProgress, fullLoadNeeded, lastSuccessfulInitVersion });
   if (!('channelId' in road)) return road.kind;
 
+  // An answer that comes too late for the start can still name another channel: the stored one would stay silent.
+  if (road.kind === 'offline') {
+    void registered.then((late) => {
+      if (late.kind !== 'registered' || late.channelId === road.channelId) return;
+      session.recovery.request({ reason: 'OTHER_CHANNEL', isRegistrationNeeded: true });
+    });
+  }
   await session.during(keepPair(road));
   void session.network.syncWithServerTime();
   // A full load brings all that came before the registration.
@@ -45,8 +53,7 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
 }
 
 /** Nobody waits long for a service that is slow to answer when everything is here already. */
-function registerSoon(session: Session, stored: StoredStart): Promise<Registration> {
-  const registered = register(session);
+function answerSoon(session: Session, registered: Promise<Registration>, stored: StoredStart): Promise<Registration> {
   const road = decideStart(stored, { kind: 'failed' }, conf.source.version);
   if (road.kind !== 'offline' || road.isFullLoadNeeded) return registered;
   return Promise.race([registered, session.wait(longestRegistrationMs).then(() => ({ kind: 'failed' }) as const)]);
