@@ -108,6 +108,7 @@ export interface PlatformWindow {
 export interface WindowEvents {
   /** Somebody wants the window closed. It may have gone already, or its page may have refused. */
   close: [];
+  /** Also told to who begins to listen afterwards. */
   closed: [];
   /** The process of the page has ended; the window shows nothing until it is reloaded. */
   crashed: [];

@@ -61,6 +61,8 @@ export class ChromiumWindow implements PlatformWindow {
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void {
     const emitter: EventEmitter = this.#events;
     emitter.on(event, listener);
+    // A window can be closed before whoever asked for it has got it.
+    if (event === 'closed' && this.#isDestroyed) queueMicrotask(() => Reflect.apply(listener, undefined, []));
   }
 
   /** Installs all scripts, then lets the window load its page. */
