@@ -1,5 +1,6 @@
 import { isEqual, isRecord } from '../../shared/json';
 import { applyPatch, type Attributes, patchedAttributes, type Patch } from '../../shared/protocol/patch';
+import { isDeletion } from './deletion';
 
 /*
  * How this client keeps an entity that it has changed itself. The confirmed record is what the service's answers and
@@ -37,9 +38,9 @@ export function shownRecord({ confirmed, own }: KeptRecord): Attributes | undefi
 }
 
 /**
- * The attributes that own patches change on top of a record, with those that were changed before. An addition without a match object is left out when its element is
- * there already, since the record may hold the same change. A list that no longer fits the record changes nothing: the
- * service will refuse it just the same.
+ * The attributes that own patches change on top of a record, with those that were changed before. An addition without a match
+ * object is left out when its element is there already, since the record may hold the same change. A list that no longer fits
+ * the record changes nothing: the service will refuse it just the same.
  */
 export function changedOnTop(
   record: Attributes,
@@ -69,8 +70,7 @@ function isThereAlready(record: Attributes, changed: Attributes, { op, path, val
 }
 
 /** A rule has taken the entity away because of the edit. */
-export const isHiding = ({ isFollowUp, patches }: OwnChange): boolean =>
-  isFollowUp === true && patches.some(({ path, value }) => path === '/deleted' && value === true);
+export const isHiding = ({ isFollowUp, patches }: OwnChange): boolean => isFollowUp === true && isDeletion(patches);
 
 /** How a version told by the service stands to the confirmed record. */
 export type Standing = 'next' | 'unnumbered' | 'older' | 'ahead';

@@ -3,6 +3,7 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ClientMessageRecord } from '../../shared/protocol/message';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import { settle } from '../base/halvoran/settle';
+import { deletion, isDeletion } from './deletion';
 import type { Owner } from './edit_context';
 import type { EntityCore } from './entity_core';
 import type { EntityModel } from './entity_records';
@@ -95,7 +96,7 @@ export class EntityEdits {
     }
     // Whoever names the batch means all of it: a mark set before an edit and taken back after it must not end in two places.
     const owner = draft ?? this.#batchOf(sending)?.local ?? context.owner;
-    if (!context.takes(patches.some(isDeletion))) {
+    if (!context.takes(isDeletion(patches))) {
       sending.persistToDbCallback?.();
       return;
     }
@@ -125,9 +126,8 @@ export class EntityEdits {
       databases.write(kind, ids, callback);
       return;
     }
-    const patches: Patch[] = [{ op: 'UPDATE', path: '/deleted', value: true }];
     settle(() => {
-      for (const id of ids) this.#follow(owner, { type: kind, id, patches }, {});
+      for (const id of ids) this.#follow(owner, { type: kind, id, patches: deletion }, {});
     });
     callback?.();
   }
@@ -235,8 +235,6 @@ export class EntityEdits {
     else void runAfter(Promise.all([databases.written(), outbound.written()]), callback);
   }
 }
-
-const isDeletion = ({ path, value }: Patch): boolean => path === '/deleted' && value === true;
 
 const runAll = (callbacks: readonly (() => void)[]): void => {
   for (const callback of callbacks) runSafely(callback);

@@ -7,7 +7,6 @@ import type {
   ServerMessageRecord,
 } from '../../shared/protocol/message';
 import type { Patch } from '../../shared/protocol/patch';
-import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type {
   AddEntityOptions,
   AnyEntity,
@@ -24,6 +23,7 @@ import { ProjectBoardItem } from '../model/project_board_item';
 import type { Task } from '../model/task';
 import type { User } from '../model/user';
 import { CascadeRemoval } from './cascade_removal';
+import { deletion, isDeletion } from './deletion';
 import { checkPatches, EntityEdits } from './entity_edits';
 import { Message } from './message';
 import { OwnMessages } from './own_messages';
@@ -91,11 +91,11 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     if (sendToServer) this.#edits.requireSender();
     checkPatches(entity, patches);
     if (undoable && !this.#edits.isDraft(entity)) this.maybeUndoableEdit('UPDATE_ENTITY', entity, patches);
-    const isDeletion = patches[0]?.path === '/deleted' && patches[0].value === true;
     const isOnScreen =
       entity instanceof ProjectBoardItem && entity.get('projectBoardId') === this.currentProjectBoardId;
     const andThen = (): void => {
-      if (isOnScreen && isDeletion && options.batchId === undefined) this.handleDeleteProjectBoardItem(entity);
+      if (isOnScreen && isDeletion(patches.slice(0, 1)) && options.batchId === undefined)
+        this.handleDeleteProjectBoardItem(entity);
     };
     this.#edits.change({ ...sending, kind, entity, patches, sendToServer, andThen });
     return entity;
@@ -269,9 +269,8 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
 
   /** The elements inside a deleted one go with it, level by level. */
   handleDeleteProjectBoardItem(item: ProjectBoardItem): void {
-    const patches = new PatchBuilder().update('deleted', true).getPatches();
     for (const entity of this.getCollection('PROJECT_BOARD_ITEM').childrenOf(item.id)) {
-      this.updateEntity({ entity, patches, sendToServer: false });
+      this.updateEntity({ entity, patches: deletion, sendToServer: false });
     }
   }
 
@@ -295,9 +294,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
 /** The entity that the message deletes. */
 function deletedBy(message: ClientMessageRecord): { type: EntityKind; id: string } | undefined {
   if (message.type !== 'UPDATE_ENTITY') return undefined;
-  return message.data.patches.some(({ path, value }) => path === '/deleted' && value === true)
-    ? message.data
-    : undefined;
+  return isDeletion(message.data.patches) ? message.data : undefined;
 }
 
 function kindOf(entity: AnyEntity): EntityKind {

@@ -4,6 +4,7 @@ import type { Attributes } from '../../shared/protocol/patch';
 import type { AnswerOf } from '../../shared/protocol/routes';
 import { settle } from '../base/halvoran/settle';
 import { isFollowed } from './board_followers';
+import { deletion } from './deletion';
 import type { EntityCore } from './entity_core';
 import type { EntityLoading } from './entity_loading';
 import { runAfter } from './run_after';
@@ -99,7 +100,7 @@ export class EntityRetrieval {
     const record = result.status === 200 && result.body ? recordIn(result.body, type, id) : undefined;
     const isLeft = record && outbound.user && !isFollowed(records, outbound.user.id, type, record);
     if (result.status === 403 || result.status === 404 || isLeft) {
-      context.withinLoad(() => records.changeConfirmed(type, id, [{ op: 'UPDATE', path: '/deleted', value: true }]));
+      context.withinLoad(() => records.changeConfirmed(type, id, deletion));
       databases.write(type, [id]);
       this.removeContents(type, id);
       for (const [key, flight] of this.#flights) if (key.startsWith(`${type}/${id}/`)) flight.isOutdated = true;

@@ -8,6 +8,7 @@ import { Events } from '../base/halvoran/events';
 import type { AnyEntity, EntityStore } from '../collection/entities';
 import { PaperItem } from '../model/paper_item';
 import { ProjectBoardItem } from '../model/project_board_item';
+import { deletion, isDeletion } from './deletion';
 import type { UndoRecorder } from './service_types';
 import { inversePatches } from './undo_manager_inverse';
 import { removeUndoNotice, showUndoNotice } from './undo_manager_notice';
@@ -32,7 +33,6 @@ const UNDO_REDO_OP_WAIT = 30;
 const keyPauseMs = 500;
 const requestPauseMs = 250;
 
-const deletion: readonly Patch[] = [{ op: 'UPDATE', path: '/deleted', value: true }];
 const restoration: readonly Patch[] = [{ op: 'UPDATE', path: '/deleted', value: false }];
 
 /** Keeps the steps that can be undone on maps and whiteboards, while it is switched on. */
@@ -319,9 +319,6 @@ const changedRemotely = (direction: Direction): string =>
     : i18n.getSingular('The element was changed remotely and is no longer available to Redo.');
 
 const changesDeleted = (patches: readonly Patch[]): boolean => patches.some(({ path }) => path === '/deleted');
-
-const isDeletion = (patches: readonly Patch[]): boolean =>
-  patches.some(({ path, value }) => path === '/deleted' && value === true);
 
 function kindOf(entity: AnyEntity): EntityKind {
   const kind = entity.getEntityType();

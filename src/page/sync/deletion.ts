@@ -1,0 +1,6 @@
+import type { Patch } from '../../shared/protocol/patch';
+
+export const deletion: readonly Patch[] = [{ op: 'UPDATE', path: '/deleted', value: true }];
+
+export const isDeletion = (patches: readonly Patch[]): boolean =>
+  patches.some(({ path, value }) => path === '/deleted' && value === true);
