@@ -109,4 +109,15 @@ describe('a popover', () => {
     button.remove();
     await expect.poll(() => document.querySelector('.popover')).toBeNull();
   });
+
+  it('leaves nothing behind when its anchor had gone before', async () => {
+    const button = aButton(() => {});
+    button.remove();
+    openPopover(html`<input />`, { anchor: button });
+    await expect.poll(() => document.querySelector('.popover')).toBeNull();
+    const heard: string[] = [];
+    document.body.addEventListener('keydown', ({ key }) => heard.push(key), { once: true });
+    await userEvent.keyboard('{Escape}');
+    expect(heard).toEqual(['Escape']);
+  });
 });

@@ -29,7 +29,9 @@ export function keepBeside(anchor: Anchor, el: HTMLElement, options: FloatOption
   const place = async (): Promise<void> => {
     const standing = anchor instanceof Element ? anchor : anchor.contextElement;
     if (standing && !standing.isConnected) {
-      options.onLost?.();
+      // The first look comes before the answer, without which nobody could end this.
+      await Promise.resolve();
+      if (!isOver) options.onLost?.();
       return;
     }
     const found = await computePosition(anchor, el, {
