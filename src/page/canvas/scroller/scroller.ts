@@ -48,7 +48,7 @@ const noticeMs = 30;
 /** Steps of a wheel this close to each other are one move. */
 const restMs = 150;
 /** Below these zooms only the discs and names of tasks can be told apart, and then only the discs. */
-export const farZoom = 0.4;
+const farZoom = 0.4;
 const furthestZoom = 0.15;
 
 const directions: Readonly<Record<string, readonly [x: number, y: number]>> = {

@@ -174,7 +174,7 @@ interface PresetTables {
 
 const tablesOfPresets = new WeakMap<typeof Style, PresetTables>();
 
-export function tablesOf(preset: typeof Style): PresetTables {
+function tablesOf(preset: typeof Style): PresetTables {
   const known = tablesOfPresets.get(preset);
   if (known) return known;
   const tables: StyleTables = {

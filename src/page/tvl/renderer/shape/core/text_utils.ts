@@ -83,7 +83,8 @@ function ensureStyled(
 ): RichTextDocument | string {
   if (!document) return '';
   if (typeof document === 'string') return styledParagraph(document, item);
-  const size = paper?.getBoardFontSize() ? sizeAtDepth(paper.getBoardFontSize() ?? 0, item, entityManager) : undefined;
+  const boardSize = paper?.getBoardFontSize();
+  const size = boardSize ? sizeAtDepth(boardSize, item, entityManager) : undefined;
   const family = paper?.getBoardFont() || entityManager?.user?.getSetting('defaultFontFamily') || standardFontFamily;
   return { ...document, blocks: document.blocks.map((block) => styledBlock(block, size, family)) };
 }
