@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import { realpath, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { extname, join, sep } from 'node:path';
+import { pipeline } from 'node:stream';
 import { bridgePath } from '../../shared/bridge/frames';
 
 export interface PageServerOptions {
@@ -63,9 +64,8 @@ export async function startPageServer(options: PageServerOptions): Promise<Serve
       response.end();
       return;
     }
-    createReadStream(file.path)
-      .on('error', () => response.destroy())
-      .pipe(response);
+    // Whichever of the two ends early ends the other.
+    pipeline(createReadStream(file.path), response, () => undefined);
   }
 
   const server = createServer((request, response) => {
