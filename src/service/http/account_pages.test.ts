@@ -74,4 +74,8 @@ test('once the authenticator app is on, signing in takes a code once, or a recov
     statuses.push((await client.post(`/auth/${path}`, { ...credentials, ...fields })).status);
   }
   expect(statuses).toEqual([422, 200, 422, 200, 422]);
+
+  const token = code(1);
+  const both = await Promise.all([1, 2].map(() => client.post('/auth/two-factor', { ...credentials, token })));
+  expect(both.filter(({ status }) => status === 200)).toHaveLength(1);
 });

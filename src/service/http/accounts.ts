@@ -75,8 +75,9 @@ export class Accounts {
     const missing = [...(givenEmail ? [] : ['EMAIL_MISSING']), ...(password ? [] : ['PASSWORD_MISSING'])];
     if (missing.length) throw validationError(missing);
     const email = givenEmail.trim().toLowerCase();
+    const isRight = await this.tryPassword(email, password, this.find(email)?.password);
+    // Read only now: another sign-in may have spent a code meanwhile.
     const account = this.find(email);
-    const isRight = await this.tryPassword(email, password, account?.password);
     if (!account || !isRight) throw new Refusal(422, 'AUTHENTICATION_FAILED');
     return { email, account };
   }

@@ -2,7 +2,7 @@ import { updatePatch } from '../../shared/derive/change';
 import type { SignInAnswer, TeamInvite } from '../../shared/protocol/routes';
 import { notAvailable, Refusal } from '../core/refusal';
 import { joinTeam, teamInvites } from '../core/team';
-import { type Accounts, isSignupStep } from './accounts';
+import { type Account, type Accounts, isSignupStep } from './accounts';
 import type { CallContext, Handlers } from './call';
 import type { Streams } from './streams';
 
@@ -42,11 +42,7 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
     };
   };
   const secondStep =
-    (
-      isRight: (email: string, account: NonNullable<ReturnType<Accounts['find']>>, code: string) => boolean,
-      name: string,
-      fault: string,
-    ) =>
+    (isRight: (email: string, account: Account, code: string) => boolean, name: string, fault: string) =>
     async (call: CallContext): Promise<SignInAnswer> => {
       const { values } = call;
       const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'));
