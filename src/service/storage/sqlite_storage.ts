@@ -65,21 +65,22 @@ export class SqliteStorage implements Storage {
   }
 
   transaction<T>(run: () => T): T {
-    const name = `level${this.#depth}`;
-    this.#exec(this.#depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${name}`);
-    this.#depth++;
+    const depth = this.#depth;
+    const name = `level${depth}`;
+    this.#exec(depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${name}`);
+    this.#depth = depth + 1;
     try {
       const result = run();
-      this.#depth--;
-      this.#exec(this.#depth === 0 ? 'COMMIT' : `RELEASE ${name}`);
+      this.#exec(depth === 0 ? 'COMMIT' : `RELEASE ${name}`);
       return result;
     } catch (error) {
-      this.#depth = Number(name.slice('level'.length));
       // SQLite has taken everything back by itself after some faults of the disk.
       if (this.#database.inTransaction) {
-        this.#exec(this.#depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${name}; RELEASE ${name}`);
+        this.#exec(depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${name}; RELEASE ${name}`);
       }
       throw error;
+    } finally {
+      this.#depth = depth;
     }
   }
 
