@@ -138,9 +138,10 @@ export class Core {
 
   getEntity(session: Session, word: string, id: string): string {
     const kind = word === pathWords.ZOOM_MEETING ? 'VIDEO_MEETING' : kindOfWord(word);
-    const one: Held | undefined = this.work(session).get(id);
+    const work = this.work(session);
+    const one = work.get(id);
     if (!kind || one?.kind !== kind) throw notFound();
-    return entityAnswer(this.work(session), one, this.lastNumber(session.userId));
+    return entityAnswer(work, one, this.lastNumber(session.userId));
   }
 }
 

@@ -1,5 +1,5 @@
 import { entityKinds, type EntityKind, payloadKeys } from '../../shared/protocol/kinds';
-import { type Held, held, parseEntity, projectIdIn } from './entity';
+import { type Held, parseEntity, projectIdIn } from './entity';
 import { seenBy } from './presented';
 import type { StoredEntity } from './storage';
 
@@ -28,12 +28,10 @@ export class Payload {
 
   add(stored: StoredEntity): void {
     const { kind, id, text } = stored;
-    let texts = this.#texts.get(kind);
-    if (!texts) this.#texts.set(kind, (texts = new Map()));
-    if (texts.has(id)) return;
+    if (this.has(kind, id)) return;
     // Only a task without a board has rights of its own.
     const isPersonal = personal.has(kind) || (kind === 'TASK' && projectIdIn(text) === undefined);
-    texts.set(id, isPersonal ? JSON.stringify(seenBy(parseEntity(stored), this.#userId)) : text);
+    this.#put(kind, id, isPersonal ? this.#textOf(parseEntity(stored)) : text);
   }
 
   addAll(entities: Iterable<StoredEntity>): void {
@@ -41,16 +39,24 @@ export class Payload {
   }
 
   addHeld(one: Held): void {
-    this.add({ kind: one.kind, id: one.entity._id, text: JSON.stringify(one.entity) });
+    const { kind, entity } = one;
+    if (!this.has(kind, entity._id)) this.#put(kind, entity._id, this.#textOf(one));
+  }
+
+  #put(kind: EntityKind, id: string, text: string): void {
+    const texts = this.#texts.get(kind);
+    if (texts) texts.set(id, text);
+    else this.#texts.set(kind, new Map([[id, text]]));
+  }
+
+  #textOf(one: Held): string {
+    return JSON.stringify(seenBy(one, this.#userId));
   }
 
   /** The JSON text of the answer: lists under their payload keys, and whatever else belongs to it. */
   toText(more: Readonly<Record<string, unknown>>, single?: Held): string {
     const members: string[] = [];
-    if (single) {
-      const text = JSON.stringify(seenBy(held<EntityKind>(single.kind, single.entity), this.#userId));
-      members.push(`"${payloadKeys[single.kind].one}":${text}`);
-    }
+    if (single) members.push(`"${payloadKeys[single.kind].one}":${this.#textOf(single)}`);
     for (const kind of entityKinds) {
       const texts = this.#texts.get(kind)?.values() ?? [];
       members.push(`"${payloadKeys[kind].many}":[${[...texts].join(',')}]`);

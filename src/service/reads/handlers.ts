@@ -1,5 +1,5 @@
 import { addUsers } from '../core/contents';
-import { held, parseEntity } from '../core/entity';
+import { held } from '../core/entity';
 import { Payload } from '../core/payload';
 import { readersOf, sightOf } from '../core/sight';
 import type { Work } from '../core/work';
@@ -78,6 +78,6 @@ export const readHandlers: Handlers = {
 
 function jobs(work: Work, name: 'EXPORT_JOB.user' | 'IMPORT_JOB.user'): Payload {
   const payload = new Payload(work.actor.userId);
-  for (const job of work.storage.findEntities({ name, value: work.actor.userId })) payload.addHeld(parseEntity(job));
+  payload.addAll(work.storage.findEntities({ name, value: work.actor.userId }));
   return payload;
 }

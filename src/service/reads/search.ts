@@ -4,6 +4,7 @@ import { Payload } from '../core/payload';
 import { findBoard, sightOf } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Values } from '../http/values';
+import { newestFirst } from './paging';
 import { taskPayload } from './tasks';
 import { visibleTasks } from './visible_tasks';
 
@@ -26,12 +27,12 @@ interface Hit<T> {
   createdAt: string;
 }
 
+const byNewest = newestFirst(({ createdAt }: Hit<unknown>) => createdAt);
+
 /** One page of the hits, best and newest first; `start` is the position of its first hit, from 1 on. */
 function pageOfHits<T>(hits: Hit<T>[], values: Values): { entries: T[]; more: boolean } {
   const start = Math.max(1, Math.trunc(values.optionalNumber('start') ?? 1)) - 1;
-  const sorted = hits
-    .filter(({ score }) => score > 0)
-    .toSorted((a, b) => b.score - a.score || (a.createdAt < b.createdAt ? 1 : -1));
+  const sorted = hits.filter(({ score }) => score > 0).toSorted((a, b) => b.score - a.score || byNewest(a, b));
   const entries = sorted.slice(start, start + searchPageSize).map(({ entry }) => entry);
   return { entries, more: sorted.length > start + searchPageSize };
 }
@@ -58,9 +59,8 @@ export function searchTasks(work: Work, values: Values): { payload: Payload; mor
 
 type ItemKind = 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM';
 const links = {
-  PAPER_ITEM: { board: 'PAPER', member: 'PAPER.member', items: 'PAPER_ITEM.paperId', id: 'paperId' },
+  PAPER_ITEM: { member: 'PAPER.member', items: 'PAPER_ITEM.paperId', id: 'paperId' },
   PROJECT_BOARD_ITEM: {
-    board: 'PROJECT_BOARD',
     member: 'PROJECT_BOARD.member',
     items: 'PROJECT_BOARD_ITEM.projectBoardId',
     id: 'projectBoardId',
@@ -84,27 +84,20 @@ export function searchItems(work: Work, kind: ItemKind, values: Values): { paylo
   const { member, items, id } = links[kind];
   const boardId = values.optionalId(id);
   const boards = boardId ? [findBoard(work, boardId)] : membersBoards(work, member);
-  const hits: Hit<Held>[] = [];
+  const hits: Hit<{ item: Held; board: Held }>[] = [];
   for (const board of words.length === 0 ? [] : boards) {
     if (!board || sightOf(work, board, actor.userId) !== 'yes') continue;
     for (const stored of storage.findEntities({ name: items, value: board.entity._id })) {
-      const entry = parseEntity(stored);
-      const [title, rest] = textsOf(entry);
-      hits.push({ entry, score: scoreOf(words, title, rest), createdAt: entry.entity.createdAt });
+      const item = parseEntity(stored);
+      const [title, rest] = textsOf(item);
+      hits.push({ entry: { item, board }, score: scoreOf(words, title, rest), createdAt: item.entity.createdAt });
     }
   }
   const { entries, more } = pageOfHits(hits, values);
   const payload = new Payload(actor.userId);
-  for (const entry of entries) {
-    payload.addHeld(entry);
-    const home: string | undefined =
-      entry.kind === 'PAPER_ITEM'
-        ? entry.entity.paperId
-        : entry.kind === 'PROJECT_BOARD_ITEM'
-          ? entry.entity.projectBoardId
-          : undefined;
-    const board = findBoard(work, home);
-    if (board) payload.addHeld(board);
+  for (const { item, board } of entries) {
+    payload.addHeld(item);
+    payload.addHeld(board);
   }
   return { payload, more };
 }
