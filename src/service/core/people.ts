@@ -18,6 +18,9 @@ export function emailOf(value: unknown): string | undefined {
   return email.length <= 254 && /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>".]+$/.test(email) ? email : undefined;
 }
 
+export const timeZoneOf = (work: Work, userId = work.actor.userId): string =>
+  work.find('USER', userId)?.timezone ?? 'UTC';
+
 /** Makes two people contacts of each other. The record reaches each side before the contact that names it. */
 export function acquaint(work: Work, userId: string, otherId: string): void {
   for (const [id, contactId] of [

@@ -3,9 +3,9 @@ import { textOfHtml } from '../../shared/html_text';
 import { timeOf } from '../../shared/days';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
 import type { Entity } from '../core/entity';
+import { timeZoneOf } from '../core/people';
 import { requireSight } from '../core/rights';
 import { held } from '../core/entity';
-import { timeZoneOf } from '../core/rules/task';
 import type { Work } from '../core/work';
 import { archivedTasks, canSee, visibleTasks } from '../reads/visible_tasks';
 

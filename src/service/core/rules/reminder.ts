@@ -1,6 +1,7 @@
 import { updatePatch } from '../../../shared/derive/change';
 import { remindAtOf, remindedDate } from '../../../shared/derive/date_reminder';
 import type { Entity } from '../entity';
+import { timeZoneOf } from '../people';
 import type { Work } from '../work';
 
 /** A reminder whose time was over when somebody set it has nothing left to say. */
@@ -16,7 +17,7 @@ export function afterReminder(work: Work, before: Entity<'REMINDER'> | undefined
 function instantOf(work: Work, reminder: Entity<'DATE_REMINDER'>): string | null {
   const task = work.find('TASK', reminder.entityId);
   const date = task ? remindedDate(task, reminder.type, reminder.data) : null;
-  return date && remindAtOf(reminder, date, work.find('USER', reminder.userId)?.timezone ?? 'UTC');
+  return date && remindAtOf(reminder, date, timeZoneOf(work, reminder.userId));
 }
 
 /** Works out anew when the reminder falls due. */

@@ -17,14 +17,12 @@ import { type Entity, held } from '../entity';
 import { taskHappenings, writeFeed } from '../feed';
 import { entityXml } from '../markup';
 import { actorXml, notify, notifyMentionedInTask, notifyOfTask } from '../notify';
+import { timeZoneOf } from '../people';
 import { isMember, memberIds, readersOf } from '../sight';
 import type { Work } from '../work';
 import { judgeRemindersOf } from './reminder';
 
 type Task = Entity<'TASK'>;
-
-export const timeZoneOf = (work: Work, userId = work.actor.userId): string =>
-  work.find('USER', userId)?.timezone ?? 'UTC';
 
 const dateFields = ['startAt', 'dueAt', 'importantDates'] as const;
 
