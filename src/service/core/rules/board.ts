@@ -1,5 +1,10 @@
 import { archiveStamps } from '../../../shared/derive/archive';
-import { lastUpdatedStamps, linkedProjectChange, taskPositionPatches } from '../../../shared/derive/board';
+import {
+  lastUpdatedStamps,
+  linkedProjectChange,
+  taskPositionPatches,
+  visibilityAfterArchive,
+} from '../../../shared/derive/board';
 import { updatePatch } from '../../../shared/derive/change';
 import { unfilePatches } from '../../../shared/derive/folder';
 import { tasksAfterMembersChange } from '../../../shared/derive/project_members';
@@ -100,8 +105,9 @@ function afterProject(work: Work, before: Entity<'PROJECT'>, after: Entity<'PROJ
 }
 
 function afterPaper(work: Work, before: Step<BoardKind>['after'], given: Entity<'PAPER'>): void {
-  if (given.archived && !before.archived && given.visibility !== 'PRIVATE') {
-    work.update('PAPER', given._id, [updatePatch('visibility', 'PRIVATE')], { isWhole: true });
+  if (given.archived !== before.archived) {
+    const patches = visibilityAfterArchive(given.archived);
+    work.apply([{ type: 'PAPER', id: given._id, patches }], { isWhole: true });
   }
   const after = work.require('PAPER', given._id);
   const hadList = 'taskBarV2' in before && before.taskBarV2;
@@ -124,7 +130,7 @@ function afterPaper(work: Work, before: Step<BoardKind>['after'], given: Entity<
 }
 
 /** The changes that give one board the members of another. */
-export function memberPatches(held: readonly Member[], wanted: readonly Member[]): Patch[] {
+function memberPatches(held: readonly Member[], wanted: readonly Member[]): Patch[] {
   const builder = new PatchBuilder();
   for (const { userId } of held) {
     if (!wanted.some((member) => member.userId === userId)) builder.removeByObject('members', { userId });

@@ -1,7 +1,7 @@
 import { isEqual } from '../../../shared/json';
 import { updatePatch } from '../../../shared/derive/change';
 import { remindersAfterTaskChange } from '../../../shared/derive/date_reminder';
-import { type DependencyNet, shiftedDependants } from '../../../shared/derive/dependant_dates';
+import { type DependencyNet, shiftedDependants, shiftPatches } from '../../../shared/derive/dependant_dates';
 import { missingPlaces } from '../../../shared/derive/list_position';
 import { membersOnly, patchesAfterAssignment } from '../../../shared/derive/task_people';
 import { nextTaskOf, remindersOfNextTask } from '../../../shared/derive/task_repeat';
@@ -133,7 +133,7 @@ function shiftDependants(work: Work, taskId: string): void {
     shifts.map((shift) => ({
       type: 'TASK',
       id: shift.taskId,
-      patches: [updatePatch('startAt', shift.startAt), updatePatch('dueAt', shift.dueAt)],
+      patches: shiftPatches(work.require('TASK', shift.taskId), shift),
     })),
     { isWhole: true },
   );
