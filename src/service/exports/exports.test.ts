@@ -34,7 +34,7 @@ test('a task board becomes a file that no spreadsheet runs', async () => {
   const text = await (await fetch(service.url + pathname + search)).text();
   expect(text.split('\r\n').slice(1, 3)).toEqual([
     expect.stringContaining(`"'=HYPERLINK(""http://evil.example"")",one two,NOT_STARTED,0%`),
-    ',- Dig,,NOT_STARTED'.replace(',-', ",'-"),
+    ',• Dig,,NOT_STARTED',
   ]);
 });
 

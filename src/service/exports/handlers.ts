@@ -107,16 +107,17 @@ export const exportHandlers = (files: FileStore): Handlers => ({
     const { core, session, values } = call;
     const projectId = values.id('projectId');
     const work = core.work(session);
-    const board = work.require('PROJECT', projectId);
+    const board = held('PROJECT', work.require('PROJECT', projectId));
+    requireSight(work, board, session.userId);
+    requireRight(board, 'export', session.userId);
     const rows = taskRows(work, {
       projectId,
       includeSubtasks: values.flag('includeSubtasks'),
       includeArchivedTasks: values.flag('includeArchivedTasks'),
       removeNotesNewlines: values.flag('removeNotesNewlines'),
     });
-    requireRight(held('PROJECT', board), 'export', session.userId);
     return startJob(call, 'CSV_FILE', {}, () => {
-      const fileName = fileNameOf(`${board.name || 'Task Board'}.csv`);
+      const fileName = fileNameOf(`${board.entity.name || 'Task Board'}.csv`);
       const url = files.store(session.userId, fileName, 'text/csv', csvOf(rows));
       return { result: { fileName, url } };
     });

@@ -4,8 +4,6 @@ import { timeOf } from '../../shared/days';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
 import type { Entity } from '../core/entity';
 import { timeZoneOf } from '../core/people';
-import { requireSight } from '../core/rights';
-import { held } from '../core/entity';
 import type { Work } from '../core/work';
 import { archivedTasks, canSee, visibleTasks } from '../reads/visible_tasks';
 
@@ -45,7 +43,6 @@ export const csvOf = (rows: readonly (readonly string[])[]): string =>
 /** The tasks of a board that the reader sees, one to a row, category by category. */
 export function taskRows(work: Work, options: CsvOptions): string[][] {
   const { projectId } = options;
-  requireSight(work, held('PROJECT', work.require('PROJECT', projectId)), work.actor.userId);
   const timeZone = timeZoneOf(work);
   const dateText = (date: UserDate | null): string => {
     if (!date) return '';
@@ -91,7 +88,7 @@ export function taskRows(work: Work, options: CsvOptions): string[][] {
       task.completedAt ?? '',
     ];
     const subtasks = options.includeSubtasks ? task.subtasks : [];
-    return [row, ...subtasks.map(({ name, status }) => [category, `- ${name}`, '', status])];
+    return [row, ...subtasks.map(({ name, status }) => [category, `• ${name}`, '', status])];
   });
   return [headings, ...rows.toSorted(([a = ''], [b = '']) => (a < b ? -1 : a > b ? 1 : 0))];
 }
