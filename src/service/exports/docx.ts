@@ -14,12 +14,10 @@ export interface Paragraph {
 const word = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
 const maxHeading = 6;
 
-const run = (text: string, style = ''): string =>
-  text
-    .split(/\r\n?|\n/)
-    .map((line) => `<w:t xml:space="preserve">${escaped(line)}</w:t>`)
-    .join('<w:br/>')
-    .replace(/^(.*)$/s, `<w:r>${style}$1</w:r>`);
+function run(text: string, style = ''): string {
+  const lines = text.split(/\r\n?|\n/).map((line) => `<w:t xml:space="preserve">${escaped(line)}</w:t>`);
+  return `<w:r>${style}${lines.join('<w:br/>')}</w:r>`;
+}
 
 function paragraphXml({ heading, text, address, isListed }: Paragraph, addresses: string[]): string {
   const style =
