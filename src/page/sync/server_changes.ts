@@ -1,11 +1,12 @@
 import { updatePatch } from '../../shared/derive/change';
-import { type ForwardedType, isForwarded } from '../../shared/derive/forwarded_changes';
+import { isForwarded } from '../../shared/derive/forwarded_changes';
 import { placePatches } from '../../shared/derive/paper_item';
 import type { EntityKind } from '../../shared/protocol/kinds';
-import type { BranchLayout, BranchPosition, ServerMessageRecord } from '../../shared/protocol/message';
+import type { BranchLayout, BranchPosition, ForwardedType, ServerMessageRecord } from '../../shared/protocol/message';
 import type { Attributes, Patch } from '../../shared/protocol/patch';
 import { settle } from '../base/halvoran/settle';
 import { standingOf } from './confirmed';
+import { deletion, isDeletion } from './deletion';
 import type { EntityCore } from './entity_core';
 import { hasContents } from './retrieval';
 import type { UndoRecorder } from './service_types';
@@ -26,7 +27,6 @@ type Place = BranchPosition | BranchLayout;
 
 const applied: Outcome = { kind: 'applied' };
 const ignored: Outcome = { kind: 'ignored' };
-const deletion: readonly Patch[] = [{ op: 'UPDATE', path: '/deleted', value: true }];
 
 /** Takes what the service tells into the confirmed records. Own echoes count like anybody's changes. */
 export class ServerChanges {
@@ -81,10 +81,10 @@ export class ServerChanges {
   #update(message: Update): Outcome {
     const { type, id, patches, version } = message.data;
     const { records, databases } = this.core;
-    const isDeletion = patches.some(({ path, value }) => path === '/deleted' && value === true);
-    if (isDeletion) this.#tellUndo(message, id, version);
+    const isGone = isDeletion(patches);
+    if (isGone) this.#tellUndo(message, id, version);
     const confirmed = records.confirmedOf(type, id);
-    if (!confirmed) return isDeletion ? this.#afterUnknown(type, id, version) : { kind: 'missing', type, id };
+    if (!confirmed) return isGone ? this.#afterUnknown(type, id, version) : { kind: 'missing', type, id };
     const standing = standingOf(confirmed, version);
     if (standing === 'older') return ignored;
     // Nothing more is told of what is deleted: this one was only taken away here, and can be seen again.

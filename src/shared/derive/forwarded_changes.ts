@@ -1,10 +1,8 @@
 import type { DerivedChange } from './change';
 import { cascadedStyles, type PaperItemSource, placePatches, spreadImportance } from './paper_item';
 import type { EntityRecord } from '../protocol/kinds';
-import type { ClientMessageData } from '../protocol/message';
+import type { ClientMessageData, ForwardedType } from '../protocol/message';
 
-/** Messages that change many items of one map, which the service hands on to everybody as they were sent. */
-export type ForwardedType = 'SYNC_POSITIONS' | 'UPDATE_LAYOUT' | 'UPDATE_IMPORTANCE' | 'CASCADE_STYLES';
 export type ForwardedMessage = { [T in ForwardedType]: { type: T; data: ClientMessageData[T] } }[ForwardedType];
 
 export function isForwarded<M extends { type: string }>(message: M): message is M & { type: ForwardedType } {

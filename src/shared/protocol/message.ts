@@ -81,7 +81,7 @@ export interface MessageResult {
 }
 
 /** Four types that the service hands on as they were sent, with the new version of every item that they changed. */
-type Forwarded = 'SYNC_POSITIONS' | 'UPDATE_LAYOUT' | 'UPDATE_IMPORTANCE' | 'CASCADE_STYLES';
+export type ForwardedType = 'SYNC_POSITIONS' | 'UPDATE_LAYOUT' | 'UPDATE_IMPORTANCE' | 'CASCADE_STYLES';
 
 /** What the service has worked out, since a client may hold only a part of the map, or a newer state of it. */
 interface WorkedOut {
@@ -100,7 +100,7 @@ export type ServerMessageData = {
   DELETE_ENTITY: { type: EntityKind; id: string; version?: number };
   RELOAD_ENTITY: { type: EntityKind; id: string };
   SYNC_RESULTS: { results: MessageResult[] };
-} & { [K in Forwarded]: ClientMessageData[K] & { versions: Record<string, number> } & WorkedOut[K] };
+} & { [K in ForwardedType]: ClientMessageData[K] & { versions: Record<string, number> } & WorkedOut[K] };
 
 export type ClientMessageType = keyof ClientMessageData;
 export type ServerMessageType = keyof ServerMessageData;

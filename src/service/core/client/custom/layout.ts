@@ -1,10 +1,6 @@
-import {
-  type ForwardedMessage,
-  type ForwardedType,
-  forwardedChanges,
-} from '../../../../shared/derive/forwarded_changes';
+import { type ForwardedMessage, forwardedChanges } from '../../../../shared/derive/forwarded_changes';
 import { cascadingProperties } from '../../../../shared/derive/paper_item';
-import type { ServerMessageData } from '../../../../shared/protocol/message';
+import type { ForwardedType, ServerMessageData } from '../../../../shared/protocol/message';
 import { patchedAttributes } from '../../../../shared/protocol/patch';
 import { held } from '../../entity';
 import { invalid } from '../../refusal';
