@@ -8,7 +8,7 @@ import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
 import { complete, isId, isInstant } from '../shape';
-import { findBoard, isMember, knows, memberIds, readersOf, sightOf } from '../sight';
+import { findBoard, isMember, isProductTemplate, knows, memberIds, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
 import type { Corrections } from './corrections';
 import { leaveOutForeignEntries } from './own_entries';
@@ -119,7 +119,7 @@ export function requireDependency(work: Work, dependency: Entity<'DEPENDENCY'>):
 function newBoard(work: Work, { kind, entity }: Held<BoardKind>, corrections: Corrections): Attributes {
   const { userId, now } = work.actor;
   const { type, members } = entity;
-  if (type === 'INBOX' || type?.startsWith('ZUVO_')) throw denied();
+  if (type === 'INBOX' || isProductTemplate(entity)) throw denied();
   if (kind === 'PROJECT' && entity.parentBoardId) {
     const paper = held('PAPER', work.require('PAPER', entity.parentBoardId));
     requireRight(paper, 'update', userId);

@@ -2,7 +2,16 @@ import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
 import { Operations, type Patch, patchedAttributes } from '../../../shared/protocol/patch';
-import { attributesOf, type BoardKind, type Entity, type Held, held, isBoard, isBoardKind } from '../entity';
+import {
+  attributesOf,
+  type Board,
+  type BoardKind,
+  type Entity,
+  type Held,
+  held,
+  isBoard,
+  isBoardKind,
+} from '../entity';
 import { denied, invalid, notFound, Refusal } from '../refusal';
 import {
   changePath,
@@ -16,7 +25,7 @@ import {
   requireSight,
 } from '../rights';
 import { checkShape, isId } from '../shape';
-import { findBoard, memberIds } from '../sight';
+import { findBoard, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
 import { requireDependency, requireKnown } from './create';
 import { requireOwnEntries } from './own_entries';
@@ -124,7 +133,7 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
   if (isBoard(present) && isBoard(after)) {
     requireBoardChange(present, patches, userId);
     if ('members' in changed) requireMemberChange(present, after.entity.members, userId);
-    if ('type' in changed) requireTypeChange(work, present.entity.type, after.entity.type);
+    if ('type' in changed) requireTypeChange(work, present.entity, after.entity);
   } else if (isContent(present) && isContent(after)) {
     requireContentChange(work, present, patches, userId);
     // A move needs the right on both sides.
@@ -138,12 +147,10 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
 }
 
 /** People make templates for themselves and their members; only staff publishes them to everybody. */
-function requireTypeChange(work: Work, ...types: (string | undefined)[]): void {
+function requireTypeChange(work: Work, ...boards: Board[]): void {
   const isStaff = work.find('USER', work.actor.userId)?.features?.includes('INTERNAL_TEMPLATE_PUBLISHING');
-  const isOrdinary = (type: string | undefined): boolean =>
-    type === undefined || type === 'NORMAL' || type === 'TEMPLATE';
-  const isPublished = (type: string | undefined): boolean => type?.startsWith('ZUVO_') ?? false;
-  if (!types.every((type) => isOrdinary(type) || (isStaff && isPublished(type)))) throw denied();
+  const isOrdinary = ({ type }: Board): boolean => type === undefined || type === 'NORMAL' || type === 'TEMPLATE';
+  if (!boards.every((board) => isOrdinary(board) || (isStaff && isProductTemplate(board)))) throw denied();
 }
 
 function changedBy(entity: Entity, patches: readonly Patch[]): Record<string, unknown> {
