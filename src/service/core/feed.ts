@@ -206,7 +206,7 @@ export function groupHappenings(before: Entity<'GROUP'> | undefined, after: Enti
   return [{ type: 'GROUP_UPDATE_NAME', text, data: { ...data, oldValue: before.name } }];
 }
 
-/** Writes the entries and answers their ids by type. */
+/** Writes the entries and answers them. */
 export function writeFeed(
   work: Work,
   taskId: string | null,
