@@ -60,8 +60,7 @@ export class LocalService {
   async stop(): Promise<void> {
     this.#isStopping = true;
     const child = this.#child;
-    // One that could not even be started has no id, and never exits.
-    if (child?.pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
+    if (!child || child.exitCode !== null || child.signalCode !== null) return;
     const ended = new Promise((resolve) => child.once('exit', resolve));
     child.kill('SIGTERM');
     const timer = setTimeout(() => child.kill('SIGKILL'), endMs);
@@ -95,10 +94,7 @@ function waitForReadyLine(child: ChildProcess): Promise<void> {
       child.kill('SIGKILL');
       reject(new Error('The local service did not start in time'));
     }, startMs);
-    child.once('error', (error) => {
-      clearTimeout(timer);
-      reject(error);
-    });
+    child.once('error', reject);
     child.once('exit', (code, signal) => {
       clearTimeout(timer);
       reject(new Error(`The local service ended with ${signal ?? code} before it was ready`));
