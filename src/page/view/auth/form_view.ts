@@ -1,3 +1,4 @@
+import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { type FailureReader, readFailure } from '../../base/auth/error_messages';
 import { removeAllErrorsAndMessages, showFormMessage } from '../../base/form/util';
@@ -8,6 +9,24 @@ import type { ApiResult } from '../../sync/service_types';
 
 /** Before sign-in every form tells in its own lines what went wrong: the template has an empty `.form-messages` for them. */
 export abstract class FormView<X extends EventsOf<X>> extends View<X> {
+  #isSending = false;
+
+  protected get isSending(): boolean {
+    return this.#isSending;
+  }
+
+  protected setSending(isSending: boolean): void {
+    this.#isSending = isSending;
+    this.requestRender();
+  }
+
+  /** Sends the form, and says so while the request runs. */
+  protected sendButton(label: string, { isPrimary = true } = {}): TemplateResult {
+    return html`<button class="btn ${isPrimary ? 'btn-primary' : ''} large wide" aria-disabled=${this.#isSending}>
+      ${this.#isSending ? i18n.getSingular('Loading ...') : label}
+    </button>`;
+  }
+
   showError(message: string): void {
     const area = this.#area;
     if (!area) return;

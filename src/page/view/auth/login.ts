@@ -15,7 +15,6 @@ const failures = { kind: 'signIn', readsErrorCodes: true } as const;
 export class Login extends AuthScreen<{ login: [answer: SignInAnswer] }> {
   readonly #service: Service;
   readonly #social: SocialSignIn;
-  #isSending = false;
 
   constructor(options: AuthOptions) {
     super(options);
@@ -53,9 +52,7 @@ export class Login extends AuthScreen<{ login: [answer: SignInAnswer] }> {
             </span>
           </div>
           <div class="form-messages"></div>
-          <button class="btn btn-primary large wide" aria-disabled=${this.#isSending}>
-            ${this.#isSending ? i18n.getSingular('Loading ...') : i18n.getSingular('Login')}
-          </button>
+          ${this.sendButton(i18n.getSingular('Login'))}
           ${socialButtons({ use: 'login', caption: i18n.getSingular('or') }, (provider) => {
             this.clearMessages();
             this.#social.start(provider);
@@ -77,7 +74,7 @@ export class Login extends AuthScreen<{ login: [answer: SignInAnswer] }> {
   /** The address and the password are sent as they were typed. */
   onSubmitForm(event: SubmitEvent): void {
     event.preventDefault();
-    if (this.#isSending) return;
+    if (this.isSending) return;
     const email = this.#read('email');
     const password = this.#read('password');
     if (!email || !password) {
@@ -86,8 +83,7 @@ export class Login extends AuthScreen<{ login: [answer: SignInAnswer] }> {
       return;
     }
     this.clearMessages({ keepsPlace: true });
-    this.#isSending = true;
-    this.requestRender();
+    this.setSending(true);
     this.#service.auth.login({ email, password }, (result) => {
       if (this.isRemoved) return;
       const { status, body } = result;
@@ -108,8 +104,7 @@ export class Login extends AuthScreen<{ login: [answer: SignInAnswer] }> {
   }
 
   resetLoginState(): void {
-    this.#isSending = false;
-    this.requestRender();
+    this.setSending(false);
   }
 
   #read(name: string): string {

@@ -21,7 +21,6 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
   readonly #service: Service;
   readonly #factor: Factor;
   readonly #credentials: Credentials;
-  #isSending = false;
   #isResent = false;
   /** Ends the timer that would hide the notice. */
   #keepNotice = (): void => undefined;
@@ -54,9 +53,7 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
             spellcheck="false"
           />
           <div class="form-messages"></div>
-          <button class="btn btn-primary large wide" aria-disabled=${this.#isSending}>
-            ${this.#isSending ? i18n.getSingular('Loading ...') : i18n.getSingular('Continue')}
-          </button>
+          ${this.sendButton(i18n.getSingular('Continue'))}
           <p class="more-ways">
             ${this.#resendControl()}
             ${actionLink(recovery ? i18n.getSingular('Back') : i18n.getSingular('Enter a recovery code'), () =>
@@ -85,10 +82,9 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
 
   onSubmitForm(event: SubmitEvent): void {
     event.preventDefault();
-    if (this.#isSending) return;
+    if (this.isSending) return;
     this.clearMessages({ keepsPlace: true });
-    this.#isSending = true;
-    this.requestRender();
+    this.setSending(true);
     const code = this.el.querySelector('input')?.value.trim() ?? '';
     const { auth } = this.#service;
     const done = (result: ApiResult<SignInAnswer>): void => {
@@ -124,8 +120,7 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
   }
 
   resetButtonState(): void {
-    this.#isSending = false;
-    this.requestRender();
+    this.setSending(false);
   }
 
   #explain(): string {

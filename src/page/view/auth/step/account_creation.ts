@@ -45,7 +45,6 @@ export class AccountCreation extends FormView<{ socialAuthSignup: [answer: SignI
   #modal: { kind: keyof typeof authTermsModals; view: AuthTermsModal } | undefined;
   /** Given in the dialog before a sign-up with an account elsewhere. */
   #marketingEmails: boolean | undefined;
-  #isSending = false;
 
   constructor({ service, zuvoPartnerId }: AccountCreationOptions) {
     super();
@@ -111,9 +110,7 @@ export class AccountCreation extends FormView<{ socialAuthSignup: [answer: SignI
           </label>
         </div>
         <div class="form-messages"></div>
-        <button class="btn btn-primary large wide" aria-disabled=${this.#isSending}>
-          ${this.#isSending ? i18n.getSingular('Loading ...') : i18n.getSingular('Create account')}
-        </button>
+        ${this.sendButton(i18n.getSingular('Create account'))}
         ${socialButtons({ use: 'signup', caption: i18n.getSingular('or sign up with') }, (provider) =>
           this.showAuthTermsModal(authTermsModals.MARKETING, provider),
         )}
@@ -212,7 +209,7 @@ export class AccountCreation extends FormView<{ socialAuthSignup: [answer: SignI
       done('invalid');
       return;
     }
-    this.#setSending(true);
+    this.setSending(true);
     const request = { ...values, language: i18n.locale, marketingEmails: find('marketingEmails')?.checked ?? false };
     auth.signup(request, (result) => {
       if (this.isRemoved) return;
@@ -221,16 +218,11 @@ export class AccountCreation extends FormView<{ socialAuthSignup: [answer: SignI
         done(undefined, answer);
         return;
       }
-      this.#setSending(false);
+      this.setSending(false);
       this.showRefusal(result, failures);
       this.#markFields(codesOf(result));
       done('refused');
     });
-  }
-
-  #setSending(isSending: boolean): void {
-    this.#isSending = isSending;
-    this.requestRender();
   }
 
   /** The first one gets the focus. */

@@ -26,7 +26,6 @@ export class DataCollection extends FormView<Record<never, never>> implements St
   readonly #values: UsageValues = noValues();
   #usageType = '';
   #educationType: string;
-  #isSending = false;
   #isArrowDown = false;
 
   constructor(options: DataCollectionOptions) {
@@ -62,9 +61,7 @@ export class DataCollection extends FormView<Record<never, never>> implements St
       </div>
       <div class="usage-form" ?hidden=${!this.#usageType || this.#usageType === PERSONAL}>${this.#usageFields()}</div>
       <div class="form-messages"></div>
-      <button class="btn btn-primary large wide" aria-disabled=${this.#isSending}>
-        ${this.#isSending ? i18n.getSingular('Loading ...') : i18n.getSingular('Continue')}
-      </button>
+      ${this.sendButton(i18n.getSingular('Continue'))}
     </form>`;
   }
 
@@ -79,10 +76,10 @@ export class DataCollection extends FormView<Record<never, never>> implements St
       done('invalid');
       return;
     }
-    this.#setSending(true);
+    this.setSending(true);
     this.#options.service.auth.submitDataCollection(this.#collect(), (result) => {
       if (this.isRemoved) return;
-      this.#setSending(false);
+      this.setSending(false);
       if (result.status === 200) {
         done(undefined, result.body ?? {});
         return;
@@ -156,10 +153,5 @@ export class DataCollection extends FormView<Record<never, never>> implements St
     const educationType = this.#educationType;
     const isEducator = educationType === educationTypes.EDUCATOR;
     return { usageType, educationType, institutionName, ...(isEducator && { jobTitle }) };
-  }
-
-  #setSending(isSending: boolean): void {
-    this.#isSending = isSending;
-    this.requestRender();
   }
 }

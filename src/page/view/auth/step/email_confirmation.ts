@@ -7,7 +7,7 @@ import type { Step, StepDone } from './step';
 /** Waits until the e-mail address is confirmed. */
 export class EmailConfirmation extends FormView<Record<never, never>> implements Step {
   readonly #service: Service;
-  #state: 'waiting' | 'sending' | 'sent' = 'waiting';
+  #isSent = false;
 
   constructor({ service }: { service: Service }) {
     super();
@@ -22,32 +22,26 @@ export class EmailConfirmation extends FormView<Record<never, never>> implements
       <h1>${i18n.getSingular('Look into your mailbox')}</h1>
       <p>${i18n.getSingular('We have sent you an email with a link. Click it, and this page goes on by itself.')}</p>
       <div class="form-messages"></div>
-      <button class="btn large wide" aria-disabled=${this.#state === 'sending'}>
-        ${this.#state === 'sending' ? i18n.getSingular('Loading ...') : i18n.getSingular('Send it again')}
-      </button>
-      <p class="small" role="status">${this.#state === 'sent' ? i18n.getSingular('It is on its way') : ''}</p>
+      ${this.sendButton(i18n.getSingular('Send it again'), { isPrimary: false })}
+      <p class="small" role="status">${this.#isSent ? i18n.getSingular('It is on its way') : ''}</p>
     </form>`;
   }
 
   /** Sends the email again, unless the address is confirmed already: then the answer names the next step. */
   submit(done: StepDone): void {
     this.clearMessages({ keepsPlace: true });
-    this.#setState('sending');
+    this.#isSent = false;
+    this.setSending(true);
     this.#service.auth.completeSignupStep({ step: 'EMAIL_CONFIRMATION' }, (result) => {
       if (this.isRemoved) return;
-      if (result.status === 200) {
-        this.#setState('sent');
+      this.#isSent = result.status === 200;
+      this.setSending(false);
+      if (this.#isSent) {
         done(undefined, result.body ?? {});
         return;
       }
-      this.#setState('waiting');
       this.showRefusal(result, { kind: 'registration', readsErrorCodes: true });
       done('refused');
     });
-  }
-
-  #setState(state: 'waiting' | 'sending' | 'sent'): void {
-    this.#state = state;
-    this.requestRender();
   }
 }

@@ -19,7 +19,6 @@ export class JoinTeam extends FormView<Record<never, never>> implements Step {
   readonly #service: Service;
   readonly #invites: readonly TeamInvite[];
   #joined: string | undefined;
-  #isSending = false;
 
   constructor({ service, accountTeamInvites = [] }: JoinTeamOptions) {
     super();
@@ -31,6 +30,8 @@ export class JoinTeam extends FormView<Record<never, never>> implements Step {
 
   protected override template(): TemplateResult {
     const hasInvites = this.#invites.length > 0;
+    const isSettled = !hasInvites || this.#joined !== undefined;
+    const next = isSettled ? i18n.getSingular('Continue') : i18n.getSingular('Continue without a team');
     return html`<form novalidate>
       <h1>${hasInvites ? i18n.getSingular('Somebody is waiting for you') : i18n.getSingular('Everything is ready')}</h1>
       <p>
@@ -44,18 +45,7 @@ export class JoinTeam extends FormView<Record<never, never>> implements Step {
         ${this.#invites.map((invite) => this.#invite(invite))}
       </ul>
       <div class="form-messages"></div>
-      <button
-        class="btn ${this.#joined || !hasInvites ? 'btn-primary' : ''} large wide"
-        aria-disabled=${this.#isSending}
-      >
-        ${
-          this.#isSending
-            ? i18n.getSingular('Loading ...')
-            : this.#joined || !hasInvites
-              ? i18n.getSingular('Continue')
-              : i18n.getSingular('Continue without a team')
-        }
-      </button>
+      ${this.sendButton(next, { isPrimary: isSettled })}
     </form>`;
   }
 
@@ -66,14 +56,14 @@ export class JoinTeam extends FormView<Record<never, never>> implements Step {
       return;
     }
     this.clearMessages({ keepsPlace: true });
-    this.#setSending(true);
+    this.setSending(true);
     this.#service.auth.completeSignupStep({ step: 'JOIN_TEAM' }, (result) => {
       if (this.isRemoved) return;
       if (result.status === 200) {
         done(undefined, result.body ?? {});
         return;
       }
-      this.#setSending(false);
+      this.setSending(false);
       this.showRefusal(result, failures);
       done('refused');
     });
@@ -109,10 +99,5 @@ export class JoinTeam extends FormView<Record<never, never>> implements Step {
     this.#joined = token;
     this.render();
     this.el.querySelector<HTMLElement>('form > .btn')?.focus();
-  }
-
-  #setSending(isSending: boolean): void {
-    this.#isSending = isSending;
-    this.requestRender();
   }
 }
