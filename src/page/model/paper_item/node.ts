@@ -1,18 +1,16 @@
 import { cascadedStyles, cascadingProperties } from '../../../shared/derive/paper_item';
-import type { Point } from '../../../shared/protocol/fields/entries';
 import type { PaperItemFields } from '../../../shared/protocol/fields/paper_item';
 import type { EntityRecord } from '../../../shared/protocol/kinds';
 import type { BranchLayout } from '../../../shared/protocol/message';
-import type { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityStore } from '../../collection/entities';
-import { PaperItem } from '../paper_item';
+import { BentPaperItem } from './bent';
 import type { StyleProps } from './marks';
-import { isFinitePoint, type PaperItemAttributes } from './record';
+import type { PaperItemAttributes } from './record';
 
 type Attributes = EntityRecord<'PAPER_ITEM'>;
 
 /** One branch of a mind map. */
-export class Node extends PaperItem {
+export class Node extends BentPaperItem {
   static readonly CASCADING_PROPERTIES = cascadingProperties;
 
   constructor(attributes?: PaperItemAttributes) {
@@ -22,16 +20,6 @@ export class Node extends PaperItem {
       width: 130,
       height: 42,
     });
-  }
-
-  getControlPoints(): readonly Point[] {
-    return this.get('controlPoints') ?? [];
-  }
-
-  /** An empty list changes nothing: only a new style of the map takes bends away. Bends that are nowhere are refused. */
-  setControlPoints(entityManager: EntityStore, points: Point[], builder?: PatchBuilder): void {
-    if (points.length && points.every(isFinitePoint))
-      this.updateProperty(entityManager, 'controlPoints', points, builder);
   }
 
   isBoxBranch(entityManager?: EntityStore): boolean {

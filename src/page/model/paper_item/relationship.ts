@@ -1,11 +1,11 @@
-import type { Point } from '../../../shared/protocol/fields/entries';
 import type { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityStore } from '../../collection/entities';
-import { PaperItem } from '../paper_item';
-import { isFinitePoint, type PaperItemAttributes } from './record';
+import type { PaperItem } from '../paper_item';
+import { BentPaperItem } from './bent';
+import type { PaperItemAttributes } from './record';
 
 /** A line between two items. */
-export class Relationship extends PaperItem {
+export class Relationship extends BentPaperItem {
   constructor(attributes?: PaperItemAttributes) {
     super(attributes && { ...attributes, type: 'relationship' }, {
       boxShape: null,
@@ -49,15 +49,5 @@ export class Relationship extends PaperItem {
     const isEnd = type === 'node' || type === 'mainidea';
     if (!isEnd) console.log('source/target id must be existing model');
     return isEnd;
-  }
-
-  getControlPoints(): readonly Point[] {
-    return this.get('controlPoints') ?? [];
-  }
-
-  /** An empty list changes nothing: only a new style of the map takes bends away. Bends that are nowhere are refused. */
-  setControlPoints(entityManager: EntityStore, points: Point[], builder?: PatchBuilder): void {
-    if (points.length && points.every(isFinitePoint))
-      this.updateProperty(entityManager, 'controlPoints', points, builder);
   }
 }
