@@ -38,7 +38,7 @@ export interface BoardMarks {
 }
 
 /** What mind maps, task boards and whiteboards have in common. */
-export abstract class Board<F extends BoardFields, X extends EventsOf<X>> extends Model<F, X> {
+export abstract class Board<F extends BoardFields & { type?: string }, X extends EventsOf<X>> extends Model<F, X> {
   static readonly Visibilities = Visibilities;
   static readonly DefaultPermissionGroupDeleteEntities = DefaultPermissionGroupDeleteEntities;
   static readonly DefaultPermissionGroupAddMembers = DefaultPermissionGroupAddMembers;
@@ -56,8 +56,6 @@ export abstract class Board<F extends BoardFields, X extends EventsOf<X>> extend
 
   /** The board itself, as one of the kinds that can be edited. */
   protected abstract get entity(): AnyEntity;
-  /** A board that people copy to start a new one, made by a user or by us. */
-  abstract isTypeTemplate(): boolean;
   /** One of our own templates. */
   abstract isZuvoTemplate(): boolean;
   protected abstract lastOpenedAt(user: User): string | null | undefined;
@@ -85,6 +83,11 @@ export abstract class Board<F extends BoardFields, X extends EventsOf<X>> extend
   /** What the template gallery says of the board. */
   getCaptionFromXML(): string {
     return textOfHtml(this.get('caption') ?? '');
+  }
+
+  /** A board that people copy to start a new one, made by a user or by us. */
+  isTypeTemplate(): boolean {
+    return this.get('type') === 'TEMPLATE' || this.isZuvoTemplate();
   }
 
   isPublic(): boolean {

@@ -74,10 +74,6 @@ export class Paper extends Board<PaperFields, PaperEvents> {
     return this;
   }
 
-  isTypeTemplate(): boolean {
-    return this.get('type') === 'TEMPLATE' || this.isZuvoTemplate();
-  }
-
   isZuvoTemplate(): boolean {
     return zuvoTemplates.includes(this.get('type'));
   }

@@ -79,10 +79,6 @@ export class Project extends Board<ProjectFields, Record<never, never>> {
     return this.get('type') === 'INBOX';
   }
 
-  isTypeTemplate(): boolean {
-    return this.get('type') === 'TEMPLATE' || this.isZuvoTemplate();
-  }
-
   isZuvoTemplate(): boolean {
     return this.get('type') === 'ZUVO_TEMPLATE';
   }

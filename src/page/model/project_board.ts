@@ -33,10 +33,6 @@ export class ProjectBoard extends Board<ProjectBoardFields, ProjectBoardEvents> 
     return this;
   }
 
-  isTypeTemplate(): boolean {
-    return this.get('type') === 'TEMPLATE' || this.isZuvoTemplate();
-  }
-
   isZuvoTemplate(): boolean {
     return this.get('type') === 'ZUVO_TEMPLATE';
   }
