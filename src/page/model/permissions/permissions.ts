@@ -19,7 +19,7 @@ export { lookupPermission };
 export const Values = PermissionValues;
 export const Reasons = PermissionReasons;
 
-type Map = Readonly<PermissionMap> | null | undefined;
+type Permissions = Readonly<PermissionMap> | null | undefined;
 
 /** A board with the signed-in user's rights on it. */
 interface Board {
@@ -34,13 +34,14 @@ type Task = Board & Item & { isPersisted(): boolean };
 
 type UserId = string | undefined;
 
-export const getPermissionValue = (path: string, map: Map): PermissionValue => lookupPermission(path, map).value;
+export const getPermissionValue = (path: string, map: Permissions): PermissionValue =>
+  lookupPermission(path, map).value;
 
-export const getPermissionReason = (path: string, map: Map): PermissionReason | undefined =>
+export const getPermissionReason = (path: string, map: Permissions): PermissionReason | undefined =>
   lookupPermission(path, map).reason;
 
 /** Whether the path is allowed outright: rights to one's own things alone don't count. */
-export const hasPermission = (path: string, map: Map): boolean => getPermissionValue(path, map) === 'YES';
+export const hasPermission = (path: string, map: Permissions): boolean => getPermissionValue(path, map) === 'YES';
 
 /** The board's map decides over its tasks; only a task without a board has one of its own. */
 function lookupTaskPermission(name: string, task: Task, board: Board | null | undefined, prefix?: string) {
