@@ -93,9 +93,7 @@ export class SidePanels {
     const milliseconds = isAnimated ? motionMs(peopleMs) : 0;
     slide(this.app.regions.peopleSidebar, 'marginLeft', -minPeopleSidebarWidth, milliseconds);
     this.#dropPeopleEnd?.();
-    this.#dropPeopleEnd = this.app.after(milliseconds, () =>
-      Events.trigger('people/sidebar/hidden', this.#isMenuOpen),
-    );
+    this.#dropPeopleEnd = this.app.after(milliseconds, () => Events.trigger('people/sidebar/hidden', this.#isMenuOpen));
     this.#isPeopleOpen = false;
     document.body.classList.remove(...extendedClasses);
     this.app.localStorage.set(minimizedKey, 'true');
