@@ -99,6 +99,16 @@ describe('a tokenising input', () => {
     input.destroy();
   });
 
+  it('keeps the focus and what was typed while a chip is taken away', async () => {
+    const { input, told } = anInput({ selected: ['Ben Okafor'] });
+    input.on('blur', () => told.push('blur'));
+    input.focus();
+    await userEvent.keyboard('a@elm.example');
+    await page.getByRole('button', { name: 'Remove Ben Okafor' }).click();
+    expect([told, input.input.value, document.activeElement]).toEqual([['-Ben Okafor'], 'a@elm.example', input.input]);
+    input.destroy();
+  });
+
   it('does not tell again what is chosen already', async () => {
     const { input, told } = anInput({ selected: ['Ben Okafor'] });
     input.focus();

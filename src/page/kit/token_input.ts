@@ -71,6 +71,12 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     this.#list.className = 'dropdown-menu token-list';
     this.#list.id = this.#listId;
     this.#list.role = 'listbox';
+    // The whole field belongs to its text: a press on a chip is no leaving.
+    this.el.addEventListener('mousedown', (event) => {
+      if (event.target === this.input) return;
+      event.preventDefault();
+      this.input.focus();
+    });
     // A press in the list must not take the focus out of the field.
     this.#list.addEventListener('pointerdown', (event) => event.preventDefault());
     this.#list.addEventListener('mousedown', (event) => event.preventDefault());
