@@ -145,6 +145,26 @@ test('the page opens no windows but those it may, and is never led away', async 
   await program.end();
 });
 
+test('Alt calls the menu when nothing else is pressed before it is let go', async () => {
+  const program = await startProgram({ userDataFolder });
+  const { keyboard, mouse } = program.page;
+  const isMenuOpen = (): Promise<unknown> =>
+    program.page.evaluate('document.documentElement.lastElementChild.matches(":popover-open")');
+  // As a list does whose rows are moved by these keys.
+  await program.page.evaluate(`document.body.addEventListener('keydown', (event) => {
+    if (event.key === 'ArrowDown') { event.preventDefault(); event.stopPropagation(); }
+  })`);
+  await keyboard.press('Alt+ArrowDown');
+  expect(await isMenuOpen()).toBe(false);
+  await keyboard.down('Alt');
+  await mouse.click(5, 5);
+  await keyboard.up('Alt');
+  expect(await isMenuOpen()).toBe(false);
+  await keyboard.press('Alt');
+  expect(await isMenuOpen()).toBe(true);
+  await program.end();
+});
+
 test('a meeting has one window, and its page hears that the user closed it, not that it was closed', async () => {
   const meetings = createServer((_request, response) => response.end('<title>Meeting</title>')).listen(0, '127.0.0.1');
   await once(meetings, 'listening');

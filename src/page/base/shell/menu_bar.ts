@@ -26,9 +26,14 @@ export class MenuBar {
     this.#close();
   }
 
+  /** Must hear of every press, also of those that the page takes for itself. */
+  notePress(event: Event): void {
+    this.#isAltAlone =
+      event instanceof KeyboardEvent && event.key === 'Alt' && !event.ctrlKey && !event.shiftKey && !event.metaKey;
+  }
+
   /** Answers whether the key was the menu's. */
   press(event: KeyboardEvent): boolean {
-    this.#isAltAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey && !event.metaKey;
     if (event.key === 'F10' && !event.shiftKey) {
       this.#toggle();
       return true;

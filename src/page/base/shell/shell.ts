@@ -48,6 +48,9 @@ export function startShell(settings: ShellSettings): Shell | undefined {
 
   if (isPage) {
     addEventListener('shell-close', () => send({ kind: 'close' }));
+    for (const type of ['keydown', 'pointerdown', 'blur']) {
+      addEventListener(type, (event) => menu.notePress(event), true);
+    }
     addEventListener('keydown', (event) => {
       if (event.defaultPrevented) return;
       if (menu.press(event) || browserKeys.has(keyName(event))) event.preventDefault();
