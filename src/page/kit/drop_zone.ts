@@ -11,8 +11,9 @@ export function makeDropZone(el: HTMLElement, { onFiles, mayDrop = () => true }:
   const mark = (isOver: boolean): void => void el.classList.toggle('drag-over', isOver);
   const accept = (event: DragEvent): void => {
     if (!event.dataTransfer?.types.includes('Files')) return;
+    // A zone within this one has taken them.
+    if (event.defaultPrevented) return mark(false);
     event.preventDefault();
-    event.stopPropagation();
     const isAllowed = mayDrop();
     event.dataTransfer.dropEffect = isAllowed ? 'copy' : 'none';
     mark(isAllowed);
@@ -28,9 +29,9 @@ export function makeDropZone(el: HTMLElement, { onFiles, mayDrop = () => true }:
   el.addEventListener(
     'drop',
     (event) => {
+      const files = event.defaultPrevented ? [] : readFiles(event.dataTransfer);
       accept(event);
       mark(false);
-      const files = readFiles(event.dataTransfer);
       if (files.length && mayDrop()) onFiles(files);
     },
     { signal },

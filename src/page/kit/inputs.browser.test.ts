@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../css/index.css';
 import { Calendar } from './calendar';
-import { ignoreStrayDrops } from './drop_zone';
+import { ignoreStrayDrops, makeDropZone } from './drop_zone';
 import { InlineEdit, type InlineEditOptions } from './inline_edit';
 import { RangeSlider } from './range_slider';
 import { TokenInput } from './token_input';
@@ -204,4 +204,22 @@ it('a file let fall beside every zone is refused, while a text may be dragged in
     return field.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
   };
   expect([drop('a word'), drop(new File(['x'], 'plan.pdf'))]).toEqual([true, false]);
+});
+
+it('of two zones for files the inner one takes them, and the page hears of it', () => {
+  const outer = inPage(document.createElement('div'));
+  const inner = outer.appendChild(document.createElement('div'));
+  const taken: string[] = [];
+  makeDropZone(outer, { onFiles: () => taken.push('outer') });
+  makeDropZone(inner, { onFiles: () => taken.push('inner') });
+  document.body.addEventListener('drop', () => taken.push('page'), { once: true });
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File(['x'], 'plan.pdf'));
+  const send = (type: string, target: Element): unknown =>
+    target.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
+  send('dragenter', outer);
+  send('dragover', inner);
+  expect([...document.querySelectorAll('.drag-over')]).toEqual([inner]);
+  send('drop', inner);
+  expect([taken, document.querySelector('.drag-over')]).toEqual([['inner', 'page'], null]);
 });
