@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Events } from '../../base/halvoran/events';
+import { Modal } from '../../base/overlay/modal';
 import { MemoryStore } from '../../collection/memory_store';
 import '../../css/index.css';
 import { Box } from '../bounds/box';
@@ -106,7 +107,7 @@ test('two fingers keep their places on the drawing', () => {
   touch('up', 2, 570);
 });
 
-test('arrow keys move the drawing, two at once diagonally, but not from within a field', () => {
+test('arrow keys move the drawing, two at once diagonally, but not from within a field or under a dialog', () => {
   scroller.panToCenter(false);
   const { x, y } = at(0, 0);
   const field = document.createElement('input');
@@ -114,6 +115,9 @@ test('arrow keys move the drawing, two at once diagonally, but not from within a
   const press = (key: string, target: EventTarget = document.body): void =>
     void target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
   press('ArrowLeft', field);
+  const dialog = new Modal(document.createElement('div')).show();
+  press('ArrowLeft');
+  dialog.destroy();
   expect(at(0, 0)).toEqual({ x, y });
   press('ArrowUp');
   press('ArrowRight');

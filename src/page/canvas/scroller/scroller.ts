@@ -1,6 +1,7 @@
 import type { EntityStore } from '../../collection/entities';
 import { conf } from '../../base/conf';
 import { View } from '../../base/halvoran/view';
+import { hasOpenDialogs } from '../../base/overlay/modal';
 import { currentDrag, fields } from '../../kit/drag/drag';
 import type { StorageOwner } from '../../model/user';
 import type { Bounds } from '../bounds/box';
@@ -206,7 +207,7 @@ export class HalvoranScroller extends View<ScrollerEvents> {
   #onKeyDown(event: KeyboardEvent): void {
     const { key, target, defaultPrevented } = event;
     if (!Object.hasOwn(directions, key) || defaultPrevented || event.altKey || event.ctrlKey || event.metaKey) return;
-    if (target instanceof Element && target.closest(fields)) return;
+    if ((target instanceof Element && target.closest(fields)) || hasOpenDialogs()) return;
     this.#keys.add(key);
     const along = (axis: 0 | 1): number => {
       const held = [...this.#keys].map((held) => directions[held]?.[axis] ?? 0);
