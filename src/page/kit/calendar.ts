@@ -66,8 +66,14 @@ export class Calendar extends Emitter<{ pick: [day: string | undefined]; month: 
 
   #template(): TemplateResult {
     const locale = i18n.locale.replace('_', '-');
-    const name = (day: string, format: Intl.DateTimeFormatOptions): string =>
-      new Intl.DateTimeFormat(locale, { ...format, timeZone: 'UTC' }).format(new Date(day));
+    // Made once for all days: making one takes far longer than using it.
+    const namedBy = (options: Intl.DateTimeFormatOptions): ((day: string) => string) => {
+      const format = new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' });
+      return (day) => format.format(new Date(day));
+    };
+    const monthName = namedBy({ month: 'long', year: 'numeric' });
+    const weekdayName = namedBy({ weekday: 'short' });
+    const fullName = namedBy({ dateStyle: 'full' });
     const weekStart = this.#weekStart;
     const month = startOfMonth(this.#current);
     const first = addDays(month, -((weekdayOf(month) - weekStart + 7) % 7));
@@ -85,14 +91,14 @@ export class Calendar extends Emitter<{ pick: [day: string | undefined]; month: 
     return html`
       <header>
         ${toMonth(-1, 'chevron-left', i18n.getSingular('Previous month'))}
-        <strong aria-live="polite">${name(month, { month: 'long', year: 'numeric' })}</strong>
+        <strong aria-live="polite">${monthName(month)}</strong>
         ${toMonth(1, 'chevron-right', i18n.getSingular('Next month'))}
       </header>
       <div class="weekdays" aria-hidden="true">
-        ${days.slice(0, 7).map((day) => html`<span>${name(day, { weekday: 'short' }).slice(0, 2)}</span>`)}
+        ${days.slice(0, 7).map((day) => html`<span>${weekdayName(day).slice(0, 2)}</span>`)}
       </div>
       <div class="days" role="group" @keydown=${this.#onKey} @click=${this.#onClick}>
-        ${days.map((day) => this.#day(day, month, name(day, { dateStyle: 'full' })))}
+        ${days.map((day) => this.#day(day, month, fullName(day)))}
       </div>
     `;
   }
