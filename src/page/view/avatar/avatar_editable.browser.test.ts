@@ -95,3 +95,24 @@ test('of two uploads only the later one counts, and its failure is told', async 
   expect(done).toHaveBeenCalledOnce();
   await closeAlert();
 });
+
+test('the progress of an upload goes when a later one can not begin', async () => {
+  const avatarUploadProgressEl = document.createElement('div');
+  const getAPI = (): unknown => ({
+    getUploadLocation: (_file: unknown, done: (result: object) => void) => done({ status: 500 }),
+  });
+  const entityManager = Object.assign(new MemoryStore({}), {
+    getAPI,
+  }) as unknown as EditableAvatarOptions['entityManager'];
+  avatar = new EditableAvatar({
+    entityManager,
+    model: entityManager.addEntity({ entityType: 'USER_GROUP', attributes: {} }),
+    avatarUploadProgressEl,
+  });
+  const file = new Blob(['x'], { type: 'image/png' });
+  void avatar.uploadAvatarToS3(file, { url: 'first', form: { url: '/' } }, () => {});
+  expect(avatarUploadProgressEl.hidden).toBe(false);
+  avatar.uploadAvatar(file, () => {});
+  expect(avatarUploadProgressEl.hidden).toBe(true);
+  await closeAlert();
+});

@@ -183,7 +183,11 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
       if (upload !== this.#uploads || this.isRemoved) return;
       if (status === 200 && body?.url && body.form) {
         void this.uploadAvatarToS3(file, { url: body.url, form: body.form }, done);
-      } else this.#tellFailure();
+        return;
+      }
+      // It may still show the upload that this one has overtaken.
+      this.#showProgress(undefined);
+      this.#tellFailure();
     });
   }
 
