@@ -1,8 +1,7 @@
 import { answerTo } from '../sync/answer';
 import type { ApiResult, Done, RequestHandle } from '../sync/service_types';
-import { DocStore } from '../sync/storage/doc_store';
 
-/** What begins together and must end together: requests, timers, listeners, marks of writes, and everything that waits for them. */
+/** What begins together and must end together: requests, timers, listeners, and everything that waits for them. */
 export class Lifetime {
   #hasEnded = false;
   readonly #requests = new Set<RequestHandle>();
@@ -43,12 +42,6 @@ export class Lifetime {
       run();
     }, waitMs);
     return cancel;
-  }
-
-  /** Counts a local write in progress until the answered function is called, or this ends. */
-  markWrite(): () => void {
-    DocStore.setDbUpdateInProgress();
-    return this.own(() => DocStore.unsetDbUpdateInProgress());
   }
 
   /** Runs at the end, or when the answered function is called before; once. */
