@@ -1,5 +1,5 @@
 import { Events } from '../base/halvoran/events';
-import { Common } from '../sync/api/common';
+import { Common, isUnregistered } from '../sync/api/common';
 import type { ApiResult } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';
 import { loadAll } from './full_load';
@@ -19,10 +19,6 @@ const drainCheckMs = 5000;
 /** Unsent edits stand on top of what is loaded: a queue that never empties must not keep everybody else's work away. */
 const mostDrainChecks = 6;
 const longestRetryWaitMs = 30_000;
-const unregisteredCodes: readonly unknown[] = [
-  Common.Errors.CLIENT_NOT_REGISTERED,
-  Common.Errors.CLIENT_NOT_REGISTERED_OR_CLIENT_CONCURRENTLY_SYNCING,
-];
 
 /** Brings the client back into step by loading everything anew. One runs at a time; whoever asks meanwhile is served by it. */
 export class Recovery {
@@ -59,11 +55,11 @@ export class Recovery {
     return true;
   }
 
-  handleAPI400Error({ status, body }: ApiResult): void {
-    const code = body?.error?.code;
-    console.log('CTRL: API Response [400]', { status, code });
+  handleAPI400Error(response: ApiResult): void {
+    const code = response.body?.error?.code;
+    console.log('CTRL: API Response [400]', { status: response.status, code });
     if (code === Common.Errors.MIN_VERSION) this.session.window.clientTooOld();
-    else if (unregisteredCodes.includes(code)) {
+    else if (isUnregistered(response)) {
       this.request({ reason: 'CLIENT_NOT_REGISTERED_ERROR', isRegistrationNeeded: true });
     } else this.request({ reason: 'API_400' });
   }

@@ -3,6 +3,7 @@ import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
 import { serverNow } from '../base/server_time/server_time';
 import { answerTo } from './answer';
+import { isUnregistered } from './api/common';
 import { forService, inQueueOrder, parseQueuedMessage, type QueuedMessage } from './queued_message';
 import { RecordDatabases } from './record_databases';
 import type { ApiResult, RequestHandle, SyncApi } from './service_types';
@@ -14,12 +15,6 @@ const databaseName = 'OUTBOUND_MESSAGES';
 const mostInOneRequest = 100;
 const pauseBetweenRunsMs = 1000;
 const longestRetryWaitMs = 60_000;
-
-/** With these the service does not know the client any more; the messages are as good as before. */
-const unregisteredCodes: readonly unknown[] = [
-  'CLIENT_NOT_REGISTERED',
-  'CLIENT_NOT_REGISTERED_OR_CLIENT_CONCURRENTLY_SYNCING',
-];
 
 export type ProcessedCallback = (result: MessageResult) => void;
 
@@ -306,14 +301,14 @@ export class OutboundMessageManager {
     for (let attempt = 1; ; attempt++) {
       const round = this.#round;
       const result = await this.#post(run, batch);
-      const code = result.body?.error?.code;
       if (result.status === 204) {
         if (round === this.#round) this.#markSent(batch);
         return 'delivered';
       }
       if (result.status === 400) {
+        const code = result.body?.error?.code;
         console.error('API Error: Server rejected sync messages', { code, messageIds: idsOf(batch) });
-        return unregisteredCodes.includes(code) ? 'ended' : this.#narrowDown(run, batch, result);
+        return isUnregistered(result) ? 'ended' : this.#narrowDown(run, batch, result);
       }
       if (result.status === 401) {
         this.#isRunning = false;

@@ -85,6 +85,14 @@ const errors = {
   MIN_VERSION: 'MIN_VERSION',
 } as const;
 
+const unregisteredCodes: readonly unknown[] = [
+  errors.CLIENT_NOT_REGISTERED,
+  errors.CLIENT_NOT_REGISTERED_OR_CLIENT_CONCURRENTLY_SYNCING,
+];
+
+/** Whether the service does not know this client any more; what it was sent is as good as before. */
+export const isUnregistered = ({ body }: ApiResult): boolean => unregisteredCodes.includes(body?.error?.code);
+
 const defaultTimeoutMs = 30_000;
 const maxAttempts = 5;
 const pauseBetweenAttemptsMs = 2000;
