@@ -10,9 +10,11 @@ type Answer = AnswerOf<'init'>;
 /** Takes everything from the service in place of what is held. Answers false when it could not be had. */
 export async function loadAll(session: Session, request: InitRequest): Promise<boolean> {
   session.isLoadingAll = true;
-  const hasLoaded = await askAndTake(session, request);
-  session.isLoadingAll = false;
-  return hasLoaded;
+  try {
+    return await askAndTake(session, request);
+  } finally {
+    session.isLoadingAll = false;
+  }
 }
 
 async function askAndTake(session: Session, request: InitRequest): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { reportFailure } from '../base/error_reporting/error_reporting';
 import { Events } from '../base/halvoran/events';
 import { Common, isUnregistered } from '../sync/api/common';
 import type { ApiResult } from '../sync/service_types';
@@ -104,7 +105,13 @@ export class Recovery {
     this.state = 'loading';
     const answered = this.#wanted;
     this.#wanted = undefined;
-    if (await loadAll(session, { ...session.window.contentOnScreen(), update: true })) return true;
+    try {
+      if (await loadAll(session, { ...session.window.contentOnScreen(), update: true })) return true;
+    } catch (error) {
+      reportFailure('Unable to load everything anew', error);
+      // The stores may have been emptied for it.
+      void DocStore.set('fullLoadNeeded', true);
+    }
     this.#wanted ??= answered;
     return false;
   }

@@ -152,6 +152,16 @@ it('makes one reload of many failures at once', async () => {
   expect(names(session)).toEqual(['Garden']);
 });
 
+it('tries a reload again that fails in the middle', async () => {
+  const { session, reloads } = await start();
+  vi.spyOn(session.entityManager, 'updateEntities').mockImplementationOnce(() => {
+    throw new Error('A view never comes to rest');
+  });
+  session.reInit();
+  await vi.waitFor(() => expect(reloads()).toBe(1), 4000);
+  expect(await DocStore.get('fullLoadNeeded')).toBe(false);
+});
+
 it('goes on with a new identity when the service has forgotten this client', async () => {
   const { session, reloads } = await start();
   const formerId = service.getClientId();
