@@ -352,6 +352,8 @@ describe('what follows from a change', () => {
     await ann.update('PROJECT', boardId, set('deleted', true));
     await ann.update('PAPER', paperId, set('deleted', true));
     expect((await ann.init())['tasks']).toMatchObject([{ _id: ofBoard, projectId: null }]);
+    await ann.update('PAPER', paperId, set('deleted', false));
+    expect(new Set(ids((await ann.init())['tasks']))).toEqual(new Set([ofMap, ofBoard]));
   });
 });
 

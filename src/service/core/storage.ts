@@ -71,6 +71,8 @@ export type RecordArea =
   | 'result'
   /** By newcomer: who had invited them when they signed up. */
   | 'inviters'
+  /** By deleted map: the task board that was deleted with it. */
+  | 'deleted-project'
   | 'board-password'
   | 'board-access'
   | 'upload'

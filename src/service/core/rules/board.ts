@@ -32,6 +32,7 @@ export function afterBoard(work: Work, step: Step<BoardKind>): void {
     if (!before.deleted) afterBoardDeletion(work, step);
     return;
   }
+  if (before.deleted) bringBackLinkedProject(work, after._id);
   // A linked task board has its stamps from its map.
   if (after.archived !== before.archived && after.archivedAt === before.archivedAt) {
     work.update(kind, after._id, archiveStamps(after.archived, work.actor), { isWhole: true });
@@ -80,13 +81,10 @@ function unfileWhereHidden(work: Work, board: Held<BoardKind>, before: Step<Boar
 function afterBoardDeletion(work: Work, { kind, after }: Step<BoardKind>): void {
   const id = after._id;
   if (kind === 'PAPER') {
-    work.apply(
-      work.linked('PROJECT.parentBoardId', id).map((project) => ({
-        type: 'PROJECT',
-        id: project._id,
-        patches: [updatePatch('deleted', true)],
-      })),
-    );
+    for (const { _id: projectId } of work.linked('PROJECT.parentBoardId', id)) {
+      work.storage.writeRecord('deleted-project', id, projectId);
+      work.update('PROJECT', projectId, [updatePatch('deleted', true)]);
+    }
   }
   if (kind !== 'PROJECT') return;
   // Branches may show tasks of any board: those tasks stay, without a board. The branches of a deleted map show nothing.
@@ -95,6 +93,14 @@ function afterBoardDeletion(work: Work, { kind, after }: Step<BoardKind>): void 
   const linked = work.linked('TASK.projectId', id).filter(isShown);
   const patches = [updatePatch('projectId', null), updatePatch('groupId', null)];
   work.apply(linked.map((task) => ({ type: 'TASK', id: task._id, patches })));
+}
+
+/** The task board that went with its map: no link leads to what is deleted. */
+function bringBackLinkedProject(work: Work, paperId: string): void {
+  const projectId = work.readRecord('deleted-project', paperId);
+  if (projectId === undefined) return;
+  work.storage.writeRecord('deleted-project', paperId, undefined);
+  work.update('PROJECT', projectId, [updatePatch('deleted', false)]);
 }
 
 function afterProject(work: Work, before: Entity<'PROJECT'>, after: Entity<'PROJECT'>): void {
