@@ -4,10 +4,9 @@ import { basename, join } from 'node:path';
 import sqlite from 'node-sqlite3-wasm';
 import { readWithRecovery } from '../../shared/sqlite_recovery';
 import type { Log } from '../daily_log';
-import type { DocStore } from '../stores/doc_store';
+import { outboundMessages, type DocStore } from '../stores/doc_store';
 import { legacySources, type LegacySource } from './legacy_records';
 
-const outboundMessages = 'OUTBOUND_MESSAGES';
 /** What SQLite may keep beside a database; the log holds the newest rows. */
 const companions = ['', '-wal', '-journal'];
 

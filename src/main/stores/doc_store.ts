@@ -5,7 +5,7 @@ import { DocumentFile } from './document_file';
 import type { DocumentTexts } from './document_texts';
 
 /** Its messages are changes that no service has seen: they are made safe before all else. */
-const outboundMessages = 'OUTBOUND_MESSAGES';
+export const outboundMessages = 'OUTBOUND_MESSAGES';
 /** What these hold stands nowhere else. */
 const irreplaceable: readonly string[] = [outboundMessages, 'STORE'];
 
