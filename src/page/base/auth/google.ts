@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/json';
 import { conf } from '../conf';
 import { Events } from '../halvoran/events';
 
@@ -80,10 +81,8 @@ async function exchangeCode(code: string, verifier: string, signal: AbortSignal)
     });
     if (!response.ok) return { error: response.statusText || `Status ${response.status}` };
     const answer: unknown = await response.json();
-    if (typeof answer === 'object' && answer && 'access_token' in answer) {
-      const { access_token: accessToken } = answer;
-      if (typeof accessToken === 'string' && accessToken) return { error: undefined, accessToken };
-    }
+    const accessToken = isRecord(answer) ? answer['access_token'] : undefined;
+    if (typeof accessToken === 'string' && accessToken) return { error: undefined, accessToken };
     return { error: 'No token came back' };
   } catch (error) {
     return { error: error instanceof Error ? error.name : 'error' };

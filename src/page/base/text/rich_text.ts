@@ -1,3 +1,4 @@
+import { isRecord } from '../../../shared/json';
 import type { RichTextBlock, RichTextDocument, RichTextStyleRange } from '../../../shared/protocol/fields/paper_item';
 
 /** A piece of text that looks the same throughout. */
@@ -30,8 +31,6 @@ export const isRichText = (value: unknown): value is RichTextDocument =>
   isRecord(value) && Array.isArray(value['blocks']) && value['blocks'].every(isBlock);
 
 const isBlock = (value: unknown): value is RichTextBlock => isRecord(value) && typeof value['text'] === 'string';
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 
 /** Reads a stored label; throws when it is none, so that its plain text can be shown in its place. */
 export function rawToEditorState(document: unknown): EditorState {
