@@ -6,7 +6,7 @@ const here = new URL('.', import.meta.url);
 const names = JSON.parse(readFileSync(new URL('icons.json', here), 'utf8'));
 
 const rules = Object.entries(names).map(([name, source]) => {
-  const [file, filled] = source.split(' '); // "star filled" gives the star without a hole
+  const [file, filled] = source.split(' ');
   const svg = readFileSync(new URL(`../../node_modules/lucide-static/icons/${file}.svg`, here), 'utf8')
     .replace(/<!--.*?-->/s, '')
     .replace(/\s+class="[^"]*"|\s+width="24"|\s+height="24"/g, '')

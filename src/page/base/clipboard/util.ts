@@ -7,9 +7,7 @@ export const shownMs = 2000;
 const pictureType = 'image/png';
 
 export function showFromClipboardTooltip(element: Element, message: string): void {
-  const tooltip = new ManualTooltip(element, { placement: 'right' });
-  tooltip.show(message);
-  setTimeout(() => tooltip.hide(), shownMs);
+  new ManualTooltip(element, { placement: 'right' }).show(message, shownMs);
 }
 
 /** A board that takes pasted pictures at a place. */
