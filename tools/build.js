@@ -6,6 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { parts, root } from './parts.js';
 
 const keptAssetsMs = 3 * 24 * 60 * 60 * 1000;
+const longestBuildMs = 2 * 60 * 1000;
 
 /** @param {string[]} names */
 export async function build(names = Object.keys(parts)) {
@@ -56,10 +57,13 @@ async function lock() {
     try {
       writeFileSync(file, String(process.pid), { flag: 'wx' });
       return () => rmSync(file, { force: true });
-    } catch {
-      const holder = readText(file);
-      if (holder !== undefined && !isRunning(Number(holder))) rmSync(file, { force: true });
-      await wait(50);
+    } catch (error) {
+      if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error;
+      // Left by a build that was killed; another process may have got its id since.
+      const heldSinceMs = statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
+      const isLeft = !isRunning(Number(readText(file) ?? 0)) || Date.now() - heldSinceMs > longestBuildMs;
+      if (isLeft) rmSync(file, { force: true });
+      else await wait(50);
     }
   }
 }
