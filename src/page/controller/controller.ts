@@ -266,9 +266,10 @@ export class Controller implements SessionWindow {
     const { nextStep, accountTeamInvites, zuvoPartnerId, ...asked } = options;
     // A sign-up that has just been finished leaves its run behind.
     this.session?.end();
-    await writesEnded();
     const session = this.createSession();
     this.session = session;
+    // A sign-out meanwhile ends this start.
+    await session.during(writesEnded());
     const result = await this.#load(session, asked);
     switch (result) {
       case 'ready':
@@ -327,6 +328,8 @@ export class Controller implements SessionWindow {
         resolve,
       );
     });
+    // The question may stand open longer than the person is signed in.
+    if (this.#account.isLeaving || this.session !== session) return false;
     if (isWanted) return this.#start(options);
     void this.logout();
     return false;
