@@ -62,6 +62,17 @@ describe('a built-in meeting', () => {
     expect([presence(), bridge.closeJitsiMeetingWindow.mock.calls.length]).toEqual(['ONLINE', 1]);
   });
 
+  it('keeps the user and its window while another one is asked for', () => {
+    const [meeting, other] = [aMeeting({ _id: 'v1' }), aMeeting({ _id: 'v2' })];
+    meetings.open(meeting);
+    meetings.open(other);
+    expect(other.getJoinedUserIds()).toEqual([]);
+    finish(meeting);
+    expect([presence(), bridge.closeJitsiMeetingWindow.mock.calls.length]).toEqual(['ONLINE', 1]);
+    meetings.open(other);
+    expect(other.getJoinedUserIds()).toEqual(['me']);
+  });
+
   it.each([
     ['me', 'FINISHED'],
     ['u2', 'IN_PROGRESS'],

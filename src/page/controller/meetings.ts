@@ -42,7 +42,6 @@ export class Meetings {
     if (!entityManager) return;
     const password = videoMeeting.get('videoServiceData').password ?? '';
     const { id } = videoMeeting;
-    this.#openMeetingId = id;
     hostBridge.showJitsiMeetingWindow({
       videoMeetingId: id,
       url: `${conf.services.webapp.url}/zuvo-video-meeting/${id}/${encodeURIComponent(password)}`,
@@ -50,6 +49,9 @@ export class Meetings {
         ? i18n.getSingular('Are you sure you want to end the meeting? The meeting will finish for all participants.')
         : i18n.getSingular('Are you sure you want to leave the meeting?'),
     });
+    // While the window shows another meeting, it stays with that one.
+    if (this.#openMeetingId && this.#openMeetingId !== id) return;
+    this.#openMeetingId = id;
     videoMeeting.joinMeeting(entityManager);
   }
 
