@@ -19,7 +19,7 @@ export type RecoveryState = 'idle' | 'registering' | 'draining' | 'loading';
 const drainCheckMs = 5000;
 /** Unsent edits stand on top of what is loaded: a queue that never empties must not keep everybody else's work away. */
 const mostDrainChecks = 6;
-const longestRetryWaitMs = 30_000;
+export const longestRetryWaitMs = 30_000;
 
 /** Brings the client back into step by loading everything anew. One runs at a time; whoever asks meanwhile is served by it. */
 export class Recovery {

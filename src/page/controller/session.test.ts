@@ -176,19 +176,23 @@ it('goes on with a new identity when the service has forgotten this client', asy
   expect(names(session)).toEqual(['Garden']);
 });
 
-it('takes up its new channel when the service was slow to give it one', async () => {
-  const { session: first } = await start();
-  await end(first);
-  await DocStore.set('channelId', 'former');
-  const register = service.api.register.bind(service.api);
-  vi.spyOn(service.api, 'register').mockImplementationOnce((done) => {
-    setTimeout(() => register(done), 1500);
-    return { abort: () => undefined };
-  });
-  await start();
-  expect(await DocStore.get('channelId')).toBe('former');
-  await vi.waitFor(async () => expect(await DocStore.get('channelId')).not.toBe('former'), 3000);
-});
+it.each(['slow to give it', 'not heard when it gave it'])(
+  'takes up its new channel when the service was %s',
+  async (how) => {
+    const { session: first } = await start();
+    await end(first);
+    await DocStore.set('channelId', 'former');
+    const register = service.api.register.bind(service.api);
+    vi.spyOn(service.api, 'register').mockImplementationOnce((done) => {
+      if (how === 'slow to give it') setTimeout(() => register(done), 1500);
+      else register(() => done?.({ status: 0 }));
+      return { abort: () => undefined };
+    });
+    await start();
+    expect(await DocStore.get('channelId')).toBe('former');
+    await vi.waitFor(async () => expect(await DocStore.get('channelId')).not.toBe('former'), 4000);
+  },
+);
 
 it('goes offline when nothing answers, and online again once the service is there', async () => {
   const { session } = await start();

@@ -4,6 +4,7 @@ import { DocStore } from '../sync/storage/doc_store';
 import { decideStart, type Registration, type StartRoad, type StoredStart } from './decide_start';
 import { loadAll } from './full_load';
 import { checkAndSetUserTimezone, maybeGetPulse, prepareUser } from './loaded_data';
+import { longestRetryWaitMs } from './recovery';
 import { register } from './registration';
 import type { Session } from './session';
 
@@ -26,13 +27,7 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   console.log('CTRL: start', { road: road.kind, dbUpdateInProgress, fullLoadNeeded, lastSuccessfulInitVersion });
   if (!('channelId' in road)) return road.kind;
 
-  // An answer that comes too late for the start can still name another channel: the stored one would stay silent.
-  if (road.kind === 'offline') {
-    void registered.then((late) => {
-      if (late.kind !== 'registered' || late.channelId === road.channelId) return;
-      session.recovery.request({ reason: 'OTHER_CHANNEL', isRegistrationNeeded: true });
-    });
-  }
+  if (road.kind === 'offline') void takeUpChannel(session, registered, road.channelId);
   await session.during(keepPair(road));
   void session.network.syncWithServerTime();
   // A full load brings all that came before the registration.
@@ -57,6 +52,21 @@ function answerSoon(session: Session, registered: Promise<Registration>, stored:
   const road = decideStart(stored, { kind: 'failed' }, conf.source.version);
   if (road.kind !== 'offline' || road.isFullLoadNeeded) return registered;
   return Promise.race([registered, session.wait(longestRegistrationMs).then(() => ({ kind: 'failed' }) as const)]);
+}
+
+/** The stored channel stays silent if the service has given this client another: it is asked until it answers. */
+async function takeUpChannel(session: Session, registered: Promise<Registration>, channelId: string): Promise<void> {
+  const clientId = session.service.getClientId();
+  let answer = await registered;
+  for (let waitMs = 1000; answer.kind === 'failed'; waitMs = Math.min(waitMs * 2, longestRetryWaitMs)) {
+    await session.wait(waitMs);
+    await session.network.whenAnswering();
+    answer = await register(session);
+  }
+  if (answer.kind !== 'registered' || answer.channelId === channelId) return;
+  // A reload may have registered anew meanwhile.
+  if (session.service.getClientId() !== clientId) return;
+  session.recovery.request({ reason: 'OTHER_CHANNEL', isRegistrationNeeded: true });
 }
 
 /** Fills the collections. Answers whether everything must still be loaded anew, and nothing when there is no data to show. */
