@@ -80,7 +80,8 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
     if (!(await accounts.tryPassword(attempts, values.text('password'), stored))) {
       throw new Refusal(422, 'AUTHENTICATION_FAILED');
     }
-    storage.writeRecord('board-access', attempts, '1');
+    // By now another password may count.
+    if (storage.readRecord('board-password', params.id) === stored) storage.writeRecord('board-access', attempts, '1');
     return undefined;
   },
   checkForPublicVisibility: ({ core, params }) => {

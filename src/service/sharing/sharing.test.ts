@@ -30,6 +30,9 @@ test('a public board opens to strangers, after its password when it has one', as
   await ann.post(`${way}password`, { password: 'barley' });
   expect(await bob.news()).toMatchObject([{ type: 'DELETE_ENTITY', data: { type: 'PAPER', id: paperId } }]);
   expect(await open()).toEqual([403, 'PUBLIC_PASSWORD_REQUIRED']);
+  const change = ann.post(`${way}password`, { password: 'millet' });
+  await Promise.all([change, ...[1, 2, 3].map(() => bob.post(`${way}auth`, { password: 'barley' }))]);
+  expect(await open()).toEqual([403, 'PUBLIC_PASSWORD_REQUIRED']);
   await ann.post(`${way}password`, { password: '' });
   expect((await bob.post(`${way}auth`, { password: 'sesame' })).status).toBe(204);
 });
