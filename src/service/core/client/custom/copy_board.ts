@@ -56,7 +56,7 @@ class Copier {
   }
 }
 
-function copyProject(work: Work, copier: Copier, sourceId: string, projectId: string, isWhole: boolean): void {
+function copyProject(work: Work, copier: Copier, sourceId: string, projectId: string, hasCompleted: boolean): void {
   const { userId, now } = work.actor;
   const isLimited = seesAssignedOnly(work.require('PROJECT', sourceId), userId);
   const isSeen = (one: Held): boolean => !isLimited || sightOf(work, one, userId) === 'yes';
@@ -65,7 +65,7 @@ function copyProject(work: Work, copier: Copier, sourceId: string, projectId: st
     .filter((group) => !group.archived && isSeen(held('GROUP', group)));
   const tasks = work
     .linked('TASK.projectId', sourceId, { to: '' })
-    .filter((task) => (isWhole || task.status !== 'COMPLETED') && isSeen(held('TASK', task)));
+    .filter((task) => (hasCompleted || task.status !== 'COMPLETED') && isSeen(held('TASK', task)));
   const dependencies = work.linked('DEPENDENCY.projectId', sourceId);
   copier.draw([...groups, ...tasks]);
   for (const group of groups) copier.write('GROUP', group, { projectId, parentId: copier.idOf(group.parentId) });
