@@ -68,6 +68,18 @@ test('a board is copied with everything pointing at the copies, and loaded befor
   expect((await ann.news()).map(({ type }) => type)).toEqual(['RELOAD_ENTITY', 'SYNC_RESULTS']);
   const { groups, tasks } = (await ann.entity('projects', destinationProjectId)).body;
   expect(tasks).toMatchObject([{ name: 'Plant', groupId: list(groups)[0]?.['_id'], assigned: [] }]);
+  // Without a place of its own a task is in nobody's schedule.
+  const dueAt = { date: '2026-01-05T00:00:00.000Z', hasTime: false };
+  await ann.update('TASK', String(list(tasks)[0]?.['_id']), set('dueAt', dueAt));
+  await ann.update('USER', ann.userId, set('settings', { importTemplateIntoProjectAssignUserToTasks: true }));
+  const mine = await ann.createBoard('Mine');
+  await ann.send('IMPORT_PROJECT_INTO_PROJECT', {
+    destinationProjectId: mine,
+    sourceProjectId: destinationProjectId,
+  });
+  expect(await tasksOf(mine)).toMatchObject([
+    { schedule: { [ann.userId]: { dueAtListPosition: expect.any(Number) } } },
+  ]);
   // Somebody who sees the copy only can't take more out of the original.
   const stolen = { destinationProjectId: await bob.createBoard('Mine'), sourceProjectId: projectId };
   expect(await bob.send('IMPORT_PROJECT_INTO_PROJECT', stolen)).toMatchObject({ status: 403 });

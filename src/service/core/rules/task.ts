@@ -13,6 +13,7 @@ import {
 } from '../../../shared/derive/task_status';
 import { knownTagPatches, taskExchangePatches } from '../../../shared/derive/user';
 import type { TaskFeedItemType } from '../../../shared/protocol/fields/task_feed_item';
+import type { Patch } from '../../../shared/protocol/patch';
 import { type Entity, held } from '../entity';
 import { taskHappenings, writeFeed } from '../feed';
 import { entityXml } from '../markup';
@@ -24,6 +25,13 @@ import { judgeRemindersOf } from './reminder';
 
 type Task = Entity<'TASK'>;
 
+/** Puts the task into the lists in which it has no place yet. */
+export const taskPlacePatches = (work: Work, task: Task): Patch[] =>
+  missingPlaces(task, {
+    onBoard: (value) => work.storage.countEntities({ name: 'TASK.projectId', value }),
+    assignedTo: (value) => work.storage.countEntities({ name: 'TASK.assigned', value }),
+  });
+
 const dateFields = ['startAt', 'dueAt', 'importantDates'] as const;
 
 export function afterTask(work: Work, before: Task | undefined, after: Task): void {
@@ -33,11 +41,7 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
   if (before && before.status !== after.status) afterStatus(work, before, after);
   keepMembersOnly(work, id);
   const task = work.require('TASK', id);
-  const places = missingPlaces(task, {
-    onBoard: (value) => work.storage.countEntities({ name: 'TASK.projectId', value }),
-    assignedTo: (value) => work.storage.countEntities({ name: 'TASK.assigned', value }),
-  });
-  const patches = [...patchesAfterAssignment(before ?? { assigned: [] }, task), ...places];
+  const patches = [...patchesAfterAssignment(before ?? { assigned: [] }, task), ...taskPlacePatches(work, task)];
   if (patches.length) work.update('TASK', id, patches, { isWhole: true });
   const hasNewDates = !!before && dateFields.some((field) => !isEqual(before[field], after[field]));
   if (hasNewDates) {

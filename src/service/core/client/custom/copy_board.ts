@@ -1,6 +1,8 @@
 import type { EntityKind } from '../../../../shared/protocol/kinds';
-import { type BoardKind, commonFields, type Entity, type Held, held } from '../../entity';
+import { patchedAttributes } from '../../../../shared/protocol/patch';
+import { attributesOf, type BoardKind, commonFields, type Entity, type Held, held } from '../../entity';
 import { requireRight, requireSight } from '../../rights';
+import { taskPlacePatches } from '../../rules/task';
 import { readersOf, seesAssignedOnly, sightOf } from '../../sight';
 import type { Work } from '../../work';
 import { copiedTaskFields } from './task';
@@ -81,6 +83,11 @@ function copyProject(work: Work, copier: Copier, sourceId: string, projectId: st
       assigned,
       followers: assigned.map((entry) => ({ userId: entry.userId })),
     });
+  }
+  // Whom the copies are given to finds them in the schedule.
+  for (const { _id } of assigned.length ? tasks : []) {
+    const copy = work.require('TASK', copier.idOf(_id));
+    work.writeSilently(held('TASK', copy), patchedAttributes(attributesOf(copy), taskPlacePatches(work, copy)));
   }
   for (const dependency of dependencies) {
     const predecessorTaskId = copier.idOf(dependency.predecessorTaskId);
