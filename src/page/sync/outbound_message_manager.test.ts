@@ -104,6 +104,7 @@ describe('the outbound queue', () => {
     ['unregistered', 400, 'CLIENT_NOT_REGISTERED', 1000, 1],
     ['unreachable', 0, undefined, 2000, 1],
     ['signed out', 401, undefined, 600_000, 0],
+    ['too old for the service', 400, 'MIN_VERSION', 600_000, 0],
   ])('keeps its messages while %s, and tries again when that can help', async (_, status, code, waitMs, posts) => {
     add(2);
     queue.start();
@@ -132,6 +133,15 @@ describe('the outbound queue', () => {
     await vi.advanceTimersByTimeAsync(1000);
 
     expect(lastPost()).toEqual(['m0', 'new0']);
+  });
+
+  it('sends although a screen fails that shows it', () => {
+    Events.once('outbound_message_manager/sync:start', () => {
+      throw new Error('A screen is broken');
+    });
+    add(1);
+    queue.start();
+    expect(lastPost()).toEqual(['m0']);
   });
 
   it('sends nothing once stopped, and the same again when started', async () => {

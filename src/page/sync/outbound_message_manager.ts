@@ -3,9 +3,10 @@ import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
 import { serverNow } from '../base/server_time/server_time';
 import { answerTo } from './answer';
-import { isUnregistered } from './api/common';
+import { Common, isUnregistered } from './api/common';
 import { forService, inQueueOrder, parseQueuedMessage, type QueuedMessage } from './queued_message';
 import { RecordDatabases } from './record_databases';
+import { runSafely } from './run_safely';
 import type { ApiResult, RequestHandle, SyncApi } from './service_types';
 import { DocStore } from './storage/doc_store';
 import type { LocalStore } from './storage/local_store';
@@ -268,7 +269,7 @@ export class OutboundMessageManager {
     console.log('OMM:syncMessages: messages', batch.length, idsOf(batch));
     const run: Run = { isCut: false, requests: new Set() };
     this.#run = run;
-    Events.trigger('outbound_message_manager/sync:start');
+    runSafely(() => Events.trigger('outbound_message_manager/sync:start'));
     void this.#deliver(run, batch).finally(() => this.#endRun(run));
   }
 
@@ -305,14 +306,15 @@ export class OutboundMessageManager {
         if (round === this.#round) this.#markSent(batch);
         return 'delivered';
       }
-      if (result.status === 400) {
-        const code = result.body?.error?.code;
-        console.error('API Error: Server rejected sync messages', { code, messageIds: idsOf(batch) });
-        return isUnregistered(result) ? 'ended' : this.#narrowDown(run, batch, result);
-      }
-      if (result.status === 401) {
+      const code = result.body?.error?.code;
+      // Whoever signs in again, or starts a newer program, still has the edits to send.
+      if (result.status === 401 || code === Common.Errors.MIN_VERSION) {
         this.#isRunning = false;
         return 'ended';
+      }
+      if (result.status === 400) {
+        console.error('API Error: Server rejected sync messages', { code, messageIds: idsOf(batch) });
+        return isUnregistered(result) ? 'ended' : this.#narrowDown(run, batch, result);
       }
       if (result.status === 503 && conf.runEnv !== 'desktop') window.location.reload();
       const waitMs = Math.min(2 ** attempt * 1000, longestRetryWaitMs);
