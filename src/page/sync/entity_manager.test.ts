@@ -4,6 +4,7 @@ import type { MessageResult, ServerMessageRecord } from '../../shared/protocol/m
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { Group } from '../model/group';
+import type { Project } from '../model/project';
 import { Task } from '../model/task';
 import { MemoryBridge } from './storage/memory_bridge';
 import { startTestClient, type TestClient } from './test_client';
@@ -348,6 +349,25 @@ describe('the entity manager', () => {
     client.entityManager.retrieveEntity({ type: 'TASK', id: 't1', success });
     client.api.answer({ status: 200, body: { task: { _id: 't1', name: 'Here' } } });
     await vi.waitFor(() => expect(success).toHaveBeenCalledOnce());
+  });
+
+  it('answers once, also when the answer makes a screen end its request', async () => {
+    const error = vi.fn<() => void>();
+    const success = vi.fn(() => request?.abort());
+    const request = client.entityManager.retrieveEntity({ type: 'TASK', id: 't1', success, error });
+    client.api.answer({ status: 200, body: { task: { _id: 't1', name: 'Here' } } });
+    await vi.waitFor(() => expect(success).toHaveBeenCalledOnce());
+    expect(error).not.toHaveBeenCalled();
+  });
+
+  it('empties the stores although a screen failed that waited for the mark of a loaded board', async () => {
+    const { entityManager } = client;
+    entityManager.loadEntities({ data: { projects: [{ _id: 'p1', name: 'Board' }] } });
+    entityManager.setProjectLoaded(entityManager.getCollection('PROJECT').get('p1') as Project, true, () => {
+      throw new Error('A screen is broken');
+    });
+    await entityManager.emptyEntityDatabases();
+    expect([stored('PROJECT'), bridge.valueOf('loadedProjectIds')]).toEqual([[], null]);
   });
 
   it('stores nothing that arrives after the end of the signed-in run', async () => {

@@ -1,4 +1,5 @@
 import type { Discussion } from '../model/discussion';
+import { runSafely } from './run_safely';
 import type { DocStore, StoredValues } from './storage/doc_store';
 
 type Store = Pick<typeof DocStore, 'get' | 'set'>;
@@ -66,7 +67,7 @@ export class LoadedMarks {
         // Without its mark a board is fetched once more.
         console.error('EM: unable to keep a loaded mark', key, error);
       }
-      done?.();
+      if (done) runSafely(done);
     })();
   }
 }

@@ -160,11 +160,12 @@ export class EntityRetrieval {
     const hasLoaded = hasEntity && !this.#hasEnded && this.core.records.storedRecord(type, id) !== undefined;
     if (!hasLoaded) console.error('API Error: Unable to getEntity', type, id, result.status);
     for (const entry of waiting) {
+      // Answered: ending the request from within its callback must not answer it again.
+      waiting.delete(entry);
       if (hasLoaded && entry.persistToDbCallback)
         void runAfter(this.core.databases.written(), entry.persistToDbCallback);
       runSafely(() => (hasLoaded ? entry.success() : fail(entry, this.#hasEnded ? aborted : result)));
     }
-    waiting.clear();
   }
 
   /** The own messages that the answer contains. */
