@@ -171,6 +171,19 @@ it('shows that the service fails once for each client, and never on the desktop'
   expect(showAlert).toHaveBeenCalledOnce();
 });
 
+it('signs nobody out for a request of somebody who was signed in before', async () => {
+  for (const name of ['getPulse', 'getMessages'] as const) {
+    answers = [401];
+    const client = startClient('former');
+    const results = resultsOf((done) =>
+      name === 'getPulse' ? client.getPulse(done) : client.getMessages({ start: 0 }, done),
+    );
+    Object.assign(client.service, { authToken: 'present' });
+    expect(await results).toMatchObject([{ status: 401 }]);
+  }
+  expect(raised).toEqual([]);
+});
+
 it('answers the caller although a listener of the bus fails', () => {
   const client = startClient();
   vi.spyOn(client, 'defaultResponseHandling').mockImplementation(() => {

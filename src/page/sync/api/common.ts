@@ -144,12 +144,16 @@ export class Common {
 
   /** Tries once. */
   request<Body>(options: RequestOptions<Body>): RequestHandle {
-    return this.#attempt(options, { id: crypto.randomUUID() }, (outcome) => this.#finish(options, resultOf(outcome)));
+    const { authToken } = this.service;
+    return this.#attempt(options, { id: crypto.randomUUID() }, (outcome) =>
+      this.#finish(options, resultOf(outcome), authToken),
+    );
   }
 
   /** Tries up to five times when nothing or a failure of the service came back. Can fetch raw data. */
   betterRequest<Body>(options: RetryingOptions<Body>): RequestHandle {
     const { type = 'GET', url, allowRetries = false } = options;
+    const { authToken } = this.service;
     const requestId = crypto.randomUUID();
     let hasEnded = false;
     let running: RequestHandle | undefined;
@@ -158,7 +162,7 @@ export class Common {
       if (hasEnded) return;
       hasEnded = true;
       clearTimeout(pause);
-      this.#finish(options, result);
+      this.#finish(options, result, authToken);
     };
     const attempt = (number: number): void => {
       running = this.#attempt(options, { id: `${requestId}-${number}`, number }, (outcome) => {
@@ -267,9 +271,15 @@ export class Common {
     });
   }
 
-  #finish<Body>({ url, skipDefaultErrorHandling, done }: RequestOptions<Body>, response: ApiResult): void {
+  #finish<Body>(
+    { url, skipDefaultErrorHandling, done }: RequestOptions<Body>,
+    response: ApiResult,
+    authToken: string | null,
+  ): void {
     try {
-      this.defaultResponseHandling({ response, url, skipDefaultErrorHandling });
+      // What the service refuses to somebody who has left is no news for whoever is signed in now.
+      const isCurrent = authToken === this.service.authToken;
+      if (isCurrent) this.defaultResponseHandling({ response, url, skipDefaultErrorHandling });
     } finally {
       // Whoever waits for the answer must get it, also when a listener of the bus fails. The route says what the body holds.
       done?.(response as ApiResult<Body>);
