@@ -53,6 +53,16 @@ test('a picture takes the place of the initials once it has loaded; one that fai
   expect(initials(avatar)?.textContent).toBe('LM');
 });
 
+test('the tooltip of one avatar stays when another avatar goes', async () => {
+  const [shown, other] = [show(aPerson()), show(aPerson())];
+  await userEvent.hover(shown.el.querySelector('.avatar') ?? shown.el);
+  await vi.waitFor(() => expect(document.querySelector('.tooltip')).not.toBeNull());
+  other.remove();
+  expect(document.querySelector('.tooltip')).not.toBeNull();
+  shown.remove();
+  expect(document.querySelector('.tooltip')).toBeNull();
+});
+
 test('presence is known of oneself and of visible contacts', () => {
   const [friend, hidden, stranger, asleep] = [aPerson(), aPerson(), aPerson(), aPerson({ lastActiveAt: null })];
   store.user?.set({

@@ -3,7 +3,6 @@ import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
 import { View } from '../../base/halvoran/view';
-import { hideTooltip } from '../../base/overlay/tooltip';
 import { UserPresence } from '../../base/user/presence';
 import { Draggable } from '../../canvas/ui/draggable';
 import type { EntityStore } from '../../collection/entities';
@@ -73,7 +72,6 @@ export class Avatar extends View<AvatarEvents> {
     }
     this.own(() => this.#endPresence());
     this.own(() => this.removeDrag());
-    this.own(() => hideTooltip());
   }
 
   override render(): this {

@@ -2,7 +2,6 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { getViewTag } from '../../base/board/util';
 import { View } from '../../base/halvoran/view';
-import { hideTooltip } from '../../base/overlay/tooltip';
 import type { EntityStore } from '../../collection/entities';
 import type { Discussion } from '../../model/discussion';
 import type { UserGroup } from '../../model/user_group';
@@ -43,7 +42,6 @@ export class AvatarGroup extends View {
     const redraw = (): void => this.requestRender();
     for (const name of ['name', 'members', 'avatarUrl'] as const) this.listenTo(model, `change:${name}`, redraw);
     if (this.parentModel) this.#followView(this.parentModel, redraw);
-    this.own(() => hideTooltip());
   }
 
   /** Another view of the board has another sign. */
