@@ -132,6 +132,18 @@ test('invitations are asked for where a sign-up is taken up again; without them 
   complaint.mockRestore();
 });
 
+test('only one team is joined, however fast the buttons are pressed', async () => {
+  const invites = ['Ben', 'Eva'].map((name) => ({ token: name, owner: { name } }));
+  network.on('/team-invites', () => [200, { invites }]);
+  network.on('/join-team', () => [204]);
+  showSignup({ user: aUser('JOIN_TEAM') });
+  await vi.waitFor(() => expect(find('.team-invites').textContent).toContain('The team of Ben'));
+  find('[data-token=Ben]').click();
+  find('[data-token=Eva]').click();
+  await vi.waitFor(() => expect(find('[data-token=Ben]').textContent?.trim()).toBe('Joined'));
+  expect(paths().filter((path) => path.includes('join-team'))).toHaveLength(1);
+});
+
 test.each(['nobody', undefined])(
   'the consent for the partner %s stays until it is given, and tells by itself what went wrong',
   async (partner) => {

@@ -19,6 +19,7 @@ export class JoinTeam extends FormView<Record<never, never>> implements Step {
   readonly #service: Service;
   readonly #invites: readonly TeamInvite[];
   #joined: string | undefined;
+  #isJoining = false;
 
   constructor({ service, accountTeamInvites = [] }: JoinTeamOptions) {
     super();
@@ -88,9 +89,12 @@ export class JoinTeam extends FormView<Record<never, never>> implements Step {
   }
 
   async #join(token: string, button: HTMLElement): Promise<void> {
+    if (this.#isJoining) return;
+    this.#isJoining = true;
     this.clearMessages({ keepsPlace: true });
     const answer = new Promise<ApiResult>((resolve) => this.#service.auth.signupJoinTeam({ token }, resolve));
     const result = await whileBusy(button, answer);
+    this.#isJoining = false;
     if (this.isRemoved) return;
     if (result.status !== 204) {
       this.showRefusal(result, failures);
