@@ -21,7 +21,7 @@ export class RangeSlider extends Emitter<{ slide: [SliderMove]; slideEnd: [Slide
     input.classList.add('slider');
     const { signal } = this.#ending;
     input.addEventListener('input', () => this.#tell('slide', true), { signal });
-    input.addEventListener('pointerdown', () => (this.#isPressed = true), { signal });
+    input.addEventListener('pointerdown', ({ button }) => (this.#isPressed = !button && !input.disabled), { signal });
     for (const end of ['pointerup', 'pointercancel'] as const) input.addEventListener(end, this.#release, { signal });
     // By keyboard there is no release: each step is a finished move.
     input.addEventListener('change', () => this.#isPressed || this.#tell('slideEnd', true), { signal });
