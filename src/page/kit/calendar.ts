@@ -61,6 +61,9 @@ export class Calendar extends Emitter<{ pick: [day: string | undefined]; month: 
 
   /** Draws again, for instance when the classes of days have changed. */
   refresh(): void {
+    // A day that can't be picked takes no focus.
+    const nearest = this.#clamp(this.#current);
+    if (startOfMonth(nearest) === startOfMonth(this.#current)) this.#current = nearest;
     render(this.#template(), this.el);
   }
 
@@ -136,11 +139,18 @@ export class Calendar extends Emitter<{ pick: [day: string | undefined]; month: 
     return max !== undefined && day > max ? max : day;
   }
 
-  readonly #onClick = ({ target }: Event): void => {
+  #focusCurrent(): void {
+    this.el.querySelector<HTMLElement>(`[data-day="${this.#current}"]`)?.focus();
+  }
+
+  readonly #onClick = ({ target, detail }: MouseEvent): void => {
     const button = target instanceof Element ? target.closest<HTMLButtonElement>('[data-day]') : null;
     const day = button?.dataset['day'];
     if (day === undefined) return;
+    // The first half of a double click may have put another month under the pointer.
+    if (detail > 1 && day !== this.selected) return this.#focusCurrent();
     this.showMonth(day);
+    if (button === document.activeElement) this.#focusCurrent();
     this.setSelected(day === this.selected && this.#options.canClear ? undefined : day);
     this.trigger('pick', this.selected);
   };
@@ -151,7 +161,7 @@ export class Calendar extends Emitter<{ pick: [day: string | undefined]; month: 
     event.preventDefault();
     event.stopPropagation();
     this.showMonth(day);
-    this.el.querySelector<HTMLElement>(`[data-day="${day}"]`)?.focus();
+    this.#focusCurrent();
   };
 }
 
