@@ -95,21 +95,11 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
 
   /** Ends with the typed text, or says what is wrong with it. Answers whether it has ended. */
   submit(): boolean {
-    const { input } = this;
-    if (!input) return true;
-    const text = input.value.trim();
-    // What nobody has typed must not take the place of a text that has arrived meanwhile.
-    const hasChanged = text !== this.#former && text !== this.#value;
-    this.#message = hasChanged ? this.options.validate?.(text) : undefined;
-    if (this.#message !== undefined) {
-      this.#draw();
-      input.focus();
-      return false;
-    }
-    if (hasChanged) this.#value = text;
-    this.#close();
-    if (hasChanged) this.trigger('save', text);
-    return true;
+    this.#message = this.#save();
+    if (this.#message === undefined) return true;
+    this.#draw();
+    this.input?.focus();
+    return false;
   }
 
   destroy(): void {
@@ -117,6 +107,21 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
     this.off();
     render(nothing, this.el);
     this.el.classList.remove('editable', 'editable-click', 'editable-open');
+  }
+
+  /** Ends with the typed text, or answers what is wrong with it. */
+  #save(): string | undefined {
+    const { input } = this;
+    if (!input) return undefined;
+    const text = input.value.trim();
+    // What nobody has typed must not take the place of a text that has arrived meanwhile.
+    const hasChanged = text !== this.#former && text !== this.#value;
+    const fault = hasChanged ? this.options.validate?.(text) : undefined;
+    if (fault !== undefined) return fault;
+    if (hasChanged) this.#value = text;
+    this.#close();
+    if (hasChanged) this.trigger('save', text);
+    return undefined;
   }
 
   #close(): void {
@@ -194,6 +199,7 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
     const staysInside = relatedTarget instanceof Node && this.el.contains(relatedTarget);
     // A window that loses the focus keeps its open editor.
     if (!this.#isOpen || staysInside || onBlur === 'ignore' || !document.hasFocus()) return;
-    if (onBlur === 'cancel' || !this.submit()) this.cancel();
+    // A focus asked for now would keep the one that is on its way to another field from getting there.
+    if (onBlur === 'cancel' || this.#save() !== undefined) this.cancel();
   };
 }

@@ -38,6 +38,14 @@ describe('a text edited in place', () => {
     expect([saved, editor.isOpen]).toEqual([expected, isOpen]);
   });
 
+  it('lets the focus go where a press leads it, also from an invalid text', async () => {
+    const { editor } = anEditor({ validate: () => 'No', opensOnClick: true });
+    const next = inPage(document.createElement('input'));
+    await userEvent.keyboard('Roof');
+    await userEvent.click(next);
+    expect([editor.isOpen, document.activeElement]).toEqual([false, next]);
+  });
+
   it('keeps what is being typed when another text arrives', async () => {
     const { editor, saved } = anEditor({});
     await userEvent.keyboard('Half');
@@ -150,6 +158,35 @@ it('a calendar tells of another month also when one of its days is picked', () =
   calendar.on('pick', (day) => told.push(day)).on('month', (day) => told.push(day));
   calendar.el.querySelector<HTMLElement>('[data-day="2026-02-01"]')?.click();
   expect(told).toEqual(['2026-02-01', '2026-02-01']);
+});
+
+it('a calendar can be entered by keys also where its month begins before the first day', async () => {
+  const calendar = new Calendar({ selected: '2026-01-15', min: '2026-01-10' });
+  inPage(calendar.el);
+  await page.getByRole('button', { name: 'Next month' }).click();
+  await page.getByRole('button', { name: 'Previous month' }).click();
+  await userEvent.keyboard('{Tab}{Tab}{ArrowRight}{Enter}');
+  expect(calendar.selected).toBe('2026-01-11');
+});
+
+it('a double click on a day of the next month picks that day alone, and the keys go on from there', async () => {
+  const calendar = new Calendar({ selected: '2026-01-15' });
+  inPage(calendar.el);
+  await userEvent.dblClick(calendar.el.querySelector('[data-day="2026-02-05"]') ?? calendar.el);
+  expect([calendar.selected, document.activeElement?.getAttribute('data-day')]).toEqual(['2026-02-05', '2026-02-05']);
+});
+
+it.each([
+  ['that is disabled', { isDisabled: true }, {}],
+  ['with the other button', { isDisabled: false }, { button: 'right' as const }],
+])('a press %s ends no move of a slider', async (_title, { isDisabled }, press) => {
+  const slider = new RangeSlider(inPage(document.createElement('input'), 'width: 218px'));
+  slider.input.disabled = isDisabled;
+  const told = vi.fn();
+  slider.on('slideEnd', told);
+  await userEvent.click(slider.input, { ...press, force: true });
+  await new Promise((done) => setTimeout(done, 20));
+  expect(told).not.toHaveBeenCalled();
 });
 
 it('a slider tells a hand from the program, and ends a press once', async () => {
