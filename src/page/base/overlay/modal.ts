@@ -167,15 +167,16 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
     if (!isAbove) this.focusFirst();
   }
 
-  /** Only a press that also began beside the box counts: selecting text may end there. */
+  /** Only a press that begins and ends beside the box counts: selecting text may end there, and a hand may think better of it. */
   #closeOnClickBeside(box: Element, signal: AbortSignal): void {
-    let hasBegunBeside = false;
-    const isBeside = (event: Event): boolean => event.target instanceof Node && !box.contains(event.target);
-    this.el.addEventListener('pointerdown', (event) => (hasBegunBeside = isBeside(event)), { signal });
+    let isPressBeside = false;
+    const isBeside = ({ target }: Event): boolean => target instanceof Node && !box.contains(target);
+    this.el.addEventListener('pointerdown', (event) => (isPressBeside = isBeside(event)), { signal });
+    this.el.addEventListener('pointerup', (event) => (isPressBeside &&= isBeside(event)), { signal });
     this.el.addEventListener(
       'click',
-      (event) => {
-        if (hasBegunBeside && isBeside(event) && event.target === this.el && !this.options.isStatic) this.hide();
+      ({ target }) => {
+        if (isPressBeside && target === this.el && !this.options.isStatic) this.hide();
       },
       { signal },
     );
