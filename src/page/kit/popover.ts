@@ -55,7 +55,7 @@ export function openPopup(el: HTMLElement, options: PopupOptions = {}): Popup {
 
   attachTo(opener, el);
   if (hasBackdrop) ends.push(coverPage(popup));
-  const giveFocusBack = rememberFocus(el);
+  const giveFocusBack = leavesFocus ? undefined : rememberFocus(el);
   document.body.append(el);
   if (anchor) ends.push(keepBeside(anchor, el, { ...options, onLost: popup.close }));
   ends.push(addLayer({ el, dismiss: popup.close }));
@@ -79,7 +79,7 @@ export function openPopup(el: HTMLElement, options: PopupOptions = {}): Popup {
   ends.push(
     () => ending.abort(),
     () => {
-      if (!leavesFocus) giveFocusBack();
+      giveFocusBack?.();
       el.remove();
     },
   );
@@ -137,6 +137,8 @@ export function openPopover(content: TemplateResult | HTMLElement, options: Popo
 function coverPage(popup: OpenPopup): () => void {
   const backdrop = document.createElement('div');
   backdrop.className = 'popover-backdrop';
+  // A press on it closes nothing yet: what lies below would get the release.
+  attachTo(popup.el, backdrop);
   backdrop.addEventListener('click', popup.close);
   document.body.append(backdrop);
   return () => backdrop.remove();
