@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { Dialog, openDialog } from '../base/overlay/dialog';
 import { isInside } from '../base/overlay/layers';
 import '../css/index.css';
+import { TestMouse } from './drag/test_mouse';
 import { openMenu } from './menu';
 import { closePopups, openPopover } from './popover';
 
@@ -102,6 +103,20 @@ describe('a popover', () => {
     expect([popover?.isConnected, focused()]).toEqual([true, 'Ask']);
   });
 
+  it('keeps the press that closes it from what lies below its backdrop, and gives the focus back', async () => {
+    const heard: string[] = [];
+    for (const type of ['mousedown', 'mouseup', 'click']) {
+      document.body.addEventListener(type, ({ target }) => target === below && heard.push(type));
+    }
+    const below = aButton(() => {});
+    below.style.cssText = 'position: fixed; left: 300px; top: 300px; width: 90px; height: 40px';
+    const button = aButton((anchor) => openPopover(html`<input />`, { anchor, hasBackdrop: true }));
+    await userEvent.click(button);
+    const backdrop = document.querySelector('.popover-backdrop');
+    await userEvent.click(backdrop ?? below, { position: { x: 340, y: 320 } });
+    expect([document.querySelector('.popover'), heard, document.activeElement]).toEqual([null, [], button]);
+  });
+
   it('closes when its anchor leaves the page', async () => {
     const button = aButton((anchor) => openPopover(html`<input />`, { anchor }));
     button.click();
@@ -120,4 +135,14 @@ describe('a popover', () => {
     await userEvent.keyboard('{Escape}');
     expect(heard).toEqual(['Escape']);
   });
+});
+
+it('a dialog stays when a press beside it ends in it', async () => {
+  const question = new Question();
+  void openDialog(question);
+  const mouse = new TestMouse();
+  await mouse.drag({ x: 5, y: 5 }, question.el.querySelector('button') ?? question.el);
+  expect(question.modal.isOpen).toBe(true);
+  await mouse.drag({ x: 5, y: 5 }, { x: 9, y: 9 });
+  expect(question.modal.isOpen).toBe(false);
 });

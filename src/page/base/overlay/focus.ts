@@ -33,12 +33,22 @@ export function turnTabAround(root: Element, event: KeyboardEvent): void {
   (event.shiftKey ? last : first)?.focus();
 }
 
+/** Where the focus came from that each open float has. */
+const loans = new Set<{ former: Element | null }>();
+
 /** Remembers where the focus is; the answer puts it back there, unless a person has moved on meanwhile. */
 export function rememberFocus(within: Element): () => void {
-  const former = document.activeElement;
+  const loan = { former: document.activeElement };
+  loans.add(loan);
   return () => {
+    loans.delete(loan);
+    const { former } = loan;
+    // What was opened from here and stays gives it back to where this one had it from.
+    for (const other of loans) if (within.contains(other.former)) other.former = former;
     const at = document.activeElement;
-    const hasMovedOn = at !== null && at !== document.body && !within.contains(at);
-    if (!hasMovedOn && former instanceof HTMLElement && former.isConnected) former.focus({ preventScroll: true });
+    if (at && at !== document.body && !within.contains(at)) return;
+    if (former instanceof HTMLElement && former.isConnected) former.focus({ preventScroll: true });
+    // What fades away is still in the page, but takes no more keys.
+    if (at instanceof HTMLElement && within.contains(document.activeElement)) at.blur();
   };
 }

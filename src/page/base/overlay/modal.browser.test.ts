@@ -3,6 +3,7 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Dialog, openDialog } from './dialog';
 import { dialogs, hasOpenDialogs } from './modal';
+import '../../css/index.css';
 
 class Question extends Dialog<{ answer: string }> {
   protected override template(): TemplateResult {
@@ -82,5 +83,26 @@ describe('a dialog', () => {
     free.question.el.style.cssText = 'position:fixed;inset:0;padding:24px';
     await userEvent.click(free.question.el, { position: { x: 2, y: 2 } });
     expect(await free.closed).toBeUndefined();
+  });
+
+  it('is answered once, however often Enter is pressed', async () => {
+    opener.blur();
+    const { question, closed } = ask({ focus: '.ok' });
+    let answers = 0;
+    question.el.querySelector('.ok')?.addEventListener('click', () => answers++);
+    await userEvent.keyboard('{Enter}{Enter}');
+    await closed;
+    expect(answers).toBe(1);
+  });
+
+  it('gives the focus back past a dialog that has gone before', async () => {
+    opener.focus();
+    const lower = ask();
+    const upper = ask();
+    lower.question.close();
+    await lower.closed;
+    upper.question.close();
+    await upper.closed;
+    expect(document.activeElement).toBe(opener);
   });
 });
