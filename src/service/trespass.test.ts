@@ -132,6 +132,15 @@ test('who may only read a board reacts to nothing there, but takes back an earli
   expect(await statuses((builder) => builder.removeByObject('reactions', reaction))).toEqual([200, 200]);
 });
 
+test('what others have said stays, also when the whole list is written anew', async () => {
+  const shared = await share('DEFAULT');
+  const comments = [{ _id: 'c', addedBy: ann.userId, text: 'Mine', attachments: [] }];
+  const id = await ann.createTask({ name: 'Dig', projectId: shared, comments });
+  const reason = { code: 'PERMISSION_DENIED', reasonCode: 'NOT_ADDED_BY' };
+  expect(await eve.update('TASK', id, set('comments', []))).toMatchObject({ status: 403, error: reason });
+  expect(await ann.update('TASK', id, set('comments', []))).toMatchObject({ status: 200 });
+});
+
 test('a board is not made the task board of a map that belongs to others', async () => {
   const paperId = await ann.create('PAPER', { name: 'Map', visibility: 'PRIVATE' });
   const { boardId } = await own();

@@ -18,10 +18,13 @@ function requireOwnReactions(before: unknown, after: unknown, userId: string): v
 
 function requireOwnComments(before: unknown, after: unknown, userId: string): void {
   const old = new Map(entriesOf(before).map((comment) => [comment['_id'], comment]));
+  const kept = new Set(entriesOf(after).map(({ _id }) => _id));
+  // A list that is written anew can leave comments out without naming them.
+  if ([...old.values()].some(({ _id, addedBy }) => !kept.has(_id) && addedBy !== userId)) throw denied('NOT_ADDED_BY');
   for (const comment of entriesOf(after)) {
     const { _id, addedBy, text, reactions } = comment;
     const former = old.get(_id);
-    // Who wrote a comment, and what, stays theirs; taking one away is a right of its own.
+    // Who wrote a comment, and what, stays theirs.
     const isOwn = addedBy === userId && (!former || former['addedBy'] === userId);
     if (!isOwn && (!former || former['addedBy'] !== addedBy || former['text'] !== text)) throw denied('NOT_ADDED_BY');
     requireOwnReactions(former?.['reactions'], reactions, userId);
