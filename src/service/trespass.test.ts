@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
+import { taskRows } from './exports/task_csv';
 import { type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
 
 /** Ann has a board of her own; Eve knows its ids from the time when she was a member, and Ann as a contact. */
@@ -139,6 +140,18 @@ test('what others have said stays, also when the whole list is written anew', as
   const reason = { code: 'PERMISSION_DENIED', reasonCode: 'NOT_ADDED_BY' };
   expect(await eve.update('TASK', id, set('comments', []))).toMatchObject({ status: 403, error: reason });
   expect(await ann.update('TASK', id, set('comments', []))).toMatchObject({ status: 200 });
+});
+
+test('the names of categories are told on their own board only', async () => {
+  const groupId = await ann.create('GROUP', { name: 'Secret category', projectId, parentId: null });
+  const { boardId, ownTaskId } = await own();
+  const below = await eve.create('GROUP', { name: 'Below', projectId: boardId, parentId: groupId });
+  await eve.createTask({ name: 'Next', projectId: boardId, groupId: below });
+  await eve.update('TASK', ownTaskId, set('groupId', groupId));
+  const history = (await eve.get(`/api/v2/task-feed-items?projectId=${boardId}`)).body;
+  const options = { includeSubtasks: false, includeArchivedTasks: false, removeNotesNewlines: false };
+  const rows = taskRows(service.core.work(eve), { projectId: boardId, ...options });
+  expect(JSON.stringify([history, rows])).not.toContain('Secret');
 });
 
 test('a board is not made the task board of a map that belongs to others', async () => {

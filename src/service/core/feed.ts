@@ -4,6 +4,7 @@ import type { TaskFields } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
 import type { Entity } from './entity';
 import { dateXml, entityXml, userXml, valueXml } from './markup';
+import { categoryOn } from './sight';
 import { timeId } from './time_id';
 import type { Work } from './work';
 
@@ -153,7 +154,7 @@ function tellPlace(work: Work, before: Task, after: Task, told: Happening[]): vo
     const left = board ? 'Moved to another Task Board.' : text;
     if (before.projectId) told.push({ type: 'UPDATE_PROJECT_ID_SOURCE', text: left, projectId: before.projectId });
   } else if (after.groupId !== before.groupId) {
-    const group = work.find('GROUP', after.groupId);
+    const group = categoryOn(work, after.projectId, after.groupId);
     const place = group
       ? `Moved to category ${entityXml('GROUP', group._id, group.name)}.`
       : 'Removed from its category.';

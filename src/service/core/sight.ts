@@ -43,6 +43,16 @@ export function findBoard(lookup: Lookup, id: string | null | undefined): Held<B
   return undefined;
 }
 
+/** The category, as long as it stands on this board: tasks and categories may name one of any other. */
+export function categoryOn(
+  lookup: Lookup,
+  projectId: string | null,
+  id: string | null | undefined,
+): Entity<'GROUP'> | undefined {
+  const group = lookup.find('GROUP', id);
+  return group?.projectId === projectId ? group : undefined;
+}
+
 export const seesAssignedOnly = (board: Entity<'PROJECT'>, userId: string): boolean =>
   board.members.some((member) => member.userId === userId && member.permissionGroup === 'ASSIGNED_TASKS');
 

@@ -4,6 +4,7 @@ import { timeOf } from '../../shared/days';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
 import type { Entity } from '../core/entity';
 import { timeZoneOf } from '../core/people';
+import { categoryOn } from '../core/sight';
 import type { Work } from '../core/work';
 import { archivedTasks, canSee, visibleTasks } from '../reads/visible_tasks';
 
@@ -53,9 +54,9 @@ export function taskRows(work: Work, options: CsvOptions): string[][] {
     const names: string[] = [];
     const met = new Set<string>();
     for (
-      let group = work.find('GROUP', groupId);
+      let group = categoryOn(work, projectId, groupId);
       group && !met.has(group._id);
-      group = work.find('GROUP', group.parentId)
+      group = categoryOn(work, projectId, group.parentId)
     ) {
       met.add(group._id);
       names.unshift(group.name);
