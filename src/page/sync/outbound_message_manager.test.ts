@@ -170,6 +170,25 @@ describe('the outbound queue', () => {
     expect(queue.messageQueue.map(({ _id }) => _id)).toEqual(['old1', 'old2', 'm0', 'm1', 'late0', 'late1', 'after0']);
   });
 
+  it('writes all that waits once more after the store has failed and begun anew', async () => {
+    let isDamaged = false;
+    bridge = new MemoryBridge({ failureOf: () => (isDamaged ? new Error('The disk image is malformed') : undefined) });
+    bridge.databases.set('STORE', new Map());
+    globalThis.hostBridge = bridge as unknown as HostBridge;
+    await startQueue();
+    add(2);
+    await vi.advanceTimersByTimeAsync(0);
+    isDamaged = true;
+    add(1, 'late');
+    await vi.advanceTimersByTimeAsync(0);
+    isDamaged = false;
+    bridge.databases.set('OUTBOUND_MESSAGES', new Map());
+    await vi.advanceTimersByTimeAsync(10_000);
+
+    const ids = new Set(bridge.documents('OUTBOUND_MESSAGES').map(({ _id }) => _id));
+    expect(ids).toEqual(new Set(['m0', 'm1', 'late0']));
+  });
+
   it('keeps the messages of another person for their return', async () => {
     add(1);
     await vi.advanceTimersByTimeAsync(0);

@@ -16,6 +16,7 @@ const databaseName = 'OUTBOUND_MESSAGES';
 const mostInOneRequest = 100;
 const pauseBetweenRunsMs = 1000;
 const longestRetryWaitMs = 60_000;
+const storeAgainAfterMs = 5000;
 
 export type ProcessedCallback = (result: MessageResult) => void;
 
@@ -54,6 +55,7 @@ export class OutboundMessageManager {
   #user: { readonly id: string } | undefined;
   /** The removals that still wait for something else to be on disk. */
   #removal: Promise<void> = Promise.resolve();
+  #storeTimer: ReturnType<typeof setTimeout> | undefined;
   #lastNumber = 0;
   #isRunning = false;
   #run: Run | undefined;
@@ -72,7 +74,10 @@ export class OutboundMessageManager {
         whenMarked: () => Promise.resolve(),
       },
       // An answered message that stays on disk would wait for its result for ever: a full load asks for all results again.
-      onFailure: () => DocStore.set('fullLoadNeeded', true),
+      onFailure: () => {
+        this.#storeAllSoon();
+        return DocStore.set('fullLoadNeeded', true);
+      },
       ...(storeOf && { storeOf }),
     });
     this.#watchdog = new SyncWatchdog(api, () => ({
@@ -129,6 +134,7 @@ export class OutboundMessageManager {
   destroy(): void {
     this.stop();
     this.#watchdog.end();
+    clearTimeout(this.#storeTimer);
   }
 
   queueMessage(message: ClientMessageRecord, processedCallback?: ProcessedCallback, shouldSync = true): void {
@@ -276,6 +282,15 @@ export class OutboundMessageManager {
   #requireUser(purpose: string): { readonly id: string } {
     if (!this.#user) throw new Error(`OMM: unable to ${purpose}, user not set`);
     return this.#user;
+  }
+
+  /** A damaged store begins anew, without what it held; a full one may have room again. Nothing else has these edits. */
+  #storeAllSoon(): void {
+    clearTimeout(this.#storeTimer);
+    this.#storeTimer = setTimeout(
+      () => this.#databases.write(databaseName, [...this.#messages.keys()]),
+      storeAgainAfterMs,
+    );
   }
 
   #cutShort(run: Run): void {
