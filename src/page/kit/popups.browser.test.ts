@@ -146,3 +146,15 @@ it('a dialog stays when a press beside it ends in it', async () => {
   await mouse.drag({ x: 5, y: 5 }, { x: 9, y: 9 });
   expect(question.modal.isOpen).toBe(false);
 });
+
+it('a press beside a dialog closes first what is open in it', async () => {
+  const question = new Question();
+  void openDialog(question);
+  const button = question.el.querySelector('button');
+  if (button) openMenu(button, [{ label: 'Within', run: () => {} }]);
+  const press = (): Promise<void> => userEvent.click(question.el, { position: { x: 5, y: 5 } });
+  await press();
+  expect([document.querySelector('.dropdown-menu'), question.modal.isOpen]).toEqual([null, true]);
+  await press();
+  expect(question.modal.isOpen).toBe(false);
+});

@@ -171,7 +171,9 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
   #closeOnClickBeside(box: Element, signal: AbortSignal): void {
     let isPressBeside = false;
     const isBeside = ({ target }: Event): boolean => target instanceof Node && !box.contains(target);
-    this.el.addEventListener('pointerdown', (event) => (isPressBeside = isBeside(event)), { signal });
+    // Heard before anybody else: a press that closes a list in the dialog closes no more than that.
+    const onPress = (event: Event): void => void (isPressBeside = isTopLayer(this) && isBeside(event));
+    window.addEventListener('pointerdown', onPress, { signal, capture: true });
     this.el.addEventListener('pointerup', (event) => (isPressBeside &&= isBeside(event)), { signal });
     this.el.addEventListener(
       'click',
