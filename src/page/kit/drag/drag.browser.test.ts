@@ -236,6 +236,17 @@ describe('a drop target', () => {
     expect(told).toEqual(['cancelled']);
   });
 
+  it('begins no drag of what has gone since it was pressed', async () => {
+    const member = aMember();
+    const start = (): number => told.push('start');
+    drags.on('start', start);
+    await mouse.press(member);
+    member.remove();
+    await mouse.move({ x: 500, y: 200 });
+    drags.off('start', start);
+    expect([told, leftovers()]).toEqual([[], 0]);
+  });
+
   it('sends back in 200 ms what is dropped beside all targets', async () => {
     const member = aMember();
     await mouse.drag(member, { x: 500, y: 500 });

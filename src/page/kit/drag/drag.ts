@@ -173,6 +173,7 @@ export class Drag implements DragSession {
 
   #startWhenMoved(): void {
     if (this.#state !== 'pressed' || !this.isReady) return;
+    if (!this.item.isConnected) return this.cancel();
     const distance = Math.hypot(this.point.x - this.start.x, this.point.y - this.start.y);
     if (distance >= (this.options.distance ?? 5)) this.#begin();
   }
