@@ -155,6 +155,16 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     this.el.remove();
   }
 
+  /** What a typed text stands for: what has this name already, else something new. */
+  #read(text: string): Match<T> | undefined {
+    const wanted = text.toLowerCase();
+    const option = [...this.#known.values(), ...this.#chosen.values()].find(
+      ({ name }) => name.toLowerCase() === wanted,
+    );
+    if (option) return { kind: 'option', option };
+    return this.#options.create?.make(text) && { kind: 'create', text };
+  }
+
   #choose(match: Match<T>): void {
     const option = match.kind === 'option' ? match.option : this.#options.create?.make(match.text);
     if (!option) return;
@@ -220,7 +230,8 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     const text = this.input.value.trim();
     const offered = [...this.#known.values()].filter(({ id }) => !this.#chosen.has(id));
     this.#matches = findMatches(offered, { text, searchText, groups: groups.map(({ id }) => id) });
-    if (text && create?.make(text)) this.#matches = [...this.#matches, { kind: 'create', text }];
+    const typed = text ? this.#read(text) : undefined;
+    if (typed?.kind === 'create') this.#matches = [...this.#matches, typed];
     this.#active = Math.min(this.#active, Math.max(0, this.#matches.length - 1));
 
     let group: string | undefined;
@@ -278,16 +289,13 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
   };
 
   readonly #onPaste = (event: ClipboardEvent): void => {
-    const { separator, create } = this.#options;
-    const texts = splitPasted(event.clipboardData?.getData('text') ?? '', separator);
+    const texts = splitPasted(event.clipboardData?.getData('text') ?? '', this.#options.separator);
     if (texts.length < 2) return;
     event.preventDefault();
     const refused = texts.filter((text) => {
-      const known = [...this.#known.values()].find(({ name }) => name.toLowerCase() === text.toLowerCase());
-      if (known) this.#choose({ kind: 'option', option: known });
-      else if (create?.make(text)) this.#choose({ kind: 'create', text });
-      else return true;
-      return false;
+      const match = this.#read(text);
+      if (match) this.#choose(match);
+      return !match;
     });
     if (refused.length) this.trigger('refused', refused);
   };
@@ -302,7 +310,8 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     // Another window is in front: what is typed stays.
     if (!document.hasFocus()) return;
     const text = this.input.value.trim();
-    if (text && this.#options.create?.isOnBlur) this.#choose({ kind: 'create', text });
+    const match = text && this.#options.create?.isOnBlur ? this.#read(text) : undefined;
+    if (match) this.#choose(match);
     this.close();
     this.trigger('blur');
   }
