@@ -35,6 +35,8 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
   /** The text with which the editor was opened. */
   #former = '';
   #isOpen = false;
+  /** Had the focus before. */
+  #opener: Element | null = null;
   #message: string | undefined;
   readonly #ending = new AbortController();
 
@@ -77,6 +79,7 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
   open(): void {
     if (this.#isOpen) return;
     this.#isOpen = true;
+    this.#opener = document.activeElement;
     this.#former = this.#value.trim();
     this.#message = undefined;
     this.#draw();
@@ -129,7 +132,8 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
     const hadFocus = this.el.contains(document.activeElement);
     this.#isOpen = false;
     this.#draw();
-    if (hadFocus) this.el.querySelector<HTMLElement>('.editable-text')?.focus({ preventScroll: true });
+    const next = this.el.querySelector('button') ?? this.#opener;
+    if (hadFocus && next instanceof HTMLElement) next.focus({ preventScroll: true });
     this.trigger('hidden');
   }
 

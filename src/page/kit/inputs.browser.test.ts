@@ -46,6 +46,14 @@ describe('a text edited in place', () => {
     expect([editor.isOpen, document.activeElement]).toEqual([false, next]);
   });
 
+  it.each(['{Enter}', '{Escape}'])('gives the focus back to where it was opened from by %s', async (key) => {
+    const opener = inPage(document.createElement('button'));
+    opener.focus();
+    anEditor({});
+    await userEvent.keyboard(`Roof${key}`);
+    expect(document.activeElement).toBe(opener);
+  });
+
   it('keeps what is being typed when another text arrives', async () => {
     const { editor, saved } = anEditor({});
     await userEvent.keyboard('Half');
@@ -114,6 +122,19 @@ describe('a tokenising input', () => {
     await userEvent.keyboard('a@elm.example');
     await page.getByRole('button', { name: 'Remove Ben Okafor' }).click();
     expect([told, input.input.value, document.activeElement]).toEqual([['-Ben Okafor'], 'a@elm.example', input.input]);
+    input.destroy();
+  });
+
+  it('makes nothing anew that there is, however its name is typed', async () => {
+    const make = (name: string): { id: string; name: string } => ({ id: `new ${name}`, name });
+    const { input, told } = anInput({ create: { make, isOnBlur: true } });
+    input.focus();
+    await userEvent.keyboard('noor haddad');
+    expect(document.querySelectorAll('.token-list [role="option"]')).toHaveLength(1);
+    await userEvent.keyboard('{Tab}');
+    input.focus();
+    await userEvent.keyboard('Noor Haddad{Enter}{Tab}');
+    expect([told, input.items]).toEqual([['+Noor Haddad'], ['Noor Haddad']]);
     input.destroy();
   });
 
