@@ -159,6 +159,14 @@ test('a screen that can not be built leaves a notice and the way home', () => {
   expect(told).toContain('ask for all');
 });
 
+test('the question for the password of a board goes when other content comes', () => {
+  const enter = vi.fn();
+  app.prompts.showPublicBoardAuthPopup({ entityId: 'shed', entityType: 'PROJECT' }, enter);
+  expect(document.querySelector('.modal')).not.toBeNull();
+  app.renderContent('all');
+  expect(document.querySelector('.modal')).toBeNull();
+});
+
 test('what fills the whole screen goes with its screen', () => {
   app.renderContent('paper', { paperId: 'map' });
   app.el.classList.add('presenter-fullscreen');

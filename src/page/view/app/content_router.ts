@@ -103,6 +103,7 @@ export class ContentRouter {
     this.open = undefined;
     if (!options.dontCloseEntitySidebar && !entityTypes.includes(typeId)) app.panel.leave();
     app.removeView('first-project-onboarding');
+    app.removeView('public-board-auth-popup');
     app.notices.maybeClose();
     app.header.showHeaderSections();
     app.regions.header.hidden = conf.device !== undefined;
