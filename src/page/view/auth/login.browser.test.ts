@@ -6,6 +6,7 @@ import { Events } from '../../base/halvoran/events';
 import { Login } from './login';
 import { AccountCreation } from './step/account_creation';
 import { aService, TestNetwork } from './test_network';
+import { TwoFactorAuth } from './two_factor_auth';
 
 /** Stands in for Google: its consent page, which leads back into the program, and its exchange of codes. */
 class Provider {
@@ -160,4 +161,20 @@ test('without a client id no provider is offered', () => {
     'login-facebook-link',
     'login-apple-link',
   ]);
+});
+
+test('one new code is sent, however fast the link is pressed', async () => {
+  const el = document.createElement('div');
+  document.body.replaceChildren(el);
+  const answer = network.hold('/resend');
+  const view = new TwoFactorAuth({ el, service: aService(), factor: 'SMS', email: 'ann@example.org', password: 'x' });
+  view.render();
+  press('.more-ways a');
+  press('.more-ways a');
+  answer(204);
+  await vi.waitFor(() => expect(el.querySelector('.more-ways')?.textContent).toContain('It is on its way'));
+  expect(network.requests).toHaveLength(1);
+  press('.more-ways a');
+  expect(network.requests).toHaveLength(2);
+  view.remove();
 });

@@ -21,6 +21,7 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
   readonly #service: Service;
   readonly #factor: Factor;
   readonly #credentials: Credentials;
+  #isResending = false;
   #isResent = false;
   /** Ends the timer that would hide the notice. */
   #keepNotice = (): void => undefined;
@@ -102,8 +103,11 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
   }
 
   onClickResendBtn(): void {
+    if (this.#isResending) return;
+    this.#isResending = true;
     this.clearMessages();
     this.#service.auth.resendTwoFactorAuthCode(this.#credentials, (result) => {
+      this.#isResending = false;
       if (this.isRemoved) return;
       if (result.status !== 204) {
         this.showRefusal(result, failures);
