@@ -327,6 +327,15 @@ describe('what follows from a change', () => {
     expect(await task(ann, second)).toMatchObject({ startAt: day(10), dueAt: day(11) });
   });
 
+  test('a task that is filed by one person while another moves it lies in no category of its former board', async () => {
+    const [former, projectId] = [await ann.createBoard('Garden'), await ann.createBoard('Balcony')];
+    const groupId = await ann.create('GROUP', { ...groupDefaults(), name: 'Beds', projectId: former });
+    const taskId = await ann.createTask({ name: 'Dig', projectId: former });
+    await ann.update('TASK', taskId, set('projectId', projectId), set('groupId', null));
+    await ann.update('TASK', taskId, set('groupId', groupId));
+    expect(await task(ann, taskId)).toMatchObject({ projectId, groupId: null });
+  });
+
   test('a deleted board is out of sight with all that stands on it, and whole when that is undone', async () => {
     const projectId = await ann.createBoard('Garden');
     const taskId = await ann.createTask({

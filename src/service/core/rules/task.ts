@@ -40,6 +40,7 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
   const id = after._id;
   if (before && before.status !== after.status) afterStatus(work, before, after);
   keepMembersOnly(work, id);
+  leaveForeignCategory(work, id);
   const task = work.require('TASK', id);
   const patches = [...patchesAfterAssignment(before ?? { assigned: [] }, task), ...taskPlacePatches(work, task)];
   if (patches.length) work.update('TASK', id, patches, { isWhole: true });
@@ -120,6 +121,14 @@ function keepMembersOnly(work: Work, id: string): void {
   const board = work.find('PROJECT', task.projectId);
   if (!board || [...task.assigned, ...task.followers].every(({ userId }) => isMember(board, userId))) return;
   work.update('TASK', id, membersOnly(task, memberIds(board)), { isWhole: true });
+}
+
+/** One person may file a task while another moves it to a different board, where no category would show it. */
+function leaveForeignCategory(work: Work, id: string): void {
+  const { projectId, groupId } = work.require('TASK', id);
+  const group = work.find('GROUP', groupId);
+  if (group && group.projectId !== projectId)
+    work.update('TASK', id, [updatePatch('groupId', null)], { isWhole: true });
 }
 
 /** Moves the tasks that have to make way, where the board wants it. */
