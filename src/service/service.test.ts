@@ -336,6 +336,25 @@ describe('what follows from a change', () => {
     expect(await task(ann, taskId)).toMatchObject({ projectId, groupId: null });
   });
 
+  test('a branch that is cut out and put into another map takes along those below it, and what others add there', async () => {
+    const [from, to] = await Promise.all(
+      ['A', 'B'].map((name) => ann.create('PAPER', { name, visibility: 'PRIVATE' })),
+    );
+    const branch = (paperId: unknown, parentId: string | null): Promise<string> =>
+      ann.create('PAPER_ITEM', { paperId, parentId, type: 'node', text: '', importance: 1 });
+    const target = await branch(to, null);
+    const cut = await branch(from, null);
+    const child = await branch(from, cut);
+    const grandchild = await branch(from, child);
+    const back = set('deleted', false);
+    await ann.update('PAPER_ITEM', cut, set('deleted', true));
+    await ann.update('PAPER_ITEM', cut, back, set('parentId', target), set('paperId', to));
+    for (const id of [child, grandchild]) await ann.update('PAPER_ITEM', id, back);
+    const added = await branch(from, child);
+    const { paperItems } = (await ann.entity('papers', String(to))).body;
+    expect(new Set(ids(paperItems))).toEqual(new Set([target, cut, child, grandchild, added]));
+  });
+
   test('a deleted board is out of sight with all that stands on it, and whole when that is undone', async () => {
     const projectId = await ann.createBoard('Garden');
     const taskId = await ann.createTask({

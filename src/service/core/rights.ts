@@ -72,6 +72,9 @@ function isAllowed({ value }: PermissionResult, entity: Entity, userId: string, 
   }
 }
 
+const rightOn = (board: Held<BoardKind>, path: string, userId: string): PermissionResult =>
+  lookupPermission(`${words[board.kind]}/${path}`, boardPermissions(board.kind, board.entity, userId));
+
 /** Refuses what the rights map of a board says no to. */
 export function requireRight(
   board: Held<BoardKind>,
@@ -80,7 +83,7 @@ export function requireRight(
   entity: Entity = board.entity,
   patch?: Patch,
 ): void {
-  const result = lookupPermission(`${words[board.kind]}/${path}`, boardPermissions(board.kind, board.entity, userId));
+  const result = rightOn(board, path, userId);
   if (!isAllowed(result, entity, userId, patch)) throw denied(result.reason);
 }
 
@@ -120,6 +123,11 @@ export function requireCreation(lookup: Lookup, one: Held<ContentKind>, userId: 
   }
 }
 
+/** Whether the user may put branches on the map. */
+export const mayAddBranch = (lookup: Lookup, paper: Entity<'PAPER'>, userId: string): boolean =>
+  sightOf(lookup, held('PAPER', paper), userId) === 'yes' &&
+  rightOn(held('PAPER', paper), 'paperItem/create', userId).value === 'YES';
+
 /** Judges every patch of a change of something that stands on a board, or of a task without one. */
 export function requireContentChange(
   lookup: Lookup,
@@ -155,7 +163,7 @@ export const mayChangeRoles = (board: Held<BoardKind>, userId: string): boolean 
   memberRight(board, 'update/permissionGroup', userId).value === 'YES';
 
 const memberRight = (board: Held<BoardKind>, path: string, userId: string): PermissionResult =>
-  lookupPermission(`${words[board.kind]}/update/members/${path}`, boardPermissions(board.kind, board.entity, userId));
+  rightOn(board, `update/members/${path}`, userId);
 
 /**
  * Judges a list of members by what it has become, however the patches were put: who is new, who is gone and who has

@@ -7,6 +7,7 @@ import { changesAfterElementDeletion } from '../../../shared/derive/project_boar
 import { type Entity, held } from '../entity';
 import { groupHappenings, writeFeed } from '../feed';
 import { notifyMentionedOnBoard } from '../notify';
+import { mayAddBranch } from '../rights';
 import { readersOf } from '../sight';
 import type { Work } from '../work';
 
@@ -45,14 +46,33 @@ export function afterPaperItem(
   before: Entity<'PAPER_ITEM'> | undefined,
   after: Entity<'PAPER_ITEM'>,
 ): void {
-  if (!before) return;
-  const item = held('PAPER_ITEM', after);
-  notifyMentionedOnBoard(work, item, before, readersOf(work, item));
-  if (after.deleted && !before.deleted) {
-    work.apply(changesAfterDeletion(after._id, paperItemsOf(work)), { isWhole: true });
+  if (before) {
+    const item = held('PAPER_ITEM', after);
+    notifyMentionedOnBoard(work, item, before, readersOf(work, item));
+    if (after.deleted && !before.deleted) {
+      work.apply(changesAfterDeletion(after._id, paperItemsOf(work)), { isWhole: true });
+    }
+    if (after.paperId !== before.paperId) {
+      work.apply(changesAfterMove(after._id, after.paperId, paperItemsOf(work)), { isWhole: true });
+    }
   }
-  if (after.paperId !== before.paperId) {
-    work.apply(changesAfterMove(after._id, after.paperId, paperItemsOf(work)), { isWhole: true });
+  followParent(work, before, after);
+}
+
+/**
+ * A branch can go to another map while those below it are deleted, or while somebody who doesn't know of it yet puts new ones
+ * there: they go where it is as soon as they come, or no map would show them.
+ */
+function followParent(
+  work: Work,
+  before: Entity<'PAPER_ITEM'> | undefined,
+  { _id, deleted, parentId, paperId }: Entity<'PAPER_ITEM'>,
+): void {
+  const comes = !deleted && (!before || before.deleted || before.parentId !== parentId);
+  const home = comes ? work.find('PAPER_ITEM', parentId)?.paperId : undefined;
+  const paper = home === paperId ? undefined : work.find('PAPER', home);
+  if (paper && mayAddBranch(work, paper, work.actor.userId)) {
+    work.update('PAPER_ITEM', _id, [updatePatch('paperId', paper._id)]);
   }
 }
 
