@@ -4,20 +4,35 @@ import type { DetailsView } from './contracts';
 /** What stands over the screen and may use the key for itself. */
 const floating = '.projects-popover, .popover, .dropdown-menu';
 
-const isFree = (element: Element | null): boolean =>
-  element === null || element === document.body || element.matches('a, button, #content');
+function isFree(): boolean {
+  const { activeElement: at, body } = document;
+  const isInField = at !== null && at !== body && !at.matches('a, button, #content');
+  return !isInField && !hasOpenDialogs() && !document.querySelector(floating);
+}
+const isDelete = ({ key }: KeyboardEvent): boolean => key === 'Delete' || key === 'Del';
 
 /** Deletes what the open details show, unless the key belongs to a field or to something above. Answers how to stop. */
 export function listenForDelete(getDetails: () => DetailsView | undefined): () => void {
+  let isTaken = false;
+  // Whoever pressed it in a field may have left that one before letting it go.
+  const onKeyDown = (event: KeyboardEvent): void => {
+    if (isDelete(event)) isTaken = !isFree();
+  };
   const onKeyUp = (event: KeyboardEvent): void => {
-    if (event.defaultPrevented || !['Delete', 'Del'].includes(event.key)) return;
-    if (!isFree(document.activeElement) || hasOpenDialogs() || document.querySelector(floating)) return;
+    if (event.defaultPrevented || !isDelete(event)) return;
+    const wasTaken = isTaken;
+    isTaken = false;
+    if (wasTaken || !isFree()) return;
     const details = getDetails();
     if (!details?.onClickDeleteEntity) return;
     event.preventDefault();
     event.stopPropagation();
     details.onClickDeleteEntity();
   };
+  document.addEventListener('keydown', onKeyDown, true);
   document.addEventListener('keyup', onKeyUp);
-  return () => document.removeEventListener('keyup', onKeyUp);
+  return () => {
+    document.removeEventListener('keydown', onKeyDown, true);
+    document.removeEventListener('keyup', onKeyUp);
+  };
 }

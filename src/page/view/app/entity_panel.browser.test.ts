@@ -1,5 +1,6 @@
 import '../../css/index.css';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import type { AnyEntity } from '../../collection/entities';
 import type { App } from './app';
@@ -63,6 +64,17 @@ test('the Delete key belongs to a field that has the focus', async () => {
   view.el.querySelector('textarea')?.focus();
   view.el.querySelector('textarea')?.dispatchEvent(new KeyboardEvent('keyup', { key: 'Delete', bubbles: true }));
   expect(view.deletions).toBe(0);
+});
+
+test('the Delete key that was pressed in a field deletes nothing when it is let go beside it', async () => {
+  const view = await opened();
+  view.el.querySelector('textarea')?.focus();
+  await userEvent.keyboard('{Delete>}');
+  view.el.querySelector('textarea')?.blur();
+  await userEvent.keyboard('{/Delete}');
+  expect(view.deletions).toBe(0);
+  await userEvent.keyboard('{Delete}');
+  expect(view.deletions).toBe(1);
 });
 
 test('an opening during a closing wins, and the focus comes back to the screen afterwards', async () => {
