@@ -87,3 +87,12 @@ test('stands again under its anchor some time after the last change of the windo
   vi.useRealTimers();
   expect(box.offsetTop).toBe(231);
 });
+
+test('stays where it is when it is drawn anew after its anchor has gone', async () => {
+  const anchor = addAnchor(100);
+  const { popover, box } = await open({ attachTo: anchor });
+  const { left, top } = box.style;
+  anchor.remove();
+  popover.render();
+  expect([box.style.left, box.style.top]).toEqual([left, top]);
+});

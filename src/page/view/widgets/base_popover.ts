@@ -64,7 +64,7 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
     if (this.#state === 'new') {
       this.#state = 'measured';
       this.after(0, () => this.#show());
-    } else if (this.#state === 'shown') this.positionPopover();
+    } else if (this.#state === 'shown') this.#placeAgain();
     return this;
   }
 
@@ -120,10 +120,15 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
   #onWindowResize(): void {
     if (this.#state !== 'shown') return;
     this.#dropResize?.();
-    this.#dropResize = this.after(resizeQuietMs, () => this.#anchor?.isConnected && this.positionPopover());
+    this.#dropResize = this.after(resizeQuietMs, () => this.#placeAgain());
   }
 
   // Placing
+
+  /** It stays where it is when its anchor has gone. */
+  #placeAgain(): void {
+    if (this.#anchor?.isConnected !== false) this.positionPopover();
+  }
 
   positionPopover(): void {
     const box = this.#box();
