@@ -1,3 +1,4 @@
+import { render } from 'lit-html';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../css/index.css';
@@ -5,6 +6,7 @@ import { Calendar } from './calendar';
 import { ignoreStrayDrops, makeDropZone } from './drop_zone';
 import { InlineEdit, type InlineEditOptions } from './inline_edit';
 import { RangeSlider } from './range_slider';
+import { segmented, tabs } from './tabs';
 import { TokenInput } from './token_input';
 import { Waypoint } from './waypoint';
 
@@ -280,4 +282,15 @@ it('of two zones for files the inner one takes them, and the page hears of it', 
   expect([...document.querySelectorAll('.drag-over')]).toEqual([inner]);
   send('drop', inner);
   expect([taken, document.querySelector('.drag-over')]).toEqual([['inner', 'page'], null]);
+});
+
+it.each([
+  ['tabs', tabs],
+  ['a choice', segmented],
+])('%s can be entered by keys also while none of them is chosen', async (_title, draw) => {
+  const choose = vi.fn();
+  const choices = [{ id: 'a', label: 'A', isDisabled: true }, ...['b', 'c'].map((id) => ({ id, label: id }))];
+  render(draw(choices, 'a', choose), inPage(document.createElement('div')));
+  await userEvent.keyboard('{Tab}{Enter}{ArrowRight}');
+  expect(choose.mock.calls).toEqual([['b'], ['c']]);
 });

@@ -14,6 +14,12 @@ export interface Choice<K extends string = string> {
   panelId?: string;
 }
 
+/** The one that the Tab key reaches. */
+const findStop = (choices: readonly Choice[], chosen: string): Choice | undefined => {
+  const enabled = choices.filter(({ isDisabled }) => !isDisabled);
+  return enabled.find(({ id }) => id === chosen) ?? enabled[0];
+};
+
 /** Tabs: the arrow keys open the neighbours. */
 export function tabs<K extends string>(
   choices: readonly Choice<K>[],
@@ -21,6 +27,7 @@ export function tabs<K extends string>(
   onOpen: (id: K) => void,
   label?: string,
 ): TemplateResult {
+  const stop = findStop(choices, open);
   return html`<div class="tabs" role="tablist" aria-label=${label ?? nothing} @keydown=${moveAcross}>
     ${choices.map(
       (tab) =>
@@ -31,7 +38,7 @@ export function tabs<K extends string>(
           data-id=${tab.id}
           aria-selected=${tab.id === open}
           aria-controls=${tab.panelId ?? nothing}
-          tabindex=${tab.id === open ? 0 : -1}
+          tabindex=${tab === stop ? 0 : -1}
           ?disabled=${tab.isDisabled ?? false}
           @click=${() => tab.id === open || onOpen(tab.id)}
         >
@@ -48,6 +55,7 @@ export function segmented<K extends string>(
   onChoose: (id: K) => void,
   label?: string,
 ): TemplateResult {
+  const stop = findStop(choices, chosen);
   return html`<div class="segmented" role="radiogroup" aria-label=${label ?? nothing} @keydown=${moveAcross}>
     ${choices.map(
       (choice) =>
@@ -57,7 +65,7 @@ export function segmented<K extends string>(
           class=${classMap({ active: choice.id === chosen })}
           data-id=${choice.id}
           aria-checked=${choice.id === chosen}
-          tabindex=${choice.id === chosen ? 0 : -1}
+          tabindex=${choice === stop ? 0 : -1}
           ?disabled=${choice.isDisabled ?? false}
           @click=${() => choice.id === chosen || onChoose(choice.id)}
         >
