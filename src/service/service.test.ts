@@ -383,6 +383,22 @@ describe('what follows from a change', () => {
     await ann.update('PAPER', paperId, set('deleted', false));
     expect(new Set(ids((await ann.init())['tasks']))).toEqual(new Set([ofMap, ofBoard]));
   });
+
+  test('a board that comes back lies in its folders again, with the tasks that a branch had kept', async () => {
+    const projectId = await ann.createBoard('Garden');
+    const groupId = await ann.create('GROUP', { ...groupDefaults(), name: 'Beds', projectId });
+    const taskId = await ann.createTask({ name: 'Dig', projectId, groupId });
+    const paperId = await ann.create('PAPER', { name: 'Map', visibility: 'PRIVATE' });
+    const linkedEntities = [{ entityId: taskId, entityType: 'TASK' }];
+    await ann.create('PAPER_ITEM', { paperId, type: 'node', importance: 1, linkedEntities });
+    const documents = [{ entityId: projectId, entityType: 'PROJECT' }];
+    const folderId = await ann.create('FOLDER', { name: 'Home', documents });
+    await ann.update('PROJECT', projectId, set('deleted', true));
+    expect((await ann.entity('folders', folderId)).body['folder']).toMatchObject({ documents: [] });
+    await ann.update('PROJECT', projectId, set('deleted', false));
+    expect((await ann.entity('folders', folderId)).body['folder']).toMatchObject({ documents });
+    expect(await task(ann, taskId)).toMatchObject({ projectId, groupId });
+  });
 });
 
 describe('chats', () => {

@@ -71,8 +71,8 @@ export type RecordArea =
   | 'result'
   /** By newcomer: who had invited them when they signed up. */
   | 'inviters'
-  /** By deleted map: the task board that was deleted with it. */
-  | 'deleted-project'
+  /** By deleted board: what its return has to put together again. */
+  | 'deleted-board'
   | 'board-password'
   | 'board-access'
   | 'upload'

@@ -27,12 +27,12 @@ export function afterBoard(work: Work, step: Step<BoardKind>): void {
   if (kind === 'PROJECT') writeFeed(work, null, after._id, projectHappenings(work, step.before, step.after));
   if (!before) return;
   tellMembers(work, held<BoardKind>(kind, after), before);
-  unfileWhereHidden(work, held<BoardKind>(kind, after), before);
+  const folderIds = unfileWhereHidden(work, held<BoardKind>(kind, after), before);
   if (after.deleted) {
-    if (!before.deleted) afterBoardDeletion(work, step);
+    if (!before.deleted) afterBoardDeletion(work, step, folderIds);
     return;
   }
-  if (before.deleted) bringBackLinkedProject(work, after._id);
+  if (before.deleted) afterBoardReturn(work, held<BoardKind>(kind, after));
   // A linked task board has its stamps from its map.
   if (after.archived !== before.archived && after.archivedAt === before.archivedAt) {
     work.update(kind, after._id, archiveStamps(after.archived, work.actor), { isWhole: true });
@@ -58,49 +58,75 @@ function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>
   }
 }
 
-/** Whoever no longer sees the board has it in no folder either. */
-function unfileWhereHidden(work: Work, board: Held<BoardKind>, before: Step<BoardKind>['after']): void {
+/** Whoever no longer sees the board has it in no folder either. Answers the folders in which it was. */
+function unfileWhereHidden(work: Work, board: Held<BoardKind>, before: Step<BoardKind>['after']): string[] {
   const { _id: entityId, members, visibility, deleted } = board.entity;
-  if (members === before.members && visibility === before.visibility && deleted === before.deleted) return;
+  if (members === before.members && visibility === before.visibility && deleted === before.deleted) return [];
   const left = new Set(memberIds(before).filter((id) => !members.some(({ userId }) => userId === id)));
   const isHidden = ({ createdBy = '' }: Entity<'FOLDER'>): boolean =>
     left.has(createdBy) || sightOf(work, board, createdBy) === 'no';
+  const folders = work.linked('FOLDER.document', entityId).filter(isHidden);
   work.apply(
-    work
-      .linked('FOLDER.document', entityId)
-      .filter(isHidden)
-      .map((folder) => ({
-        type: 'FOLDER',
-        id: folder._id,
-        patches: unfilePatches(folder, { entityType: board.kind, entityId }),
-      })),
+    folders.map((folder) => ({
+      type: 'FOLDER',
+      id: folder._id,
+      patches: unfilePatches(folder, { entityType: board.kind, entityId }),
+    })),
   );
+  return folders.map(({ _id }) => _id);
+}
+
+/** What the deletion of a board takes apart: no link leads to what is deleted. */
+interface TakenApart {
+  folderIds: string[];
+  /** The task board that goes with its map. */
+  projectIds: string[];
+  /** Those that stay without the board. */
+  tasks: { id: string; groupId: string | null }[];
 }
 
 /** What stands on a deleted board is out of sight with it, and back when the deletion is undone. */
-function afterBoardDeletion(work: Work, { kind, after }: Step<BoardKind>): void {
+function afterBoardDeletion(work: Work, { kind, after }: Step<BoardKind>, folderIds: string[]): void {
   const id = after._id;
-  if (kind === 'PAPER') {
-    for (const { _id: projectId } of work.linked('PROJECT.parentBoardId', id)) {
-      work.storage.writeRecord('deleted-project', id, projectId);
-      work.update('PROJECT', projectId, [updatePatch('deleted', true)]);
-    }
-  }
-  if (kind !== 'PROJECT') return;
+  const projects = kind === 'PAPER' ? work.linked('PROJECT.parentBoardId', id) : [];
   // Branches may show tasks of any board: those tasks stay, without a board. The branches of a deleted map show nothing.
   const isShown = ({ _id }: Entity<'TASK'>): boolean =>
     work.linked('PAPER_ITEM.linked', _id).some(({ paperId }) => work.find('PAPER', paperId));
-  const linked = work.linked('TASK.projectId', id).filter(isShown);
+  const tasks = kind === 'PROJECT' ? work.linked('TASK.projectId', id).filter(isShown) : [];
+  const apart: TakenApart = {
+    folderIds,
+    projectIds: projects.map(({ _id }) => _id),
+    tasks: tasks.map(({ _id, groupId }) => ({ id: _id, groupId })),
+  };
+  work.storage.writeRecord('deleted-board', id, JSON.stringify(apart));
+  for (const projectId of apart.projectIds) work.update('PROJECT', projectId, [updatePatch('deleted', true)]);
   const patches = [updatePatch('projectId', null), updatePatch('groupId', null)];
-  work.apply(linked.map((task) => ({ type: 'TASK', id: task._id, patches })));
+  work.apply(tasks.map((task) => ({ type: 'TASK', id: task._id, patches })));
 }
 
-/** The task board that went with its map: no link leads to what is deleted. */
-function bringBackLinkedProject(work: Work, paperId: string): void {
-  const projectId = work.readRecord('deleted-project', paperId);
-  if (projectId === undefined) return;
-  work.storage.writeRecord('deleted-project', paperId, undefined);
-  work.update('PROJECT', projectId, [updatePatch('deleted', false)]);
+function afterBoardReturn(work: Work, board: Held<BoardKind>): void {
+  const { _id: id } = board.entity;
+  const text = work.readRecord('deleted-board', id);
+  if (text === undefined) return;
+  work.storage.writeRecord('deleted-board', id, undefined);
+  const { folderIds, projectIds, tasks } = JSON.parse(text) as TakenApart;
+  const filed = { entityType: board.kind, entityId: id };
+  const patches = new PatchBuilder().add('documents', filed, filed).getPatches();
+  const seeing = folderIds.filter((folderId) => {
+    const owner = work.find('FOLDER', folderId)?.createdBy;
+    return owner !== undefined && sightOf(work, board, owner) !== 'no';
+  });
+  work.apply(seeing.map((folderId) => ({ type: 'FOLDER', id: folderId, patches })));
+  for (const projectId of projectIds) work.update('PROJECT', projectId, [updatePatch('deleted', false)]);
+  // What has found another board meanwhile stays there.
+  const waiting = tasks.filter((task) => work.find('TASK', task.id)?.projectId === null);
+  work.apply(
+    waiting.map(({ id: taskId, groupId }) => ({
+      type: 'TASK',
+      id: taskId,
+      patches: [updatePatch('projectId', id), updatePatch('groupId', groupId)],
+    })),
+  );
 }
 
 function afterProject(work: Work, before: Entity<'PROJECT'>, after: Entity<'PROJECT'>): void {
