@@ -351,6 +351,18 @@ describe('the entity manager', () => {
     await vi.waitFor(() => expect(success).toHaveBeenCalledOnce());
   });
 
+  it('answers also when the entity can not be taken in, and asks again for the next who wants it', async () => {
+    const { entityManager, api } = client;
+    aTask({ _id: 't2' });
+    entityManager.getCollection('TASK').filterByAssignedUserId('u1');
+    const answered = vi.fn<() => void>();
+    entityManager.retrieveEntity({ type: 'TASK', id: 't1', success: answered, error: answered });
+    api.answer({ status: 200, body: { task: { _id: 't1', assigned: null } } });
+    await vi.waitFor(() => expect(answered).toHaveBeenCalledOnce());
+    entityManager.retrieveEntity({ type: 'TASK', id: 't1', force: true, success: answered });
+    expect(api.asked).toHaveLength(1);
+  });
+
   it('answers once, also when the answer makes a screen end its request', async () => {
     const error = vi.fn<() => void>();
     const success = vi.fn(() => request?.abort());

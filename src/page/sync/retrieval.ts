@@ -154,10 +154,11 @@ export class EntityRetrieval {
       this.#ask(key, flight, asked);
       return;
     }
-    if (hasEntity && result.body) this.#take(type, id, result.body, answered, false);
+    const { body } = result;
+    const hasTaken = hasEntity && body && runSafely(() => this.#take(type, id, body, answered, false));
     this.#flights.delete(key);
     // Nothing has been taken after the end: whoever waits must not mark the entity as loaded.
-    const hasLoaded = hasEntity && !this.#hasEnded && this.core.records.storedRecord(type, id) !== undefined;
+    const hasLoaded = hasTaken && !this.#hasEnded && this.core.records.storedRecord(type, id) !== undefined;
     if (!hasLoaded) console.error('API Error: Unable to getEntity', type, id, result.status);
     for (const entry of waiting) {
       // Answered: ending the request from within its callback must not answer it again.
