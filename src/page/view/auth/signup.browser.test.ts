@@ -132,7 +132,7 @@ test('invitations are asked for where a sign-up is taken up again; without them 
   complaint.mockRestore();
 });
 
-test('only one team is joined, however fast the buttons are pressed', async () => {
+test('one team is joined before it goes on, however fast the buttons are pressed', async () => {
   const invites = ['Ben', 'Eva'].map((name) => ({ token: name, owner: { name } }));
   network.on('/team-invites', () => [200, { invites }]);
   network.on('/join-team', () => [204]);
@@ -140,8 +140,11 @@ test('only one team is joined, however fast the buttons are pressed', async () =
   await vi.waitFor(() => expect(find('.team-invites').textContent).toContain('The team of Ben'));
   find('[data-token=Ben]').click();
   find('[data-token=Eva]').click();
+  submit();
   await vi.waitFor(() => expect(find('[data-token=Ben]').textContent?.trim()).toBe('Joined'));
-  expect(paths().filter((path) => path.includes('join-team'))).toHaveLength(1);
+  expect(paths().slice(1)).toEqual(['signup/join-team']);
+  submit();
+  expect(onSignup).toHaveBeenCalledOnce();
 });
 
 test.each(['nobody', undefined])(

@@ -52,6 +52,10 @@ export class JoinTeam extends FormView<Record<never, never>> implements Step {
 
   /** Whoever has joined is through with this step already. */
   submit(done: StepDone): void {
+    if (this.#isJoining) {
+      done('joining');
+      return;
+    }
     if (this.#joined) {
       done(undefined, {});
       return;
