@@ -96,7 +96,7 @@ test('of two uploads only the later one counts, and its failure is told', async 
   await closeAlert();
 });
 
-test('the progress of an upload goes when a later one can not begin', async () => {
+test('the progress of an upload goes when a later one can not begin, and with the avatar', async () => {
   const avatarUploadProgressEl = document.createElement('div');
   const getAPI = (): unknown => ({
     getUploadLocation: (_file: unknown, done: (result: object) => void) => done({ status: 500 }),
@@ -113,6 +113,10 @@ test('the progress of an upload goes when a later one can not begin', async () =
   void avatar.uploadAvatarToS3(file, { url: 'first', form: { url: '/' } }, () => {});
   expect(avatarUploadProgressEl.hidden).toBe(false);
   avatar.uploadAvatar(file, () => {});
+  expect(avatarUploadProgressEl.hidden).toBe(true);
+  void avatar.uploadAvatarToS3(file, { url: 'third', form: { url: '/' } }, () => {});
+  expect(avatarUploadProgressEl.hidden).toBe(false);
+  avatar.remove();
   expect(avatarUploadProgressEl.hidden).toBe(true);
   await closeAlert();
 });

@@ -51,6 +51,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     this.#progressEl = avatarUploadProgressEl;
     this.el.className = 'avatar-editable';
     this.listenTo(model, 'change:avatarUrl', () => this.requestRender());
+    this.own(() => this.#showProgress(undefined));
   }
 
   /** A chat of two people shows the other one. */
