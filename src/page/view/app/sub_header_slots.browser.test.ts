@@ -12,6 +12,11 @@ test('a place in the sub-header empties itself with the mode that filled it, unl
   canvas.remove();
   const place = subHeader.firstElementChild;
   expect([place?.firstElementChild === columns.el, place?.hasAttribute('hidden')]).toEqual([true, false]);
+  // Other tools of the same mode.
+  const empty = slots.fill('tools', zoom, workflow);
+  slots.fill('tools', columns, workflow);
+  empty();
+  expect([place?.firstElementChild === columns.el, place?.hasAttribute('hidden')]).toEqual([true, false]);
   workflow.remove();
   expect([place?.childElementCount, place?.hasAttribute('hidden')]).toEqual([0, true]);
   expect(() => slots.fill('nowhere', zoom, canvas)).toThrow('nowhere');

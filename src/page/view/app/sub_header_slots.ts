@@ -5,7 +5,7 @@ import type { SubView, View } from '../../base/halvoran/view';
  * so that no tool outlives its mode.
  */
 export class SubHeaderSlots {
-  readonly #holders = new Map<string, object>();
+  readonly #fillings = new Map<string, object>();
 
   constructor(private readonly el: HTMLElement) {}
 
@@ -13,13 +13,14 @@ export class SubHeaderSlots {
   fill(name: string, content: SubView, owner: Pick<View, 'own'>): () => void {
     const place = this.el.querySelector<HTMLElement>(`#${CSS.escape(name)}`);
     if (!place) throw new Error(`The sub-header has no place named ${name}`);
-    this.#holders.set(name, owner);
+    const filling = {};
+    this.#fillings.set(name, filling);
     place.replaceChildren(content.el);
     place.hidden = false;
     return owner.own(() => {
-      // Another mode may have filled it since.
-      if (this.#holders.get(name) !== owner) return;
-      this.#holders.delete(name);
+      // It may have been filled anew since.
+      if (this.#fillings.get(name) !== filling) return;
+      this.#fillings.delete(name);
       place.replaceChildren();
       place.hidden = true;
     });
