@@ -19,14 +19,15 @@ export class Banners {
     const { app } = this;
     const request = app.entityManager.getAPI().getBanners(({ body }) => {
       if (app.isRemoved) return;
-      const dismissed = this.#dismissed();
-      this.#waiting = (body?.banners ?? []).filter(({ name }) => !dismissed.includes(name));
+      this.#waiting = [...(body?.banners ?? [])];
       this.#showNext();
     });
     app.own(() => request.abort());
   }
 
   #showNext(): void {
+    const dismissed = this.#dismissed();
+    this.#waiting = this.#waiting.filter(({ name }) => !dismissed.includes(name));
     const next = this.#waiting.shift();
     if (next) this.view.setBanner(next);
   }

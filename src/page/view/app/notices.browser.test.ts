@@ -72,6 +72,18 @@ test('banners come one after another, safely, and a dismissed one never again', 
   expect(store.user?.getSetting('dismissedBanners')).toEqual(['old', 'risky']);
 });
 
+test('a banner that was dismissed on another device meanwhile is passed over', () => {
+  vi.useFakeTimers();
+  const banner = { actionText: 'Read', actionUrl: 'https://example.org' };
+  store.banners = ['first', 'second', 'third'].map((name) => ({ ...banner, name, mainText: name }));
+  app = startShell(store);
+  const { banner: region } = app.regions;
+  region.querySelector<HTMLElement>('.dismiss-button')?.click();
+  store.user?.set({ settings: { dismissedBanners: ['first', 'second'] } });
+  vi.advanceTimersByTime(2000);
+  expect(region.textContent).toContain('third');
+});
+
 test('a dialog outlives its opener, gives way to the next one and leads on when it closes', () => {
   const made: View[] = [];
   const dialogs = {
