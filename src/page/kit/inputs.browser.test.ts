@@ -140,6 +140,17 @@ describe('a tokenising input', () => {
     input.destroy();
   });
 
+  it('keeps the keys on the same option while others go or come', async () => {
+    const { input, told } = anInput();
+    input.focus();
+    await userEvent.keyboard('{ArrowDown}');
+    const names = ['Ada Lane', 'Ben Okafor', 'Noor Haddad', 'Tomás Rivera'];
+    input.setOptions(names.map((name) => ({ id: name, name })));
+    await userEvent.keyboard('{Enter}');
+    expect(told).toEqual(['+Tomás Rivera']);
+    input.destroy();
+  });
+
   it('does not tell again what is chosen already', async () => {
     const { input, told } = anInput({ selected: ['Ben Okafor'] });
     input.focus();

@@ -108,16 +108,19 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     this.#draw();
   }
 
-  /** Replaces what is offered; what is chosen stays. */
+  /** Replaces what is offered; what is chosen stays, and the keys stay on their option. */
   setOptions(options: readonly T[]): void {
+    const at = this.isOpen ? this.#matches[this.#active] : undefined;
     this.#known.clear();
     for (const option of options) this.#known.set(option.id, option);
     this.#draw();
+    if (at?.kind !== 'option') return;
+    const index = this.#matches.findIndex((match) => match.kind === 'option' && match.option.id === at.option.id);
+    if (index >= 0) this.#activate(index);
   }
 
   addOption(option: T): void {
-    this.#known.set(option.id, option);
-    this.#draw();
+    this.setOptions([...this.#known.values(), option]);
   }
 
   setDisabled(isDisabled: boolean): void {
