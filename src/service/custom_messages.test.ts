@@ -123,6 +123,22 @@ test('a map and its task board have the same members', async () => {
   expect((await ann.entity('projects', projectId)).body['project']).toMatchObject({ name: 'New', archived: true });
 });
 
+test('whoever is invited to a task of a map stays a member of the map and of its task board', async () => {
+  const paperId = await createPaper('Map');
+  const invite = (email: string): never[] => [{ _id: randomUUID(), email, permissionGroup: 'DEFAULT' } as never];
+  await ann.send('ADD_PAPER_MEMBERS', { paperId, members: invite('bob@example.org') });
+  const board = { name: 'Map', type: 'NORMAL', visibility: 'PRIVATE', parentBoardId: paperId };
+  const projectId = await ann.create('PROJECT', board);
+  expect((await bob.entity('projects', projectId)).status).toBe(200);
+  const taskId = await ann.createTask({ name: 'Dig', projectId });
+  const members = invite('cid@example.org');
+  expect(await ann.send('ADD_PROJECT_MEMBERS', { projectId, members, assignToTaskId: taskId })).toMatchObject(done);
+  await ann.update('PAPER', paperId, set('name', 'New'));
+  const cid = await service.signUp('cid');
+  expect((await cid.entity('tasks', taskId)).body['task']).toMatchObject({ assigned: [{ userId: cid.userId }] });
+  expect((await cid.entity('papers', paperId)).status).toBe(200);
+});
+
 test('an invitation gives no role that its sender could not give', async () => {
   const projectId = await ann.createBoard('Garden');
   const invite = (email: string, permissionGroup: string): object => ({ _id: randomUUID(), email, permissionGroup });

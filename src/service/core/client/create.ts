@@ -8,7 +8,7 @@ import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
 import { complete, isId, isInstant } from '../shape';
-import { findBoard, isMember, isProductTemplate, knows, memberIds, readersOf, sightOf } from '../sight';
+import { findBoard, isMember, isProductTemplate, knows, memberIds, ownerOf, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
 import type { Corrections } from './corrections';
 import { leaveOutForeignEntries } from './own_entries';
@@ -115,7 +115,7 @@ export function requireDependency(work: Work, dependency: Entity<'DEPENDENCY'>):
   if (closesLoop(links, dependency)) throw invalid('loop of dependencies');
 }
 
-/** A new board has its maker as its one member; everybody else comes by invitation. */
+/** A new board has its maker as its one member; everybody else comes by invitation. That of a map has the map's. */
 function newBoard(work: Work, { kind, entity }: Held<BoardKind>, corrections: Corrections): Attributes {
   const { userId, now } = work.actor;
   const { type, members } = entity;
@@ -124,6 +124,8 @@ function newBoard(work: Work, { kind, entity }: Held<BoardKind>, corrections: Co
     const paper = held('PAPER', work.require('PAPER', entity.parentBoardId));
     requireRight(paper, 'update', userId);
     if (work.linked('PROJECT.parentBoardId', entity.parentBoardId).length) throw invalid('linked task board exists');
+    corrections.reload(kind, entity._id);
+    return { members: paper.entity.members, ownerUserId: ownerOf(paper.entity) };
   }
   const own = members.find((member) => member.userId === userId);
   if (members.length > 1) corrections.reload(kind, entity._id);

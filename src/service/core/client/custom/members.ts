@@ -40,6 +40,11 @@ export function addBoardMembers(
 ): void {
   const { userId, now } = work.actor;
   const board = held(kind, work.require(kind, boardId)) as Held<BoardKind>;
+  if (board.kind === 'PROJECT' && board.entity.parentBoardId) {
+    // The task board of a map has the members of the map: others would be gone with its next change.
+    addBoardMembers(work, 'PAPER', board.entity.parentBoardId, invites, assignToTaskId);
+    return;
+  }
   requireSight(work, board, userId);
   requireRight(board, 'update/members/add', userId);
 
