@@ -85,6 +85,15 @@ test('a board is copied with everything pointing at the copies, and loaded befor
   expect(await bob.send('IMPORT_PROJECT_INTO_PROJECT', stolen)).toMatchObject({ status: 403 });
 });
 
+test('who copies something onto a board has changed it last', async () => {
+  const [{ projectId: sourceProjectId }, destinationProjectId] = [await board(), await ann.createBoard('Balcony')];
+  service.clock.aheadMs = 3_600_000;
+  await ann.send('IMPORT_PROJECT_INTO_PROJECT', { sourceProjectId, destinationProjectId });
+  const { project } = (await ann.entity('projects', destinationProjectId)).body;
+  const { lastUpdatedAt } = project as Json;
+  expect(Date.parse(String(lastUpdatedAt))).toBeGreaterThan(Date.now() + 3_000_000);
+});
+
 test('a map is copied with its lines and categories, and without its comments', async () => {
   const create = (attributes: Json): Promise<string> =>
     ann.create('PAPER_ITEM', { text: '', importance: 1, ...attributes });

@@ -1,7 +1,8 @@
 import type { EntityKind } from '../../../../shared/protocol/kinds';
 import { patchedAttributes } from '../../../../shared/protocol/patch';
-import { attributesOf, type BoardKind, commonFields, type Entity, type Held, held } from '../../entity';
+import { attributesOf, type BoardKind, commonFields, type Entity, type Held, held, stepOf } from '../../entity';
 import { requireRight, requireSight } from '../../rights';
+import { stampBoard } from '../../rules/board';
 import { taskPlacePatches } from '../../rules/task';
 import { readersOf, seesAssignedOnly, sightOf } from '../../sight';
 import type { Work } from '../../work';
@@ -30,6 +31,7 @@ export function copyBoard(
   if (kind === 'PROJECT') copyProject(work, copier, sourceId, destinationId, includeCompletedTasks);
   if (kind === 'PAPER') copyPaper(work, copier, sourceId, destinationId);
   if (kind === 'PROJECT_BOARD') copyElements(work, copier, sourceId, destinationId);
+  stampBoard(work, stepOf(destination, destination));
   work.tell(readersOf(work, destination), 'RELOAD_ENTITY', { type: kind, id: destinationId });
 }
 
