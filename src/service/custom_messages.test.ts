@@ -99,7 +99,17 @@ test('a map is copied with its lines and categories, and without its comments', 
     ann.create('PAPER_ITEM', { text: '', importance: 1, ...attributes });
   const [paperId, destinationPaperId] = [await createPaper('A'), await createPaper('B')];
   const root = await create({ paperId, type: 'mainidea', text: 'Root' });
-  const node = await create({ paperId, type: 'node', parentId: root, text: 'Node', comments: [{ _id: 'c' }] });
+  const elsewhere = await create({ paperId: await createPaper('C'), type: 'mainidea' });
+  const taskId = await ann.createTask({ name: 'Dig' });
+  const linkTo = (entityId: unknown, entityType = 'PAPER_ITEM'): Json => ({ entityId, entityType });
+  const node = await create({
+    paperId,
+    type: 'node',
+    parentId: root,
+    text: 'Node',
+    comments: [{ _id: 'c' }],
+    linkedEntities: [linkTo(root), linkTo(elsewhere), linkTo(taskId, 'TASK')],
+  });
   await create({ paperId, type: 'relationship', sourceId: root, targetId: node });
   await create({ paperId, type: 'category', categoryMembers: [node] });
   expect(await ann.send('IMPORT_PAPER_INTO_PAPER', { destinationPaperId, sourcePaperId: paperId })).toMatchObject(done);
@@ -107,7 +117,7 @@ test('a map is copied with its lines and categories, and without its comments', 
   const byType = Object.fromEntries(items.map((item) => [item['type'], item]));
   const [newRoot, newNode] = [byType['mainidea']?.['_id'], byType['node']?.['_id']];
   expect(byType).toMatchObject({
-    node: { parentId: newRoot, comments: [] },
+    node: { parentId: newRoot, comments: [], linkedEntities: [linkTo(newRoot), linkTo(elsewhere)] },
     relationship: { sourceId: newRoot, targetId: newNode },
     category: { categoryMembers: [newNode] },
   });

@@ -109,10 +109,12 @@ function copyPaper(work: Work, copier: Copier, sourceId: string, paperId: string
       sourceId: copier.idOf(item.sourceId),
       targetId: copier.idOf(item.targetId),
       categoryMembers: item.categoryMembers.flatMap((id) => copier.idOf(id) ?? []),
-      // Tasks stay with the map that they were made for.
+      // Tasks stay with the map that they were made for; links to other maps lead on to where the copier may go.
       linkedEntities: item.linkedEntities.flatMap((entry) => {
         const entityId = copier.idOf(entry.entityId);
-        return entityId ? { ...entry, entityId } : [];
+        if (entityId) return { ...entry, entityId };
+        const linked = entry.entityType === 'TASK' ? undefined : work.get(entry.entityId);
+        return linked && sightOf(work, linked, work.actor.userId) === 'yes' ? entry : [];
       }),
       comments: [],
       reactions: [],
