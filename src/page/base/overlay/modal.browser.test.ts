@@ -43,6 +43,14 @@ describe('a dialog', () => {
     expect(document.body.classList.contains('modal-open')).toBe(false);
   });
 
+  it('keeps the focus in the same field when the screen behind asks for it', () => {
+    const { question } = ask();
+    const second = question.el.querySelector<HTMLElement>('.ok');
+    second?.focus();
+    opener.focus();
+    expect(document.activeElement).toBe(second);
+  });
+
   it('keeps the focus going round when it ends with a choice', async () => {
     const { question } = ask();
     const choices = '<input type="radio" name="a" checked><input type="radio" name="a">';

@@ -160,11 +160,13 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
   }
 
   /** Something of the screen behind asked for the focus: it stays here. What was attached to the body later lies above. */
-  #keepFocus(event: FocusEvent): void {
-    const { target } = event;
+  #keepFocus({ target, relatedTarget: former }: FocusEvent): void {
     if (!isTopLayer(this) || !(target instanceof Element) || contains(this.el, target)) return;
     const isAbove = this.el.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_FOLLOWING;
-    if (!isAbove) this.focusFirst();
+    if (isAbove) return;
+    // Somebody may be typing.
+    if (former instanceof HTMLElement && this.el.contains(former)) former.focus({ preventScroll: true });
+    if (!this.el.contains(document.activeElement)) this.focusFirst();
   }
 
   /** Only a press that begins and ends beside the box counts: selecting text may end there, and a hand may think better of it. */
