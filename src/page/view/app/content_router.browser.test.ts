@@ -167,6 +167,18 @@ test('the question for the password of a board goes when other content comes', (
   expect(document.querySelector('.modal')).toBeNull();
 });
 
+test('a board that could not be shown is tried again when it is asked for again', () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const make = vi.spyOn(app.parts.contentTypes['project']?.screen ?? { make: () => new View() }, 'make');
+  make.mockImplementationOnce(() => {
+    throw new Error('Broken');
+  });
+  app.renderContent('project', board);
+  expect(app.content).not.toBeInstanceOf(FakeScreen);
+  app.renderContent('project', board);
+  expect(app.content).toBeInstanceOf(FakeScreen);
+});
+
 test('what fills the whole screen goes with its screen', () => {
   app.renderContent('paper', { paperId: 'map' });
   app.el.classList.add('presenter-fullscreen');

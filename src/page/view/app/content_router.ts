@@ -164,7 +164,8 @@ export class ContentRouter {
     const { content } = this;
     if (this.#screen !== type.screen || content?.model !== board || options.forceShow || options.forceRender)
       return false;
-    return !options.projectView || options.projectView === content.currentView || content instanceof NoticeScreen;
+    if (content instanceof NoticeScreen) return !content.hasFailed;
+    return !options.projectView || options.projectView === content.currentView;
   }
 
   #goOn({ options }: Asked): void {

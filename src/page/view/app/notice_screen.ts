@@ -16,20 +16,22 @@ interface NoticeOptions {
 /** Stands in place of a screen that can't be shown. */
 export class NoticeScreen extends View<ScreenEvents> implements ContentView {
   readonly model: AnyEntity | undefined;
+  readonly hasFailed: boolean;
 
   constructor(private readonly options: NoticeOptions) {
     super();
     this.model = options.model;
+    this.hasFailed = options.hasFailed ?? false;
     this.el.className = 'empty content-notice';
   }
 
   protected override template(): TemplateResult {
-    const { title, icon, hasFailed = false } = this.options;
+    const { title, icon } = this.options;
     return html`<span class="sign gone"><i class="icon-${icon}"></i></span>
       <h2>${title}</h2>
       <p>
         ${
-          hasFailed
+          this.hasFailed
             ? i18n.getSingular('This could not be shown. Your work is safe. Please try it again.')
             : i18n.getSingular('This part of Zuvo is still being built.')
         }
