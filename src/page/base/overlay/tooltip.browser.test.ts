@@ -42,6 +42,16 @@ describe('a tooltip', () => {
     expect([button.getAttribute('aria-label'), button.title]).toEqual([null, 'Search']);
   });
 
+  it('follows a button that a press gives another name', async () => {
+    const button = aButton('left:300px;top:300px', 'Mute');
+    button.addEventListener('click', () => (button.title = 'Unmute'));
+    await userEvent.hover(button);
+    await userEvent.click(button);
+    expect([button.getAttribute('aria-label'), button.title]).toEqual(['Unmute', '']);
+    await userEvent.unhover(button);
+    expect([button.getAttribute('aria-label'), button.title]).toEqual([null, 'Unmute']);
+  });
+
   it('asks for its text each time, and goes when its element goes', async () => {
     const button = aButton('left:300px;top:300px', '');
     let count = 0;

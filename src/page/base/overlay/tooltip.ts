@@ -113,14 +113,24 @@ function placementOf(text: string | null): Placement {
 
 /** Keeps the browser from showing the title as well, without taking the name from a button that has no other. */
 function silenceTitle(anchor: Element): () => void {
-  const title = anchor.getAttribute('title');
-  if (title === null) return () => {};
+  if (!anchor.hasAttribute('title')) return () => {};
   const isOnlyName = !anchor.hasAttribute('aria-label') && !anchor.textContent.trim();
-  anchor.removeAttribute('title');
-  if (isOnlyName) anchor.setAttribute('aria-label', title);
+  let title = '';
+  const silence = (): void => {
+    const given = anchor.getAttribute('title');
+    if (given === null) return;
+    title = given;
+    anchor.removeAttribute('title');
+    if (isOnlyName) anchor.setAttribute('aria-label', title);
+  };
+  silence();
+  // A redraw may bring a new one: a button says something else once it is pressed.
+  const redraws = new MutationObserver(silence);
+  redraws.observe(anchor, { attributeFilter: ['title'] });
   return () => {
-    // A redraw may have brought a new title meanwhile.
-    if (!anchor.hasAttribute('title')) anchor.setAttribute('title', title);
+    redraws.disconnect();
+    silence();
+    anchor.setAttribute('title', title);
     if (isOnlyName) anchor.removeAttribute('aria-label');
   };
 }
