@@ -142,6 +142,15 @@ test('what others have said stays, also when the whole list is written anew', as
   expect(await ann.update('TASK', id, set('comments', []))).toMatchObject({ status: 200 });
 });
 
+test('a visitor writes nothing into the list of members', async () => {
+  const open = await ann.createBoard('Open');
+  await ann.update('PROJECT', open, set('visibility', 'PUBLIC'));
+  const { members } = (await eve.entity('projects', open)).body['project'] as Json;
+  const written = list(members).map((member) => ({ ...member, addedBy: eve.userId }));
+  expect(await eve.update('PROJECT', open, set('members', written))).toMatchObject({ status: 403 });
+  expect(await ann.update('PROJECT', open, set('members', written))).toMatchObject({ status: 200 });
+});
+
 test('the names of categories are told on their own board only', async () => {
   const groupId = await ann.create('GROUP', { name: 'Secret category', projectId, parentId: null });
   const { boardId, ownTaskId } = await own();

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/json';
+import { isEqual, isRecord } from '../../shared/json';
 import { boardPermissions, folderPermissions, taskPermissions } from '../../shared/derive/permissions';
 import { lookupPermission } from '../../shared/permissions';
 import type { EntityKind } from '../../shared/protocol/kinds';
@@ -171,7 +171,7 @@ const memberRight = (board: Held<BoardKind>, path: string, userId: string): Perm
  */
 export function requireMemberChange(board: Held<BoardKind>, after: Board['members'], userId: string): void {
   const before = board.entity.members;
-  const roles = new Map(before.map((member) => [member.userId, member.permissionGroup]));
+  const old = new Map(before.map((member) => [member.userId, member]));
   const ids = new Set(after.map((member) => member.userId));
   if (ids.size !== after.length) throw invalid('members');
   const require = (path: string, memberId: string): void => {
@@ -184,9 +184,10 @@ export function requireMemberChange(board: Held<BoardKind>, after: Board['member
     require('remove', member.userId);
   }
   for (const member of after) {
-    const former = roles.get(member.userId);
-    if (former === undefined) require('add', member.userId);
-    if (former === member.permissionGroup || (former === undefined && member.permissionGroup !== 'ADMIN')) continue;
+    const former = old.get(member.userId);
+    if (!former) require('add', member.userId);
+    else if (!isEqual({ ...former, permissionGroup: member.permissionGroup }, member)) require('update', member.userId);
+    if (former ? former.permissionGroup === member.permissionGroup : member.permissionGroup !== 'ADMIN') continue;
     if (member.userId === ownerOf(board.entity) || !mayChangeRoles(board, userId)) throw denied('PERMISSION_GROUP');
   }
 }
