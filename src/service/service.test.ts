@@ -336,6 +336,16 @@ describe('what follows from a change', () => {
     expect(await task(ann, taskId)).toMatchObject({ projectId, groupId: null });
   });
 
+  test('tasks that move to another board one after the other keep the dependency between them', async () => {
+    const [from, to] = [await ann.createBoard('Garden'), await ann.createBoard('Balcony')];
+    const first = await ann.createTask({ name: 'Dig', projectId: from });
+    const second = await ann.createTask({ name: 'Sow', projectId: from });
+    const link = { projectId: from, predecessorTaskId: first, successorTaskId: second };
+    const id = await ann.create('DEPENDENCY', link);
+    for (const taskId of [first, second]) await ann.update('TASK', taskId, set('projectId', to));
+    expect((await ann.entity('projects', to)).body['dependencies']).toMatchObject([{ _id: id, projectId: to }]);
+  });
+
   test('a branch that is cut out and put into another map takes along those below it, and what others add there', async () => {
     const [from, to] = await Promise.all(
       ['A', 'B'].map((name) => ann.create('PAPER', { name, visibility: 'PRIVATE' })),

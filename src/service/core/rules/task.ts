@@ -41,6 +41,7 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
   if (before && before.status !== after.status) afterStatus(work, before, after);
   keepMembersOnly(work, id);
   leaveForeignCategory(work, id);
+  if (before && before.projectId !== after.projectId) takeDependencies(work, id);
   const task = work.require('TASK', id);
   const patches = [...patchesAfterAssignment(before ?? { assigned: [] }, task), ...taskPlacePatches(work, task)];
   if (patches.length) work.update('TASK', id, patches, { isWhole: true });
@@ -129,6 +130,20 @@ function leaveForeignCategory(work: Work, id: string): void {
   const group = work.find('GROUP', groupId);
   if (group && group.projectId !== projectId)
     work.update('TASK', id, [updatePatch('groupId', null)], { isWhole: true });
+}
+
+/** A dependency stands on the board of its tasks. While they are on two boards it waits for the other one. */
+function takeDependencies(work: Work, id: string): void {
+  const { projectId } = work.require('TASK', id);
+  const isHere = (taskId: string): boolean => work.find('TASK', taskId)?.projectId === projectId;
+  const links = work
+    .linked('DEPENDENCY.task', id)
+    .filter(({ predecessorTaskId, successorTaskId }) => isHere(predecessorTaskId) && isHere(successorTaskId));
+  const patches = [updatePatch('projectId', projectId)];
+  work.apply(
+    links.map((link) => ({ type: 'DEPENDENCY', id: link._id, patches })),
+    { isWhole: true },
+  );
 }
 
 /** Moves the tasks that have to make way, where the board wants it. */
