@@ -27,8 +27,9 @@ export abstract class Dialog<R extends DialogResult = DialogResult> extends View
     return this.#result;
   }
 
-  /** Answers false when a listener keeps it open. */
+  /** Answers false when a listener keeps it open. While it fades away, its first result stays. */
   close(result?: R): boolean {
+    if (!this.modal.isOpen) return this.modal.hide();
     const former = this.#result;
     this.#result = result;
     const isClosing = this.modal.hide();

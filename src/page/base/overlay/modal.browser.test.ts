@@ -51,6 +51,12 @@ describe('a dialog', () => {
     expect(document.activeElement).toBe(second);
   });
 
+  it('keeps its first answer while it fades away', async () => {
+    const { question, closed } = ask();
+    expect([question.close({ answer: 'ok' }), question.close()]).toEqual([true, true]);
+    expect(await closed).toEqual({ answer: 'ok' });
+  });
+
   it('keeps the focus going round when it ends with a choice', async () => {
     const { question } = ask();
     const choices = '<input type="radio" name="a" checked><input type="radio" name="a">';
