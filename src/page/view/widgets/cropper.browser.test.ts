@@ -90,6 +90,18 @@ test('a refused attachment and the way back give nothing', async () => {
   expect([refused.cropper.result, left.cropper.result]).toEqual([undefined, undefined]);
 });
 
+test('a picture is cut once, however often the button is pressed', async () => {
+  const { cropper, closed } = show({ image: await aPicture(50, 50) });
+  const told = vi.fn();
+  cropper.on('view:closed', told);
+  await vi.waitFor(() => expect(submit(cropper)?.disabled).toBe(false));
+  submit(cropper)?.click();
+  submit(cropper)?.click();
+  await closed;
+  await new Promise((done) => setTimeout(done, 50));
+  expect(told).toHaveBeenCalledOnce();
+});
+
 test('the crop area answers to keys, and the check box is read at the end', async () => {
   const { cropper, closed } = show({ image: await aPicture(500, 500), isCoverImage: true, textHidden: true });
   await vi.waitFor(() => expect(submit(cropper)?.disabled).toBe(false));

@@ -49,6 +49,7 @@ export class Cropper extends View<CropperEvents> {
   #isStarted = false;
   #isReady = false;
   #isChanging = false;
+  #isCutting = false;
 
   constructor(options: CropperOptions) {
     super();
@@ -243,8 +244,9 @@ export class Cropper extends View<CropperEvents> {
     const type = this.getImageType();
     // Only some types can be seen through.
     const surface = this.#tool?.getCroppedCanvas(type === 'image/jpeg' ? { fillColor: '#fff' } : {});
-    if (!surface || !this.#isReady) return;
-    const blob = await encode(surface, type);
+    if (!surface || !this.#isReady || this.#isCutting) return;
+    this.#isCutting = true;
+    const blob = await encode(surface, type).finally(() => (this.#isCutting = false));
     if (this.isRemoved) return;
     const hideEntityName = this.el.querySelector<HTMLInputElement>('.hide-entity-name')?.checked ?? false;
     this.result = { blob, hideEntityName, imageProperties: { width: surface.width, height: surface.height } };
