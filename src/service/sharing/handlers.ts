@@ -44,11 +44,17 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
     return undefined;
   },
   updatePublicBoardPassword: async ({ core, session, params, values, push }) => {
-    const board = findBoard(core.work(session), params.word, params.id);
-    requireSight(core.work(session), board, session.userId);
-    requireRight(board, 'update/visibility', session.userId);
+    const requireBoard = (): Held<BoardKind> => {
+      const board = findBoard(core.work(session), params.word, params.id);
+      requireSight(core.work(session), board, session.userId);
+      requireRight(board, 'update/visibility', session.userId);
+      return board;
+    };
+    requireBoard();
     const password = values.text('password');
     const hash = password === '' ? undefined : await hashPassword(password.slice(0, 1024));
+    // The right may have gone while the password was worked on.
+    const board = requireBoard();
     const { storage } = core;
     push(
       storage.transaction(() => {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { ann, bob, service } from '../test_people';
@@ -35,6 +36,17 @@ test('a public board opens to strangers, after its password when it has one', as
   expect(await open()).toEqual([403, 'PUBLIC_PASSWORD_REQUIRED']);
   await ann.post(`${way}password`, { password: '' });
   expect((await bob.post(`${way}auth`, { password: 'sesame' })).status).toBe(204);
+});
+
+test('who loses the right meanwhile sets no password', async () => {
+  const paperId = await ann.create('PAPER', { name: 'Open', visibility: 'PUBLIC' });
+  const members = [{ _id: randomUUID(), email: 'bob@example.org', permissionGroup: 'ADMIN' } as never];
+  await ann.send('ADD_PAPER_MEMBERS', { paperId, members });
+  const change = bob.post(`/api/v2/papers/${paperId}/public-password`, { password: 'mine now' });
+  const removal = new PatchBuilder().removeByObject('members', { userId: bob.userId }).getPatches();
+  await ann.update('PAPER', paperId, ...removal);
+  expect((await change).status).toBe(403);
+  expect((await ann.entity('papers', paperId)).body['paper']).not.toMatchObject({ publicPasswordSet: true });
 });
 
 test('a new name reaches the people who know the person', async () => {
