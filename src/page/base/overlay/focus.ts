@@ -1,9 +1,16 @@
 const focusable =
   'a[href], button, input:not([type="hidden"]), select, textarea, [tabindex], [contenteditable]:not([contenteditable="false"]), summary';
 
-/** What the Tab key reaches within an element, in its order. */
+/** These keep all other keys for themselves: they get the focus only from somebody who goes there. */
+const films = 'iframe, video[controls], audio[controls]';
+
+/** What the Tab key reaches within an element, in its order; films are left out. */
 export function findTabStops(root: Element): HTMLElement[] {
-  return [...root.querySelectorAll<HTMLElement>(focusable)].filter(
+  return findStops(root, focusable);
+}
+
+function findStops(root: Element, selector: string): HTMLElement[] {
+  return [...root.querySelectorAll<HTMLElement>(selector)].filter(
     (el) =>
       el.tabIndex >= 0 &&
       !el.matches(':disabled') &&
@@ -24,7 +31,7 @@ function isPassedBy(el: Element, root: Element): boolean {
 /** Lets Tab go round within an element. */
 export function turnTabAround(root: Element, event: KeyboardEvent): void {
   if (event.key !== 'Tab' || event.defaultPrevented) return;
-  const stops = findTabStops(root);
+  const stops = findStops(root, `${focusable}, ${films}`);
   const [first, last] = [stops[0], stops.at(-1)];
   const at = document.activeElement;
   const isAtEnd = event.shiftKey ? at === first || !stops.some((stop) => stop === at) : at === last;

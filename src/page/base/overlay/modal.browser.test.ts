@@ -51,6 +51,18 @@ describe('a dialog', () => {
     expect(document.activeElement).toBe(second);
   });
 
+  it('lets keys into a film, and back out of it', async () => {
+    const { question } = ask();
+    const film = '<iframe title="Film" srcdoc="<button>Play</button>"></iframe>';
+    question.el.querySelector('.modal')?.insertAdjacentHTML('beforeend', film);
+    await new Promise((done) => question.el.querySelector('iframe')?.addEventListener('load', done));
+    question.el.querySelector<HTMLElement>('.ok')?.focus();
+    await userEvent.keyboard('{Tab}');
+    expect(focused()).toBe('IFRAME');
+    opener.focus();
+    expect(focused()).toBe('INPUT');
+  });
+
   it('keeps its first answer while it fades away', async () => {
     const { question, closed } = ask();
     expect([question.close({ answer: 'ok' }), question.close()]).toEqual([true, true]);
