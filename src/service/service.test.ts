@@ -409,6 +409,19 @@ describe('what follows from a change', () => {
     expect((await ann.entity('folders', folderId)).body['folder']).toMatchObject({ documents });
     expect(await task(ann, taskId)).toMatchObject({ projectId, groupId });
   });
+
+  test('whoever may only read a map follows its live share, and stops again', async () => {
+    const presentation = { presenter: ann.userId, followers: [], selected: [] };
+    const paperId = await ann.create('PAPER', { name: 'Map', visibility: 'PRIVATE', presentation });
+    const members = [{ _id: randomUUID(), email: await emailOf(bob), permissionGroup: 'READ_ONLY' } as never];
+    await ann.send('ADD_PAPER_MEMBERS', { paperId, members });
+    const list = 'presentation/followers';
+    const follow = patches((builder) => builder.add(list, bob.userId));
+    const stop = (userId: string): Patch[] => patches((builder) => builder.removeByValue(list, userId));
+    expect(await bob.update('PAPER', paperId, ...follow)).toMatchObject({ status: 200 });
+    expect(await bob.update('PAPER', paperId, ...stop(ann.userId))).toMatchObject({ status: 403 });
+    expect(await bob.update('PAPER', paperId, ...stop(bob.userId))).toMatchObject({ status: 200 });
+  });
 });
 
 describe('chats', () => {

@@ -123,6 +123,7 @@ function roleMap(kind: BoardKind, board: BoardRights, role: Role): PermissionMap
         [root]: notInGroup,
         [`${root}/update/members/remove`]: own('LOGGED_IN_USER'),
         [`${root}/update/presentation/followers/add`]: own('LOGGED_IN_USER'),
+        [`${root}/update/presentation/followers/remove`]: own('LOGGED_IN_USER'),
         ...readingRights(kind),
         ...(role === 'ASSIGNED_TASKS' &&
           kind === 'PROJECT' && {
