@@ -12,6 +12,7 @@ import { guardUnload, UnloadGuard } from './base/page_life/unload_guard';
 import { watchVisibility } from './base/page_life/visibility';
 import type { Halvoran } from './controller/halvoran';
 import { ignoreStrayDrops } from './kit/drop_zone';
+import { ignoreHeldEnter } from './kit/held_keys';
 
 let application: Halvoran | undefined;
 
@@ -54,6 +55,7 @@ if (conf.env === 'production') {
 startDayClock();
 watchVisibility();
 ignoreStrayDrops();
+ignoreHeldEnter();
 guardUnload(guard);
 hostBridge.handleDeepLink((url) => Events.trigger('handle-deep-link', url));
 showSplash();

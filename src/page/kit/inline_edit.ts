@@ -187,7 +187,7 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
   }
 
   readonly #onKey = (event: KeyboardEvent): void => {
-    if (!this.#isOpen || event.isComposing) return;
+    if (!this.#isOpen || event.isComposing || event.defaultPrevented) return;
     const isEnter =
       event.key === 'Enter' && event.target === this.input && !(this.options.isMultiline && event.shiftKey);
     if (!isEnter && event.key !== 'Escape') return;

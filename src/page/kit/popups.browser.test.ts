@@ -1,10 +1,11 @@
 import { html, type TemplateResult } from 'lit-html';
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Dialog, openDialog } from '../base/overlay/dialog';
 import { isInside } from '../base/overlay/layers';
 import '../css/index.css';
 import { TestMouse } from './drag/test_mouse';
+import { ignoreHeldEnter } from './held_keys';
 import { openMenu } from './menu';
 import { closePopups, openPopover } from './popover';
 
@@ -157,4 +158,18 @@ it('a press beside a dialog closes first what is open in it', async () => {
   expect([document.querySelector('.dropdown-menu'), question.modal.isOpen]).toEqual([null, true]);
   await press();
   expect(question.modal.isOpen).toBe(false);
+});
+
+ignoreHeldEnter();
+it.each<[string, (button: HTMLElement, run: () => void) => void]>([
+  ['a menu', (button, run) => openMenu(button, [{ label: 'Delete', run }])],
+  ['a dialog', (_, run) => void openDialog(new Question()).then(run)],
+])('a key that is held after it has opened %s presses nothing in it', async (_title, open) => {
+  const run = vi.fn();
+  aButton((button) => open(button, run)).focus();
+  await userEvent.keyboard('{Enter>4/}');
+  await new Promise((done) => setTimeout(done, 300));
+  expect(run).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => run.mock.calls.length).toBe(1);
 });
