@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import '../css/index.css';
 import { Calendar } from './calendar';
 import { ignoreStrayDrops, makeDropZone } from './drop_zone';
+import { ignoreHeldEnter } from './held_keys';
 import { InlineEdit, type InlineEditOptions } from './inline_edit';
 import { RangeSlider } from './range_slider';
 import { segmented, tabs } from './tabs';
@@ -11,6 +12,7 @@ import { TokenInput } from './token_input';
 import { Waypoint } from './waypoint';
 
 afterEach(() => document.body.replaceChildren());
+ignoreHeldEnter();
 const inPage = <E extends HTMLElement>(el: E, style = ''): E => {
   el.style.cssText = style;
   document.body.append(el);
@@ -70,6 +72,14 @@ describe('a text edited in place', () => {
     await userEvent.keyboard('Roof');
     await page.getByRole('button', { name: 'Save' }).click();
     expect([saved, editor.isOpen]).toEqual([['Roof'], false]);
+  });
+
+  it('opens and closes once for each press of a key, however long', async () => {
+    const { editor, saved } = anEditor({ opensOnClick: true });
+    await userEvent.keyboard('Roof{Enter>4/}');
+    expect([editor.isOpen, saved]).toEqual([false, ['Roof']]);
+    await userEvent.keyboard('{Enter>4/}');
+    expect(editor.isOpen).toBe(true);
   });
 
   it('left as it was opened, leaves alone what has arrived meanwhile', async () => {
@@ -148,6 +158,14 @@ describe('a tokenising input', () => {
     input.setOptions(names.map((name) => ({ id: name, name })));
     await userEvent.keyboard('{Enter}');
     expect(told).toEqual(['+Tomás Rivera']);
+    input.destroy();
+  });
+
+  it('loses no chip to a key that is held to erase the text', async () => {
+    const { input } = anInput({ selected: ['Ben Okafor', 'Noor Haddad'] });
+    input.focus();
+    await userEvent.keyboard('ab{Backspace>5/}');
+    expect([input.input.value, input.items]).toEqual(['', ['Ben Okafor', 'Noor Haddad']]);
     input.destroy();
   });
 

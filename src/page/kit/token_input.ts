@@ -276,10 +276,11 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
   };
 
   readonly #onKey = (event: KeyboardEvent): void => {
-    if (event.isComposing) return;
+    if (event.isComposing || event.defaultPrevented) return;
     const last = this.items.at(-1);
     if (event.key === 'Backspace' && !this.input.value && last !== undefined) {
-      this.#remove(last);
+      // One that is held has erased the text.
+      if (!event.repeat) this.#remove(last);
     } else if (event.key === 'Enter' && this.isOpen) {
       const match = this.#matches[this.#active];
       if (match) this.#choose(match);
