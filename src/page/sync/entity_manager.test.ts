@@ -462,6 +462,17 @@ describe('the entity manager', () => {
     expect(stored('TASK')).toMatchObject([{ _id: 't1', name: 'Theirs' }]);
   });
 
+  it('brings an entity that a new load lacks back without the changes that were refused', () => {
+    const task = aTask();
+    const { entityManager } = client;
+    entityManager.updateEntity({ entity: task, patches: rename('Mine') });
+    entityManager.updateEntities({ data: { tasks: [] } });
+    finish(403);
+    const restoration = new PatchBuilder().update('deleted', false).getPatches();
+    entityManager.updateEntity({ entity: task, patches: restoration });
+    expect(task.attributes).toMatchObject({ name: 'Old', deleted: false });
+  });
+
   it('takes a new load without the records that are malformed', () => {
     const { entityManager } = client;
     const projectBoardItems = [{ _id: 'i1' }, { _id: 'i2', type: 'note', projectBoardId: 'b1' }];

@@ -290,9 +290,14 @@ export class EntityRecords {
   }
 
   #setConfirmed(kept: Kept, record: Attributes | undefined, { answered, ...options }: TakeOptions): void {
+    const former = kept.confirmed;
     kept.confirmed = record;
     if (answered) this.#withdraw(kept, ({ messageId }) => answered.has(messageId));
     this.#show(kept, { origin: 'live', ...options });
+    // An undo may bring it back: as the service knew it, not with changes that may be refused.
+    if (former && kept.model && !shownRecord(kept)) {
+      kept.model.set(difference(attributesOf(kept.model), { ...former, deleted: true }));
+    }
     if (record) kept.model?.setPersisted(true);
     this.#release(kept);
   }
