@@ -1,6 +1,16 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import manifest from './package.json' with { type: 'json' };
 import { findChromium } from './tools/chromium.js';
+
+/** All at once: a package that is first met while tests run would load their page anew. */
+const pagePackages = [
+  ...Object.keys(manifest.dependencies).filter((name) => /^(prosemirror-|d3-)/.test(name)),
+  ...['papaparse', 'perfect-freehand', 'clipper-lib', 'concaveman', 'lit-html/async-directive.js'],
+  ...['class-map', 'style-map', 'keyed', 'live', 'repeat', 'ref', 'guard', 'if-defined', 'cache', 'join'].map(
+    (name) => `lit-html/directives/${name}.js`,
+  ),
+];
 
 /** Real drawing, measuring and dragging need a browser; everything else runs in Node.js. */
 export default defineConfig({
@@ -10,6 +20,7 @@ export default defineConfig({
         test: { name: 'node', include: ['src/**/*.test.ts', 'tools/**/*.test.ts'], exclude: ['**/*.browser.test.ts'] },
       },
       {
+        optimizeDeps: { include: pagePackages },
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],

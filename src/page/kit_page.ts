@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { listenForTooltips } from './base/overlay/tooltip';
-import './css/index.css';
+import './styles';
 import './css/kit_page.css';
 
 /** Fills the place; what it answers runs before the next section shows. */

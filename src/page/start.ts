@@ -1,5 +1,5 @@
 import './base/bridge/host_bridge';
-import './css/index.css';
+import './styles';
 import dayjs from 'dayjs';
 import { i18n, useI18n } from '../shared/i18n/current';
 import { I18n } from '../shared/i18n/i18n';

@@ -3,6 +3,7 @@ import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
 import type { ApiResult } from '../sync/service_types';
 import type { Controller } from './controller';
+import { forgetDrafts } from '../base/cache/drafts';
 import { signOutLocally } from './sign_out';
 
 export interface LogoutOptions {
@@ -107,6 +108,8 @@ export class Account {
     if (logoutAtServer) await this.#logoutAtServer();
     controller.storage.clear();
     if (conf.runEnv === 'desktop') hostBridge.updateBadge(0, false);
+    // Like unsent messages, they wait for somebody who has not asked to go.
+    if (!force) forgetDrafts();
     await signOutLocally({ service: controller.service, session, keepsUnsentMessages: force });
     controller.forgetSession();
   }

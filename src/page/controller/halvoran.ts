@@ -1,3 +1,5 @@
+import { takeAbilities } from '../base/abilities';
+import { Events } from '../base/halvoran/events';
 import { setApi } from '../base/analytics/analytics';
 import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
@@ -58,6 +60,7 @@ export class Halvoran {
     this.service = service;
     ConsoleWrapper.setApi(service.api);
     setApi(service.api);
+    followAbilities(service);
     storage.set('authenticated', Boolean(token));
     if (token) await new Promise<void>((resolve) => service.setAuthToken(token, resolve));
     else if (conf.runEnv === 'desktop') await useStoredLocale();
@@ -103,6 +106,13 @@ export class Halvoran {
       () => location.reload(),
     );
   }
+}
+
+/** Asks at the start, and whenever the service is back: it may be another version by then. */
+function followAbilities({ api }: Service): void {
+  const ask = (): void => void api.status(({ body }) => body?.status === 'AVAILABLE' && takeAbilities(body));
+  ask();
+  Events.on('app:network', (state) => state === 'online' && ask());
 }
 
 /** Signed out, the page speaks the language that was chosen last; a change loads it anew. */

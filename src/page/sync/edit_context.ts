@@ -1,3 +1,4 @@
+import { type Origin, withOrigin } from '../base/halvoran/settle';
 import type { FollowUp } from './queued_message';
 
 /** A message of this client, or a stand-in for one, that changes made only here can belong to. */
@@ -33,7 +34,7 @@ export class EditContext {
   /** What `run` changes locally follows from this edit. */
   withinEdit<T>(owner: Owner, run: () => T): T {
     try {
-      return this.#within({ owner, taken: 'all' }, run);
+      return this.#within('own', { owner, taken: 'all' }, run);
     } finally {
       this.#latest = owner;
       queueMicrotask(() => {
@@ -49,7 +50,7 @@ export class EditContext {
    */
   withinServerMessage<T>(sequenceNumber: number, hasOwnChanges: boolean, run: () => T): T {
     const isInStep = !hasOwnChanges && sequenceNumber > this.aheadUntil;
-    return this.#within({ owner: undefined, taken: isInStep ? 'all' : 'deletions' }, run);
+    return this.#within('live', { owner: undefined, taken: isInStep ? 'all' : 'deletions' }, run);
   }
 
   /**
@@ -57,19 +58,19 @@ export class EditContext {
    * what must leave this client is left for the rules to say.
    */
   withinLoad<T>(run: () => T): T {
-    return this.#within({ owner: undefined, taken: 'deletions' }, run);
+    return this.#within('load', { owner: undefined, taken: 'deletions' }, run);
   }
 
   /** With a refused edit goes all that followed from it: nothing new follows from its going. */
   withinResult<T>(run: () => T): T {
-    return this.#within({ owner: undefined, taken: 'none' }, run);
+    return this.#within('live', { owner: undefined, taken: 'none' }, run);
   }
 
-  #within<T>(inside: { owner: Owner | undefined; taken: Taken }, run: () => T): T {
+  #within<T>(origin: Origin, inside: { owner: Owner | undefined; taken: Taken }, run: () => T): T {
     const outer = this.#inside;
     this.#inside = inside;
     try {
-      return run();
+      return withOrigin(origin, run);
     } finally {
       this.#inside = outer;
     }

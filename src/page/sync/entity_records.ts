@@ -31,6 +31,8 @@ interface Kept extends KeptRecord {
   confirmed: Attributes | undefined;
   own: readonly OwnChange[];
   model: EntityModel | undefined;
+  /** The laid-out attributes as the records gave them to the model last. */
+  readonly given: Record<string, unknown>;
 }
 
 interface EntityKey {
@@ -54,6 +56,9 @@ interface TakeOptions extends ShowOptions {
 
 /** The attributes that name the board on which something stands. */
 const homes = ['projectId', 'paperId', 'projectBoardId'];
+
+/** The layout of a map sets these on the model itself, without a message. They hold until a record says something new of them. */
+const laidOut = ['relative', 'collapsed'];
 
 const attributesOf = (model: EntityModel): Attributes => model.attributes as Attributes;
 const isDeleted = (record: Attributes | undefined): boolean => record?.['deleted'] === true;
@@ -107,6 +112,7 @@ export class EntityRecords {
     const kept = this.#keep(kind, id);
     if (!kept.model && options.model) {
       kept.model = options.model;
+      noteGiven(kept, attributesOf(options.model));
       if (!change.created) kept.confirmed ??= { ...attributesOf(options.model) };
     }
     kept.own = [...kept.own, change];
@@ -283,7 +289,8 @@ export class EntityRecords {
     let kept = this.#kept.get(key);
     if (!kept) {
       const model = this.#held(kind, id);
-      kept = { kind, id, confirmed: model && { ...attributesOf(model) }, own: [], model };
+      kept = { kind, id, confirmed: model && { ...attributesOf(model) }, own: [], model, given: {} };
+      if (model) noteGiven(kept, attributesOf(model));
       this.#kept.set(key, kept);
     }
     return kept;
@@ -322,16 +329,25 @@ export class EntityRecords {
     const record = shownRecord(kept);
     const access = this.#kinds.get(kept.kind);
     if (kept.model) {
-      const changed = record ? difference(attributesOf(kept.model), record) : { deleted: true };
+      const changed: Record<string, unknown> = record
+        ? difference(attributesOf(kept.model), record)
+        : { deleted: true };
+      for (const [name, value] of Object.entries(kept.given)) {
+        if (record && isEqual(record[name], value)) delete changed[name];
+        else if (record) kept.given[name] = record[name];
+      }
       this.#set(kept, kept.model, changed, options);
     } else if (record && access && !isDeleted(record)) {
       kept.model = access.make(record);
+      noteGiven(kept, record);
       access.collection.add([kept.model], options.origin ?? 'own');
     }
   }
 
   /** Changes the model, and sees to it that its collection holds it exactly while it is not deleted. */
-  #set({ kind, id }: Kept, model: EntityModel, changed: Record<string, unknown>, options: ShowOptions): void {
+  #set(kept: Kept, model: EntityModel, changed: Record<string, unknown>, options: ShowOptions): void {
+    const { kind, id } = kept;
+    noteGiven(kept, changed);
     const collection = this.#kinds.get(kind)?.collection;
     settle(() => {
       model.set(changed, { isSilent: options.isSilent === true });
@@ -341,6 +357,10 @@ export class EntityRecords {
       if (!isGone && !isHeld) collection?.add([model], options.origin ?? 'own');
     });
   }
+}
+
+function noteGiven({ kind, given }: Kept, record: Attributes): void {
+  if (kind === 'PAPER_ITEM') for (const name of laidOut) if (name in record) given[name] = record[name];
 }
 
 const isOnTop = ({ own }: KeptRecord, patches: readonly Patch[]): boolean =>

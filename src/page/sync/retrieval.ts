@@ -71,7 +71,7 @@ export class EntityRetrieval {
 
   fetch({ type, id, skipDefaultErrorHandling, ...waiting }: Retrieval): RequestHandle {
     const key = `${type}/${id}/${skipDefaultErrorHandling === true}`;
-    const flight = this.#flights.get(key) ?? this.#start(key, type, id, skipDefaultErrorHandling);
+    const flight = this.#flights.get(key) ?? this.#start(key, type, id, waiting, skipDefaultErrorHandling);
     flight.waiting.add(waiting);
     return {
       abort: () => {
@@ -111,11 +111,23 @@ export class EntityRetrieval {
     return true;
   }
 
-  #start(key: string, entityType: EntityKind, entityId: string, skipDefaultErrorHandling = false): Flight {
+  #start(
+    key: string,
+    entityType: EntityKind,
+    entityId: string,
+    first: Waiting,
+    skipDefaultErrorHandling = false,
+  ): Flight {
     console.log('EM: loading entity from server', entityType, entityId);
-    const flight: Flight = { handle: { abort: () => undefined }, isOutdated: false, waiting: new Set() };
+    const flight: Flight = { handle: { abort: () => undefined }, isOutdated: false, waiting: new Set([first]) };
     this.#flights.set(key, flight);
-    this.#ask(key, flight, { entityType, entityId, skipDefaultErrorHandling });
+    try {
+      this.#ask(key, flight, { entityType, entityId, skipDefaultErrorHandling });
+    } catch (error) {
+      // A request that could not be made is none to wait for.
+      this.#flights.delete(key);
+      throw error;
+    }
     return flight;
   }
 

@@ -4,6 +4,7 @@ import { clone } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ClientMessageData } from '../../shared/protocol/message';
 import type { Patch } from '../../shared/protocol/patch';
+import { throttle } from '../base/timing/throttle';
 import { Events } from '../base/halvoran/events';
 import type { AnyEntity, EntityStore } from '../collection/entities';
 import { PaperItem } from '../model/paper_item';
@@ -328,23 +329,3 @@ function kindOf(entity: AnyEntity): EntityKind {
 
 /** The engine also runs where there is no page. */
 const pageDocument = (): Document | undefined => globalThis.document;
-
-/** Runs at once, then at most once in each pause: what is asked for meanwhile runs once at its end. */
-function throttle<A extends unknown[]>(run: (...args: A) => void, pauseMs: number): (...args: A) => void {
-  let isPausing = false;
-  let next: A | undefined;
-  const runNow = (...args: A): void => {
-    isPausing = true;
-    setTimeout(() => {
-      isPausing = false;
-      const waiting = next;
-      next = undefined;
-      if (waiting) runNow(...waiting);
-    }, pauseMs);
-    run(...args);
-  };
-  return (...args) => {
-    if (isPausing) next = args;
-    else runNow(...args);
-  };
-}

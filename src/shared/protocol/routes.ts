@@ -104,6 +104,7 @@ export type Capability =
   | 'PHOTO_SEARCH'
   | 'GOOGLE_CONTACTS'
   | 'GOOGLE_DRIVE'
+  | 'DROPBOX'
   | 'EVERNOTE'
   | 'ZOOM'
   | 'VIDEO_MEETING'

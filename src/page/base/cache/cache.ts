@@ -1,19 +1,14 @@
 import type { EntityStore } from '../../collection/entities';
+import { readDraft, writeDraft } from './drafts';
 
 type Field = 'subtask' | 'tag' | 'note' | 'comment' | 'taskName';
-
-/** All drafts of one entity manager, by person: nobody finds those of another who signs in after them. */
-const drafts = new WeakMap<object, Map<string, string>>();
 
 /** Texts that were typed into an input and not yet sent. All instances for one person hold the same ones. */
 export class Cache {
   readonly #entityManager: Pick<EntityStore, 'user'>;
-  readonly #texts: Map<string, string>;
 
   constructor({ entityManager }: { entityManager: Pick<EntityStore, 'user'> }) {
     this.#entityManager = entityManager;
-    this.#texts = drafts.get(entityManager) ?? new Map();
-    drafts.set(entityManager, this.#texts);
   }
 
   /** The draft of a field, "" when there is none. */
@@ -31,15 +26,10 @@ export class Cache {
   readonly updateAddTaskNameCache = (text?: string): void => this.#put(text, 'taskName');
 
   #get(field: Field, id = ''): string {
-    return this.#texts.get(this.#key(field, id)) ?? '';
+    return readDraft(this.#entityManager.user?.id, `${field} ${id}`);
   }
 
   #put(text: string | undefined, field: Field, id = ''): void {
-    if (text) this.#texts.set(this.#key(field, id), text);
-    else this.#texts.delete(this.#key(field, id));
-  }
-
-  #key(field: Field, id: string): string {
-    return `${field} ${id} ${this.#entityManager.user?.id ?? ''}`;
+    writeDraft(this.#entityManager.user?.id, `${field} ${id}`, text);
   }
 }

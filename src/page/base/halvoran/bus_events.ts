@@ -2,10 +2,11 @@ import type { AnyEntity } from '../../collection/entities';
 import type { Group } from '../../model/group';
 import type { VideoMeeting } from '../../model/video_meeting';
 import type { ApiResult } from '../../sync/service_types';
+import type { DialogOptionsByName } from '../../view/app/dialogs';
 import type { MemberImport } from '../../view/app/launchers';
 import type { NavigateOptions } from '../router/address_history';
 
-/** Every event of the bus with what it carries: one line each. */
+/** The events of the ground with what they carry. A feature declares those that it raises in its own `bus_events.ts`. */
 export interface BusEvents {
   'controller/load/view': [contentId: string, options?: Readonly<Record<string, unknown>>];
   'router/navigate': [fragment: string, options?: NavigateOptions];
@@ -31,12 +32,12 @@ export interface BusEvents {
   'people/sidebar/chat/add': [];
   'people/sidebar/chat/replayOnboarding': [];
   /** These ask the shell for a dialog and carry its options. */
-  'task/create/view': [options: Readonly<Record<string, unknown>>];
-  'group/create/view': [options: Readonly<Record<string, unknown>>];
+  'task/create/view': [options: DialogOptionsByName['taskCreate']];
+  'group/create/view': [options: DialogOptionsByName['groupCreate']];
   'group/details/view': [group: Group];
-  'project/create/view': [options: Readonly<Record<string, unknown>>];
-  'paper/create/view': [options: Readonly<Record<string, unknown>>];
-  'projectBoard/create/view': [options: Readonly<Record<string, unknown>>];
+  'project/create/view': [options: DialogOptionsByName['projectCreate']];
+  'paper/create/view': [options: DialogOptionsByName['paperCreate']];
+  'projectBoard/create/view': [options: DialogOptionsByName['projectBoardCreate']];
   'group/created': [group: Group];
   /** The colours of what is dragged to make a task or category; none for the look of the button. */
   'task:create:updateStyle': [style: string | null];
@@ -61,6 +62,8 @@ export interface BusEvents {
   ];
   'app/content/updated': [content: { typeId: string; viewName?: string; opts: Readonly<Record<string, unknown>> }];
   'app:network': [state: 'online' | 'offline'];
+  /** The service can do other things than it said last. */
+  'abilities:changed': [];
   'app:visibility': [isVisible: boolean];
   /** A new calendar day has begun, or the computer woke up in one. */
   'day:changed': [today: string];

@@ -2,7 +2,7 @@ import type { CommonFields } from '../../../shared/protocol/kinds';
 import { type ArgumentsOf, Dispatcher, type Source } from './emitter';
 import { Index, type IndexRule } from './index_by';
 import type { ModelOwner } from './model';
-import { settle, willSettle } from './settle';
+import { currentOrigin, type Origin, settle, willSettle } from './settle';
 import { type SortKey, Sorting } from './sorting';
 
 /** What a collection needs of the models that it holds; every `Model` has it. */
@@ -13,8 +13,7 @@ export interface Member extends Source<unknown> {
   detach(owner: ModelOwner): void;
 }
 
-/** Where a model came from: the person's own edit, a message of the service, or a load in bulk. */
-export type Origin = 'own' | 'live' | 'load';
+export type { Origin } from './settle';
 
 /**
  * All that happened to a collection in one load, batch, message or edit, silent changes left out. A model stands in one of the
@@ -24,6 +23,10 @@ export interface Settled<M> {
   added: readonly M[];
   changed: readonly M[];
   removed: readonly M[];
+  /** What began the round; what rules make of a change counts with it. */
+  origin: Origin;
+  /** Whether one of these attributes of a model among `changed` has changed. */
+  hasChanged(model: M, ...names: (M extends Member ? keyof M['attributes'] : never)[]): boolean;
 }
 
 export type CollectionEvents<M extends Member> = {
@@ -43,6 +46,9 @@ interface Live<M extends Member> {
   ranks: Map<M, number>;
   nextRank: number;
   news: Map<M, 'added' | 'changed' | 'removed'>;
+  /** The changed attributes of the news. One that went and came back has none: anything may differ. */
+  fields: Map<M, Set<PropertyKey>>;
+  origin: Origin;
 }
 
 /**
@@ -124,7 +130,7 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
         live.byId.set(model.id, model);
         if (live.indexes.size) this.#index(live, model);
         model.attach(this);
-        this.#note(live, model, 'added');
+        this.#note(live, model, 'added', origin);
         added.push(model);
       }
       if (added.length) this.#list = undefined;
@@ -192,7 +198,10 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
     if (live?.byId.get(model.id) !== model) return;
     for (const index of live.indexes.values()) if (this.order || index.concerns(previous)) index.put(model);
     if (this.order) this.#list = undefined;
-    if (!isSilent) this.#note(live, model, 'changed');
+    if (isSilent || !this.hasListeners('settled')) return;
+    if (!live.news.has(model)) live.fields.set(model, new Set());
+    for (const name in previous) live.fields.get(model)?.add(name);
+    this.#note(live, model, 'changed');
   }
 
   onModelEvent(event: string, args: readonly unknown[]): void {
@@ -205,10 +214,20 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
   }
 
   tellSettled(): void {
-    const news = this.#live?.news;
-    if (!news?.size) return;
+    const live = this.#live;
+    if (!live?.news.size) return;
+    const { news, fields, origin } = live;
+    live.fields = new Map();
+    const hasChanged = (model: M, ...names: PropertyKey[]): boolean =>
+      names.some((name) => fields.get(model)?.has(name) ?? true);
     const of = (what: string): M[] => [...news].filter(([, kind]) => kind === what).map(([model]) => model);
-    const settled: Settled<M> = { added: of('added'), changed: of('changed'), removed: of('removed') };
+    const settled: Settled<M> = {
+      added: of('added'),
+      changed: of('changed'),
+      removed: of('removed'),
+      origin,
+      hasChanged,
+    };
     news.clear();
     this.raise('settled', [settled]);
   }
@@ -273,7 +292,15 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
 
   #becomeLive(): Live<M> {
     if (this.#live) return this.#live;
-    const live: Live<M> = { byId: new Map(), indexes: new Map(), ranks: new Map(), nextRank: 0, news: new Map() };
+    const live: Live<M> = {
+      byId: new Map(),
+      indexes: new Map(),
+      ranks: new Map(),
+      nextRank: 0,
+      news: new Map(),
+      fields: new Map(),
+      origin: 'own',
+    };
     const held = this.models;
     this.#live = live;
     if (held.length) this.add(held);
@@ -296,8 +323,10 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
     for (const index of live.indexes.values()) index.put(model);
   }
 
-  #note(live: Live<M>, model: M, what: 'added' | 'changed' | 'removed'): void {
+  #note(live: Live<M>, model: M, what: 'added' | 'changed' | 'removed', origin = currentOrigin()): void {
     if (!this.hasListeners('settled')) return;
+    if (!live.news.size) live.origin = origin;
+    if (what !== 'changed') live.fields.delete(model);
     const before = live.news.get(model);
     if (what === 'changed' && before) return;
     // Came and went within one round: nobody saw it.

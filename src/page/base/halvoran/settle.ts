@@ -7,6 +7,23 @@ export interface Settling {
 /** More rounds than any honest chain of changes needs: two listeners that answer each other without end. */
 const mostRounds = 100;
 
+/** Where a change came from: the person's own edit, a message of the service, or a load in bulk. */
+export type Origin = 'own' | 'live' | 'load';
+
+let origin: Origin = 'own';
+export const currentOrigin = (): Origin => origin;
+
+/** All that `run` changes has this origin. */
+export function withOrigin<T>(given: Origin, run: () => T): T {
+  const outer = origin;
+  origin = given;
+  try {
+    return run();
+  } finally {
+    origin = outer;
+  }
+}
+
 let depth = 0;
 const waiting = new Set<Settling>();
 

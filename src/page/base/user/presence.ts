@@ -93,7 +93,7 @@ export class UserPresence {
   }
 
   getStatus(): PresenceStatusType {
-    return this.#msUntilOffline() > 0 ? this.#user.get('presenceStatusType') || 'ONLINE' : 'OFFLINE';
+    return presenceStatusOf(this.#user);
   }
 
   isOnline(): boolean {
@@ -114,14 +114,12 @@ export class UserPresence {
   }
 
   getTimeWhenUserWillBeSeenAsOffline(): Date | undefined {
-    const lastActiveAt = this.#user.get('lastActiveAt');
-    if (!lastActiveAt) return undefined;
-    return new Date(Date.parse(lastActiveAt) + UserPresence.INACTIVE_TIMEOUTS_IN_MINUTES.OFFLINE * minuteMs);
+    return offlineAtOf(this.#user);
   }
 
   resetStatusTimeout(): void {
     this.destroy();
-    const wait = this.#msUntilOffline();
+    const wait = msUntilOffline(this.#user);
     if (wait <= 0) return;
     this.#timer = setTimeout(() => {
       this.#onStatusChange?.();
@@ -132,10 +130,19 @@ export class UserPresence {
   destroy(): void {
     clearTimeout(this.#timer);
   }
+}
 
-  /** Counted to the beginning of the second in which it happens. */
-  #msUntilOffline(): number {
-    const offlineAt = this.getTimeWhenUserWillBeSeenAsOffline();
-    return offlineAt ? offlineAt.setMilliseconds(0) - calculateServerTime().getTime() : 0;
-  }
+export const presenceStatusOf = (user: User): PresenceStatusType =>
+  msUntilOffline(user) > 0 ? user.get('presenceStatusType') || 'ONLINE' : 'OFFLINE';
+
+function offlineAtOf(user: User): Date | undefined {
+  const lastActiveAt = user.get('lastActiveAt');
+  if (!lastActiveAt) return undefined;
+  return new Date(Date.parse(lastActiveAt) + UserPresence.INACTIVE_TIMEOUTS_IN_MINUTES.OFFLINE * minuteMs);
+}
+
+/** Counted to the beginning of the second in which it happens. */
+function msUntilOffline(user: User): number {
+  const offlineAt = offlineAtOf(user);
+  return offlineAt ? offlineAt.setMilliseconds(0) - calculateServerTime().getTime() : 0;
 }

@@ -1,3 +1,4 @@
+import { PointerHold } from '../../kit/drag/pointer_hold';
 import type { Point } from '../math/vector';
 
 /** The pointer goes down; it goes up, after whatever the press became; and what it may become. */
@@ -31,6 +32,8 @@ export interface GestureEvent {
   /** Both are the same record: the middle of the pointers, in the page. */
   pagePosition: Point;
   position: Point;
+  /** At the end of a drag: it was given up by Escape, or the pointer or the window was lost. Nothing is to be dropped. */
+  isCancelled: boolean;
   preventDefault(): void;
   stopPropagation(): void;
 }
@@ -48,6 +51,10 @@ interface Press {
   start: PointerEvent;
   target: Element;
   kind: 'pressed' | 'dragging' | 'held';
+  hold: PointerHold;
+  /** The newest move, while it is not told. */
+  untold?: PointerEvent | undefined;
+  isCancelled?: true;
 }
 
 const doubleTapMs = 300;
@@ -63,7 +70,6 @@ export class Recognizer {
   isEnabled = true;
   readonly #pointers = new Map<number, PointerEvent>();
   readonly #ending = new AbortController();
-  #listening: AbortController | undefined;
   #press: Press | undefined;
   #holdTimer = 0;
   #lastTap: { at: number; x: number; y: number } | undefined;
@@ -88,39 +94,49 @@ export class Recognizer {
     if (this.settings.preventDefault) event.preventDefault();
     this.#pointers.set(event.pointerId, event);
     if (!this.#press) {
-      this.#press = { start: event, target: event.target, kind: 'pressed' };
-      this.#listen();
+      this.#press = { start: event, target: event.target, kind: 'pressed', hold: this.#follow() };
       this.#holdTimer = window.setTimeout(() => this.#hold(), this.settings.holdTimeout);
     }
     this.#tell('touch', event);
   }
 
-  /** On the window, since a pointer may leave the element, and the element the page. */
-  #listen(): void {
-    this.#listening = new AbortController();
-    const options = { capture: true, signal: this.#listening.signal };
-    const onEnd = (event: PointerEvent): void => this.#onUp(event);
-    window.addEventListener('pointermove', (event) => this.#onMove(event), options);
-    window.addEventListener('pointerup', onEnd, options);
-    window.addEventListener('pointercancel', onEnd, options);
+  #follow(): PointerHold {
+    return new PointerHold({
+      isOurs: (pointerId) => this.#pointers.has(pointerId),
+      isDragging: () => this.#press?.kind === 'dragging',
+      onMove: (event) => this.#onMove(event),
+      onRelease: (event) => this.#onUp(event),
+      onCancel: () => this.#cancel(),
+    });
   }
 
   #onMove(event: PointerEvent): void {
     const press = this.#press;
-    if (!press || !this.#pointers.has(event.pointerId)) return;
-    // The button was released where nobody could tell us.
-    if (!event.buttons) return this.#onUp(event);
+    if (!press) return;
     this.#pointers.set(event.pointerId, event);
+    const moved = Math.hypot(event.pageX - press.start.pageX, event.pageY - press.start.pageY);
     if (press.kind !== 'dragging') {
       const tremor = event.pointerType === 'mouse' ? 0 : tremorDistance;
-      const moved = Math.hypot(event.pageX - press.start.pageX, event.pageY - press.start.pageY);
       const isDrag = this.#pointers.size > 1 || moved > Math.max(this.settings.dragMinDistance, tremor);
       if (!isDrag) return;
       clearTimeout(this.#holdTimer);
       press.kind = 'dragging';
       this.#tell('dragstart', event);
+      if (this.#press !== press) return;
     }
-    this.#tell('drag', event);
+    // A click with a trembling hand still reaches what was pressed. Fingers are captured by the browser.
+    if (moved > tremorDistance && event.pointerType === 'mouse') press.hold.capture(event);
+    press.untold = event;
+    if (!press.hold.isStepDue) this.#step(press);
+  }
+
+  /** Tells the newest move; those that come before the next frame wait for it. */
+  #step(press: Press): void {
+    const { untold } = press;
+    if (!untold) return;
+    press.untold = undefined;
+    press.hold.stepNextFrame(() => this.#step(press));
+    this.#tell('drag', untold);
   }
 
   #hold(): void {
@@ -136,13 +152,26 @@ export class Recognizer {
       this.#pointers.delete(event.pointerId);
       return;
     }
-    clearTimeout(this.#holdTimer);
-    // A cancelled pointer tells no place.
-    if (event.type !== 'pointercancel') this.#pointers.set(event.pointerId, event);
-    if (press.kind === 'dragging') this.#tell('dragend', event);
-    else if (press.kind === 'pressed' && event.type === 'pointerup') this.#tap(event);
-    this.#tell('release', event);
-    this.#finish();
+    this.#step(press);
+    this.#pointers.set(event.pointerId, event);
+    if (press.kind === 'pressed') this.#tap(event);
+    this.#release(press, event);
+  }
+
+  #cancel(): void {
+    const press = this.#press;
+    if (!press) return;
+    press.isCancelled = true;
+    this.#release(press, [...this.#pointers.values()].at(-1) ?? press.start);
+  }
+
+  #release(press: Press, last: PointerEvent): void {
+    try {
+      if (press.kind === 'dragging') this.#tell('dragend', last);
+      this.#tell('release', last);
+    } finally {
+      this.#finish();
+    }
   }
 
   #tap(event: PointerEvent): void {
@@ -156,7 +185,7 @@ export class Recognizer {
 
   #finish(): void {
     clearTimeout(this.#holdTimer);
-    this.#listening?.abort();
+    this.#press?.hold.end();
     this.#press = undefined;
     this.#pointers.clear();
   }
@@ -191,6 +220,7 @@ export class Recognizer {
       gesture,
       pagePosition: position,
       position,
+      isCancelled: press.isCancelled ?? false,
       preventDefault,
       stopPropagation,
     });

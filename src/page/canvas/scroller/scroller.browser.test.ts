@@ -90,7 +90,7 @@ test('wheel and pinch zoom about the pointer, and a sideways swipe only moves', 
   expect(at(700, 100).x).toBeGreaterThan(before.x);
 });
 
-test('two fingers keep their places on the drawing', () => {
+test('two fingers keep their places on the drawing', async () => {
   scroller.panToCenter(false);
   const touch = (type: string, pointerId: number, clientX: number): void => {
     const init = { pointerId, clientX, clientY: 310, pointerType: 'touch', buttons: 1, bubbles: true };
@@ -101,6 +101,7 @@ test('two fingers keep their places on the drawing', () => {
   touch('down', 2, 620);
   touch('move', 1, 470);
   touch('move', 2, 570);
+  await new Promise(requestAnimationFrame);
   expect(scroller.getScrollerValues().zoom).toBe(0.5);
   expect([at(450, 300), at(550, 300)]).toEqual(before);
   touch('up', 1, 470);

@@ -1,6 +1,7 @@
 import { Emitter } from '../../base/halvoran/emitter';
 import { hideTooltip } from '../../base/overlay/tooltip';
 import { type Drop, findDrop } from './drop_target';
+import { PointerHold } from './pointer_hold';
 import type { DragHandlers, DragOptions, DragOutcome, DragSession } from './session';
 import { copyOf, Picture, type Point, zoomOf } from './picture';
 
@@ -69,10 +70,7 @@ export function makeDraggable(host: HTMLElement, options: DraggableOptions = {})
   return followPresses(host, findItem, options);
 }
 
-/**
- * One press that may become a drag. The pointer is captured by the page's root, since the item may be moved between
- * lists meanwhile, which would end a capture of its own.
- */
+/** One press that may become a drag. */
 export class Drag implements DragSession {
   point: Point;
   readonly start: Point;
@@ -90,10 +88,9 @@ export class Drag implements DragSession {
   #picture: Picture | undefined;
   #grip: Point = { x: 0, y: 0 };
   #origin: Point = { x: 0, y: 0 };
-  #frame = 0;
   #timer = 0;
   readonly #readyAt: number;
-  readonly #ending = new AbortController();
+  readonly #hold: PointerHold;
 
   constructor(
     readonly press: PointerEvent,
@@ -108,7 +105,13 @@ export class Drag implements DragSession {
     this.#readyAt = performance.now() + delayMs;
     if (delayMs) this.#timer = window.setTimeout(() => this.#startWhenMoved(), delayMs);
     item.classList.add('drag-pressed');
-    this.#listen();
+    this.#hold = new PointerHold({
+      isOurs: (pointerId) => pointerId === press.pointerId,
+      isDragging: () => this.isDragging,
+      onMove: (event) => this.#onMove(event),
+      onRelease: (event) => this.#onRelease(event),
+      onCancel: () => this.cancel(),
+    });
   }
 
   get helper(): HTMLElement {
@@ -143,30 +146,7 @@ export class Drag implements DragSession {
     if (!this.isOpen) this.#land(isAnimated);
   }
 
-  #listen(): void {
-    const options = { capture: true, signal: this.#ending.signal };
-    const on = <K extends keyof WindowEventMap>(type: K, run: (event: WindowEventMap[K]) => void): void =>
-      window.addEventListener(type, run, options);
-    const isOurs = ({ pointerId }: PointerEvent): boolean => pointerId === this.press.pointerId;
-    on('pointermove', (event) => isOurs(event) && this.#onMove(event));
-    on('pointerup', (event) => isOurs(event) && this.#onRelease(event));
-    on('pointercancel', (event) => isOurs(event) && this.cancel());
-    on('lostpointercapture', (event) => {
-      if (isOurs(event) && event.target === document.documentElement) this.cancel();
-    });
-    on('contextmenu', (event) => this.isDragging && event.preventDefault());
-    on('keydown', (event) => {
-      if (!this.isDragging || event.key !== 'Escape') return;
-      // Not also the dialog that the drag stands in.
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      this.cancel();
-    });
-  }
-
   #onMove(event: PointerEvent): void {
-    // The button was released where nobody could tell us.
-    if (!event.buttons) return this.cancel();
     this.point = { x: event.clientX, y: event.clientY };
     this.#startWhenMoved();
   }
@@ -182,7 +162,7 @@ export class Drag implements DragSession {
     lastPicture?.remove();
     this.#state = 'starting';
     hideTooltip();
-    document.documentElement.setPointerCapture(this.press.pointerId);
+    this.#hold.capture(this.press);
     document.documentElement.classList.add('is-dragging');
     this.#draw();
     this.options.onStart?.(this);
@@ -209,7 +189,7 @@ export class Drag implements DragSession {
   }
 
   readonly #step = (): void => {
-    this.#frame = requestAnimationFrame(this.#step);
+    this.#hold.stepNextFrame(this.#step);
     const { item, options, point } = this;
     const isGone = !item.isConnected || !this.host.isConnected;
     if (isGone || options.canDrag?.(item) === false) return this.cancel();
@@ -235,7 +215,6 @@ export class Drag implements DragSession {
     if (!this.isDragging) return this.#end('cancelled');
     this.point = { x: event.clientX, y: event.clientY };
     // What lies under the last place counts, not what was there a frame ago.
-    cancelAnimationFrame(this.#frame);
     this.#step();
     swallowClick();
     if (this.isDragging) this.#end(this.drop ? 'dropped' : 'missed');
@@ -244,16 +223,13 @@ export class Drag implements DragSession {
   #end(outcome: DragOutcome): void {
     const wasDragging = this.isDragging;
     this.#state = 'ended';
-    this.#ending.abort();
-    cancelAnimationFrame(this.#frame);
+    this.#hold.end();
     clearTimeout(this.#timer);
     this.item.classList.remove('drag-pressed');
     if (pressed === this) pressed = undefined;
     if (!wasDragging) return;
     if (outcome === 'cancelled') ignoreRelease();
-    const root = document.documentElement;
-    root.classList.remove('is-dragging');
-    if (root.hasPointerCapture(this.press.pointerId)) root.releasePointerCapture(this.press.pointerId);
+    document.documentElement.classList.remove('is-dragging');
     const { drop, options } = this;
     try {
       if (outcome === 'cancelled') this.putBack?.();

@@ -1,8 +1,9 @@
 import type { Drag, DragSession } from './drag';
+import type { DragKind } from './drag_data';
 
 export interface DropOptions {
-  /** A selector for what may be dropped here. */
-  accept: string;
+  /** What may be dropped here: a kind of data, or a selector for the dragged element. */
+  accept: string | Pick<DragKind<unknown>, 'of'>;
   /** Many targets in one: each element within the host that matches is one of its own. */
   targets?: string | undefined;
   /** Asked while the drag is over it, once a frame, and again at the drop. */
@@ -35,7 +36,8 @@ export function findDrop(drag: Drag, hit: Element | null): Drop | undefined {
   let found: Drop | undefined;
   for (let host = hit; host; host = host.parentElement) {
     for (const options of hosts.get(host) ?? []) {
-      if (!drag.item.matches(options.accept)) continue;
+      const { accept } = options;
+      if (typeof accept === 'string' ? !drag.item.matches(accept) : accept.of(drag) === undefined) continue;
       const target = findTarget(drag, options, host, hit);
       const isInner = !found || (found.target !== target && found.target.contains(target ?? null));
       if (target && isInner) found = { target, options };

@@ -21,5 +21,5 @@ export function maybeShowAchievement(app: App, isForced = false): void {
   if (app.hasView(name) || prompts.isReleaseNoticeDue() || prompts.isFirstRatePopupDue()) return;
   const changeUserId = user.get('completedTasksAchievementCurrentChangeUserId');
   const changeTaskId = user.get('completedTasksAchievementCurrentChangeTaskId');
-  app.hold(name, parts.dialogs.completedTasksAchievement({ count, changeUserId, changeTaskId, entityManager }));
+  app.launchers.hold(name, 'completedTasksAchievement', { count, changeUserId, changeTaskId });
 }

@@ -3,6 +3,7 @@ import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { loadLazyCodeWhenIdle } from '../../base/lazy';
 import { Dialog } from '../../base/overlay/dialog';
 import type { AnyEntity } from '../../collection/entities';
 import type { VideoMeeting } from '../../model/video_meeting';
@@ -15,10 +16,9 @@ import { Banners } from './banners';
 import { followBoards } from './board_changes';
 import { closeDetailsOnClickAway } from './click_away';
 import { Companion } from './companion';
-import { entitySidebarWidth } from './content_shift';
 import type { ContentRecord, ContentView, FilterBar, HeaderView, ShellEntityManager, SyncState } from './contracts';
 import { ContentRouter } from './content_router';
-import { EntityPanel, type PanelCloseOptions } from './entity_panel';
+import { EntityPanel, entitySidebarWidth, type PanelCloseOptions } from './entity_panel';
 import { watchFileDrags } from './file_drags';
 import { buildFrame, type Regions } from './frame';
 import { updateInactiveOwnerBanner } from './inactive_owner';
@@ -29,7 +29,7 @@ import { type Parts, parts as builtParts } from './parts';
 import { renderProgressPanels } from './progress_panels';
 import { Prompts } from './prompts';
 import { followRequests } from './requests';
-import { followSelection } from './selection';
+import { followSelection } from '../common/selection';
 import { SidePanels } from './side_panels';
 import { forgetClosedMeetings } from './closed_meetings';
 import { UnavailableNotices } from './unavailable';
@@ -44,6 +44,9 @@ export interface AppOptions {
   parts?: Parts;
 }
 
+/** The first screen has stood for this long before the code of the others is fetched. */
+const idleAfterMs = 1000;
+
 /** The signed-in window: its regions, what fills them, and the dialogs that others ask for. */
 export class App extends View {
   readonly entityManager: ShellEntityManager;
@@ -56,7 +59,7 @@ export class App extends View {
   readonly launchers = new Launchers(this);
   readonly prompts = new Prompts(this);
   readonly notices = new UnavailableNotices(this);
-  readonly companion = new Companion(this);
+  readonly companion: Companion;
   readonly panel: EntityPanel;
   readonly sidePanels: SidePanels;
   /** Behind everything: canvases keep and measure here what they don't show. */
@@ -82,6 +85,7 @@ export class App extends View {
     this.filters = parts.filters && this.addView('filters', parts.filters({ entityManager }));
     this.sidePanels = new SidePanels(this);
     this.panel = new EntityPanel(this);
+    this.companion = new Companion(this);
   }
 
   override render(): this {
@@ -109,6 +113,7 @@ export class App extends View {
     this.#banners.load();
     renderProgressPanels(this);
     this.after(0, () => this.prompts.start());
+    this.after(idleAfterMs, () => void loadLazyCodeWhenIdle());
     return this;
   }
 
@@ -128,11 +133,6 @@ export class App extends View {
 
   get content(): ContentView | undefined {
     return this.#router.content;
-  }
-
-  /** What the screen is that gives way to the details. */
-  get shown(): { typeId: string; viewName: string | undefined } {
-    return this.#router;
   }
 
   /** The board on screen. */

@@ -3,21 +3,11 @@ import type { App } from './app';
 /** Pixels that a hand may move while it clicks. */
 const CLICK_TOLERANCE = 5;
 
-/** Clicks here leave the details open: tools, panels, and whatever selects something else. */
-const ids =
-  'task-bar entity-bar-container tooltip-portal header banner sub-header depth-selector-container people-sidebar ' +
-  'people-sidebar-toggle menu-sidebar focus-buttons-container node-toolbar inline-toolbar-container';
-const classes =
-  'project-board-item project-board-zoom-controls fast-capture-zoom-controls fast-capture-item pill-task-wrapper ' +
-  'task.canvas-draggable add-task close-add-task zoom-button bookmark-button presentation-controls-outer ' +
-  'popover-backdrop popover show-gantt-options whiteboard task-link emoji-picker node paper-item-input-wrapper ' +
-  'gantt-bar gantt-row is-full-screen ' +
-  // What floats over the window belongs to what opened it.
-  'dropdown-menu modal-backdrop';
+/** Clicks here leave the details open: the shell's own regions, what floats, and what a screen has marked. */
 const keepers = [
-  '.task-sidebar .close',
-  ...ids.split(' ').map((id) => `#${id}`),
-  ...classes.split(' ').map((name) => `.${name}`),
+  '#header, #banner, #sub-header, #filters, #people-sidebar, #people-sidebar-toggle, #menu-sidebar, .edge-panel',
+  '.popover, .popover-backdrop, .dropdown-menu, .modal-backdrop',
+  '[data-keeps-details]',
 ].join(', ');
 
 export const keepsDetailsOpen = (target: Element): boolean => target.closest(keepers) !== null;
@@ -34,16 +24,8 @@ export function closeDetailsOnClickAway(app: App): void {
     const { target } = event;
     if (!(target instanceof Element) || keepsDetailsOpen(target)) return;
     if (down?.target instanceof Element && keepsDetailsOpen(down.target)) return;
-    if (app.el.querySelector('.add-task-wrapper')) return;
+    if (app.el.querySelector('[data-holds-details]')) return;
     if (event.clientX > app.regions.taskDetails.getBoundingClientRect().left) return;
-    if (target.id === 'radial-scroller-overlay' && findBranchUnder(target, event)) return;
     app.entityDetailsClose();
   });
-}
-
-/** The overlay of a radial map lies over its branches. */
-function findBranchUnder(overlay: Element, { clientX, clientY }: MouseEvent): boolean {
-  const under = document.elementsFromPoint(clientX, clientY).find((element) => element !== overlay);
-  if (!under || under.id === 'radial-svg') return false;
-  return under.id.split('-').slice(1).join('-') !== '';
 }

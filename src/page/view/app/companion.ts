@@ -1,26 +1,29 @@
 import type { AnyEntity } from '../../collection/entities';
 import { Sidebar } from '../component_kit/sidebar';
 import type { App } from './app';
-import { motionMs, slide } from './slide';
+import { EdgePanel } from './edge_panel';
 
 interface MountOptions {
   editorTabId?: string | undefined;
   runAnimation?: boolean;
 }
 
-const slideMs = 500;
+const width = 400;
 
 /** The sidebar that maps and whiteboards show for a branch or an element. */
 export class Companion {
   activeSidebarEntity: string | undefined;
   activeEditorTabId: string | undefined;
   #boardId: string | undefined;
-  #dropRemoval: (() => void) | undefined;
+  readonly #edge: EdgePanel;
 
-  constructor(private readonly app: App) {}
+  constructor(private readonly app: App) {
+    this.#edge = new EdgePanel(app, app.regions.sidebarMount, width);
+  }
 
   render(entity: AnyEntity, { editorTabId, runAnimation = true }: MountOptions = {}): void {
-    this.#cancelRemoval();
+    // What was on its way out comes back as it was.
+    this.#edge.open(() => undefined, runAnimation ? undefined : 0);
     const { activeSidebarEntity } = this;
     const isInTab = !editorTabId || editorTabId === this.activeEditorTabId;
     if (activeSidebarEntity === entity.id && isInTab) return;
@@ -35,7 +38,6 @@ export class Companion {
         model: entity,
         entityManager: app.entityManager,
         editorTabId,
-        runAnimation: runAnimation && !activeSidebarEntity,
         renderGoogleDrivePicker: (select: (files: unknown) => void) => app.launchers.renderGoogleDrivePicker(select),
         renderSketchView: (save: (image: unknown) => void) => app.launchers.renderSketchView(save),
       },
@@ -52,33 +54,8 @@ export class Companion {
 
   remove(isAnimated = true): void {
     if (!this.activeSidebarEntity) return;
-    if (!isAnimated) {
-      this.#cancelRemoval();
-      this.#unmount();
-      return;
-    }
-    if (this.#dropRemoval) return;
-    const { sidebarMount, content } = this.app.regions;
-    if (sidebarMount.contains(document.activeElement)) content.focus({ preventScroll: true });
-    const milliseconds = motionMs(slideMs);
-    this.#slide(-400);
-    this.#dropRemoval = this.app.after(milliseconds, () => {
-      this.#dropRemoval = undefined;
-      this.#unmount();
-    });
-  }
-
-  /** What was on its way out comes back as it was. */
-  #cancelRemoval(): void {
-    if (!this.#dropRemoval) return;
-    this.#dropRemoval();
-    this.#dropRemoval = undefined;
-    this.#slide(0);
-  }
-
-  #slide(right: number): void {
-    const container = this.app.regions.sidebarMount.querySelector<HTMLElement>('.sidebar-container');
-    slide(container, 'right', right, motionMs(slideMs));
+    this.#edge.close(() => this.#unmount(), isAnimated ? undefined : 0);
+    if (!isAnimated) this.#unmount();
   }
 
   #unmount(): void {

@@ -2,6 +2,7 @@ import { createEvent } from '../../base/analytics/analytics';
 import { conf } from '../../base/conf';
 import { reportFailure } from '../../base/error_reporting/error_reporting';
 import { Events } from '../../base/halvoran/events';
+import { whenLoaded } from '../../base/lazy';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Project } from '../../model/project';
@@ -66,6 +67,11 @@ export class ContentRouter {
     // Somebody who starts at home sees the ways from there; a board needs the width.
     if (!this.#newest && asked.type.isHome) this.app.sidePanels.openSidebarMenu(true);
     this.#newest = asked;
+    whenLoaded(asked.type.screen.code, () => this.isNewest(asked) && this.#render(asked));
+  }
+
+  #render(asked: Asked): void {
+    const { typeId } = asked;
     this.#prepare(asked);
     const { board } = asked.type.screen;
     if (board && firstTypes.includes(typeId)) {

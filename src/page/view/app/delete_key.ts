@@ -2,11 +2,14 @@ import { hasOpenDialogs } from '../../base/overlay/modal';
 import type { DetailsView } from './contracts';
 
 /** What stands over the screen and may use the key for itself. */
-const floating = '.projects-popover, .popover, .dropdown-menu';
+const floating = '.popover, .dropdown-menu';
 
 function isFree(): boolean {
   const { activeElement: at, body } = document;
-  const isInField = at !== null && at !== body && !at.matches('a, button, #content');
+  const isInField =
+    at !== null &&
+    at !== body &&
+    !at.matches('a, button, #content, [data-keeps-details]:not(input, textarea, [contenteditable])');
   return !isInField && !hasOpenDialogs() && !document.querySelector(floating);
 }
 const isDelete = ({ key }: KeyboardEvent): boolean => key === 'Delete' || key === 'Del';

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import { View } from '../../base/halvoran/view';
+import type { Lazy } from '../../base/lazy';
 import type { AnyEntity } from '../../collection/entities';
 import type { DetailsView, ShellEntityManager } from './contracts';
 
@@ -19,6 +20,8 @@ export interface Details {
   title: () => string;
   /** The name under which an opening is counted. */
   usageEvent?: string;
+  /** What must be loaded before its view is made. */
+  code?: Lazy<unknown>;
   /** Until there is one, a plain notice stands in its place. */
   make?(options: DetailsOptions): DetailsView;
 }

@@ -1,31 +1,38 @@
 import type { View } from '../../base/halvoran/view';
+import type { Group } from '../../model/group';
 import type { User } from '../../model/user';
+import type { VideoMeeting } from '../../model/video_meeting';
 import { Settings } from '../widgets/settings';
 import type { ShellEntityManager } from './contracts';
 
+type Loose = Readonly<Record<string, unknown>>;
+
+/** Every dialog that the shell opens for others, with what the asking screen gives. */
+export interface DialogOptionsByName {
+  settings: Loose;
+  taskCreate: Loose;
+  groupCreate: Loose;
+  groupEdit: { model: Group };
+  projectCreate: Loose;
+  paperCreate: Loose;
+  projectBoardCreate: Loose;
+  projectViewPicker: object;
+  tavorellProjectImport: { tavorellDataId: string; showFade: boolean };
+  tavorellFileImport: object;
+  tavorellCloudImport: object;
+  jitsiMeetingWindow: { model: VideoMeeting };
+  googleDrivePicker: { onGooglePickerSelect: (files: unknown) => void };
+  completedTasksAchievement: Loose;
+}
+export type DialogName = keyof DialogOptionsByName;
+
 /** What the asking screen gives, with what every dialog needs. */
-export type DialogOptions = Readonly<Record<string, unknown>> & { readonly entityManager: ShellEntityManager };
-/** Makes a dialog. Drawing it shows it; "view:closed" carries its result. */
-export type DialogMaker = (options: DialogOptions) => View;
+export type DialogOptions<O = Loose> = O & { readonly entityManager: ShellEntityManager };
 
-export type DialogName =
-  | 'settings'
-  | 'taskCreate'
-  | 'groupCreate'
-  | 'groupEdit'
-  | 'projectCreate'
-  | 'paperCreate'
-  | 'projectBoardCreate'
-  | 'projectViewPicker'
-  | 'tavorellProjectImport'
-  | 'tavorellFileImport'
-  | 'tavorellCloudImport'
-  | 'jitsiMeetingWindow'
-  | 'googleDrivePicker'
-  | 'completedTasksAchievement';
-
-/** Every dialog that the shell opens for others. A feature that builds one adds it here; until then a plain notice shows. */
-export type DialogMakers = Readonly<Partial<Record<DialogName, DialogMaker>>>;
+/** Drawing a dialog shows it; "view:closed" carries its result. A maker may first load its code. */
+export type DialogMakers = {
+  readonly [N in DialogName]?: (options: DialogOptions<DialogOptionsByName[N]>) => View | Promise<View>;
+};
 export const dialogs: DialogMakers = {
   settings: (options) => new Settings(options),
 };

@@ -98,10 +98,11 @@ test('the same task in the same tab keeps its view; another tab or board builds 
   expect(await opened(first, { editorTabId: 'comment' })).not.toBe(inTab);
 });
 
-test('the screen gives way to the panel, the home screen lays itself out', async () => {
+test('the screen gives way to the panel, unless it stays under it', async () => {
   await opened();
   expect(app.regions.contentWrapper.style.marginRight).toBe('408px');
   app.renderContent('all', { dontCloseEntitySidebar: true });
+  app.content?.el.toggleAttribute('data-stays-under-details', true);
   await expect.poll(() => app.currentContentTypeId).toBe('all');
   expect(app.regions.contentWrapper.style.marginRight).toBe('0px');
 });
@@ -119,12 +120,7 @@ test.each([
   ['<div id="header"><i></i></div>', true],
   ['<div class="popover"><i></i></div>', true],
   ['<div class="dropdown-menu"><i></i></div>', true],
-  ['<div class="pill-task-wrapper"><i></i></div>', true],
-  ['<div class="task canvas-draggable"><i></i></div>', true],
-  ['<div class="task"><i></i></div>', false],
-  ['<div class="task-sidebar"><i class="close"></i></div>', true],
-  ['<div class="whiteboard"><i></i></div>', true],
-  ['<div class="node"><i></i></div>', true],
+  ['<div data-keeps-details><i></i></div>', true],
 ])('a click into %s keeps the details open: %s', (markup, isKept) => {
   const place = document.createElement('div');
   place.innerHTML = markup;

@@ -1,13 +1,14 @@
 import { createEvent } from '../../base/analytics/analytics';
 import { reportFailure } from '../../base/error_reporting/error_reporting';
 import { Events } from '../../base/halvoran/events';
+import { whenLoaded } from '../../base/lazy';
 import type { AnyEntity } from '../../collection/entities';
+import { slide } from '../../kit/slide';
 import type { App } from './app';
-import { entitySidebarWidth, shiftContent } from './content_shift';
 import type { DetailsView } from './contracts';
 import { type Details, DetailsNotice, type DetailsOptions } from './details_views';
 import { listenForDelete } from './delete_key';
-import { motionMs, slide } from './slide';
+import { EdgePanel } from './edge_panel';
 
 export interface PanelOpenOptions {
   editorTabId?: string | undefined;
@@ -24,20 +25,18 @@ export interface PanelCloseOptions {
   sidebarAnimationDuration?: number;
 }
 
-const usualMs = 300;
+export const entitySidebarWidth = 408;
 
 /** The panel at the right edge that shows one task, branch or whiteboard element. */
 export class EntityPanel {
-  #state: 'closed' | 'opening' | 'open' | 'closing' = 'closed';
+  readonly #edge: EdgePanel;
   #view: DetailsView | undefined;
-  /** Ends the wait for the present slide. */
-  #dropSlide: (() => void) | undefined;
+  /** What is to be shown once its code is there. */
+  #wanted: AnyEntity | undefined;
   #stopKeys: (() => void) | undefined;
 
   constructor(private readonly app: App) {
-    slide(app.regions.taskDetails, 'right', -entitySidebarWidth, 0);
-    app.regions.taskDetails.style.width = `${entitySidebarWidth}px`;
-    app.regions.taskDetails.inert = true;
+    this.#edge = new EdgePanel(app, app.regions.taskDetails, entitySidebarWidth);
     app.own(() => this.#stopKeys?.());
   }
 
@@ -46,11 +45,11 @@ export class EntityPanel {
   }
 
   get isClosing(): boolean {
-    return this.#state === 'closing';
+    return this.#edge.state === 'closing';
   }
 
   get isOpen(): boolean {
-    return this.#state === 'open';
+    return this.#edge.state === 'open';
   }
 
   /** Asked twice, a panel with something unsent lets it go. */
@@ -59,20 +58,17 @@ export class EntityPanel {
   }
 
   open(entity: AnyEntity, options: PanelOpenOptions = {}): void {
-    const { app } = this;
-    const { taskDetails, contentContainer } = app.regions;
     const entityType = entity.getEntityType();
-    const kind = entityType && app.parts.details[entityType];
+    const kind = entityType && this.app.parts.details[entityType];
     if (!kind) return;
+    this.#wanted = entity;
+    whenLoaded(kind.code, () => this.#wanted === entity && !this.app.isRemoved && this.#open(kind, entity, options));
+  }
+
+  #open(kind: Details, entity: AnyEntity, options: PanelOpenOptions): void {
+    const { taskDetails, contentContainer } = this.app.regions;
     this.#stopKeys ??= listenForDelete(() => this.#view);
-    const milliseconds = motionMs(options.sidebarAnimationDuration ?? usualMs);
-    this.#state = 'opening';
-    taskDetails.inert = false;
-    raise(taskDetails, 'opening');
-    slide(taskDetails, 'right', 0, milliseconds);
-    shiftContent(app.el, app.shown, true, milliseconds);
-    this.#afterSlide(milliseconds, () => {
-      this.#state = 'open';
+    const milliseconds = this.#edge.open(() => {
       taskDetails.classList.add('open');
       contentContainer.classList.add('task-sidebar-shown');
       this.#refreshScreen();
@@ -80,36 +76,29 @@ export class EntityPanel {
       if (options.showDueAtPickerPopover) this.#view?.showDueAtPickerPopover?.();
       raise(taskDetails, 'opened');
       Events.trigger('entity/details/opened');
-    });
+    }, options.sidebarAnimationDuration);
+    raise(taskDetails, 'opening');
+    this.#shiftContent(true, milliseconds);
     if (!this.#shows(entity, options.editorTabId)) this.#build(kind, entity, options.editorTabId);
   }
 
   close(options: PanelCloseOptions = {}): void {
-    if (this.#state === 'closed' || this.#state === 'closing') return;
-    if (!options.force && !this.canClose()) return;
-    const { app } = this;
-    const { taskDetails, contentContainer, content } = app.regions;
+    this.#wanted = undefined;
+    if (!this.#edge.isShown || (!options.force && !this.canClose())) return;
+    const { taskDetails, contentContainer } = this.app.regions;
     this.#stopKeys?.();
     this.#stopKeys = undefined;
-    const milliseconds = motionMs(options.sidebarAnimationDuration ?? usualMs);
-    if (!options.keepSelection) Events.trigger('entity/details/close');
-    this.#state = 'closing';
-    raise(taskDetails, 'closing');
-    if (taskDetails.contains(document.activeElement)) content.focus({ preventScroll: true });
-    taskDetails.inert = true;
-    slide(taskDetails, 'right', -entitySidebarWidth, milliseconds);
-    shiftContent(app.el, app.shown, false, milliseconds);
-    this.#afterSlide(milliseconds, () => {
-      this.#state = 'closed';
+    const milliseconds = this.#edge.close(() => {
       taskDetails.classList.remove('open');
       contentContainer.classList.remove('task-sidebar-shown');
       this.removeView();
-      const someday = app.el.querySelector<HTMLElement>('.someday-tab');
-      if (someday && !someday.closest('.open')) slide(someday, 'top', 190, milliseconds);
       this.#refreshScreen();
       raise(taskDetails, 'closed');
       Events.trigger('entity/details/closed');
-    });
+    }, options.sidebarAnimationDuration);
+    if (!options.keepSelection) Events.trigger('entity/details/close');
+    raise(taskDetails, 'closing');
+    this.#shiftContent(false, milliseconds);
   }
 
   /** Other content comes: the details go at once. Where they lay is no address to come back to. */
@@ -125,11 +114,17 @@ export class EntityPanel {
 
   /** The screen that comes next finds its place from its full width. */
   unshift(): void {
-    shiftContent(this.app.el, this.app.shown, false, 0);
+    this.#shiftContent(false, 0);
   }
 
   maybeUpdateContentPosition(): void {
-    if (this.#state === 'open' || this.#state === 'opening') shiftContent(this.app.el, this.app.shown, true, 0);
+    if (this.#edge.isShown) this.#shiftContent(true, 0);
+  }
+
+  /** The screen gives way to the panel, unless it says that it stays under it. */
+  #shiftContent(isOpen: boolean, milliseconds: number): void {
+    const stays = this.app.content?.el.hasAttribute('data-stays-under-details');
+    slide(this.app.regions.contentWrapper, 'marginRight', isOpen && !stays ? entitySidebarWidth : 0, milliseconds);
   }
 
   #shows(entity: AnyEntity, editorTabId: string | undefined): boolean {
@@ -163,12 +158,6 @@ export class EntityPanel {
       reportFailure('The details could not be shown', error);
       return new DetailsNotice(options, kind);
     }
-  }
-
-  /** An opening during a closing, or the other way round, takes its place. */
-  #afterSlide(milliseconds: number, run: () => void): void {
-    this.#dropSlide?.();
-    this.#dropSlide = this.app.after(milliseconds, run);
   }
 
   #refreshScreen(): void {

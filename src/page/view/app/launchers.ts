@@ -7,11 +7,15 @@ import type { Group } from '../../model/group';
 import type { User } from '../../model/user';
 import type { VideoMeeting } from '../../model/video_meeting';
 import type { App } from './app';
-import { type DialogName, type DialogOptions, inviteContents, sketch } from './dialogs';
+import { type DialogName, type DialogOptionsByName as Given, inviteContents, sketch } from './dialogs';
 import { InviteWindow } from './invite_window';
 
 type Options = Readonly<Record<string, unknown>>;
 type Closed = (result: Options) => void;
+interface Followers {
+  shown?: (view: View) => void;
+  closed?: Closed;
+}
 
 /** The people whose addresses are not to be offered. */
 type ExcludedUsers = () => { readonly models: readonly { get(key: 'email'): string }[] };
@@ -30,24 +34,28 @@ const textIn = (record: Options, name: string): string | undefined => {
 
 /** Opens the dialogs of all features, so that they outlive the view that asked for them. */
 export class Launchers {
+  /** The dialogs whose code is still being loaded, by their place: the newest request wins. */
+  readonly #coming = new Map<string, Promise<View>>();
+
   constructor(private readonly app: App) {}
 
   /** The overlay: one full-window dialog at a time. */
   cleanupOverlay(): void {
+    this.#coming.delete('overlay');
     this.app.removeView('overlay');
   }
 
-  renderTaskCreate(options: Options): void {
+  renderTaskCreate(options: Given['taskCreate']): void {
     this.#showOverlay('taskCreate', options);
   }
 
-  renderGroupCreate(options: Options): void {
+  renderGroupCreate(options: Given['groupCreate']): void {
     const { onGroupCreated } = options;
     let created: Group | undefined;
-    const form = this.#showOverlay('groupCreate', options, () => {
-      if (created && typeof onGroupCreated === 'function') onGroupCreated(created);
+    this.#showOverlay('groupCreate', options, {
+      shown: (form) => form.listenTo(Events, 'group/created', (group) => (created = group)),
+      closed: () => created && typeof onGroupCreated === 'function' && onGroupCreated(created),
     });
-    form?.listenTo(Events, 'group/created', (group) => (created = group));
   }
 
   renderGroupEdit(group: Group): void {
@@ -56,20 +64,20 @@ export class Launchers {
 
   /** An open settings dialog stays as it is. */
   renderSettingsEdit(options: Options = {}): void {
-    if (!this.app.hasView('settings')) this.#hold('settings', 'settings', options);
+    if (!this.app.hasView('settings')) this.hold('settings', 'settings', options);
   }
 
   // Boards
 
-  renderProjectCreate(options: Options = {}): void {
+  renderProjectCreate(options: Given['projectCreate'] = {}): void {
     this.#showBoardCreate('projectCreate', options, 'project', 'projectId', { showProjectViewPicker: true });
   }
 
-  renderPaperCreate(options: Options = {}): void {
+  renderPaperCreate(options: Given['paperCreate'] = {}): void {
     this.#showBoardCreate('paperCreate', options, 'paper', 'paperId');
   }
 
-  renderProjectBoardCreate(options: Options = {}): void {
+  renderProjectBoardCreate(options: Given['projectBoardCreate'] = {}): void {
     this.#showBoardCreate('projectBoardCreate', options, 'project-board', 'projectBoardId');
   }
 
@@ -77,16 +85,22 @@ export class Launchers {
 
   /** Into a board that there is, or into a new one. Whoever cancels the new one chooses again. */
   renderTavorellProjectImport(tavorellDataId: string, showFade = true): void {
-    this.#showOverlay('tavorellProjectImport', { tavorellDataId, showFade }, (result) => {
-      const existing = textIn(result, 'existingProject');
-      if (result['createNewProject'] === true) {
-        const closedCallback = (projectId?: string): void => {
-          if (projectId) this.sendInsertTavorellIntoProjectMessage(tavorellDataId, projectId);
-          else this.renderTavorellProjectImport(tavorellDataId, false);
-        };
-        this.renderProjectCreate({ type: 'NORMAL', showFade: false, tavorellDataId, closedCallback });
-      } else if (existing) this.sendInsertTavorellIntoProjectMessage(tavorellDataId, existing);
-    });
+    this.#showOverlay(
+      'tavorellProjectImport',
+      { tavorellDataId, showFade },
+      {
+        closed: (result) => {
+          const existing = textIn(result, 'existingProject');
+          if (result['createNewProject'] === true) {
+            const closedCallback = (projectId?: string): void => {
+              if (projectId) this.sendInsertTavorellIntoProjectMessage(tavorellDataId, projectId);
+              else this.renderTavorellProjectImport(tavorellDataId, false);
+            };
+            this.renderProjectCreate({ type: 'NORMAL', showFade: false, tavorellDataId, closedCallback });
+          } else if (existing) this.sendInsertTavorellIntoProjectMessage(tavorellDataId, existing);
+        },
+      },
+    );
   }
 
   renderTavorellFileImport(): void {
@@ -111,12 +125,12 @@ export class Launchers {
 
   showJitsiMeetingWindow({ videoMeeting }: { videoMeeting: VideoMeeting }): void {
     this.app.removeView('jitsi-meeting-window');
-    this.#hold('jitsi-meeting-window', 'jitsiMeetingWindow', { model: videoMeeting });
+    this.hold('jitsi-meeting-window', 'jitsiMeetingWindow', { model: videoMeeting });
   }
 
   renderGoogleDrivePicker(select: (files: unknown) => void): void {
     if (this.app.hasView('google-drive')) return;
-    this.#hold('google-drive', 'googleDrivePicker', { onGooglePickerSelect: select });
+    this.hold('google-drive', 'googleDrivePicker', { onGooglePickerSelect: select });
   }
 
   /** The drawing stands in the sheet; only its picture is handed on. */
@@ -163,31 +177,47 @@ export class Launchers {
     this.app.hold('invite-modal', new InviteWindow({ title, content, add }));
   }
 
-  #showBoardCreate(name: DialogName, options: Options, contentId: string, idName: string, also: Options = {}): void {
+  #showBoardCreate<N extends 'projectCreate' | 'paperCreate' | 'projectBoardCreate'>(
+    name: N,
+    options: Given[N],
+    contentId: string,
+    idName: string,
+    also: Options = {},
+  ): void {
     const { closedCallback } = options;
-    this.#showOverlay(name, options, (result) => {
+    const closed: Closed = (result) => {
       const id = textIn(result, idName);
       if (id) Events.trigger('controller/load/view', contentId, { [idName]: id, ...also });
       if (typeof closedCallback === 'function') closedCallback(id);
-    });
+    };
+    this.#showOverlay(name, options, { closed });
   }
 
-  #showImport(name: DialogName, closed: Closed): void {
-    const view = this.#showOverlay(name, {}, closed);
-    view?.own(blurBehind());
+  #showImport(name: 'tavorellFileImport' | 'tavorellCloudImport', closed: Closed): void {
+    this.#showOverlay(name, {}, { closed, shown: (view) => view.own(blurBehind()) });
   }
 
-  #showOverlay(name: DialogName, options: Options, closed?: Closed): View | undefined {
+  #showOverlay<N extends DialogName>(name: N, options: Given[N], followers?: Followers): void {
     this.cleanupOverlay();
-    return this.#hold('overlay', name, options, closed);
+    this.hold('overlay', name, options, followers);
   }
 
-  #hold(id: string, name: DialogName, options: Options, closed?: Closed): View | undefined {
-    const make = this.app.parts.dialogs[name];
-    const made: DialogOptions = { ...options, entityManager: this.app.entityManager };
-    if (make) return this.app.hold(id, make(made), closed);
-    tellMissing();
-    return undefined;
+  /** Makes a dialog of the table, and has the shell hold it in the place `id` until it closes. */
+  hold<N extends DialogName>(id: string, name: N, options: Given[N], { shown, closed }: Followers = {}): void {
+    const { app } = this;
+    const made = app.parts.dialogs[name]?.({ ...options, entityManager: app.entityManager });
+    if (!made) return tellMissing();
+    const show = (view: View): void => {
+      app.hold(id, view, closed);
+      shown?.(view);
+    };
+    if (!(made instanceof Promise)) return show(made);
+    this.#coming.set(id, made);
+    void made.then((view) => {
+      if (this.#coming.get(id) !== made || app.isRemoved || app.hasView(id)) return view.remove();
+      this.#coming.delete(id);
+      show(view);
+    });
   }
 }
 

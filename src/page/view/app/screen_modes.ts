@@ -57,8 +57,7 @@ export class ScreenModes {
   #pickMode(asked: Asked, board: Project): void {
     const { app } = this;
     const { entityManager, filters, header, parts } = app;
-    const picker = parts.dialogs.projectViewPicker?.({ entityManager });
-    if (!picker) {
+    if (!parts.dialogs.projectViewPicker) {
       header.showSubHeaderView();
       return this.#loadFirstMode(asked, board);
     }
@@ -66,15 +65,23 @@ export class ScreenModes {
     filters?.hide();
     header.hideSubHeaderView();
     app.launchers.cleanupOverlay();
-    app.hold('overlay', picker, ({ projectView }) => {
-      const view = typeof projectView === 'string' ? Project.convertDefaultViewLocalIdToEnum(projectView) : undefined;
-      const patches = new PatchBuilder().update('defaultView', view).getPatches();
-      if (view) entityManager.updateEntity({ entity: board, patches });
-      if (!this.router.isNewest(asked)) return;
-      filters?.show();
-      header.showSubHeaderView();
-      this.#loadFirstMode(asked, board);
-    });
+    app.launchers.hold(
+      'overlay',
+      'projectViewPicker',
+      {},
+      {
+        closed: ({ projectView }) => {
+          const view =
+            typeof projectView === 'string' ? Project.convertDefaultViewLocalIdToEnum(projectView) : undefined;
+          const patches = new PatchBuilder().update('defaultView', view).getPatches();
+          if (view) entityManager.updateEntity({ entity: board, patches });
+          if (!this.router.isNewest(asked)) return;
+          filters?.show();
+          header.showSubHeaderView();
+          this.#loadFirstMode(asked, board);
+        },
+      },
+    );
   }
 
   #onTaskBoardMode({ typeId, given }: Asked, mode: string): void {

@@ -2,6 +2,7 @@ import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import { conf } from '../../base/conf';
 import type { View } from '../../base/halvoran/view';
+import type { Lazy } from '../../base/lazy';
 import { Paper } from '../../model/paper';
 import { Mobile } from '../welcome/mobile';
 import { BoardList } from './board_list';
@@ -30,6 +31,8 @@ export interface Screen {
   isCanvas?: true;
   /** Goes on from one of its content types to the next, by `loadView`. */
   isKept?: true;
+  /** What must be loaded before its views are made. */
+  code?: Lazy<unknown>;
   /** Until there is one, a plain notice stands in its place. */
   make?(place: Place): ContentView;
   makeHeaderContent?(place: Place): View;

@@ -4,7 +4,7 @@ import { MenuSidebar } from '../menu/sidebar';
 import type { App } from './app';
 import type { MenuSidebarView, PeopleSidebarToggleView, PeopleSidebarView } from './contracts';
 import { PeopleStrip } from './people_strip';
-import { motionMs, slide } from './slide';
+import { motionMs, slide } from '../../kit/slide';
 
 const minimizedKey = 'chat_minimized';
 /** How far the minimised sidebar stands outside: the width of the strip of faces. */

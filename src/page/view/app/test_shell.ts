@@ -3,6 +3,7 @@ import { View } from '../../base/halvoran/view';
 import type { AnyEntity, ModelOf } from '../../collection/entities';
 import { MemoryStore } from '../../collection/memory_store';
 import type { EntityKind } from '../../../shared/protocol/kinds';
+import { Settings } from '../widgets/settings';
 import { App } from './app';
 import type { ContentView, DetailsView, FilterBar, ScreenEvents, ShellEntityManager } from './contracts';
 import type { DetailsOptions } from './details_views';
@@ -38,7 +39,7 @@ export class ShellStore extends MemoryStore {
       done({ status: 200, body });
       return { abort: () => undefined };
     };
-    return { getBanners: ask({ banners: this.banners }), getImportJobs: ask({}), getExportJobs: ask({}) };
+    return new Proxy({}, { get: (_, name) => ask(name === 'getBanners' ? { banners: this.banners } : {}) });
   }
 
   override retrieveEntity<K extends EntityKind>(options: Retrieval<K>): { abort(): void } | null {
@@ -129,11 +130,17 @@ export class FakeFilters extends View implements FilterBar {
   updateActiveFilters(): void {}
 }
 
+function fakeOf(screen: Screen): Screen {
+  const fake = { ...screen, make: (place: Place) => new FakeScreen(place) };
+  for (const name of ['code', 'makeHeaderContent', 'makeSubHeader'] as const) delete fake[name];
+  return fake;
+}
+
 /** Every content type with a screen that only notes what it is asked for; types that share a screen still do. */
 const fakes = new Map<Screen, Screen>();
 const fakeTypes = Object.fromEntries(
   Object.entries(parts.contentTypes).map(([typeId, type]) => {
-    const screen = fakes.get(type.screen) ?? { ...type.screen, make: (place: Place) => new FakeScreen(place) };
+    const screen = fakes.get(type.screen) ?? fakeOf(type.screen);
     fakes.set(type.screen, screen);
     return [typeId, { ...type, screen }];
   }),
@@ -154,7 +161,7 @@ export function startShell(store = aStore(), given: Partial<Parts> = {}): App {
     entityManager: store as unknown as ShellEntityManager,
     isOnline: true,
     parts: {
-      ...parts,
+      dialogs: { settings: (options) => new Settings(options) },
       contentTypes: fakeTypes,
       details: { TASK: { icon: 'tasks', title: () => 'Task', make: (options) => new FakeDetails(options) } },
       filters: () => new FakeFilters(),

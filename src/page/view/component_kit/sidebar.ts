@@ -11,7 +11,6 @@ export interface SidebarProps {
   model: AnyEntity;
   entityManager: EntityManager<Service>;
   editorTabId: string | undefined;
-  runAnimation: boolean;
   renderGoogleDrivePicker: (select: (files: unknown) => void) => void;
   renderSketchView: (save: (image: unknown) => void) => void;
 }
@@ -35,7 +34,6 @@ export class Sidebar implements Component<SidebarProps> {
 
   mount(container: HTMLElement, props: SidebarProps): void {
     this.#container.className = 'sidebar-container';
-    this.#container.classList.toggle('slides-in', props.runAnimation);
     this.#body.className = 'sidebar-body';
     render(this.#drawHead(props), this.#container);
     this.#container.append(this.#body);

@@ -1,0 +1,58 @@
+import { reportFailure } from './error_reporting/error_reporting';
+
+const known = new Set<Lazy<unknown>>();
+
+/** Code that the start does not wait for. It is loaded on first use, or before that when the page has nothing to do. */
+export class Lazy<M> {
+  #module: M | undefined;
+  #loading: Promise<M> | undefined;
+
+  constructor(private readonly fetchModule: () => Promise<M>) {
+    known.add(this);
+  }
+
+  get isLoaded(): boolean {
+    return this.#module !== undefined;
+  }
+
+  /** For those who have waited for it. */
+  get now(): M {
+    if (this.#module === undefined) throw new Error('This code is not loaded');
+    return this.#module;
+  }
+
+  load(): Promise<M> {
+    this.#loading ??= this.fetchModule().then(
+      (module) => (this.#module = module),
+      (error: unknown) => {
+        this.#loading = undefined;
+        throw error;
+      },
+    );
+    return this.#loading;
+  }
+
+  /** Runs in this turn when the code is there, else as soon as it is. Whoever waited asks whether they still matter. */
+  use(run: (module: M) => void): void {
+    if (this.#module !== undefined) run(this.#module);
+    else void this.load().then(run);
+  }
+}
+
+export const lazy = <M>(fetchModule: () => Promise<M>): Lazy<M> => new Lazy(fetchModule);
+
+/** Runs once the code is there, or has failed to come: then `now` throws, and the failure is shown as any other. */
+export function whenLoaded(code: Lazy<unknown> | undefined, run: () => void): void {
+  if (!code || code.isLoaded) run();
+  else void code.load().catch(reportLoadFailure).then(run);
+}
+
+/** One after another, each in a pause of the page; also those that the loaded ones bring along. */
+export async function loadLazyCodeWhenIdle(): Promise<void> {
+  for (const code of known) {
+    await new Promise((resolve) => requestIdleCallback(resolve));
+    await code.load().catch(reportLoadFailure);
+  }
+}
+
+const reportLoadFailure = (error: unknown): void => reportFailure('A part of the program could not be loaded', error);

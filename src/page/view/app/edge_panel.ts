@@ -1,0 +1,50 @@
+import { motionMs, slide } from '../../kit/slide';
+import type { App } from './app';
+
+const usualMs = 300;
+
+/** A region that slides in from the right edge of the sheet. An opening during a closing, or the other way round, takes its place. */
+export class EdgePanel {
+  state: 'closed' | 'opening' | 'open' | 'closing' = 'closed';
+  #dropEnd: (() => void) | undefined;
+
+  constructor(
+    private readonly app: App,
+    private readonly el: HTMLElement,
+    private readonly width: number,
+  ) {
+    el.classList.add('edge-panel');
+    el.style.width = `${width}px`;
+    el.inert = true;
+    slide(el, 'right', -width, 0);
+  }
+
+  /** Open, or on its way there. */
+  get isShown(): boolean {
+    return this.state === 'opening' || this.state === 'open';
+  }
+
+  /** Answers how long it takes. */
+  open(opened: () => void, milliseconds = usualMs): number {
+    this.el.inert = false;
+    return this.#move('opening', 'open', milliseconds, opened);
+  }
+
+  close(closed: () => void, milliseconds = usualMs): number {
+    if (this.el.contains(document.activeElement)) this.app.regions.content.focus({ preventScroll: true });
+    this.el.inert = true;
+    return this.#move('closing', 'closed', milliseconds, closed);
+  }
+
+  #move(during: 'opening' | 'closing', after: 'open' | 'closed', wishedMs: number, end: () => void): number {
+    const milliseconds = motionMs(wishedMs);
+    this.state = during;
+    slide(this.el, 'right', after === 'open' ? 0 : -this.width, milliseconds);
+    this.#dropEnd?.();
+    this.#dropEnd = this.app.after(milliseconds, () => {
+      this.state = after;
+      end();
+    });
+    return milliseconds;
+  }
+}

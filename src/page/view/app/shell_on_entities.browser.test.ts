@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { hasAbility, takeAbilities } from '../../base/abilities';
+import { Events } from '../../base/halvoran/events';
+import { startScreen } from '../../test_screen';
+
+test('a round of changes tells where it came from and which attributes it touched', async () => {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const task = screen.aTask({ projectId: screen.aBoard('PROJECT').id });
+  const told: unknown[] = [];
+  entityManager.getCollection('TASK').on('settled', (news) => {
+    told.push([news.origin, news.hasChanged(task, 'name'), news.hasChanged(task, 'notes', 'tags')]);
+  });
+  entityManager.updateEntity({ entity: task, patches: new PatchBuilder().update('name', 'Saw').getPatches() });
+  screen.changeElsewhere(task, { notes: 'Oak' });
+  expect(told).toEqual([
+    ['own', true, false],
+    ['live', false, true],
+  ]);
+  expect(screen.sent).toHaveLength(1);
+});
+
+test('an edit of a branch is undone on the entities of a screen', async () => {
+  const screen = await startScreen();
+  const branch = screen.aBranch(screen.aMap().idea, 'Food');
+  Events.trigger('undo_manager/enable');
+  screen.entityManager.updateEntity({
+    entity: branch,
+    patches: new PatchBuilder().update('text', 'Cake').getPatches(),
+  });
+  Events.trigger('undo_manager/undo');
+  await vi.waitFor(() => expect(branch.get('text')).toBe('Food'));
+});
+
+test('the shell shows the notice that the service answers', async () => {
+  const screen = await startScreen();
+  const app = screen.showShell();
+  (await screen.call('banners')).answer(200, { banners: [{ name: 'news', mainText: 'Maintenance on Sunday' }] });
+  await vi.waitFor(() => expect(app.regions.banner.textContent).toContain('Maintenance on Sunday'));
+});
+
+test('a service without a list of abilities has all, another only those that it names', async () => {
+  await startScreen({ abilities: ['AI'] });
+  expect([hasAbility('AI'), hasAbility('DROPBOX')]).toEqual([true, false]);
+  takeAbilities({});
+  expect(hasAbility('DROPBOX')).toBe(true);
+});

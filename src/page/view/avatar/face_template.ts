@@ -1,0 +1,90 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { classMap } from 'lit-html/directives/class-map.js';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { styleMap } from 'lit-html/directives/style-map.js';
+import { isEmojiAddress } from '../../base/emoji/catalogue';
+import type { View } from '../../base/halvoran/view';
+import { presenceStatusOf, UserPresence } from '../../base/user/presence';
+import type { EntityStore } from '../../collection/entities';
+import { User } from '../../model/user';
+
+export interface FaceOptions {
+  /** In pixels; else `--avatar-size` of the screen around. */
+  size?: number;
+  /** With the dot that says whether they are there; the host follows it by `followFaces`. */
+  showPresence?: boolean;
+  /** The name stands beside it already. */
+  isDecorative?: boolean;
+}
+
+/** A person as plain markup, for rows: no view, no listeners, no timer. */
+export function drawFace(user: User, { size, showPresence, isDecorative }: FaceOptions = {}): TemplateResult {
+  const { background, foreground } = user.getAvatarPalette();
+  const url = user.get('avatarUrl');
+  const isPending = user.isPendingUser();
+  const name = isDecorative ? nothing : user.getDisplayName();
+  return html`<span
+    class=${classMap({ avatar: true, face: true, pending: isPending })}
+    style=${styleMap({ '--avatar-size': size && `${size}px` })}
+    data-id=${user.id}
+    role=${isDecorative ? nothing : 'img'}
+    aria-hidden=${isDecorative ? 'true' : nothing}
+    aria-label=${name}
+    title=${name}
+    ><span
+      class="initials"
+      dir="auto"
+      style=${styleMap({ color: foreground, background: isPending ? null : background })}
+      >${User.GetInitials(user.get('fullname'))}</span
+    >${url ? keyed(url, drawPicture(url)) : nothing}${showPresence ? drawPresence(user) : nothing}</span
+  >`;
+}
+
+/** It lies over the initials, which show again when it can't be loaded. */
+const drawPicture = (url: string): TemplateResult =>
+  html`<img
+    class=${isEmojiAddress(url) ? 'whole' : ''}
+    src=${url}
+    alt=""
+    loading="lazy"
+    draggable="false"
+    @error=${hide}
+  />`;
+
+const hide = ({ target }: Event): void =>
+  void (target instanceof HTMLElement && target.style.setProperty('display', 'none'));
+
+function drawPresence(user: User): TemplateResult {
+  const status = presenceStatusOf(user);
+  const background = status === 'OFFLINE' ? null : UserPresence.getStatusTypeColor(status);
+  return html`<i
+    class="presence"
+    data-status=${background ? 'online' : 'offline'}
+    style=${styleMap({ background })}
+  ></i>`;
+}
+
+const clockMs = 30_000;
+const followers = new Set<() => void>();
+let clock: ReturnType<typeof setInterval> | undefined;
+
+/** Tells a host when its faces may look different: a person has changed, or the one clock of all presence dots has ticked. */
+export function followFaces(
+  host: Pick<View, 'own' | 'listenTo'>,
+  entityManager: Pick<EntityStore, 'getCollection'>,
+  redraw: () => void,
+): void {
+  const shown = ['fullname', 'avatarUrl', 'avatarPalette', 'status', 'lastActiveAt', 'presenceStatusType'] as const;
+  host.listenTo(entityManager.getCollection('USER'), 'settled', (news) => {
+    if (news.added.length || news.changed.some((user) => news.hasChanged(user, ...shown))) redraw();
+  });
+  const tick = (): void => redraw();
+  followers.add(tick);
+  clock ??= setInterval(() => followers.forEach((each) => each()), clockMs);
+  host.own(() => {
+    followers.delete(tick);
+    if (followers.size) return;
+    clearInterval(clock);
+    clock = undefined;
+  });
+}

@@ -1,0 +1,29 @@
+import { i18n } from '../../../shared/i18n/current';
+import type { PermissionReason } from '../../../shared/protocol/permissions';
+import { Alert } from '../../base/alert/alert';
+import type { Paper } from '../../model/paper';
+import { getPermissionReason } from '../../model/permissions/permissions';
+
+const sentences: Partial<Record<PermissionReason, () => string>> = {
+  PROJECT_ARCHIVED: () => i18n.getSingular("This Task Board is read only and tasks can't be edited"),
+  PAPER_ARCHIVED: () => i18n.getSingular("This Mind Map is archived and can't be edited"),
+  PROJECT_BOARD_ARCHIVED: () => i18n.getSingular("This Whiteboard is archived and can't be edited"),
+  NOT_CREATED_BY: () => i18n.getSingular('Only the person who created this can change it'),
+  NOT_ADDED_BY: () => i18n.getSingular('Only the person who added this can change it'),
+  NOT_ASSIGNED_TASK: () => i18n.getSingular('You can only change tasks that are assigned to you'),
+};
+
+/** Says why a change is refused. */
+export function showPermissionAlert(reason?: PermissionReason): void {
+  const sentence = reason && sentences[reason];
+  Alert.warn(sentence?.() ?? i18n.getSingular("You don't have permission to do this. Ask an admin of this board."));
+}
+
+export function showCreatePaperItemAlert({ paper }: { paper: Paper }): void {
+  showPermissionAlert(getPermissionReason('paper/paperItem/create', paper.get('permissions')));
+}
+
+/** `permissionName` is a path of the item, such as "paperItem/update/relative". */
+export function showUpdatePaperItemAlert({ paper, permissionName }: { paper: Paper; permissionName: string }): void {
+  showPermissionAlert(getPermissionReason(`paper/${permissionName}`, paper.get('permissions')));
+}
