@@ -4,32 +4,43 @@ import { i18n } from '../../../shared/i18n/current';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
-import { NavigationMode, type NavigationModeOptions } from '../widgets/navigation_mode';
-import type { HeaderView, SubHeaderView, SyncState } from '../app/contracts';
+import type { HeaderView, ShellEntityManager, SubHeaderView, SyncState } from '../app/contracts';
+import { NavigationMode } from '../widgets/navigation_mode';
+import { drawBreadcrumbs } from './breadcrumbs';
+import type { HeaderPanels } from './panels';
+import { HeaderTools } from './tools';
 
-export interface HeaderOptions extends NavigationModeOptions {
+export interface HeaderOptions {
+  entityManager: ShellEntityManager;
   /** The shell, which holds the region of the sub-header. */
   appView: { readonly regions: { readonly subHeader: HTMLElement } };
+  panels?: HeaderPanels;
 }
 
-/** The bar over the sheet: where one is, and whether changes reach the service. */
+/** The bar over the sheet: where one is, whether changes reach the service, and what is new. */
 export class Header extends View implements HeaderView {
-  readonly #entityManager: HeaderOptions['entityManager'];
+  readonly #entityManager: ShellEntityManager;
   readonly #subHeaderRegion: HTMLElement;
+  readonly #tools: HeaderTools;
   #subHeader: SubHeaderView | undefined;
-  #title = '';
-  #showsHome = false;
+  #title: { text: string; showHome: boolean } | undefined;
   #isMenuOpen = false;
+  #hasUnseenUpdates = false;
   #syncState: SyncState = 'sync-ok';
 
-  constructor({ appView, entityManager }: HeaderOptions) {
+  constructor({ appView, entityManager, panels }: HeaderOptions) {
     super();
     this.#entityManager = entityManager;
     this.el.className = 'header-bar';
     this.#subHeaderRegion = appView.regions.subHeader;
+    this.#tools = this.addView('tools', new HeaderTools(entityManager, panels)).render();
     this.listenTo(Events, 'menu/sidebar/opening', () => this.#markMenu(true));
     this.listenTo(Events, 'menu/sidebar/closing', () => this.#markMenu(false));
     this.listenTo(Events, 'navigation-mode:show', () => this.showNavigationModeWidget());
+    const { user } = entityManager;
+    this.listenTo(entityManager.getCollection('DISCUSSION'), 'settled', () => this.renderUnseenUpdates());
+    if (user) this.listenTo(user, 'change:discussions', () => this.renderUnseenUpdates());
+    this.renderUnseenUpdates();
     this.initTooltips();
   }
 
@@ -42,13 +53,13 @@ export class Header extends View implements HeaderView {
 
   removeHeaderContentView(): void {
     this.removeView('header-content');
+    this.#title = undefined;
     this.render();
   }
 
-  setHeaderContentTitle(title: string, showHome = true): void {
+  setHeaderContentTitle(text: string, showHome = true): void {
     this.removeView('header-content');
-    this.#title = title;
-    this.#showsHome = showHome;
+    this.#title = { text, showHome };
     this.render();
   }
 
@@ -56,12 +67,27 @@ export class Header extends View implements HeaderView {
     this.el.hidden = false;
   }
 
-  setOpenEntity(_kind?: string, _id?: string): void {}
+  setOpenEntity(kind?: string, id?: string): void {
+    this.#tools.dropDowns.setOpenEntity(kind, id);
+  }
+
+  updateForLastLoggedInUserPulse(): void {
+    this.#tools.loadLastPulse();
+  }
 
   updateSyncIndicator(state: SyncState): void {
     if (!conf.sync.showSyncUI || state === this.#syncState) return;
     this.#syncState = state;
     this.requestRender();
+  }
+
+  /** Chats of whiteboards and the pulse don't count. */
+  renderUnseenUpdates(): void {
+    const chats = this.#entityManager.getCollection('DISCUSSION');
+    const counted = chats.filterByTypes(['ONE_TO_ONE', 'MULTI_USER', 'PROJECT', 'PAPER']);
+    const hasUnseen = counted.getUnreadCount(this.#entityManager) > 0;
+    if (hasUnseen !== this.#hasUnseenUpdates) this.requestRender();
+    this.#hasUnseenUpdates = hasUnseen;
   }
 
   // The row below
@@ -92,30 +118,30 @@ export class Header extends View implements HeaderView {
   }
 
   protected override template(): TemplateResult {
+    const unseen = html`<i
+      class="badge dot unseen-updates"
+      role="img"
+      aria-label=${i18n.getSingular('Unread messages')}
+    ></i>`;
     return html`<button
         type="button"
+        id="header-menu"
         class=${classMap({ btn: true, 'btn-quiet': true, 'btn-icon': true, active: this.#isMenuOpen })}
         title=${i18n.getSingular('Menu')}
         aria-expanded=${this.#isMenuOpen}
         @click=${() => Events.trigger(this.#isMenuOpen ? 'menu/sidebar/close' : 'menu/sidebar/open')}
       >
-        <i class="icon-menu"></i>
+        <i class="icon-menu"></i>${this.#hasUnseenUpdates ? unseen : nothing}
       </button>
-      ${this.hasView('header-content') ? this.slot('header-content') : this.#drawTitle()}
-      <span role="status">${this.#drawSyncIndicator()}</span>`;
+      <div class="header-content">
+        ${this.hasView('header-content') ? this.slot('header-content') : this.#drawTitle()}
+      </div>
+      <span role="status">${this.#drawSyncIndicator()}</span>${this.slot('tools')}`;
   }
 
-  #drawTitle(): TemplateResult {
-    const home = html`<button
-        type="button"
-        title=${i18n.getSingular('Home')}
-        @click=${() => Events.trigger('controller/load/view', 'all')}
-      >
-        <i class="icon-home"></i></button
-      ><i aria-hidden="true">/</i>`;
-    return html`<nav class="breadcrumb">
-      ${this.#showsHome ? home : nothing}<span class="here clip" aria-current="page">${this.#title}</span>
-    </nav>`;
+  #drawTitle(): TemplateResult | typeof nothing {
+    const title = this.#title;
+    return title ? drawBreadcrumbs({ items: [{ label: title.text }], showHome: title.showHome }) : nothing;
   }
 
   #drawSyncIndicator(): TemplateResult | typeof nothing {

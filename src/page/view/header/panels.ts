@@ -1,0 +1,23 @@
+import type { View } from '../../base/halvoran/view';
+import type { ShellEntityManager } from '../app/contracts';
+
+export interface HeaderPanelEvents {
+  /** Both close the drop-down. */
+  'event:hide': [];
+  'event:viewContactInvite': [];
+}
+
+/** What a drop-down of the header shows. It is made at each opening, and may be as high as `var(--room)`. */
+export interface HeaderPanel extends View<HeaderPanelEvents> {
+  /** It stands on the screen now. */
+  show?(): void;
+  /** The kind of the open board or "PLANNER", told before the first drawing. */
+  setOpenEntity?(kind?: string, id?: string): void;
+}
+
+export type HeaderPanelName = 'search' | 'video-meetings' | 'notifications';
+type MakePanel = (options: { entityManager: ShellEntityManager }) => HeaderPanel | Promise<HeaderPanel>;
+export type HeaderPanels = Readonly<Partial<Record<HeaderPanelName, MakePanel>>>;
+
+/** A feature adds its panel here; the button is there when its panel is. */
+export const headerPanels: HeaderPanels = {};
