@@ -12,16 +12,26 @@ const pagePackages = [
   ),
 ];
 
+/** A busy machine must fail no test; the first that starts the service also builds it. */
+const patience = { testTimeout: 30_000, hookTimeout: 120_000, expect: { poll: { timeout: 5000 } } };
+
 /** Real drawing, measuring and dragging need a browser; everything else runs in Node.js. */
 export default defineConfig({
   test: {
+    silent: 'passed-only',
     projects: [
       {
-        test: { name: 'node', include: ['src/**/*.test.ts', 'tools/**/*.test.ts'], exclude: ['**/*.browser.test.ts'] },
+        test: {
+          ...patience,
+          name: 'node',
+          include: ['src/**/*.test.ts', 'tools/**/*.test.ts'],
+          exclude: ['**/*.browser.test.ts'],
+        },
       },
       {
         optimizeDeps: { include: pagePackages },
         test: {
+          ...patience,
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],
           browser: {

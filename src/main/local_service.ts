@@ -1,5 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
+import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Log } from './daily_log';
 
@@ -28,9 +30,19 @@ export class LocalService {
     this.#port = port;
   }
 
-  /** With its address known before it runs, so that the window needn't wait for it. */
+  /**
+   * With its address known before it runs, so that the window needn't wait for it. It keeps the port that it had last,
+   * unless that is taken: share links name it.
+   */
   static async create(options: LocalServiceOptions): Promise<LocalService> {
-    return new LocalService(options, await findFreePort());
+    const file = join(options.dataFolder, 'port');
+    const last = Number(await readFile(file, 'utf8').catch(() => ''));
+    const port = await findFreePort(last).catch(() => findFreePort());
+    if (port !== last) {
+      await mkdir(options.dataFolder, { recursive: true, mode: 0o700 });
+      await writeFile(file, String(port));
+    }
+    return new LocalService(options, port);
   }
 
   get address(): string {
@@ -77,10 +89,11 @@ export class LocalService {
   }
 }
 
-export function findFreePort(): Promise<number> {
+/** Fails when the wanted one is not free; 0 wants any. */
+export function findFreePort(wanted = 0): Promise<number> {
   return new Promise((resolve, reject) => {
     const server = createServer().once('error', reject);
-    server.listen(0, '127.0.0.1', () => {
+    server.listen(wanted, '127.0.0.1', () => {
       const address = server.address();
       server.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
     });

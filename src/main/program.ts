@@ -37,7 +37,7 @@ export class Program {
   readonly #log: DailyLog;
   readonly #channels: PageChannels;
   #service: LocalService | undefined;
-  readonly #desktopConf: DesktopConf;
+  #desktopConf: DesktopConf;
   readonly #stores: DocStore;
   readonly #locale: Locale;
   readonly #updates: Updates;
@@ -141,6 +141,8 @@ export class Program {
     const isServiceReady = this.#service?.start() ?? Promise.resolve();
     const address = this.#service?.address ?? locateService(this.#commandLine.serviceUrl).localAddress;
     if (address) {
+      // Links that are handed on must open without the window's own names.
+      this.#desktopConf = createDesktopConf({ env: this.#commandLine.env, publicUrl: `http://${address}` });
       const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
       this.#platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, address])), isServiceReady);
     }

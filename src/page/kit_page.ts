@@ -58,7 +58,7 @@ let wanted = '';
 
 function drawList(open: string): TemplateResult {
   return html`
-    <nav class="kit-list">
+    <nav class="kit-list" aria-label="Sections">
       <h1><img src=${new URL('./assets/art/mark.svg', import.meta.url).href} alt="" />Zuvo kit</h1>
       ${Object.entries(sections).map(
         ([title, group]) =>

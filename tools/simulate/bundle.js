@@ -14,7 +14,7 @@ export async function buildEngine() {
       write: false,
       minify: false,
       target: 'node20',
-      lib: { entry: join(root, 'src/page/controller/simulation/client.ts'), formats: ['iife'], name: 'engine' },
+      lib: { entry: join(root, 'src/page/simulation/client.ts'), formats: ['iife'], name: 'engine' },
     },
   });
   const [output] = Array.isArray(result) ? result : [result];

@@ -1,4 +1,4 @@
-import type { Engine } from '../../src/page/controller/simulation/machine';
+import type { Engine } from '../../src/page/simulation/machine';
 import { type Held, held as heldAs } from '../../src/service/core/entity';
 import { seenBy } from '../../src/service/core/presented';
 import { sightOf } from '../../src/service/core/sight';

@@ -1,4 +1,4 @@
-import type { Engine, MemoryDisk, StoreBridge } from '../../src/page/controller/simulation/machine';
+import type { Engine, MemoryDisk, StoreBridge } from '../../src/page/simulation/machine';
 import type { Scheduler } from './scheduler';
 
 /** A request of the page to its stores that has not been carried out yet. */

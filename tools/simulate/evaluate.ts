@@ -1,4 +1,4 @@
-import type { Engine } from '../../src/page/controller/simulation/machine';
+import type { Engine } from '../../src/page/simulation/machine';
 
 export type Evaluate = (globals: Readonly<Record<string, unknown>>) => Engine;
 

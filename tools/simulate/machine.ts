@@ -1,4 +1,4 @@
-import type { SimulatedClient } from '../../src/page/controller/simulation/machine';
+import type { SimulatedClient } from '../../src/page/simulation/machine';
 import { isRecord } from '../../src/shared/json';
 import { Disk } from './disk';
 import type { BuiltEngine } from './evaluate';

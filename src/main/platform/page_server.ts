@@ -1,9 +1,10 @@
 import { createReadStream } from 'node:fs';
 import { realpath, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { extname, join, sep } from 'node:path';
+import { join, sep } from 'node:path';
 import { pipeline } from 'node:stream';
 import { bridgePath } from '../../shared/bridge/frames';
+import { contentPolicy, pageFileHeaders } from '../../shared/page_files';
 
 export interface PageServerOptions {
   /** The built page. */
@@ -15,30 +16,11 @@ export interface PageServerOptions {
   isWindowReady: Promise<void>;
 }
 
-const contentTypes: Record<string, string> = {
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.css': 'text/css; charset=utf-8',
-  '.json': 'application/json',
-  '.svg': 'image/svg+xml',
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.webp': 'image/webp',
-  '.gif': 'image/gif',
-  '.ico': 'image/x-icon',
-  '.woff2': 'font/woff2',
-  '.woff': 'font/woff',
-  '.mp3': 'audio/mpeg',
-  '.mp4': 'video/mp4',
-  '.webm': 'video/webm',
-  '.wasm': 'application/wasm',
-};
-
 /** Serves the page's files on the loopback address, and the start page for every path that is no file. */
 export async function startPageServer(options: PageServerOptions): Promise<Server> {
   const folder = await realpath(options.folder);
   const { host } = new URL(options.origin);
-  const policy = contentPolicy(options);
+  const policy = contentPolicy(options.origin, options.serviceOrigins);
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     // Another site whose name leads to this machine sends its own name here.
@@ -52,14 +34,7 @@ export async function startPageServer(options: PageServerOptions): Promise<Serve
     }
     await options.isWindowReady;
     const file = (await findFile(folder, request.url ?? '/')) ?? { path: join(folder, 'index.html'), isAsset: false };
-    response.writeHead(200, {
-      'Content-Type': contentTypes[extname(file.path)] ?? 'application/octet-stream',
-      'Content-Security-Policy': policy,
-      'X-Content-Type-Options': 'nosniff',
-      'Referrer-Policy': 'no-referrer',
-      // The names of built files change with their contents.
-      'Cache-Control': file.isAsset ? 'max-age=31536000, immutable' : 'no-cache',
-    });
+    response.writeHead(200, pageFileHeaders(file.path, file.isAsset, policy));
     if (request.method === 'HEAD') {
       response.end();
       return;
@@ -90,24 +65,4 @@ async function findFile(folder: string, url: string): Promise<{ path: string; is
   } catch {
     return undefined;
   }
-}
-
-function contentPolicy({ origin, serviceOrigins }: PageServerOptions): string {
-  const services = serviceOrigins.join(' ');
-  return [
-    `default-src 'self'`,
-    `connect-src 'self' ${origin.replace(/^http/, 'ws')} ${services} data: blob:`,
-    `img-src 'self' ${services} https: data: blob:`,
-    `media-src 'self' ${services} https: data: blob:`,
-    `font-src 'self' data:`,
-    `frame-src 'self' ${services} https: blob:`,
-    `worker-src 'self' blob:`,
-    `style-src 'self'`,
-    // Templates set colours and places in style attributes.
-    `style-src-attr 'unsafe-inline'`,
-    `object-src 'none'`,
-    `base-uri 'none'`,
-    `form-action 'none'`,
-    `frame-ancestors 'none'`,
-  ].join('; ');
 }

@@ -128,6 +128,12 @@ describe('details', () => {
     expect(log).toEqual(expected);
   });
 
+  it('of nothing stay closed', async () => {
+    showEntityDetails(controller, undefined);
+    await settled();
+    expect(log).toEqual([]);
+  });
+
   it('of a branch open beside its map when a tab is asked for', async () => {
     void content.load('paperItem', { paperItemId: 'b1', editorTabId: 'style' });
     await settled();

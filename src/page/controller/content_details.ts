@@ -7,8 +7,12 @@ import { defer } from './defer';
 import { contentIdOf, entityContents } from './entity_content';
 
 /** Opens the details of a task, branch or whiteboard element, for whatever screen asks. */
-export function showEntityDetails(controller: Controller, entity: AnyEntity, options: ContentOptions = {}): void {
-  const contentId = contentIdOf(entity);
+export function showEntityDetails(
+  controller: Controller,
+  entity: AnyEntity | undefined,
+  options: ContentOptions = {},
+): void {
+  const contentId = entity && contentIdOf(entity);
   if (!contentId || !controller.viewApp?.canCloseEntityDetails()) return;
   const previous = controller.activeEntity;
   controller.activeEntity = entity;

@@ -69,7 +69,7 @@ export class Controller implements SessionWindow {
     Events.on('controller/load/view', (contentId, options) => void this.#content.load(contentId, options), this);
     Events.on('entity/details/view', (entity, options) => showEntityDetails(this, entity, options), this);
     Events.on('entity/details/close', () => closeEntityDetails(this), this);
-    Events.on('videoMeeting/open', ({ videoMeeting }) => this.#meetings.open(videoMeeting), this);
+    Events.on('videoMeeting/open', ({ videoMeeting }) => this.#meetings.openVideoMeeting(videoMeeting), this);
     Events.on('auth/logout', () => void this.logout(), this);
     Events.on('api/401', (response) => this.#account.handleAPI401Error(response), this);
     addEventListener('online', () => this.session?.network.setAppOnline());

@@ -50,7 +50,7 @@ describe('a built-in meeting', () => {
   it('opens in its window with the encoded password of the room, and shows the user as busy until it ends', () => {
     const meeting = aMeeting({ _id: 'v1' });
     const other = aMeeting({ _id: 'v2' });
-    meetings.open(meeting);
+    meetings.openVideoMeeting(meeting);
     expect(bridge.showJitsiMeetingWindow.mock.calls[0]?.[0]).toMatchObject({
       videoMeetingId: 'v1',
       url: 'https://app.example/zuvo-video-meeting/v1/a%2Fb%3Fc',
@@ -64,12 +64,12 @@ describe('a built-in meeting', () => {
 
   it('keeps the user and its window while another one is asked for', () => {
     const [meeting, other] = [aMeeting({ _id: 'v1' }), aMeeting({ _id: 'v2' })];
-    meetings.open(meeting);
-    meetings.open(other);
+    meetings.openVideoMeeting(meeting);
+    meetings.openVideoMeeting(other);
     expect(other.getJoinedUserIds()).toEqual([]);
     finish(meeting);
     expect([presence(), bridge.closeJitsiMeetingWindow.mock.calls.length]).toEqual(['ONLINE', 1]);
-    meetings.open(other);
+    meetings.openVideoMeeting(other);
     expect(other.getJoinedUserIds()).toEqual(['me']);
   });
 
@@ -78,7 +78,7 @@ describe('a built-in meeting', () => {
     ['u2', 'IN_PROGRESS'],
   ])('made by "%s" is %s once the user has closed its window', (createdBy, status) => {
     const meeting = aMeeting({ createdBy });
-    meetings.open(meeting);
+    meetings.openVideoMeeting(meeting);
     closedByUser(meeting.id);
     expect([meeting.get('status'), presence()]).toEqual([status, 'ONLINE']);
   });
@@ -92,12 +92,12 @@ describe('a Zoom meeting', () => {
   ])('made by "%s" opens at %s', (createdBy, address) => {
     const meeting = aMeeting({ ...zoom, createdBy });
     meeting._zoomApiStartUrl = 'https://zoom.example/start';
-    meetings.open(meeting);
+    meetings.openVideoMeeting(meeting);
     expect([open.mock.calls[0]?.[0], presence()]).toEqual([address, 'BUSY']);
   });
 
   it('with an address that is no web page opens nothing', () => {
-    meetings.open(aMeeting({ ...zoom, videoServiceData: { joinUrl: 'javascript:alert(1)' } }));
+    meetings.openVideoMeeting(aMeeting({ ...zoom, videoServiceData: { joinUrl: 'javascript:alert(1)' } }));
     expect([open.mock.calls.length, presence()]).toEqual([0, 'ONLINE']);
   });
 });

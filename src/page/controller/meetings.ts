@@ -13,7 +13,7 @@ export class Meetings {
     if (conf.runEnv === 'desktop') hostBridge.handleJitsiMeetingWindowClosed((id) => this.#onWindowClosed(id));
   }
 
-  open(videoMeeting: VideoMeeting): void {
+  openVideoMeeting(videoMeeting: VideoMeeting): void {
     const { entityManager, viewApp } = this.controller;
     if (!entityManager) return;
     if (!videoMeeting.isVideoServiceJitsi()) {

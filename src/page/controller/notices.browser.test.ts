@@ -46,7 +46,7 @@ describe('a chat message', () => {
 
   const arrive = (attributes: object, origin: Origin = 'live'): void => {
     const given = { discussionId: 'direct', createdBy: 'u2', createdAt: at(6), text: 'Hello', ...attributes };
-    notices.announceMessage(entityManager, store.put('DISCUSSION_MESSAGE', given), origin);
+    notices.createNativeNotificationForChat(entityManager, store.put('DISCUSSION_MESSAGE', given), origin);
   };
 
   it.each<[string, object, Origin?]>([
@@ -89,7 +89,7 @@ it('tells of a task with the last that was done to it, and a click shows the tas
   store.put('TASK_FEED_ITEM', { _id: 'f1', text: 'Comment added', user: { _id: 'u9', fullname: 'Cleo', email: '' } });
   const data = { taskId: 't1', taskFeedItems: [{ taskFeedItemId: 'f0' }, { taskFeedItemId: 'f1' }] };
   const notification = store.put('NOTIFICATION', { type: 'TASK', text: 'Task <b>Dig</b> updated', data });
-  await notices.announce(entityManager, notification);
+  await notices.createNativeNotificationForAppNotification(entityManager, notification);
   const asked = vi.fn<(contentId: string, options?: object) => void>();
   Events.on('controller/load/view', asked, asked);
   shown[0]?.click?.();

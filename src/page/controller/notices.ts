@@ -23,7 +23,8 @@ export class Notices {
     const notifications = entityManager.getCollection('NOTIFICATION');
     let count = notifications.getUndismissedCount();
     if (conf.runEnv === 'desktop') hostBridge.updateBadge(count, false);
-    const announce = (notification: Notification): void => void this.announce(entityManager, notification);
+    const announce = (notification: Notification): void =>
+      void this.createNativeNotificationForAppNotification(entityManager, notification);
     notifications
       .on('add:undismissed:new', announce, session)
       .on('update:undismissed:timestamp', announce, session)
@@ -37,10 +38,13 @@ export class Notices {
       );
     entityManager
       .getCollection('DISCUSSION_MESSAGE')
-      .on('add', (message, origin) => this.announceMessage(entityManager, message, origin), session);
+      .on('add', (message, origin) => this.createNativeNotificationForChat(entityManager, message, origin), session);
   }
 
-  async announce(entityManager: EntityManager, notification: Notification): Promise<void> {
+  async createNativeNotificationForAppNotification(
+    entityManager: EntityManager,
+    notification: Notification,
+  ): Promise<void> {
     if (!NativeNotification.IsAllowed()) return;
     const { type, data } = notification.attributes;
     const onClick = clicks[type];
@@ -56,7 +60,7 @@ export class Notices {
   }
 
   /** Messages that a screen loads are no news. */
-  announceMessage(entityManager: EntityManager, message: DiscussionMessage, origin: Origin): void {
+  createNativeNotificationForChat(entityManager: EntityManager, message: DiscussionMessage, origin: Origin): void {
     const { user } = entityManager;
     const { discussionId, createdBy, notifiedUsers } = message.attributes;
     const discussion = entityManager.getCollection('DISCUSSION').get(discussionId);

@@ -10,6 +10,10 @@ export interface PopupOptions extends Omit<FloatOptions, 'onLost'> {
   hasBackdrop?: boolean;
   /** Leaves the focus where it is, as for a list under a field. */
   leavesFocus?: boolean;
+  /** What it belongs to, when that is not its anchor. */
+  opener?: Element | undefined;
+  /** In place of closing at Escape and at a press elsewhere: it may ask first. */
+  onDismiss?: () => void;
   /** Called once, however it was closed. */
   onClose?: () => void;
 }
@@ -34,7 +38,7 @@ const elementOf = (anchor: Anchor | undefined): Element | undefined =>
  */
 export function openPopup(el: HTMLElement, options: PopupOptions = {}): Popup {
   const { anchor, hasBackdrop = false, leavesFocus = false, onClose } = options;
-  const opener = elementOf(anchor);
+  const opener = options.opener ?? elementOf(anchor);
   closePopups(opener);
 
   const ends: (() => void)[] = [];
@@ -56,9 +60,10 @@ export function openPopup(el: HTMLElement, options: PopupOptions = {}): Popup {
   attachTo(opener, el);
   if (hasBackdrop) ends.push(coverPage(popup));
   const giveFocusBack = leavesFocus ? undefined : rememberFocus(el);
-  document.body.append(el);
+  if (el.parentNode !== document.body) document.body.append(el);
+  const dismiss = options.onDismiss ?? popup.close;
   if (anchor) ends.push(keepBeside(anchor, el, { ...options, onLost: popup.close }));
-  ends.push(addLayer({ el, dismiss: popup.close }));
+  ends.push(addLayer({ el, dismiss }));
   if (opener?.matches('button, [role="button"], [role="combobox"]')) ends.push(markExpanded(opener));
 
   const ending = new AbortController();
@@ -66,15 +71,14 @@ export function openPopup(el: HTMLElement, options: PopupOptions = {}): Popup {
   document.addEventListener(
     'pointerdown',
     (event) => {
-      if (!isInside(event, el) && !(opener && event.composedPath().includes(opener))) popup.close();
+      if (!isInside(event, el) && !(opener && event.composedPath().includes(opener))) dismiss();
     },
     { signal, capture: true },
   );
   if (!leavesFocus) {
     el.addEventListener('keydown', (event) => turnTabAround(el, event), { signal });
-    (findTabStops(el).find((stop) => !stop.matches('.close, .close-button')) ?? focusItself(el)).focus({
-      preventScroll: true,
-    });
+    const first = findTabStops(el).find((stop) => !stop.matches('.close, .close-button'));
+    if (!el.contains(document.activeElement)) (first ?? focusItself(el)).focus({ preventScroll: true });
   }
   ends.push(
     () => ending.abort(),

@@ -39,6 +39,18 @@ describe('the outbound queue', () => {
     vi.useRealTimers();
   });
 
+  it('never posts what a former client has delivered, not after a full load either', async () => {
+    const timestamp = '2020-01-01T00:00:00.000Z';
+    const old = { type: 'UPDATE_ENTITY', userId: 'u1', data: {}, timestamp };
+    const delivered = { ...old, _id: 'delivered', delivered: 1, sent: true, sentAt: timestamp };
+    const waiting = { ...old, _id: 'waiting', delivered: 0 };
+    bridge.databases.set('OUTBOUND_MESSAGES', new Map([delivered, waiting].map((each) => [each._id, each])));
+    await startQueue();
+    queue.sendUnansweredAgain();
+    queue.start();
+    expect(api.posted.flatMap(({ body }) => body.messages.map(({ _id }) => _id))).toEqual(['waiting']);
+  });
+
   const add = (count: number, prefix = 'm'): void => {
     const data = { language: 'en' };
     queue.queueMessages(

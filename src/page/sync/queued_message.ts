@@ -45,6 +45,10 @@ export function parseQueuedMessage(document: Attributes): QueuedMessage | undefi
   } as QueuedMessage;
 }
 
+/** A former client has delivered it. No result will come, and sent again it would undo what was done since. */
+export const isLongDone = (message: QueuedMessage): boolean =>
+  message.sent && 'delivered' in message && message.sentAt === message.timestamp;
+
 /** The order in which messages were queued: those of former clients, which have no number, come first by their time. */
 export function inQueueOrder(a: QueuedMessage, b: QueuedMessage): number {
   if (a.queueNumber !== undefined || b.queueNumber !== undefined) return (a.queueNumber ?? 0) - (b.queueNumber ?? 0);

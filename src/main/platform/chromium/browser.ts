@@ -2,6 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from './connection';
+import { keepBrowserQuiet } from './preferences';
 import type { ProtocolEvents } from './protocol';
 
 export interface BrowserOptions {
@@ -38,6 +39,7 @@ export async function launchBrowser(
   options: BrowserOptions,
   onTarget: (connection: Connection, target: AttachedTarget) => void,
 ): Promise<Browser> {
+  keepBrowserQuiet(options.profileFolder);
   const deadline = Date.now() + startDeadlineMs;
   for (;;) {
     const result = await tryLaunch(options, onTarget);
@@ -105,6 +107,8 @@ function browserArguments(options: BrowserOptions): string[] {
       .map(([host, address]) => `MAP ${host}:80 ${address}`)
       .join(', ')}`,
     '--remote-debugging-pipe',
+    // Keeps the warning about the flags above off the page.
+    '--test-type',
     '--no-first-run',
     '--no-default-browser-check',
     '--disable-sync',
@@ -121,7 +125,7 @@ function browserArguments(options: BrowserOptions): string[] {
   if (bounds) args.push(`--window-position=${bounds.x},${bounds.y}`, `--window-size=${bounds.width},${bounds.height}`);
   if (options.isHeadless) args.push('--headless', '--screen-info={1440x900}');
   if (options.devtoolsPort !== undefined) args.push(`--remote-debugging-port=${options.devtoolsPort}`);
-  // The browser refuses to start for the root user with its sandbox on; `--test-type` keeps its warning off the page.
-  if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');
+  // The browser refuses to start for the root user with its sandbox on.
+  if (process.getuid?.() === 0) args.push('--no-sandbox');
   return args;
 }

@@ -103,7 +103,9 @@ export class EmojiGrid {
             @input=${(event: Event) => event.target instanceof HTMLInputElement && this.#search(event.target.value)}
           />
         </label>
-        <nav class="emoji-groups" ?hidden=${isSearching}>${emojiGroups.map((group) => this.#drawTab(group))}</nav>
+        <nav class="emoji-groups" aria-label=${i18n.getSingular('Emoji groups')} ?hidden=${isSearching}>
+          ${emojiGroups.map((group) => this.#drawTab(group))}
+        </nav>
         <div class="emoji-list" @scroll=${() => this.#onScroll()}>${isSearching ? this.#found : this.#all}</div>
       `,
       this.el,

@@ -13,7 +13,7 @@ export interface BusEvents {
   'router/navigate/save': [];
   'router/navigate/restore': [shouldNavigate?: boolean];
   'router/navigate/back': [];
-  'entity/details/view': [entity: AnyEntity, options?: Readonly<Record<string, unknown>>];
+  'entity/details/view': [entity: AnyEntity | undefined, options?: Readonly<Record<string, unknown>>];
   'entity/details/close': [];
   /** Asks the shell to close the details panel. */
   'close/entity/details': [];

@@ -5,9 +5,9 @@ import { splitHtml } from '../text/html_runs';
  * Marks what a person searched for in text that is already HTML. Only what can be read is compared, so that no tag and no character
  * reference is ever broken; what overlaps or touches becomes one mark.
  */
-export function highlightMatches(html: string, query: string): string {
+export function highlightMatches(html: string, query?: string | null): string {
   const terms = new Set(
-    lower(query)
+    lower(query ?? '')
       .split(' ')
       .filter((term) => term.trim()),
   );

@@ -51,7 +51,7 @@ function elementFor({ text, styles }: StyledRun, look: InlineStyle = { element: 
   return outer;
 }
 
-function setStyle(style: CSSStyleDeclaration, name: string, value: string): void {
+export function setStyle(style: CSSStyleDeclaration, name: string, value: string): void {
   const property = name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
   if (name === 'fontFamily') style.setProperty(property, cssFontFamily(value));
   else style.setProperty(property, /^\d+(\.\d+)?$/.test(value) ? `${value}px` : value);

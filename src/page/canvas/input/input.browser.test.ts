@@ -147,3 +147,32 @@ test('an inner element can keep a press to itself, and nothing is told after the
   ]);
   expect(told).toEqual([]);
 });
+
+test.each<[string, () => unknown]>([
+  ['Escape', () => window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))],
+  ['a lost window', () => window.dispatchEvent(new Event('blur'))],
+  ['a release that was not told', () => play([['move', 40, { buttons: 0 }]])],
+])('a drag ends as cancelled at %s', (_, interrupt) => {
+  const ends: boolean[] = [];
+  input.on('dragend', ({ isCancelled }) => ends.push(isCancelled));
+  play([
+    ['down', 5],
+    ['move', 30],
+  ]);
+  interrupt();
+  play([['up', 50]]);
+  expect(ends).toEqual([true]);
+});
+
+test('of many moves within a frame the first is told at once, the last before the release', () => {
+  const places: number[] = [];
+  input.on('drag', ({ position }) => places.push(position.x));
+  play([
+    ['down', 5],
+    ['move', 10],
+    ['move', 20],
+    ['move', 30],
+    ['up', 30],
+  ]);
+  expect(places).toEqual([10, 30]);
+});

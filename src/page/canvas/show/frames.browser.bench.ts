@@ -1,68 +1,14 @@
 import { expect, test } from 'vitest';
-import { cdp } from 'vitest/browser';
 import { report } from '../../../../tools/bench/figure';
+import { frames, measureFrames, percentile } from '../../base/measure/test_frames';
 import { loadFonts } from '../../base/measure/text_width';
 import '../../css/index.css';
 import type { ScrollEngine } from '../scroller/engine';
 import { showBoard } from './show';
 
-interface TraceEvent {
-  name: string;
-  ts: number;
-}
-declare module 'vitest/internal/browser' {
-  interface CDPSession {
-    send(method: 'Tracing.start' | 'Tracing.end', params?: object): Promise<unknown>;
-    on(event: 'Tracing.dataCollected', run: (data: { value: TraceEvent[] }) => void): void;
-    on(event: 'Tracing.tracingComplete', run: () => void): void;
-  }
-}
-
-const frames = 90;
-
-/**
- * How long each frame stayed on the screen while `step` moved things. The browser's own record tells which were really drawn:
- * animation frames go on evenly while the screen stands still.
- */
-async function measureFrames(step: (part: number) => void): Promise<number[]> {
-  await cdp().send('Tracing.start', {
-    categories: 'disabled-by-default-devtools.timeline.frame',
-    transferMode: 'ReportEvents',
-  });
-  await new Promise<void>((done) => {
-    let frame = 0;
-    const run = (): void => {
-      step(frame / frames);
-      if (++frame > frames) done();
-      else requestAnimationFrame(run);
-    };
-    requestAnimationFrame(run);
-  });
-  const drawn = await collect();
-  const times = drawn.filter(({ name }) => name === 'DrawFrame').map(({ ts }) => ts / 1000);
-  const sorted = times.toSorted((a, b) => a - b);
-  return sorted.slice(1).map((time, i) => time - (sorted[i] ?? time));
-}
-
-let events: TraceEvent[] = [];
-let onComplete = (): void => {};
-
-async function collect(): Promise<TraceEvent[]> {
-  events = [];
-  const complete = new Promise<void>((done) => (onComplete = done));
-  await cdp().send('Tracing.end');
-  await complete;
-  return events;
-}
-
-const percentile = (values: readonly number[], part: number): number =>
-  values.toSorted((a, b) => a - b)[Math.floor((values.length - 1) * part)] ?? NaN;
-
 const pause = (ms: number): Promise<unknown> => new Promise((done) => setTimeout(done, ms));
 
 test('a full canvas moves as smoothly as an empty page', async () => {
-  cdp().on('Tracing.dataCollected', ({ value }) => events.push(...value));
-  cdp().on('Tracing.tracingComplete', () => onComplete());
   await loadFonts([{ family: 'Open Sans' }]);
 
   const place = document.createElement('div');

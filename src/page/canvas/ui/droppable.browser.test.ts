@@ -101,12 +101,12 @@ test('shows a new task in the colours of the place under it, and in none once it
   take('.list', { project, group, allowSubCategories: true, innerWrapper: true, greedy: true });
   await mouse.press(find('.create-task'));
   await mouse.move(find('.list'));
-  await pause(300);
-  const styles = (): unknown[] => told.splice(0).map(([, style]) => style);
-  expect(styles().slice(-2)).toEqual([null, 'STYLE_3']);
+  const styles = (): unknown[] => told.map(([, style]) => style);
+  await expect.poll(() => styles().slice(-2)).toEqual([null, 'STYLE_3']);
+  await pause(250);
+  told = [];
   await mouse.move({ x: 700, y: 20 }, 1);
-  await pause(100);
-  expect(styles()).toEqual(['STYLE_3', null]);
+  await expect.poll(styles).toEqual(['STYLE_3', null]);
   await mouse.move(find('.list'), 1);
   await mouse.release();
   told = [];

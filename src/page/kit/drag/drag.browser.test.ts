@@ -57,7 +57,7 @@ const rowOf = ({ el }: RowList<string>, key: string): HTMLElement => {
   if (!row) throw new Error(`There is no row ${key}`);
   return row;
 };
-const settled = (): Promise<unknown> => new Promise((done) => setTimeout(done, 300));
+const settled = (): Promise<void> => expect.poll(leftovers, { timeout: 5000 }).toBe(0);
 const leftovers = (): number =>
   document.querySelectorAll('.drag-picture, .dragged, .landing, .drag-pressed, .is-dragging').length;
 
@@ -249,11 +249,12 @@ describe('a drop target', () => {
 
   it('sends back in 200 ms what is dropped beside all targets', async () => {
     const member = aMember();
+    const animate = vi.spyOn(Element.prototype, 'animate');
     await mouse.drag(member, { x: 500, y: 500 });
-    await new Promise((done) => setTimeout(done, 100));
-    expect([told, leftovers()]).toEqual([['missed'], 1]);
     await settled();
-    expect(leftovers()).toBe(0);
+    expect(told).toEqual(['missed']);
+    expect(animate).toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ duration: 200 }));
+    animate.mockRestore();
   });
 
   it('takes rows out of lists, which keep them in place', async () => {

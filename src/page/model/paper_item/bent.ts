@@ -11,8 +11,8 @@ export abstract class BentPaperItem extends PaperItem {
   }
 
   /** An empty list changes nothing: only a new style of the map takes bends away. Bends that are nowhere are refused. */
-  setControlPoints(entityManager: EntityStore, points: Point[], builder?: PatchBuilder): void {
-    if (points.length && points.every(isFinitePoint))
+  setControlPoints(entityManager: EntityStore, points?: Point[] | null, builder?: PatchBuilder): void {
+    if (points?.length && points.every(isFinitePoint))
       this.updateProperty(entityManager, 'controlPoints', points, builder);
   }
 }

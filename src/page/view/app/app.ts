@@ -12,6 +12,7 @@ import { OfflineBanner } from '../banner/offline';
 import { Header } from '../header/header';
 import { followAchievements } from './achievement';
 import { Activity } from './activity';
+import { getAnnouncekitOpts } from './announcements';
 import { Banners } from './banners';
 import { followBoards } from './board_changes';
 import { closeDetailsOnClickAway } from './click_away';
@@ -92,6 +93,9 @@ export class App extends View {
     const { regions, entityManager } = this;
     const isRenderer = entityManager.user?.isRenderer() ?? false;
     regions.mainContentWrapper.classList.toggle('is-renderer', isRenderer);
+    // For a deployment that adds the widget of its announcements; the program itself loads nothing from outside.
+    const announcements = getAnnouncekitOpts(entityManager.user);
+    if (announcements.widget) this.el.dataset['announcements'] = JSON.stringify(announcements);
     regions.header.append(this.renderView('header'));
     regions.banner.append(this.renderView('banner'));
     if (this.filters) regions.filters.append(this.renderView('filters'));

@@ -5,7 +5,14 @@ import { MemoryStore } from '../../collection/memory_store';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import { Settings } from '../widgets/settings';
 import { App } from './app';
-import type { ContentView, DetailsView, FilterBar, ScreenEvents, ShellEntityManager } from './contracts';
+import type {
+  ContentView,
+  DetailsView,
+  FilterBar,
+  FilterBarEvents,
+  ScreenEvents,
+  ShellEntityManager,
+} from './contracts';
 import type { DetailsOptions } from './details_views';
 import { type Parts, parts } from './parts';
 import type { Place, Screen } from './screens';
@@ -34,12 +41,14 @@ export class ShellStore extends MemoryStore {
     return storage;
   }
 
+  /** All but the notices stay without an answer. */
   getAPI(): object {
-    const ask = (body: object) => (done: (result: object) => void) => {
-      done({ status: 200, body });
-      return { abort: () => undefined };
+    const handle = { abort: () => undefined };
+    const getBanners = (done: (result: object) => void): object => {
+      done({ status: 200, body: { banners: this.banners } });
+      return handle;
     };
-    return new Proxy({}, { get: (_, name) => ask(name === 'getBanners' ? { banners: this.banners } : {}) });
+    return new Proxy({}, { get: (_, name) => (name === 'getBanners' ? getBanners : () => handle) });
   }
 
   override retrieveEntity<K extends EntityKind>(options: Retrieval<K>): { abort(): void } | null {
@@ -99,7 +108,8 @@ export class FakeDetails extends View implements DetailsView {
 }
 
 /** A filter bar that only remembers what it was told. */
-export class FakeFilters extends View implements FilterBar {
+export class FakeFilters extends View<FilterBarEvents> implements FilterBar {
+  readonly filterState = {};
   readonly controls = { bar: true, status: true, assignees: true };
   resets = 0;
 
@@ -124,6 +134,10 @@ export class FakeFilters extends View implements FilterBar {
   hideAssigneesFilter(): void {
     this.controls.assignees = false;
   }
+  updateUsers(): void {}
+  setTasksShownCount(): void {}
+  disableTasksShownCount(): void {}
+  showProjectsFilter(): void {}
   hideProjectsFilter(): void {}
   showPlannerFilter(): void {}
   updateFilterControls(): void {}

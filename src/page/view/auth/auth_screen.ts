@@ -60,12 +60,4 @@ export const emailInput = (): TemplateResult =>
 
 /** A link that does something here in place of leading elsewhere. */
 export const actionLink = (text: string, run: () => void, id?: string): TemplateResult =>
-  html`<a
-    id=${id ?? nothing}
-    href="#"
-    @click=${(event: Event) => {
-      event.preventDefault();
-      run();
-    }}
-    >${text}</a
-  >`;
+  html`<button type="button" class="link" id=${id ?? nothing} @click=${() => run()}>${text}</button>`;

@@ -11,6 +11,12 @@ import type { ApiResult } from '../../sync/service_types';
 export abstract class FormView<X extends EventsOf<X>> extends View<X> {
   #isSending = false;
 
+  constructor(el?: HTMLElement) {
+    super(el);
+    // Other ways to sign in are offered once the service has named them.
+    this.listenTo(Events, 'abilities:changed', () => this.requestRender());
+  }
+
   protected get isSending(): boolean {
     return this.#isSending;
   }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { HostBridge } from '../../../shared/bridge/host_bridge';
 import type { SignInAnswer } from '../../../shared/protocol/routes';
+import { takeAbilities } from '../../base/abilities';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { Login } from './login';
@@ -55,6 +56,7 @@ const sentTokens = (): unknown[] =>
   network.requests.filter(([path]) => path.includes('/native/')).map(([, body]) => JSON.parse(body));
 
 beforeEach(() => {
+  takeAbilities({ capabilities: ['SOCIAL_SIGN_IN'] });
   network = new TestNetwork();
   provider = new Provider();
   network.on('/oauth2/v4/token', (body) => provider.exchange(body));
@@ -169,12 +171,12 @@ test('one new code is sent, however fast the link is pressed', async () => {
   const answer = network.hold('/resend');
   const view = new TwoFactorAuth({ el, service: aService(), factor: 'SMS', email: 'ann@example.org', password: 'x' });
   view.render();
-  press('.more-ways a');
-  press('.more-ways a');
+  press('.more-ways .link');
+  press('.more-ways .link');
   answer(204);
   await vi.waitFor(() => expect(el.querySelector('.more-ways')?.textContent).toContain('It is on its way'));
   expect(network.requests).toHaveLength(1);
-  press('.more-ways a');
+  press('.more-ways .link');
   expect(network.requests).toHaveLength(2);
   view.remove();
 });

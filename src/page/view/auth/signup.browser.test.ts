@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { HostBridge } from '../../../shared/bridge/host_bridge';
 import type { SignupStep } from '../../../shared/protocol/fields/user';
 import type { SignInAnswer } from '../../../shared/protocol/routes';
+import { takeAbilities } from '../../base/abilities';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { User } from '../../model/user';
@@ -38,6 +39,7 @@ const messages = (): string[] => [...document.querySelectorAll('.messages li')].
 const paths = (): string[] => network.requests.map(([path]) => path.replace('/auth/', ''));
 
 beforeEach(() => {
+  takeAbilities({ capabilities: ['SOCIAL_SIGN_IN'] });
   network = new TestNetwork();
   service = aService();
 });

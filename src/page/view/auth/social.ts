@@ -7,6 +7,7 @@ import {
   doFacebookAuthentication,
   doGoogleAuthentication,
 } from '../../base/auth/auth';
+import { hasAbility } from '../../base/abilities';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import type { ApiResult, Done, RequestHandle } from '../../sync/service_types';
@@ -25,7 +26,7 @@ export function socialButtons(
   press: (provider: SignInProviderId) => void,
 ): TemplateResult | typeof nothing {
   const offered = (['google', 'facebook', 'apple'] as const).filter((id) => conf.signInProviders[id].clientId);
-  if (!offered.length) return nothing;
+  if (!offered.length || !hasAbility('SOCIAL_SIGN_IN')) return nothing;
   return html`<p class="or"><span>${caption}</span></p>
     <div class="social">
       ${offered.map(

@@ -61,18 +61,18 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
 
   /** What is shown now: an editor that has not stored the choice yet gives that. */
   protected pictureUrl(): string | null {
-    return this.model.attributes.avatarUrl;
+    return this.isNewGroup ? null : this.model.attributes.avatarUrl;
   }
 
   /** The picture, or what stands for it. */
-  protected drawAvatar(): unknown {
+  protected renderExtra(): unknown {
     const url = this.pictureUrl();
     return url
       ? html`<img class=${isEmojiAddress(url) ? 'whole' : ''} src=${url} alt="" />`
       : html`<span class="avatar-placeholder"><i class="icon-picture"></i></span>`;
   }
 
-  /** Shows a person in place of the picture; for `drawAvatar`. */
+  /** Shows a person in place of the picture; for `renderExtra`. */
   protected renderUserAvatar(model: User): unknown {
     const { entityManager } = this;
     this.replaceView('user-avatar', new Avatar({ model, entityManager, showPresence: false })).render();
@@ -93,7 +93,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     const canEdit = this.canEdit();
     this.el.classList.toggle('can-edit', canEdit);
     const edit = (event: Event): void => this.onClickEditAvatar(event);
-    return html`<div class="avatar" @click=${edit}>${this.drawAvatar()}</div>
+    return html`<div class="avatar" @click=${edit}>${this.renderExtra()}</div>
       ${
         canEdit
           ? html`<button

@@ -51,8 +51,9 @@ const drawPicture = (url: string): TemplateResult =>
     @error=${hide}
   />`;
 
-const hide = ({ target }: Event): void =>
-  void (target instanceof HTMLElement && target.style.setProperty('display', 'none'));
+function hide({ target }: Event): void {
+  if (target instanceof HTMLElement) target.style.display = 'none';
+}
 
 function drawPresence(user: User): TemplateResult {
   const status = presenceStatusOf(user);

@@ -60,8 +60,8 @@ export class Picker extends View {
     render(
       this.options.languages.map(({ locale, label }) => {
         const isPresent = locale === i18n.locale;
-        return html`<a
-          href="#"
+        return html`<button
+          type="button"
           class="menu-item ${isPresent ? 'selected' : ''}"
           role="menuitemradio"
           aria-checked=${isPresent}
@@ -72,8 +72,9 @@ export class Picker extends View {
             popup.close();
             void this.setLanguage(locale);
           }}
-          >${label}</a
-        >`;
+        >
+          ${label}
+        </button>`;
       }),
       list,
     );

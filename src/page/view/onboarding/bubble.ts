@@ -116,7 +116,9 @@ export class Bubble extends View<{ next: []; dismiss: []; close: [] }> {
       event.preventDefault();
       this.trigger('dismiss');
     };
-    return html`<a class="exit-link" href="#" @click=${leave}>${i18n.getSingular('Exit guide')}</a>`;
+    return html`<button type="button" class="link exit-link" @click=${leave}>
+      ${i18n.getSingular('Exit guide')}
+    </button>`;
   }
 
   #drawDismissButton(): TemplateResult {

@@ -2,8 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import type { EventsOf } from '../../base/halvoran/emitter';
 import { View } from '../../base/halvoran/view';
-import { findTabStops, rememberFocus, turnTabAround } from '../../base/overlay/focus';
-import { addLayer, attachTo } from '../../base/overlay/layers';
+import { openPopup, type Popup } from '../../kit/popover';
 import { type AnchorPlacement, placeAtAnchor, placeAtPoint, type Size } from './popover_placement';
 
 export type AttachTo = Element | string | null | undefined;
@@ -26,7 +25,7 @@ const resizeQuietMs = 300;
 const arrowMargin = 10;
 
 /**
- * A panel over the page, with a backdrop that closes it. A kind of popover gives `content` and may change the settings below. Its
+ * A popup that is a view, with a backdrop that closes it. A kind of popover gives `content` and may change the settings below. Its
  * owner appends the drawn element to the body, and removes the view at "view:closed".
  */
 export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View<X> {
@@ -41,14 +40,17 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
   readonly #options: BasePopoverOptions;
   #anchor: Element | undefined;
   #state: 'new' | 'measured' | 'shown' | 'hidden' = 'new';
-  #endLayer: (() => void) | undefined;
+  #popup: Popup | undefined;
   #dropResize: (() => void) | undefined;
 
   constructor(options: BasePopoverOptions = {}) {
     super();
     this.#options = options;
     this.#anchor = getAttachToEl(options.attachTo);
-    this.own(() => this.#endLayer?.());
+    this.own(() => {
+      this.#state = 'hidden';
+      this.#popup?.close();
+    });
   }
 
   protected abstract content(): TemplateResult | typeof nothing;
@@ -74,12 +76,7 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
     const own = Object.fromEntries(this.popoverClass.split(' ').flatMap((name) => (name ? [[name, true]] : [])));
     const arrow = `${this.roundedArrow ? 'rounded-arrow' : 'arrow'} ${arrowPosition}`;
     return html`<div class="popover-backdrop" @click=${() => this.maybeHidePopover()}></div>
-      <div
-        class=${classMap({ ...classes, ...own })}
-        role="dialog"
-        aria-label=${this.label || nothing}
-        @keydown=${(event: KeyboardEvent) => turnTabAround(this.#box(), event)}
-      >
+      <div class=${classMap({ ...classes, ...own })} role="dialog" aria-label=${this.label || nothing}>
         ${showArrow ? html`<i class=${arrow}></i>` : nothing}
         <div class="base-popover-content">${this.content()}</div>
       </div>`;
@@ -102,18 +99,11 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
     this.positionPopover();
     box.classList.add('shown');
 
-    attachTo(this.#anchor, this.el);
-    const giveFocusBack = rememberFocus(this.el);
-    const takeAway = addLayer({ el: this.el, dismiss: () => this.maybeHidePopover() });
-    this.#endLayer = () => {
-      this.#endLayer = undefined;
-      takeAway();
-      giveFocusBack();
-    };
-    if (!box.contains(document.activeElement)) {
-      box.tabIndex = -1;
-      (findTabStops(box)[0] ?? box).focus({ preventScroll: true });
-    }
+    this.#popup = openPopup(this.el, {
+      opener: this.#anchor ?? document.activeElement ?? undefined,
+      onDismiss: () => this.maybeHidePopover(),
+      onClose: () => this.hidePopover(),
+    });
     if (this.#anchor) this.listenToDom(window, 'resize', () => this.#onWindowResize());
   }
 
@@ -203,7 +193,7 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
   hidePopover(): void {
     if (this.#state === 'hidden') return;
     this.#state = 'hidden';
-    this.#endLayer?.();
+    this.#popup?.close();
     this.el.hidden = true;
     // Events of its kinds can't change what this one carries.
     (this as View).trigger('view:closed');

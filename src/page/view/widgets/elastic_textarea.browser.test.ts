@@ -8,11 +8,11 @@ test('a field grows with its text, and its owner decides what Enter does', async
   const field = area.getTextAreaElement();
   const told: string[] = [];
   area.on('event:textarea-focus', () => told.push('focus'));
-  area.on('event:textarea-enterdown', (event) => {
+  area.on('event:textarea-enterdown', ({ keyEvent: event }) => {
     told.push(`down ${event.shiftKey}`);
     if (!event.shiftKey) event.preventDefault();
   });
-  area.on('event:textarea-keypress', ({ key }) => told.push(key));
+  area.on('event:textarea-keypress', ({ keyEvent: { key } }) => told.push(key));
   document.body.append(area.render().el);
   const lines = (): number => Math.round(field.clientHeight / Number.parseFloat(getComputedStyle(field).lineHeight));
   expect(lines()).toBe(1);

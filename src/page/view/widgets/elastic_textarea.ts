@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 
 export interface ElasticTextAreaOptions {
@@ -6,37 +7,46 @@ export interface ElasticTextAreaOptions {
   style?: string;
   text?: string;
   placeholder?: string;
+  /** Its name for those who can't see it; else the placeholder. */
+  label?: string;
+}
+
+interface Told {
+  textAreaEl: HTMLTextAreaElement;
 }
 
 interface ElasticTextAreaEvents {
-  'event:textarea-focus': [textAreaEl: HTMLTextAreaElement];
-  'event:textarea-blur': [textAreaEl: HTMLTextAreaElement];
+  'event:textarea-focus': [told: Told];
+  'event:textarea-blur': [told: Told];
   /** Enter, with whatever other keys. Its owner says whether it begins a new line. */
-  'event:textarea-enterdown': [keyEvent: KeyboardEvent, textAreaEl: HTMLTextAreaElement];
+  'event:textarea-enterdown': [told: Told & { keyEvent: KeyboardEvent }];
   /** Any key has been let go. */
-  'event:textarea-keypress': [keyEvent: KeyboardEvent, textAreaEl: HTMLTextAreaElement];
+  'event:textarea-keypress': [told: Told & { keyEvent: KeyboardEvent }];
 }
 
 /** A text field as high as its text. The style sheet makes it grow. */
 export class ElasticTextArea extends View<ElasticTextAreaEvents> {
   readonly #field = document.createElement('textarea');
 
-  constructor({ style = '', text = '', placeholder = '' }: ElasticTextAreaOptions = {}) {
+  constructor({ style = '', text = '', placeholder = '', label }: ElasticTextAreaOptions = {}) {
     super();
     this.el.className = 'textarea-elastic-fix';
     const field = this.#field;
     field.style.cssText = style;
     field.value = text;
     field.placeholder = placeholder;
-    field.ariaLabel = placeholder;
+    field.ariaLabel = label || placeholder || i18n.getSingular('Text');
     field.rows = 1;
-    field.addEventListener('focus', () => this.trigger('event:textarea-focus', field));
-    field.addEventListener('blur', () => this.trigger('event:textarea-blur', field));
+    field.addEventListener('focus', () => this.trigger('event:textarea-focus', { textAreaEl: field }));
+    field.addEventListener('blur', () => this.trigger('event:textarea-blur', { textAreaEl: field }));
     field.addEventListener('keydown', (event) => {
       // While a word is being composed, Enter only accepts it.
-      if (event.key === 'Enter' && !event.isComposing) this.trigger('event:textarea-enterdown', event, field);
+      if (event.key === 'Enter' && !event.isComposing)
+        this.trigger('event:textarea-enterdown', { keyEvent: event, textAreaEl: field });
     });
-    field.addEventListener('keyup', (event) => this.trigger('event:textarea-keypress', event, field));
+    field.addEventListener('keyup', (event) =>
+      this.trigger('event:textarea-keypress', { keyEvent: event, textAreaEl: field }),
+    );
   }
 
   protected override template(): TemplateResult {

@@ -62,7 +62,10 @@ function getFirstRichTextFontSize(document: unknown): number | undefined {
   return undefined;
 }
 
-/** A copy of the label in which every block has a size and a font; of an older label in HTML, safe HTML with the item's looks. */
+/**
+ * A copy of the label in which every block has a size and a font. An older label in one HTML paragraph gets the item's looks; any other
+ * text comes back as it is, so a text that is answered must go through `sanitizeHtml` before it is shown as markup.
+ */
 function ensureStyled(
   document: RichTextDocument,
   item: PaperItem,

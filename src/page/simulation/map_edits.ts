@@ -1,6 +1,6 @@
-import type { Patch } from '../../../shared/protocol/patch';
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import type { PaperItem } from '../../model/paper_item';
+import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import type { PaperItem } from '../model/paper_item';
 import { create, createBoard, type Edit, type EditContext, onOneOf, set } from './editing';
 
 const itemsOf = ({ entityManager }: EditContext): readonly PaperItem[] =>

@@ -1,9 +1,9 @@
-import type { Patch } from '../../../shared/protocol/patch';
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { Paper } from '../../model/paper';
-import { Project } from '../../model/project';
-import type { ProjectBoard } from '../../model/project_board';
-import type { ProjectBoardItem } from '../../model/project_board_item';
+import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import { Paper } from '../model/paper';
+import { Project } from '../model/project';
+import type { ProjectBoard } from '../model/project_board';
+import type { ProjectBoardItem } from '../model/project_board_item';
 import { create, createBoard, type Edit, type EditContext, onOneOf, set } from './editing';
 
 type Board = Project | Paper | ProjectBoard;

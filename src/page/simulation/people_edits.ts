@@ -1,9 +1,9 @@
-import { discussionIdOfUsers } from '../../../shared/ids';
-import type { EntityKind } from '../../../shared/protocol/kinds';
-import type { Patch } from '../../../shared/protocol/patch';
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { serverNow } from '../../base/server_time/server_time';
-import type { AnyEntity } from '../../collection/entities';
+import { discussionIdOfUsers } from '../../shared/ids';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import { serverNow } from '../base/server_time/server_time';
+import type { AnyEntity } from '../collection/entities';
 import { create, type Edit, type EditContext, onOneOf, set } from './editing';
 
 const on = (kind: EntityKind, patchesFor: (context: EditContext) => readonly Patch[] | undefined): Edit =>

@@ -1,8 +1,8 @@
-import type { InitRequest } from '../../../shared/protocol/routes';
-import type { Paper } from '../../model/paper';
-import type { Project } from '../../model/project';
-import type { ProjectBoard } from '../../model/project_board';
-import type { EntityManager } from '../../sync/entity_manager';
+import type { InitRequest } from '../../shared/protocol/routes';
+import type { Paper } from '../model/paper';
+import type { Project } from '../model/project';
+import type { ProjectBoard } from '../model/project_board';
+import type { EntityManager } from '../sync/entity_manager';
 import { boardEdits } from './board_edits';
 import type { Edit } from './editing';
 import { mapEdits } from './map_edits';

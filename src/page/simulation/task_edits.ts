@@ -1,10 +1,10 @@
-import type { UserDate } from '../../../shared/protocol/fields/user_date';
-import type { Patch } from '../../../shared/protocol/patch';
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { serverNow } from '../../base/server_time/server_time';
-import type { Project } from '../../model/project';
-import type { Task } from '../../model/task';
-import type { Group } from '../../model/group';
+import type { UserDate } from '../../shared/protocol/fields/user_date';
+import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import { serverNow } from '../base/server_time/server_time';
+import type { Project } from '../model/project';
+import type { Task } from '../model/task';
+import type { Group } from '../model/group';
 import { create, type Edit, type EditContext, onOneOf, set } from './editing';
 
 const boardOf = ({ entityManager, pick }: EditContext): Project | undefined =>

@@ -1,9 +1,9 @@
-import type { EntityKind } from '../../../shared/protocol/kinds';
-import type { Patch } from '../../../shared/protocol/patch';
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { serverNow } from '../../base/server_time/server_time';
-import type { AnyEntity, ModelOf } from '../../collection/entities';
-import type { EntityManager } from '../../sync/entity_manager';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import { serverNow } from '../base/server_time/server_time';
+import type { AnyEntity, ModelOf } from '../collection/entities';
+import type { EntityManager } from '../sync/entity_manager';
 import type { Picker } from './picker';
 
 export interface EditContext {

@@ -1,14 +1,14 @@
-import { createDesktopConf } from '../../../shared/desktop_conf';
-import type { EntityKind } from '../../../shared/protocol/kinds';
-import { conf, configureDesktop } from '../../base/conf';
-import { makeEntity } from '../../collection/entity_classes';
-import { Service } from '../../sync/api/service';
-import { DocStore } from '../../sync/storage/doc_store';
-import { LocalStorage } from '../../sync/storage/local_storage';
-import { MemoryBridge } from '../../sync/storage/memory_bridge';
-import { Session, type SessionWindow } from '../session';
-import { signOutLocally, writesEnded } from '../sign_out';
-import { startSession } from '../start';
+import { createDesktopConf } from '../../shared/desktop_conf';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import { conf, configureDesktop } from '../base/conf';
+import { makeEntity } from '../collection/entity_classes';
+import { Service } from '../sync/api/service';
+import { DocStore } from '../sync/storage/doc_store';
+import { LocalStorage } from '../sync/storage/local_storage';
+import { MemoryBridge } from '../sync/storage/memory_bridge';
+import { Session, type SessionWindow } from '../controller/session';
+import { signOutLocally, writesEnded } from '../controller/sign_out';
+import { startSession } from '../controller/start';
 import { Edits } from './edits';
 import type { Engine, HeldRecord, SimulatedClient } from './machine';
 

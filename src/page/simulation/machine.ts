@@ -1,4 +1,4 @@
-import type { HostBridge } from '../../../shared/bridge/host_bridge';
+import type { HostBridge } from '../../shared/bridge/host_bridge';
 
 /*
  * What stands between the simulation and one evaluation of the engine. Nothing of the page is imported here, so that the

@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { hasAbility, takeAbilities } from '../../base/abilities';
 import { Events } from '../../base/halvoran/events';
+import { highlightMatches } from '../../base/search/util';
+import { BentPaperItem } from '../../model/paper_item/bent';
 import { startScreen } from '../../test_screen';
 
 test('a round of changes tells where it came from and which attributes it touched', async () => {
@@ -31,6 +33,40 @@ test('an edit of a branch is undone on the entities of a screen', async () => {
   });
   Events.trigger('undo_manager/undo');
   await vi.waitFor(() => expect(branch.get('text')).toBe('Food'));
+});
+
+test('a place and a fold that the layout has set stay when an edit of the branch is answered', async () => {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const branch = screen.aBranch(screen.aMap().idea, 'Food');
+  const edit = (name: string, value: unknown): string => {
+    entityManager.updateEntity({ entity: branch, patches: new PatchBuilder().update(name, value).getPatches() });
+    return screen.sent.at(-1)?._id ?? '';
+  };
+  const rename = edit('text', 'Cake');
+  branch.set({ relative: { x: -300, y: 40 }, collapsed: true }, { isSilent: true });
+  screen.changeElsewhere(branch, { text: 'Cake' });
+  entityManager.finishMessages([{ messageId: rename, status: 200 }]);
+  expect(branch.attributes).toMatchObject({ text: 'Cake', relative: { x: -300, y: 40 }, collapsed: true });
+
+  entityManager.finishMessages([{ messageId: edit('relative', { x: 1, y: 1 }), status: 403 }]);
+  expect(branch.get('relative')).toEqual({ x: -300, y: 40 });
+});
+
+test('asking for a kind that the service has no path for fails each time, and leaves nobody waiting', async () => {
+  const { entityManager } = await startScreen();
+  const ask = (): unknown => entityManager.retrieveEntity({ type: 'FROG', id: 'frog', success: vi.fn() });
+  expect(ask).toThrow('not registered');
+  expect(ask).toThrow('not registered');
+});
+
+test('a missing query or list of bends changes nothing', async () => {
+  const screen = await startScreen();
+  const branch = screen.aBranch(screen.aMap().idea, 'Food');
+  if (!(branch instanceof BentPaperItem)) throw new Error('A branch has bends');
+  branch.setControlPoints(screen.entityManager, undefined);
+  expect(screen.sent).toEqual([]);
+  expect(highlightMatches('Food', undefined)).toBe('Food');
 });
 
 test('the shell shows the notice that the service answers', async () => {

@@ -1,0 +1,95 @@
+import { version } from '../../../package.json';
+import type { HostBridge } from '../../shared/bridge/host_bridge';
+import { createDesktopConf, fileWorkerPath, localServiceOrigin } from '../../shared/desktop_conf';
+import { isRecord } from '../../shared/json';
+import { routes } from '../../shared/protocol/routes';
+import { findContent } from '../base/router/routes';
+import { DocStore } from '../sync/storage/doc_store';
+import { MemoryBridge } from '../sync/storage/memory_bridge';
+
+/*
+ * The page in an ordinary browser, to which the service has handed it. No main process stands behind it: the stores lie in
+ * memory, and the rest of the page runs as in the program's window.
+ */
+
+/** Outlives a reload of the tab, and nothing else. */
+const guestTokenKey = 'guest-token';
+const longestWorkerWaitMs = 3000;
+
+export function standInForHost(): void {
+  // Taken now: the page leads `open` to the bridge.
+  const open = window.open.bind(window);
+  const stores = new MemoryBridge();
+  const { storeLoad, storeFind, storeFindOne, storeUpdate, storeInsert, storeRemove } = stores;
+  const nothing = (): void => undefined;
+  const bridge: HostBridge = {
+    storeLoad,
+    storeFind,
+    storeFindOne,
+    storeUpdate,
+    storeInsert,
+    storeRemove,
+    protectText: (text, done) => done(null, text),
+    unprotectText: (text, done) => done(null, text),
+    getAppVersion: () => version,
+    getOsData: () => ({ platform: 'web', assetPath: '' }),
+    getLocale: () => 'en',
+    getLocalesData: () => ({}),
+    getLanguages: () => [{ locale: 'en', label: 'English' }],
+    getSkipUserLanguageCheck: () => true,
+    openExternalUrl: (url) => {
+      const isOwn = url.startsWith(`${localServiceOrigin}/`);
+      open(isOwn ? location.origin + url.slice(localServiceOrigin.length) : url, '_blank', 'noopener');
+    },
+    doSocialAuthentication: (_request, done) => done(),
+    showWindow: () => window.focus(),
+    log: nothing,
+    toggleDevTools: nothing,
+    updateBadge: nothing,
+    setLocale: nothing,
+    showJitsiMeetingWindow: nothing,
+    closeJitsiMeetingWindow: nothing,
+    handleDeepLink: nothing,
+    handleJitsiMeetingWindowClosed: nothing,
+  };
+  globalThis.hostBridge = bridge;
+  globalThis.desktopConf = createDesktopConf({ serviceUrl: location.origin });
+}
+
+/** Signs in as a guest where the address names a board or something on one. Answers false when that is not public. */
+export async function enterByAddress(): Promise<boolean> {
+  const { options = {} } = findContent(location.pathname.slice(1)) ?? {};
+  const entityId = linkedIds.map((name) => options[name]).find((id) => typeof id === 'string');
+  const [authToken] = await Promise.all([entityId && visit(entityId), reachFiles()]);
+  if (!authToken) return !entityId;
+  sessionStorage.setItem(guestTokenKey, authToken);
+  await DocStore.setup();
+  await DocStore.set('authToken', authToken);
+  return true;
+}
+
+const linkedIds = ['projectId', 'paperId', 'projectBoardId', 'taskId', 'paperItemId', 'projectBoardItemId'];
+
+async function visit(entityId: string): Promise<string | undefined> {
+  const response = await fetch(desktopConf.services.auth.url + routes.visitPublicBoard.path, {
+    method: 'POST',
+    headers: { 'X-Auth-Token': sessionStorage.getItem(guestTokenKey) ?? '' },
+    body: JSON.stringify({ entityId }),
+  });
+  if (response.status === 404 || response.status === 422) return undefined;
+  const body: unknown = await response.json();
+  if (isRecord(body) && typeof body['authToken'] === 'string') return body['authToken'];
+  throw new Error(`The visit was answered with ${response.status}`);
+}
+
+/** A browser that runs no such worker shows the board without its uploaded pictures. */
+async function reachFiles(): Promise<void> {
+  const workers = navigator.serviceWorker as ServiceWorkerContainer | undefined;
+  if (!workers || workers.controller) return;
+  await new Promise((resolve) => {
+    setTimeout(resolve, longestWorkerWaitMs);
+    workers.addEventListener('controllerchange', resolve);
+    // After a forced reload the worker is there, but has to be asked to take the page.
+    workers.register(fileWorkerPath).then(({ active }) => active?.postMessage('claim', []), resolve);
+  });
+}
