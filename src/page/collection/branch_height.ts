@@ -9,7 +9,10 @@ interface DrawnBranch {
   width: number;
   height: number;
   parent?: DrawnBranch | null | undefined;
-  branchShape?: { curve: { getCurvePoints(index: number): readonly Point[] | undefined } } | null | undefined;
+  branchShape?:
+    | { curve: { getCurvePoints(index: number): readonly Point[] | undefined } | undefined }
+    | null
+    | undefined;
 }
 
 /** The open map, with its layout once there is one. */
@@ -26,7 +29,7 @@ export function heightOfBranch(item: PaperItem, { model, layout }: MapView): num
   const isBent = model.isOrganicTheme() && model.areControlPointsEnabled();
   const branch = isBent ? layout?.lookupNode(item.id) : undefined;
   const parent = branch?.parent;
-  const points = parent ? branch.branchShape?.curve.getCurvePoints(0) : undefined;
+  const points = parent ? branch.branchShape?.curve?.getCurvePoints(0) : undefined;
   const first = points?.find((point) => parent && !isInside(point, parent));
   return first?.y ?? item.getAbsoluteY() ?? 0;
 }

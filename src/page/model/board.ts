@@ -31,7 +31,7 @@ import type { User } from './user';
 /** What the program keeps on a board while it runs. Never stored. */
 export interface BoardMarks {
   /** True once an import that fills the board is done; the named bus event tells of it. */
-  importLoading?: { loaded: boolean; loadedEventName: string };
+  importLoading?: { loaded: boolean; loadedEventName: `import:${string}` };
   /** A new map waits for its first style. */
   showStyleChooser?: boolean;
   requiresCleanUp?: boolean;

@@ -25,6 +25,8 @@ export interface EngineOptions {
   canZoom?: boolean;
   /** How much of the window may lie beyond the edges of the drawing: none when 0, and half of it when 0.5. */
   overscroll?: number;
+  /** For a drawing without edges: answers the nearest values that are allowed, in place of the rule above. */
+  limit?: (values: ScrollValues) => ScrollValues;
   minZoom?: number;
   maxZoom?: number;
   animationMs?: number;
@@ -171,6 +173,19 @@ export class ScrollEngine {
     this.zoomTo(zoom * factor, isAnimated, about);
   }
 
+  /** The drawing itself has moved by so many of its units: the window goes along. A hand on it keeps its hold. */
+  shift(dx: number, dy: number): void {
+    const moved = ({ left, top, zoom }: ScrollValues): ScrollValues => ({
+      left: left + dx * zoom,
+      top: top + dy * zoom,
+      zoom,
+    });
+    const motion = this.#motion;
+    if (motion.kind === 'coasting') this.stop();
+    this.#draw(moved(this.#values));
+    if (motion.kind === 'animating') this.place(moved(motion.target), true);
+  }
+
   stop(): void {
     const { kind } = this.#motion;
     this.#halt();
@@ -264,6 +279,7 @@ export class ScrollEngine {
   }
 
   #limited({ left, top, zoom }: ScrollValues): ScrollValues {
+    if (this.#options.limit) return this.#options.limit({ left, top, zoom });
     const most = this.getMaxScroll(zoom);
     const { overscroll = 0 } = this.#options;
     const within = (value: number, max: number, size: number): number =>

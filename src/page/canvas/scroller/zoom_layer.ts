@@ -19,7 +19,7 @@ export class ZoomLayer {
   #timer = 0;
 
   constructor(
-    private readonly size: { width: number; height: number },
+    private size: { width: number; height: number },
     /** At rest, what is different at this zoom, such as fewer details, can be changed without costing a frame. */
     private readonly onSharpen: (zoom: number) => void = () => {},
   ) {
@@ -32,6 +32,13 @@ export class ZoomLayer {
 
   get drawing(): HTMLElement {
     return this.#inner;
+  }
+
+  /** For a drawing that grows. */
+  resize(size: { width: number; height: number }): void {
+    this.size = size;
+    this.#drawnZoom = 0;
+    this.#redraw();
   }
 
   show(values: ScrollValues): void {

@@ -9,6 +9,8 @@ export interface SelectionOptions {
   pan?: boolean;
   isInitialising?: boolean;
   showEditorOverSidebar?: boolean;
+  /** False leaves the address of the window as it is. */
+  shouldUpdateURI?: boolean;
 }
 
 /** What views, gestures and the layout tell the views of one item. Whoever raises a new event adds its row here. */

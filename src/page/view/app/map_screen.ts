@@ -1,13 +1,20 @@
 import { View } from '../../base/halvoran/view';
+import { lazy } from '../../base/lazy';
 import type { Paper } from '../../model/paper';
+import type { PaperView, PaperViewOptions } from '../paper/paper';
 import type { ContentView, ScreenEvents } from './contracts';
 import { NoticeScreen } from './notice_screen';
 import type { Place } from './screens';
 
 type MapKind = 'radial' | 'capture' | 'tree';
 
+/** All that the map screen shows; the shell waits for it. */
+export const maps = lazy(() => import('../paper/screen'));
+
 /** The view of each kind of map. A feature that builds one adds it here. */
-const mapViews: Partial<Record<MapKind, (place: Place & { model: Paper }) => ContentView>> = {};
+const mapViews: Partial<Record<MapKind, (options: PaperViewOptions) => PaperView>> = {
+  tree: (options) => new maps.now.MindMap(options),
+};
 
 const kindOf = (map: Paper): MapKind => {
   const themeId = map.get('themeId');
@@ -18,7 +25,7 @@ const kindOf = (map: Paper): MapKind => {
 export class MapScreen extends View<ScreenEvents> implements ContentView {
   readonly model: Paper;
   /** The map view itself. */
-  content: ContentView;
+  content: PaperView | NoticeScreen;
   readonly #place: Place & { model: Paper };
   #kind: MapKind;
 
@@ -32,18 +39,24 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
     this.listenTo(this.model, 'change:themeId', () => this.#followStyle());
   }
 
+  get mapView(): PaperView | undefined {
+    return this.content instanceof NoticeScreen ? undefined : this.content;
+  }
+
   override render(): this {
-    this.el.replaceChildren(this.renderView('content'));
+    // Drawn in its place: a map measures its window.
+    this.el.replaceChildren(this.content.el);
+    this.content.render();
     this.trigger('view:rendered');
     return this;
   }
 
   refreshViewStart(): void {
-    this.content.refreshViewStart?.();
+    this.mapView?.refreshViewStart();
   }
 
   refreshViewEnd(): void {
-    this.content.refreshViewEnd?.();
+    this.mapView?.refreshViewEnd();
   }
 
   #followStyle(): void {
@@ -54,10 +67,11 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
     this.render();
   }
 
-  #make(): ContentView {
-    const { model } = this;
+  #make(): PaperView | NoticeScreen {
+    const { model, entityManager, options } = this.#place;
     const content =
-      mapViews[this.#kind]?.(this.#place) ?? new NoticeScreen({ title: model.getName(), icon: 'mind-map' });
+      mapViews[this.#kind]?.({ model, entityManager, paperItemId: options.paperItemId }) ??
+      new NoticeScreen({ title: model.getName(), icon: 'mind-map' });
     return this.replaceView('content', content);
   }
 }

@@ -9,7 +9,7 @@ import { BoardList } from './board_list';
 import type { ContentView, FilterBar, ShellEntityManager, SubHeaderView } from './contracts';
 import type { FilterControls } from './filter_controls';
 import type { Board } from './lookups';
-import { MapScreen } from './map_screen';
+import { MapScreen, maps } from './map_screen';
 import type { ContentOptions } from './options';
 
 /** What a screen and its headers are made from. */
@@ -55,6 +55,8 @@ const mindMap: Screen = {
   icon: 'mind-map',
   board: 'PAPER',
   hasUndo: true,
+  isCanvas: true,
+  code: maps,
   make: (place) => {
     const { model } = place;
     if (!(model instanceof Paper)) throw new Error(`No mind map to show: ${model?.id}`);

@@ -1,0 +1,326 @@
+import { View } from '../../base/halvoran/view';
+import { hasOpenDialogs } from '../../base/overlay/modal';
+import type { EntityStore } from '../../collection/entities';
+import { fields } from '../../kit/drag/drag';
+import type { StorageOwner } from '../../model/user';
+import type { Point } from '../math/vector';
+import { ScrollEngine, type ScrollValues, type Size } from './engine';
+import { readWheel } from './wheel';
+
+export interface Rect extends Point, Size {}
+
+export interface PaperScrollerOptions {
+  entityManager: EntityStore & StorageOwner;
+  /** Around everything on the map; some of it always stays in the window. */
+  getBounds: () => Rect | undefined;
+  /** With a selection the arrow keys move that. */
+  mayPanByKeys: () => boolean;
+}
+
+export interface PaperScrollerEvents {
+  'scroll-changed': [values: ScrollValues];
+  /** Around a pan by the pointer, its momentum included. */
+  'drag:start': [];
+  'drag:end': [];
+  'event:mouseWheelZoom': [];
+  'event:pinched': [];
+}
+
+export interface MoveOptions {
+  /** Moves only when the rectangle is not wholly in the window, and only as far as that takes. */
+  isLeast?: boolean;
+}
+
+/** The map holds still for so long after a click, which may be the first of two. */
+const moveDelayMs = 350;
+const keyStep = 25;
+const zoomStep = 1.25;
+/** What a wheel zooms for a hundred pixels. */
+const wheelStep = 1.1;
+/** To the edges of the window; tools float along its upper one. */
+const [leastMargin, leastTopMargin] = [32, 72];
+/** So much of the map stays in the window, in pixels. */
+const leastInSight = 80;
+
+/** The window onto a mind map. It knows no drawing: that follows "scroll-changed". */
+export class PaperScroller extends View<PaperScrollerEvents> {
+  readonly minZoom = 0.01;
+  readonly maxZoom = 2;
+  /** Of the window, as last measured. */
+  size: Size = { width: 0, height: 0 };
+  readonly #options: PaperScrollerOptions;
+  readonly #engine: ScrollEngine;
+  readonly #keys = new Set<string>();
+  readonly #pointers = new Map<number, PointerEvent>();
+  #drawn: ScrollValues | undefined;
+  #isDisabled = false;
+  #isDragged = false;
+  #cancelRequest = (): void => {};
+
+  constructor(options: PaperScrollerOptions) {
+    super();
+    this.#options = options;
+    this.el.id = 'paper-scroller';
+    this.#engine = new ScrollEngine({
+      onRender: (values) => this.#draw(values),
+      onRest: () => this.#setDragged(false),
+      limit: (values) => this.#limited(values),
+      minZoom: this.minZoom,
+      maxZoom: this.maxZoom,
+      animationMs: 300,
+      isAnimated: !matchMedia('(prefers-reduced-motion: reduce)').matches,
+    });
+    this.own(() => this.#engine.destroy());
+    const observer = new ResizeObserver(() => this.reflow());
+    observer.observe(this.el);
+    this.own(() => observer.disconnect());
+    this.listenToDom(this.el, 'wheel', (event) => this.#onWheel(event), { passive: false });
+    this.listenToDom(document, 'keydown', (event) => this.#onKeyDown(event));
+    this.listenToDom(document, 'keyup', ({ key }) => this.#keys.delete(key));
+    this.listenToDom(window, 'blur', () => this.#keys.clear());
+  }
+
+  get zoom(): number {
+    return this.#engine.getValues().zoom;
+  }
+
+  getScrollerValues(): ScrollValues {
+    return this.#engine.getValues();
+  }
+
+  setScrollerValues(values: ScrollValues, animate = false): void {
+    this.#cancelRequest();
+    this.#engine.place(values, animate);
+  }
+
+  /** The part of the map that shows, with so many windows around it. */
+  getVisibleRect(windows = 0): Rect {
+    const { left, top, zoom } = this.getScrollerValues();
+    const [width, height] = [this.size.width / zoom, this.size.height / zoom];
+    const [x, y] = [left / zoom - windows * width, top / zoom - windows * height];
+    return { x, y, width: width * (1 + 2 * windows), height: height * (1 + 2 * windows) };
+  }
+
+  toMap({ clientX, clientY }: { clientX: number; clientY: number }): Point {
+    const { left, top } = this.el.getBoundingClientRect();
+    return this.#engine.toContent({ x: clientX - left, y: clientY - top });
+  }
+
+  toClient({ x, y }: Point): Point {
+    const place = this.el.getBoundingClientRect();
+    const { left, top, zoom } = this.getScrollerValues();
+    return { x: place.left + x * zoom - left, y: place.top + y * zoom - top };
+  }
+
+  /** Adapts to the size of the window. */
+  reflow(): void {
+    const size = { width: this.el.clientWidth, height: this.el.clientHeight };
+    if (!size.width || (size.width === this.size.width && size.height === this.size.height)) return;
+    this.size = size;
+    this.#engine.setSizes(size, size);
+    this.trigger('scroll-changed', this.getScrollerValues());
+  }
+
+  enable(): void {
+    this.#isDisabled = false;
+  }
+
+  disable(): void {
+    this.#isDisabled = true;
+  }
+
+  stopScrolling(): void {
+    this.#cancelRequest();
+    this.#engine.stop();
+  }
+
+  // Moves
+
+  scrollBy(dx: number, dy: number): void {
+    this.#cancelRequest();
+    this.#engine.scrollBy(dx, dy);
+  }
+
+  /** The map has moved by so many of its units: the window goes along, whatever else it is doing. */
+  follow(dx: number, dy: number): void {
+    this.#engine.shift(dx, dy);
+  }
+
+  zoomIn(): void {
+    this.#engine.zoomBy(zoomStep, true);
+  }
+
+  zoomOut(): void {
+    this.#engine.zoomBy(1 / zoomStep, true);
+  }
+
+  zoomReset(): void {
+    this.#engine.zoomTo(1, true);
+  }
+
+  fit(bounds = this.#options.getBounds()): void {
+    if (bounds) this.panToRect(bounds, true, false, 2 * leastTopMargin);
+  }
+
+  /** A function is asked for the rectangle only when the move begins. */
+  centreOnRect(rect: Rect | (() => Rect | undefined), animate = true, skipDelay = !animate): void {
+    this.#request(rect, skipDelay, (target) => this.#centre(target, this.zoom, animate));
+  }
+
+  /** Moves just enough for the rectangle to lie in the middle half of the window. */
+  bringIntoView(rect: Rect | (() => Rect | undefined), animate = true, { isLeast = false }: MoveOptions = {}): void {
+    const now = typeof rect === 'function' ? rect() : rect;
+    // What is out of sight can't be waiting for a second click.
+    const isUrgent = !animate || (now !== undefined && !isInside(now, this.getVisibleRect()));
+    this.#request(rect, isUrgent, ({ x, y, width, height }) => {
+      const { left, top, zoom } = this.getScrollerValues();
+      const along = (at: number, size: number, from: number, length: number, before: number, after: number): number => {
+        const [start, end] = [from * zoom, (from + length) * zoom];
+        if (end - start > size - before - after) return (start + end - size) / 2;
+        return Math.max(Math.min(at, start - before), end + after - size);
+      };
+      const { width: w, height: h } = this.size;
+      const target = {
+        left: along(left, w, x, width, isLeast ? leastMargin : w / 4, isLeast ? leastMargin : w / 4),
+        top: along(top, h, y, height, isLeast ? leastTopMargin : h / 4, isLeast ? leastMargin : h / 4),
+        zoom,
+      };
+      if (target.left !== left || target.top !== top) this.#engine.place(target, animate);
+    });
+  }
+
+  /** Zooms and moves so that the rectangle fills the window; answers whether it did. */
+  panToRect(rect: Rect, animate = true, ignoreMinZoom = false, padding = 50, cancelIfZoomIn = false): boolean {
+    this.reflow();
+    const { width, height } = this.size;
+    if (!width) return false;
+    const fit = Math.min(width / (rect.width + padding), height / (rect.height + padding));
+    const zoom = ignoreMinZoom ? fit : Math.min(this.maxZoom, Math.max(this.minZoom, fit));
+    if (cancelIfZoomIn && zoom > this.zoom) return false;
+    this.#cancelRequest();
+    this.#centre(rect, zoom, animate);
+    return true;
+  }
+
+  #centre({ x, y, width, height }: Rect, zoom: number, animate: boolean): void {
+    const left = (x + width / 2) * zoom - this.size.width / 2;
+    this.#engine.place({ left, top: (y + height / 2) * zoom - this.size.height / 2, zoom }, animate);
+  }
+
+  /** The newest request wins, and none takes the map out of the hand. */
+  #request(rect: Rect | (() => Rect | undefined), isAtOnce: boolean, move: (rect: Rect) => void): void {
+    this.#cancelRequest();
+    const run = (): void => {
+      if (!this.size.width) this.reflow();
+      const target = typeof rect === 'function' ? rect() : rect;
+      if (target && this.size.width && !this.#engine.isTracking) move(target);
+    };
+    if (isAtOnce) run();
+    else this.#cancelRequest = this.after(moveDelayMs, run);
+  }
+
+  #limited(values: ScrollValues): ScrollValues {
+    const bounds = this.#options.getBounds();
+    if (!bounds) return values;
+    const { zoom } = values;
+    const now = this.getScrollerValues();
+    // From beyond the limit, where something else has put the window, the way back is free.
+    const within = (at: number, before: number, size: number, from: number, length: number): number => {
+      const [least, most] = [from * zoom - size + leastInSight, (from + length) * zoom - leastInSight];
+      if (zoom !== now.zoom) return at;
+      return Math.min(Math.max(most, before), Math.max(Math.min(least, before), at));
+    };
+    return {
+      left: within(values.left, now.left, this.size.width, bounds.x, bounds.width),
+      top: within(values.top, now.top, this.size.height, bounds.y, bounds.height),
+      zoom,
+    };
+  }
+
+  #draw(values: ScrollValues): void {
+    const drawn = this.#drawn;
+    if (drawn?.zoom === values.zoom && drawn.left === values.left && drawn.top === values.top) return;
+    this.#drawn = values;
+    this.trigger('scroll-changed', values);
+  }
+
+  // Input
+
+  /** The pointer moves the map until it is released, also outside the window; a second one pinches. */
+  startPan(press: PointerEvent): void {
+    const pointers = this.#pointers;
+    const { left, top } = this.el.getBoundingClientRect();
+    this.#cancelRequest();
+    this.#engine.setPlace({ x: left + scrollX, y: top + scrollY });
+    pointers.set(press.pointerId, press);
+    this.#engine.startTouch([...pointers.values()], press.timeStamp);
+    const finish = (timeStamp: number): void => {
+      for (const end of ends) end();
+      pointers.delete(press.pointerId);
+      if (pointers.size) this.#engine.startTouch([...pointers.values()], timeStamp);
+      else this.#engine.endTouch(timeStamp);
+      this.el.classList.remove('panning');
+    };
+    const move = (event: PointerEvent): void => {
+      if (!event.buttons) return finish(event.timeStamp);
+      if (!this.#isDragged && !hasLeft(press, event)) return;
+      this.#setDragged(true);
+      this.el.classList.add('panning');
+      pointers.set(press.pointerId, event);
+      this.#engine.moveTouch([...pointers.values()], event.timeStamp);
+      if (pointers.size > 1) this.trigger('event:pinched');
+    };
+    const listen = (type: 'pointermove' | 'pointerup' | 'pointercancel', run: (event: PointerEvent) => void) =>
+      this.listenToDom(window, type, (event) => event.pointerId === press.pointerId && run(event), { capture: true });
+    const ends = [
+      listen('pointermove', move),
+      listen('pointerup', (event) => finish(event.timeStamp)),
+      listen('pointercancel', () => finish(Infinity)),
+    ];
+  }
+
+  #setDragged(isDragged: boolean): void {
+    if (isDragged === this.#isDragged) return;
+    this.#isDragged = isDragged;
+    this.trigger(isDragged ? 'drag:start' : 'drag:end');
+  }
+
+  #onWheel(event: WheelEvent): void {
+    const { target, ctrlKey } = event;
+    if (event.defaultPrevented || (target instanceof Element && target.closest(ownScrolling))) return;
+    event.preventDefault();
+    if (this.#isDisabled) return;
+    const { entityManager } = this.#options;
+    const { dx, dy, zoom } = readWheel(event);
+    const scrolls = entityManager.user?.getNavigationMode(entityManager) === 1;
+    if (!ctrlKey && (scrolls || Math.abs(dx) > Math.abs(dy))) return this.scrollBy(dx, scrolls ? dy : 0);
+    const { left, top } = this.el.getBoundingClientRect();
+    const factor = ctrlKey && Math.abs(dy) < 50 ? zoom : wheelStep ** Math.max(-3, Math.min(3, -dy / 100));
+    this.#cancelRequest();
+    this.#engine.zoomBy(factor, false, { x: event.clientX - left, y: event.clientY - top });
+    this.trigger('event:mouseWheelZoom');
+  }
+
+  #onKeyDown(event: KeyboardEvent): void {
+    const { key, target } = event;
+    if (!key?.startsWith('Arrow') || event.defaultPrevented || event.altKey || event.ctrlKey || event.metaKey) return;
+    if ((target instanceof Element && target.closest(ownArrows)) || hasOpenDialogs()) return;
+    if (this.#isDisabled || !this.#options.mayPanByKeys()) return;
+    const keys = this.#keys.add(key);
+    const along = (back: string, on: string): number => (keys.has(on) ? keyStep : keys.has(back) ? -keyStep : 0);
+    this.scrollBy(along('ArrowLeft', 'ArrowRight'), along('ArrowUp', 'ArrowDown'));
+  }
+}
+
+const ownScrolling = '[data-map-scrolls], #paper-item-input-root';
+const ownArrows = `${fields}, [role="menu"], [role="listbox"], [role="dialog"], [role="toolbar"], [role="tablist"]`;
+
+/** Whether the pointer has gone too far from its press for a click. */
+export const hasLeft = (press: MouseEvent, now: MouseEvent): boolean =>
+  (now.clientX - press.clientX) ** 2 + (now.clientY - press.clientY) ** 2 > 10;
+
+export const isInside = (inner: Rect, outer: Rect): boolean =>
+  inner.x >= outer.x &&
+  inner.y >= outer.y &&
+  inner.x + inner.width <= outer.x + outer.width &&
+  inner.y + inner.height <= outer.y + outer.height;

@@ -1,0 +1,207 @@
+import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
+import { textOfHtml } from '../../../shared/html_text';
+import { type TextFont, textWidth } from '../../base/measure/text_width';
+import { cssFontFamily, standardFontFamily } from '../../base/text/font_families';
+import { isRichText } from '../../base/text/rich_text';
+import type { EntityStore } from '../../collection/entities';
+import type { Paper } from '../../model/paper';
+import type { PaperItem } from '../../model/paper_item';
+import { type RichTextSpan, TextUtils } from '../renderer/shape/core/text_utils';
+
+/** A run of a label. Without a colour of its own (an empty text) it takes the item's. */
+export interface LabelSpan extends RichTextSpan {
+  width: number;
+}
+
+export interface LabelLine {
+  readonly spans: LabelSpan[];
+  width: number;
+  height: number;
+}
+
+/** The text of an item, broken into lines and measured. Blank text has no lines. */
+export interface Label {
+  readonly lines: readonly LabelLine[];
+  readonly width: number;
+  readonly height: number;
+}
+
+export type Paragraph = readonly RichTextSpan[];
+
+export const noLabel: Label = { lines: [], width: 0, height: 0 };
+/** In sizes of the font. */
+export const lineHeight = 1.36;
+export const defaultFontSize = 14;
+
+/** Stands for a line break while the runs are cut: they would take a real one for a blank. */
+const lineBreak = '\u2028';
+
+export const fontFamilyOf = (paper: Paper, store: EntityStore): string =>
+  paper.getBoardFont() || store.user?.getSetting('defaultFontFamily') || standardFontFamily;
+
+const cssFamilies = new Map<string, string>();
+
+export function fontOf({ fontFamily, weight, style }: RichTextSpan): TextFont {
+  let family = cssFamilies.get(fontFamily);
+  if (!family) cssFamilies.set(fontFamily, (family = cssFontFamily(fontFamily)));
+  return { family, weight, style };
+}
+
+/** The runs of each paragraph of an item's text, or of the document that is being typed in its place. */
+export function paragraphsOf(
+  item: PaperItem,
+  paper: Paper,
+  store: EntityStore,
+  document: RichTextDocument | string | null = item.getRichText(),
+): Paragraph[] {
+  const { size = defaultFontSize, style = '' } = item.getTextProperties();
+  const fontFamily = fontFamilyOf(paper, store);
+  if (isRichText(document)) {
+    return TextUtils.ensureStyled(document, item, paper, store).blocks.map((block) => {
+      const blocks = [{ ...block, text: block.text.replaceAll('\n', lineBreak) }];
+      return TextUtils.buildRichTextSpans({ blocks }, size, 'normal', 'normal', 'none', '', fontFamily);
+    });
+  }
+  if (document && typeof document !== 'string') {
+    console.warn('richText could not be parsed correctly for paperItem', item.id);
+  }
+  const plain = item.getText() || (typeof document === 'string' ? textOfHtml(document) : '');
+  const looks = {
+    size,
+    style: style.includes('italic') ? 'italic' : 'normal',
+    weight: style.includes('bold') ? 'bold' : 'normal',
+    decor: style.includes('underline') ? 'underline' : 'none',
+    color: '',
+    fontFamily,
+  };
+  return plain.split('\n').map((text) => [{ text, ...looks }]);
+}
+
+const isBlank = (paragraphs: readonly Paragraph[]): boolean =>
+  paragraphs.every((spans) => spans.every(({ text }) => !/[^\s\u200b]/.test(text)));
+
+/** For a text that runs along a line. */
+export function labelOnOneLine(paragraphs: readonly Paragraph[]): Label {
+  if (isBlank(paragraphs)) return noLabel;
+  const line: LabelLine = { spans: [], width: 0, height: 0 };
+  for (const spans of paragraphs) {
+    for (const [index, span] of spans.entries()) {
+      const text = (!index && line.spans.length ? ' ' : '') + span.text.replaceAll(lineBreak, ' ');
+      append(line, { span, text, width: textWidth(text, fontOf(span), span.size) });
+    }
+  }
+  return { lines: [line], width: line.width, height: line.height };
+}
+
+interface Piece {
+  span: RichTextSpan;
+  text: string;
+  width: number;
+}
+
+/** What stays together on a line; its looks may change within. */
+interface Word {
+  /** The blanks before it, which vanish at the start of a line that was broken for lack of room. */
+  gap: Piece[];
+  pieces: Piece[];
+  width: number;
+  startsLine: boolean;
+}
+
+/** Scripts without blanks may go on in the next line after each sign; a sign that ends a phrase stays with its own. */
+const tokens =
+  /(\u2028)|([^\S\u2028]+)|([\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}][\p{Po}\p{Pe}ー]*)|[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}-]+-?|-/gu;
+
+/** In a box emoji are pictures, so many sizes of the font wide. */
+const pictureWidth = 1.25;
+const pictures = /\p{RI}{2}|(?:\p{EPres}|\p{ExtPict}\uFE0F)\p{EMod}?(?:\u200D\p{ExtPict}[\uFE0F\p{EMod}]?)*/gu;
+
+function widthInBox(text: string, font: TextFont, size: number): number {
+  const count = text.match(pictures)?.length;
+  if (!count) return textWidth(text, font, size);
+  return textWidth(text.replace(pictures, ''), font, size) + count * pictureWidth * size;
+}
+
+function wordsOf(paragraphs: readonly Paragraph[]): Word[] {
+  const words: Word[] = [];
+  const begin = (startsLine: boolean): Word => {
+    const made = { gap: [], pieces: [], width: 0, startsLine };
+    words.push(made);
+    return made;
+  };
+  for (const spans of paragraphs) {
+    let word = begin(true);
+    let isEnded = false;
+    for (const span of spans) {
+      const font = fontOf(span);
+      for (const [text, isBreak, isGap, isSign] of span.text.matchAll(tokens)) {
+        if (isBreak) word = begin(true);
+        else if (word.pieces.length && (isGap || isSign || isEnded)) word = begin(false);
+        isEnded = Boolean(isSign) || text.endsWith('-');
+        if (isBreak) continue;
+        const width = widthInBox(text, font, span.size);
+        (isGap ? word.gap : word.pieces).push({ span, text, width });
+        if (!isGap) word.width += width;
+      }
+    }
+  }
+  return words;
+}
+
+/** Breaks the text into lines of this width. Rather than tear a word apart the lines grow, up to `mostWidth`. */
+export function wrapLabel(paragraphs: readonly Paragraph[], width: number, mostWidth = width): Label {
+  if (isBlank(paragraphs)) return noLabel;
+  const words = wordsOf(paragraphs);
+  const room = words.reduce((most, word) => (word.width <= mostWidth ? Math.max(most, word.width) : most), width);
+  const lines: LabelLine[] = [];
+  let line: LabelLine = { spans: [], width: 0, height: 0 };
+  const breakLine = (): void => void lines.push((line = { spans: [], width: 0, height: 0 }));
+  for (const { gap, pieces, width: wordWidth, startsLine } of words) {
+    if (startsLine) breakLine();
+    if (!pieces.length) continue;
+    const gapWidth = gap.reduce((sum, piece) => sum + piece.width, 0);
+    if (line.spans.length && line.width + gapWidth + wordWidth > room) breakLine();
+    else for (const piece of gap) append(line, piece);
+    for (const piece of wordWidth > room ? pieces.flatMap(lettersOf) : pieces) {
+      if (wordWidth > room && line.spans.length && line.width + piece.width > room) breakLine();
+      append(line, piece);
+    }
+  }
+  const emptyHeight = lines.find(({ height }) => height)?.height ?? 0;
+  const label = { lines, width: 0, height: 0 };
+  for (const each of lines) {
+    label.width = Math.max(label.width, each.width);
+    label.height += each.height ||= emptyHeight;
+  }
+  return label;
+}
+
+let segmenter: Intl.Segmenter | undefined;
+
+const lettersOf = ({ span, text }: Piece): Piece[] =>
+  Array.from((segmenter ??= new Intl.Segmenter()).segment(text), ({ segment }) => ({
+    span,
+    text: segment,
+    width: widthInBox(segment, fontOf(span), span.size),
+  }));
+
+const looksAlike = (a: RichTextSpan, b: RichTextSpan): boolean =>
+  a.size === b.size &&
+  a.weight === b.weight &&
+  a.style === b.style &&
+  a.decor === b.decor &&
+  a.color === b.color &&
+  a.fontFamily === b.fontFamily;
+
+function append(line: LabelLine, { span, text, width }: Piece): void {
+  const last = line.spans.at(-1);
+  if (last && looksAlike(last, span)) {
+    last.text += text;
+    last.width += width;
+  } else {
+    const { size, style, weight, decor, color, fontFamily } = span;
+    line.spans.push({ text, size, style, weight, decor, color, fontFamily, width });
+  }
+  line.width += width;
+  line.height = Math.max(line.height, Math.round(span.size * lineHeight));
+}

@@ -1,0 +1,276 @@
+import type { LayoutType } from '../../../shared/protocol/fields/paper';
+import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
+import { Styles } from '../../../shared/protocol/map_styles';
+import { Emitter } from '../../base/halvoran/emitter';
+import { settle } from '../../base/halvoran/settle';
+import type { PaperItem } from '../../model/paper_item';
+import { Rectangle } from '../renderer/shape/core/rectangle';
+import { labelOnOneLine, paragraphsOf } from './label';
+import { LayoutTree, type TreeOptions } from './layout_tree';
+import { type Column, computeLayout } from './split_tree_layout';
+import type { LayoutTreeNode, Room } from './tree_node';
+
+export interface LayoutOptions {
+  animate?: boolean;
+  /** Tells the service where the branches of an organic map have moved to. */
+  persist?: boolean;
+  /** Counts for this run in place of the map's. */
+  layoutType?: LayoutType;
+}
+
+/** Something that a person does with the pointer on an item. */
+export interface Gesture {
+  kind: 'drag' | 'draw' | 'shape';
+  item: PaperItem;
+  /** The item, or one above or below it, has been removed. */
+  cancel: () => void;
+}
+
+export interface LayoutEvents {
+  /** The nodes stand at their new places; `shiftX` and `shiftY` lead back to where those that glide were seen. */
+  layoutComplete: [run: { isAnimated: boolean }];
+  'drag:start': [];
+  'drag:end': [];
+  'draw:start': [];
+  'draw:end': [];
+}
+
+/** Larger maps jump into place. */
+const mostAnimatedItems = 200;
+const [levelSpacing, directionStyleSpacing] = [120, 130];
+
+/** The layout engine of one open map: knows where everything stands, and works it out anew for what has changed. */
+export class LayoutManager extends Emitter<LayoutEvents> {
+  /** The central idea with all that is not folded away, parents first, and then the floating ideas. */
+  visibleNodes: readonly LayoutTreeNode[] = [];
+  mapBounds = new Rectangle();
+  /** By signed depth; organic maps have none. */
+  columns: ReadonlyMap<number, Column> = new Map();
+  gesture: Gesture | undefined;
+  firstLayout = true;
+  readonly #options: TreeOptions;
+  readonly #tree: LayoutTree;
+  #lastType: LayoutType | undefined;
+
+  constructor(options: TreeOptions) {
+    super();
+    this.#options = options;
+    this.#tree = new LayoutTree(options);
+  }
+
+  get node(): LayoutTreeNode | undefined {
+    return this.#tree.root;
+  }
+
+  // Changes
+
+  /** The item came, changed or went: the next layout reads it again. */
+  invalidate(item: PaperItem): void {
+    this.#tree.invalidate(item);
+  }
+
+  invalidateAll(): void {
+    this.#tree.invalidateAll();
+  }
+
+  addMeasurer(measure: (node: LayoutTreeNode, room: Room) => void): void {
+    this.#tree.measurers.push(measure);
+    this.invalidateAll();
+  }
+
+  /** The item takes the room of what is being typed; without a document that of its own text again. */
+  previewLabel(item: PaperItem, document: RichTextDocument | undefined): void {
+    const node = this.lookupNode(item.id, true);
+    if (node) node.preview = document;
+    this.invalidate(item);
+  }
+
+  /** Auto-Focus: every branch but these is folded, whatever is stored. Without a list the stored folds count again. */
+  setOpened(ids: ReadonlySet<string> | undefined): void {
+    const before = this.#tree.opened;
+    this.#tree.opened = ids && new Set(ids);
+    if (!before || !ids) return this.invalidateAll();
+    for (const id of [...before, ...ids]) {
+      const node = before.has(id) === ids.has(id) ? undefined : this.lookupNode(id, true);
+      if (node) this.invalidate(node.model);
+    }
+  }
+
+  get opened(): ReadonlySet<string> | undefined {
+    return this.#tree.opened;
+  }
+
+  // The layout
+
+  performLayout({ animate = true, persist = false, layoutType }: LayoutOptions = {}): void {
+    const { paper } = this.#options;
+    const isOrganic = paper.isOrganicTheme();
+    const type = layoutType ?? (isOrganic ? paper.getLayoutType() : 'FULL');
+    if (type !== this.#lastType || layoutType) this.invalidateAll();
+    this.#lastType = type;
+    this.#tree.update();
+    const { root, floating, opened } = this.#tree;
+    if (!root) return console.warn('LAYOUT: No model available');
+    const spacing = paper.getThemeId() === Styles.direction ? directionStyleSpacing : levelSpacing;
+    this.columns = computeLayout(root, { type, isOrganic, levelSpacing: spacing });
+
+    const isSmall = (opened ? this.visibleNodes.length : this.#tree.nodes.size) < mostAnimatedItems;
+    const isAnimated = animate && isSmall && !this.firstLayout;
+    const visible: LayoutTreeNode[] = [];
+    settle(() => {
+      for (const node of [root, ...floating]) this.#position(node, false, isAnimated, visible);
+    });
+    this.visibleNodes = visible;
+    this.mapBounds = boundsOf(visible);
+    this.firstLayout = false;
+    if (persist && isOrganic) this.#persistPositions();
+    this.trigger('layoutComplete', { isAnimated });
+  }
+
+  #position(node: LayoutTreeNode, isHidden: boolean, isAnimated: boolean, visible: LayoutTreeNode[]): void {
+    const { parent, model } = node;
+    const x = (parent?.x ?? 0) + node.dx;
+    const y = (parent?.y ?? 0) + node.dy;
+    const glides = isAnimated && !isHidden && !node.isHidden && Number.isFinite(node.x);
+    // What appears goes along with its parent.
+    node.shiftX = glides ? node.x + node.shiftX - x : (parent?.shiftX ?? 0);
+    node.shiftY = glides ? node.y + node.shiftY - y : (parent?.shiftY ?? 0);
+    node.x = model.marks.absX = x;
+    node.y = model.marks.absY = y;
+    node.isHidden = model.marks.collapsed = isHidden;
+    if (!isHidden) visible.push(node);
+    const hasMoved = Math.abs(node.dx - model.getX()) > 0.01 || Math.abs(node.dy - model.getY()) > 0.01;
+    if (hasMoved && !isHidden) model.setAbsolutePosition(this.#options.entityManager, { x, y });
+    for (const child of node.allChildren) this.#position(child, isHidden || node.isFolded, isAnimated, visible);
+  }
+
+  #persistPositions(): void {
+    const { entityManager, paper } = this.#options;
+    const moved: PaperItem[] = [];
+    for (const { model, parent } of this.#tree.nodes.values()) {
+      // The service does not know a branch that still waits for its text.
+      if (!model.marks.localChange || model.marks.localAdd) continue;
+      model.marks.localChange = false;
+      if (parent) moved.push(model);
+    }
+    if (!moved.length) return;
+    const paperItems = moved.map((item) => ({ paperItemId: item.id, relative: { x: item.getX(), y: item.getY() } }));
+    entityManager.queueCustomMessage({ messageType: 'SYNC_POSITIONS', data: { paperId: paper.id, paperItems } });
+  }
+
+  // Gestures
+
+  /** The map's own layouts wait until it ends. */
+  startGesture(gesture: Gesture): void {
+    this.endGesture();
+    this.gesture = gesture;
+    this.trigger(gesture.kind === 'draw' ? 'draw:start' : 'drag:start');
+  }
+
+  endGesture(): void {
+    const { gesture } = this;
+    this.gesture = undefined;
+    if (gesture) this.trigger(gesture.kind === 'draw' ? 'draw:end' : 'drag:end');
+  }
+
+  /** Ends the gesture that has lost an item. */
+  processRemove(item: PaperItem): void {
+    const { gesture } = this;
+    const [gone, held] = [this.lookupNode(item.id, true), this.lookupNode(gesture?.item.id, true)];
+    this.invalidate(item);
+    if (!gesture || !(gesture.item === item || (gone && held && (held.isWithin(gone) || gone.isWithin(held))))) return;
+    gesture.cancel();
+    if (this.gesture === gesture) this.endGesture();
+  }
+
+  isDragging(): boolean {
+    return this.gesture?.kind === 'drag';
+  }
+
+  isDrawing(): boolean {
+    return this.gesture?.kind === 'draw';
+  }
+
+  isBusy(): boolean {
+    return this.gesture !== undefined;
+  }
+
+  // Questions
+
+  lookupNode(id: string | null | undefined, checkCollapsed = false): LayoutTreeNode | undefined {
+    const node = id ? this.#tree.nodes.get(id) : undefined;
+    return node?.isHidden && !checkCollapsed ? undefined : node;
+  }
+
+  /** Whether the item's children are folded away, by hand or by Auto-Focus. */
+  isCollapsed(id: string): boolean {
+    return this.lookupNode(id, true)?.isFolded ?? false;
+  }
+
+  /** The node and what is below it, parents first. */
+  flattenTree(node: LayoutTreeNode, checkCollapsed = false, list: LayoutTreeNode[] = []): LayoutTreeNode[] {
+    list.push(node);
+    for (const child of checkCollapsed ? node.allChildren : node.children)
+      this.flattenTree(child, checkCollapsed, list);
+    return list;
+  }
+
+  /** The idea or branch at a point, but for the excluded one, its parent and what is below it. Floating ideas come last. */
+  nearest(x: number, y: number, exclude?: LayoutTreeNode): LayoutTreeNode | undefined {
+    return this.visibleNodes.find(
+      (node) => isAt(node, x, y) && !(exclude && (node === exclude.parent || node.isWithin(exclude))),
+    );
+  }
+
+  /** The box; of an organic branch the area of its label and picture up to its end. */
+  getBoundsForNode(node: LayoutTreeNode): Rectangle {
+    if (!node.organic) return new Rectangle(node.left, node.top, node.width, node.height);
+    const shape = node.branchShape;
+    const bounds = new Rectangle(node.x + node.shiftX, node.y + node.shiftY);
+    bounds.add(shape?.getLabelBounds());
+    bounds.add(shape?.getImageHitBounds());
+    return new Rectangle(bounds.x - node.shiftX, bounds.y - node.shiftY, bounds.width, bounds.height);
+  }
+
+  /** The sizes of the runs of an item's text on one line; none for a blank text. */
+  getTextDimensions(item: PaperItem): { width: number; height: number }[] {
+    const { paper, entityManager } = this.#options;
+    const { lines, height } = labelOnOneLine(paragraphsOf(item, paper, entityManager));
+    return lines[0]?.spans.map(({ width }) => ({ width, height })) ?? [];
+  }
+}
+
+/** Around the end of an organic branch a drop counts as on it. */
+const [organicHitWidth, organicHitHeight] = [100, 50];
+/** No line strays further than this from the rectangle of its ends, unless it was bent by hand. */
+const lineReach = 30;
+
+function isAt(node: LayoutTreeNode, x: number, y: number): boolean {
+  const { parent, organic } = node;
+  const [width, height] = organic ? [organicHitWidth, organicHitHeight] : [node.width, node.height];
+  const left = organic && node.right ? node.x - width : node.left;
+  if (x >= left && x <= left + width && Math.abs(y - node.y) <= height / 2) return true;
+  if (!organic || !parent) return false;
+  const isBetween = (at: number, a: number, b: number): boolean =>
+    at >= Math.min(a, b) - lineReach && at <= Math.max(a, b) + lineReach;
+  const isNear = node.model.has('controlPoints') || (isBetween(x, node.x, parent.x) && isBetween(y, node.y, parent.y));
+  const shape = isNear ? node.branchShape : undefined;
+  return shape !== undefined && (shape.pointIntersectsPath(x, y) || shape.getLabelBounds()?.contains(x, y) === true);
+}
+
+function boundsOf(nodes: readonly LayoutTreeNode[]): Rectangle {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  const extras = new Rectangle();
+  for (const node of nodes) {
+    left = Math.min(left, node.left);
+    right = Math.max(right, node.left + node.width);
+    top = Math.min(top, node.top - node.room.above - (node.organic ? node.label.height / 2 : 0));
+    bottom = Math.max(bottom, node.top + node.height + node.room.below);
+    if (node.organic && node.model.hasCoverImage()) extras.add(node.branchShape?.getImageHitBounds());
+    if (node.model.has('controlPoints'))
+      for (const point of node.branchShape?.guidePoints ?? []) extras.addPoint(point);
+  }
+  const bounds = new Rectangle(left, top, right - left, bottom - top);
+  bounds.add(extras);
+  return bounds;
+}

@@ -1,0 +1,191 @@
+import { isEqual } from '../../../shared/json';
+import type { EntityStore } from '../../collection/entities';
+import type { Paper } from '../../model/paper';
+import type { PaperItem } from '../../model/paper_item';
+import { isLeftSide } from '../../model/paper_item/side';
+import type { BranchShape } from '../renderer/shape/branch_shape';
+import { BranchShapeCalculator } from '../renderer/shape/calculator/branch_shape_calculator';
+import { getBranchThicknessForDepth } from '../renderer/shape/calculator/branch_thickness';
+import type { StyleManager } from '../styles/style_manager';
+import { basicRoom, fitBox } from './box_size';
+import { paragraphsOf } from './label';
+import { LayoutTreeNode, type Room } from './tree_node';
+
+export interface TreeOptions {
+  entityManager: EntityStore;
+  paper: Paper;
+  styleManager: StyleManager;
+}
+
+/** Mirrors the items of a map in nodes, each styled and measured. Only what was reported as changed is read again. */
+export class LayoutTree {
+  root: LayoutTreeNode | undefined;
+  readonly floating = new Set<LayoutTreeNode>();
+  readonly nodes = new Map<string, LayoutTreeNode>();
+  /** Those who draw more than text on an item ask for room here. */
+  readonly measurers: ((node: LayoutTreeNode, room: Room) => void)[] = [];
+  /** Items that are open although everything else is folded; none while the stored folds count. */
+  opened: Set<string> | undefined;
+  readonly #options: TreeOptions;
+  #isAllStale = true;
+  #areRootsStale = true;
+  #dropped: LayoutTreeNode[] = [];
+
+  constructor(options: TreeOptions) {
+    this.#options = options;
+  }
+
+  invalidateAll(): void {
+    this.#isAllStale = true;
+    this.#areRootsStale = true;
+  }
+
+  /** The item came, changed or went. */
+  invalidate(item: PaperItem): void {
+    const node = this.nodes.get(item.id);
+    const type = item.getType();
+    if (type === 'mainidea' || type === 'floatingidea') this.#areRootsStale ||= !node || !this.#isOnMap(item);
+    if (node) {
+      node.isStale = true;
+      markDirty(node);
+    }
+    markDirty(this.nodes.get(item.getParentId() ?? ''));
+  }
+
+  update(): void {
+    if (this.#areRootsStale) this.#findRoots();
+    const isAllStale = this.#isAllStale;
+    this.#isAllStale = this.#areRootsStale = false;
+    for (const node of this.root ? [this.root, ...this.floating] : this.floating) {
+      if (isAllStale || node.isDirty) this.#update(node, isAllStale);
+    }
+    // One that another branch has taken on has a parent again.
+    for (const node of this.#dropped.splice(0)) if (!node.parent) this.#forget(node);
+  }
+
+  #isOnMap(item: PaperItem): boolean {
+    const { entityManager, paper } = this.#options;
+    return entityManager.getCollection('PAPER_ITEM').get(item.id) === item && item.getPaperId() === paper.id;
+  }
+
+  #findRoots(): void {
+    const { entityManager, paper } = this.#options;
+    const items = entityManager.getCollection('PAPER_ITEM').filterByPaperId(paper.id);
+    const [idea, another] = items.filterByType('mainidea').models;
+    if (another) console.warn('LAYOUT: Too many main ideas, only using first');
+    if (idea && items.models.some((item) => item.isNode() && item.getParentId() && !item.getPosition())) {
+      idea.relativeToAbsolute(entityManager);
+    }
+    const before = [this.root, ...this.floating];
+    this.root = idea && this.#nodeFor(idea);
+    this.floating.clear();
+    for (const item of items.filterByType('floatingidea')) this.floating.add(this.#nodeFor(item));
+    for (const node of before) if (node && node !== this.root && !this.floating.has(node)) this.#dropped.push(node);
+  }
+
+  #nodeFor(item: PaperItem): LayoutTreeNode {
+    const known = this.nodes.get(item.id);
+    if (known?.model === item) return known;
+    const node = new LayoutTreeNode(item, this.#calculateShape);
+    this.nodes.set(item.id, node);
+    return node;
+  }
+
+  #forget(node: LayoutTreeNode): void {
+    if (this.nodes.get(node.id) === node) this.nodes.delete(node.id);
+    delete node.model.marks.depth;
+    for (const child of node.allChildren) if (child.parent === node) this.#forget(child);
+  }
+
+  #update(node: LayoutTreeNode, isForced: boolean): void {
+    const { entityManager, paper } = this.#options;
+    const { model, parent, depth } = node;
+    const isRestyled = (isForced || node.isStale) && this.#read(node);
+    const items = this.floating.has(node) ? [] : entityManager.getCollection('PAPER_ITEM').childrenOf(node.id);
+    const before = node.allChildren;
+    const children: LayoutTreeNode[] = [];
+    node.descendants = 0;
+    for (const item of items) {
+      if (!item.isNode()) continue;
+      const child = this.#nodeFor(item);
+      const childDepth = parent ? depth + Math.sign(depth) : isLeftSide(item.getX()) ? -1 : 1;
+      const hasMoved = child.parent !== node || child.depth !== childDepth;
+      // A main branch without a number of its own takes its colour by its place among its siblings.
+      const mayDiffer = !parent && item.getCreationIndex() === null;
+      child.isStale ||= hasMoved || isRestyled || mayDiffer;
+      child.parent = node;
+      child.depth = childDepth;
+      if (isForced || hasMoved || child.isStale || child.isDirty) this.#update(child, isForced || hasMoved);
+      node.descendants += 1 + child.descendants;
+      children.push(child);
+    }
+    const kept = before.length ? new Set(children) : undefined;
+    for (const child of before) {
+      if (child.parent !== node || kept?.has(child)) continue;
+      child.parent = undefined;
+      this.#dropped.push(child);
+    }
+    node.allChildren = inOrder(children, !parent);
+    const isClosed = this.opened ? !this.opened.has(node.id) : model.isCollapsed();
+    node.isFolded = isClosed && parent !== undefined && children.length > 0;
+    const [thickness, level, isLeaf] = [paper.getBranchThickness(), Math.abs(depth) - 1, !children.length];
+    node.startThickness = parent ? getBranchThicknessForDepth(thickness, level, true, isLeaf) : 0;
+    node.endThickness = parent ? getBranchThicknessForDepth(thickness, level, false, isLeaf) : 0;
+    node.isStale = node.isDirty = false;
+    node.outline = undefined;
+    node.revision++;
+  }
+
+  /** Answers whether something has changed that its children take their look from. */
+  #read(node: LayoutTreeNode): boolean {
+    const { entityManager, paper, styleManager } = this.#options;
+    const { model, depth } = node;
+    const [before, colourBefore] = [model.styleProps, node.lineColour];
+    model.marks.depth = depth;
+    styleManager.applyStyleToElement(model, false, false, true);
+    node.dx = finite(model.getX());
+    node.dy = finite(model.getY());
+    node.organic = node.parent !== undefined && paper.isOrganicTheme() && (model.getBoxShape() ?? 'none') === 'none';
+    const room = basicRoom(node);
+    for (const measure of this.measurers) measure(node, room);
+    node.room = room;
+    const level = paper.getLevelWidths()[depth] ?? styleManager.getLevelWidthForStyle(depth);
+    fitBox(node, paragraphsOf(model, paper, entityManager, node.preview), level);
+    node.lineColour = model.getEdgeEndColour();
+    return node.lineColour !== colourBefore || (before !== model.styleProps && !isEqual(before, model.styleProps));
+  }
+
+  readonly #calculateShape = (node: LayoutTreeNode): BranchShape | undefined => {
+    const { entityManager, paper } = this.#options;
+    const { parent, model, width, allChildren, startThickness, endThickness } = node;
+    if (!parent || !Number.isFinite(node.x)) return undefined;
+    const from = { x: parent.x + parent.shiftX, y: parent.y + parent.shiftY };
+    // A box that is dragged past its parent keeps its place under the hand: the line then meets its other side.
+    const centre = node.cx + node.shiftX;
+    const x = centre + (centre > from.x ? width : -width) / 2;
+    const textMetrics = node.organic ? [{ width: node.label.width + 2, height: node.label.height }] : null;
+    const end = { x, y: node.y + node.shiftY, width, model, children: allChildren, textMetrics };
+    return BranchShapeCalculator.calculate(
+      entityManager,
+      { ...end, startThickness, endThickness },
+      { ...from, width: parent.width, height: parent.height, depth: parent.depth },
+      paper.isOrganicTheme(),
+      paper.areControlPointsEnabled(),
+      paper.getBranchThickness(),
+    );
+  };
+}
+
+const finite = (value: number): number => (Number.isFinite(value) ? value : 0);
+
+function markDirty(from: LayoutTreeNode | undefined): void {
+  for (let node = from; node && !node.isDirty; node = node.parent) node.isDirty = true;
+}
+
+/** By list position, and from top to bottom where that says nothing; the right side of the central idea comes first. */
+function inOrder(children: LayoutTreeNode[], isOfRoot: boolean): LayoutTreeNode[] {
+  const positionOf = ({ model }: LayoutTreeNode): number => model.getListPosition() ?? Number.MAX_VALUE;
+  return children.sort(
+    (a, b) => (isOfRoot ? b.depth - a.depth : 0) || positionOf(a) - positionOf(b) || a.model.getY() - b.model.getY(),
+  );
+}

@@ -1,0 +1,170 @@
+import type { LayoutType } from '../../../shared/protocol/fields/paper';
+import { Outline, stack } from './outline';
+import type { LayoutTreeNode } from './tree_node';
+
+export interface LayoutRules {
+  /** "FULL" places every branch, "PARTIAL" only moves apart what overlaps, "NONE" moves nothing. */
+  type: LayoutType;
+  isOrganic: boolean;
+  /** Between the columns of two levels. */
+  levelSpacing: number;
+}
+
+/** Where the boxes of one level stand. */
+export interface Column {
+  left: number;
+  right: number;
+}
+
+const nodeSpacing = 13;
+const treeSpacing = 17;
+/** Organic branches that were placed by hand may come this close; cleaned up, they get more air. */
+const collisionPad = 3;
+const [twigSpacing, boughSpacing] = [20, 34];
+/** What an organic branch is longer than its text or its box. */
+const organicSpacing = 75;
+const emptyLabelWidth = 100;
+/** Organic maps have no levels: their outlines are kept in strips of this width, as far as a map can sensibly reach. */
+const stripWidth = 30;
+const mostStrips = 1500;
+
+/**
+ * Places the branches to the left and right of the central idea so that no two subtrees overlap. Only subtrees without an outline
+ * are arranged anew. It writes each branch's `dx` and `dy` and answers the columns of the levels, by signed depth.
+ */
+export function computeLayout(root: LayoutTreeNode, rules: LayoutRules): Map<number, Column> {
+  if (rules.type === 'NONE') return new Map();
+  const isInColumns = rules.type === 'FULL' && !rules.isOrganic;
+  if (isInColumns) {
+    stackInColumns(root);
+    return placeColumns(root, rules.levelSpacing);
+  }
+  grow(root, 0, rules.type === 'FULL');
+  return new Map();
+}
+
+const bySide = (nodes: readonly LayoutTreeNode[], isRight: (node: LayoutTreeNode) => boolean): LayoutTreeNode[][] => [
+  nodes.filter(isRight),
+  nodes.filter((node) => !isRight(node)),
+];
+
+const hasSubtrees = (nodes: readonly LayoutTreeNode[]): boolean => nodes.some(({ children }) => children.length > 0);
+
+function settleChildren(
+  outline: Outline,
+  children: readonly LayoutTreeNode[],
+  outlines: readonly Outline[],
+  heights: readonly number[],
+): void {
+  for (const [index, child] of children.entries()) {
+    child.dy = heights[index] ?? 0;
+    outline.add(outlines[index] ?? new Outline(), child.dy);
+  }
+}
+
+// Tree styles
+
+function stackInColumns(node: LayoutTreeNode): Outline {
+  if (node.outline) return node.outline;
+  const outline = (node.outline = new Outline());
+  const { depth, height, room, children } = node;
+  outline.cover(depth, depth, -height / 2 - room.above, height / 2 + room.below);
+  if (!children.length) return outline;
+  for (const side of node.parent ? [children] : bySide(children, (child) => child.depth > 0)) {
+    const outlines = side.map(stackInColumns);
+    settleChildren(outline, side, outlines, stack(outlines, hasSubtrees(side) ? treeSpacing : nodeSpacing));
+  }
+  return outline;
+}
+
+function placeColumns(root: LayoutTreeNode, spacing: number): Map<number, Column> {
+  const columns = new Map<number, Column>();
+  for (const side of [1, -1]) {
+    let level = root.children.filter(({ depth }) => depth === side);
+    // Both count outwards from the centre.
+    let inner = root.width / 2 + spacing;
+    let innerBefore = 0;
+    for (let depth = side; level.length; depth += side) {
+      const below: LayoutTreeNode[] = [];
+      let width = 0;
+      for (const node of level) {
+        const parentEnd = node.parent?.parent ? innerBefore + node.parent.width : 0;
+        node.dx = side * (inner + node.width - parentEnd);
+        width = Math.max(width, node.width);
+        for (const child of node.children) below.push(child);
+      }
+      const left = root.model.getX() + (side > 0 ? inner : -inner - width);
+      columns.set(depth, { left, right: left + width });
+      innerBefore = inner;
+      inner += width + spacing;
+      level = below;
+    }
+  }
+  return columns;
+}
+
+// Organic maps
+
+const stripAt = (x: number): number => Math.max(-mostStrips, Math.min(mostStrips, Math.floor(x / stripWidth)));
+
+function grow(node: LayoutTreeNode, x: number, isRebuilt: boolean): Outline {
+  if (node.outline?.x === x) return node.outline;
+  const outline = (node.outline = new Outline(x));
+  coverOwn(outline, node, x);
+  if (!node.children.length) return outline;
+  for (const child of node.children) {
+    child.dx = isRebuilt ? Math.sign(child.depth) * fullLength(child, node) : lengthened(child, node);
+  }
+  for (const side of bySide(node.children, (child) => child.right)) {
+    if (!isRebuilt) side.sort((a, b) => a.dy - b.dy);
+    const outlines = side.map((child) => grow(child, x + child.dx, isRebuilt));
+    const heights = isRebuilt
+      ? stack(outlines, hasSubtrees(side) || !node.parent ? boughSpacing : twigSpacing)
+      : stack(
+          outlines,
+          collisionPad,
+          side.map(({ dy }) => dy),
+        );
+    settleChildren(outline, side, outlines, heights);
+  }
+  return outline;
+}
+
+/** A branch counts as level at the height of its end, but for its first part, where siblings cannot help meeting. */
+function coverOwn(outline: Outline, node: LayoutTreeNode, x: number): void {
+  const { dx, room, organic, label, height, width } = node;
+  if (!node.parent) return;
+  const cover = (length: number, top: number, bottom: number): void => {
+    const inner = x - Math.sign(dx) * length;
+    outline.cover(stripAt(Math.min(inner, x)), stripAt(Math.max(inner, x)), top, bottom);
+  };
+  const half = (node.startThickness + node.endThickness) / 4;
+  if (organic) return cover(0.8 * Math.abs(dx), -half - (label.height || 20) - room.above - 4, half + room.below + 4);
+  cover(0.8 * Math.abs(dx), -half, half);
+  cover(width, -height / 2 - room.above, height / 2 + room.below);
+}
+
+const ownLength = ({ organic, label, width }: LayoutTreeNode): number =>
+  (organic ? label.width || emptyLabelWidth : width) + organicSpacing;
+
+/** The lines of the central idea begin in its middle. */
+const fullLength = (node: LayoutTreeNode, parent: LayoutTreeNode): number =>
+  Math.round(ownLength(node) + (parent.parent ? organicSpacing / 3 : parent.width / 2 + organicSpacing / 2));
+
+/** Where the branch ends once its text or its box has room on it. It never gets shorter. */
+function lengthened(node: LayoutTreeNode, parent: LayoutTreeNode): number {
+  const { dx, dy } = node;
+  const [halfWidth, halfHeight] = parent.parent ? [0, 0] : [parent.width / 2, parent.height / 2];
+  const side = node.right ? 1 : -1;
+  if (!node.organic) {
+    const isBeside = Math.abs(dy) < halfHeight + node.height / 2;
+    return side * Math.max(Math.abs(dx), Math.ceil(node.width + organicSpacing / 2 + (isBeside ? halfWidth : 0)));
+  }
+  const fits = (across: number): boolean => {
+    const hidden = Math.min(halfWidth / (across || 1), dy ? halfHeight / Math.abs(dy) : Infinity);
+    return Math.hypot(across, dy) * (1 - hidden) >= ownLength(node);
+  };
+  let across = Math.abs(dx);
+  while (!fits(across)) across = Math.round(across) + 5;
+  return side * across;
+}

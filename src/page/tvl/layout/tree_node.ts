@@ -1,0 +1,141 @@
+import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
+import type { PaperItem } from '../../model/paper_item';
+import type { BranchShape } from '../renderer/shape/branch_shape';
+import { type Label, noLabel } from './label';
+import type { Outline } from './outline';
+
+/** What an item needs besides its text, in map units. */
+export interface Room {
+  /** Between the edges of the box and the text. */
+  top: number;
+  right: number;
+  bottom: number;
+  left: number;
+  minWidth: number;
+  minHeight: number;
+  /** Kept free above and below the box, or the line of an organic branch. */
+  above: number;
+  below: number;
+}
+
+export const noRoom: Readonly<Room> = {
+  top: 0,
+  right: 0,
+  bottom: 0,
+  left: 0,
+  minWidth: 0,
+  minHeight: 0,
+  above: 0,
+  below: 0,
+};
+
+const noNodes: readonly LayoutTreeNode[] = [];
+
+/** Where one central idea, branch or floating idea stands and how large it is. It lives as long as its item is on the map. */
+export class LayoutTreeNode {
+  readonly id: string;
+  parent: LayoutTreeNode | undefined;
+  /** In the order in which they are shown, those in a fold included. */
+  allChildren: readonly LayoutTreeNode[] = noNodes;
+  /** How many items stand below it. */
+  descendants = 0;
+  /** Its own children are folded away. */
+  isFolded = false;
+  /** It lies in the fold of an ancestor. */
+  isHidden = false;
+  /** Levels from the central idea, negative on its left. */
+  depth = 0;
+
+  /** The outer end of a branch at mid-height; the centre of an idea. Not a number before the first layout. */
+  x = Number.NaN;
+  y = Number.NaN;
+  /** From the place of the parent. */
+  dx = 0;
+  dy = 0;
+  /** How far from its place it is shown at the moment, while it is dragged or glides. */
+  shiftX = 0;
+  shiftY = 0;
+  /** A branch without a box has the width 1. */
+  width = 0;
+  height = 0;
+  room = noRoom;
+  /** Its text runs along its line. */
+  organic = false;
+  label: Label = noLabel;
+  /** What is being typed in place of its text. */
+  preview: RichTextDocument | undefined;
+  /** At the outer end. */
+  lineColour: string | undefined;
+  startThickness = 0;
+  endThickness = 0;
+
+  /** Grows whenever it may look different. */
+  revision = 0;
+  /** Its item has changed since the last layout. */
+  isStale = true;
+  /** It is stale, or something below it is. */
+  isDirty = true;
+  /** Of everything that shows from here on; none while that has to be arranged anew. */
+  outline: Outline | undefined;
+
+  readonly #calculateShape: (node: LayoutTreeNode) => BranchShape | undefined;
+  #shape: BranchShape | undefined;
+  #shapeKey = '';
+
+  constructor(
+    readonly model: PaperItem,
+    calculateShape: (node: LayoutTreeNode) => BranchShape | undefined,
+  ) {
+    this.id = model.id;
+    this.#calculateShape = calculateShape;
+  }
+
+  get children(): readonly LayoutTreeNode[] {
+    return this.isFolded ? noNodes : this.allChildren;
+  }
+
+  /** It lies to the right of its parent. */
+  get right(): boolean {
+    return this.parent !== undefined && this.dx > 0;
+  }
+
+  get left(): number {
+    if (!this.parent) return this.x - this.width / 2;
+    return this.dx > 0 ? this.x - this.width : this.x;
+  }
+
+  get top(): number {
+    return this.y - this.height / 2;
+  }
+
+  get cx(): number {
+    return this.left + this.width / 2;
+  }
+
+  get cy(): number {
+    return this.y;
+  }
+
+  /** The line from its parent as it is shown, worked out when somebody asks. */
+  get branchShape(): BranchShape | undefined {
+    const { parent } = this;
+    if (!parent) return undefined;
+    const key = [
+      this.revision,
+      this.x + this.shiftX,
+      this.y + this.shiftY,
+      parent.x + parent.shiftX,
+      parent.y + parent.shiftY,
+      parent.width,
+      parent.height,
+    ].join();
+    if (key !== this.#shapeKey) this.#shape = this.#calculateShape(this);
+    this.#shapeKey = key;
+    return this.#shape;
+  }
+
+  /** Whether it is the other one or stands below it. */
+  isWithin(other: LayoutTreeNode): boolean {
+    return this === other || (this.parent?.isWithin(other) ?? false);
+  }
+}

@@ -1,0 +1,17 @@
+import type { PaperView } from './paper';
+
+declare module '../../base/halvoran/bus_events' {
+  interface BusEvents {
+    /** A board that was not held here has come from the service. */
+    'event:board-loaded': [boardId: string];
+    'paper:viewLoaded': [];
+    /** The open map answers with "paper:returnedView". */
+    'paper:requestView': [];
+    'paper:returnedView': [view: PaperView];
+    'paperDisplayOptions:setStyle': [styleId: string];
+    /** Auto-Focus has been switched. */
+    'paper:collapse:changed': [isOn: boolean];
+    /** The import that fills a new map has ended; the map knows the name of its own event. */
+    [imported: `import:${string}`]: [];
+  }
+}

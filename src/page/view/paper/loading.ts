@@ -1,0 +1,81 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
+import { conf } from '../../base/conf';
+import { Events } from '../../base/halvoran/events';
+import { View } from '../../base/halvoran/view';
+import { cssFont, loadFonts } from '../../base/measure/text_width';
+import { cssFontFamily } from '../../base/text/font_families';
+import { fontFamilyOf } from '../../tvl/layout/label';
+import type { PaperView } from './paper';
+
+interface Steps {
+  ready(): void;
+  waiting(isWaiting: boolean): void;
+}
+
+class CannotLoad extends View<{ retry: [] }> {
+  protected override template(): TemplateResult {
+    return html`<div class="map-failure" role="alert">
+      <p>${i18n.getSingular('This Mind Map could not be loaded. Check your connection and try again.')}</p>
+      <button class="btn" type="button" @click=${() => this.trigger('retry')}>${i18n.getSingular('Try again')}</button>
+    </div>`;
+  }
+}
+
+/** Gets the items of the map and its font. With both at hand, `ready` runs in this turn. */
+export function loadMap(map: PaperView, steps: Steps): void {
+  const { model, entityManager } = map;
+  const { importLoading } = model.marks;
+  if (importLoading && !importLoading.loaded) {
+    map.listenToOnce(Events, importLoading.loadedEventName, () => {
+      importLoading.loaded = true;
+      loadMap(map, steps);
+    });
+    return;
+  }
+  if (model.loaded) return whenFontIsThere(map, steps);
+  const request = entityManager.retrieveEntity({
+    type: 'PAPER',
+    id: model.id,
+    force: true,
+    success: () => {
+      entityManager.setPaperLoaded(model, conf.supportOffline);
+      if (map.isRemoved) return;
+      whenFontIsThere(map, steps);
+      Events.trigger('event:board-loaded', model.id);
+    },
+    error: ({ status }) => {
+      if (map.isRemoved) return;
+      steps.waiting(false);
+      if (status !== 401) offerRetry(map, steps);
+    },
+  });
+  map.own(() => request?.abort());
+}
+
+function offerRetry(map: PaperView, steps: Steps): void {
+  const notice = map.replaceView('failure', new CannotLoad());
+  const retry = (): void => {
+    map.removeView('failure');
+    steps.waiting(true);
+    loadMap(map, steps);
+  };
+  notice.on('retry', retry);
+  notice.listenTo(Events, 'app:network', (state) => state === 'online' && retry());
+  map.el.append(notice.render().el);
+}
+
+function whenFontIsThere(map: PaperView, steps: Steps): void {
+  const font = { family: cssFontFamily(fontFamilyOf(map.model, map.entityManager)) };
+  const goOn = (): void => {
+    if (map.isRemoved) return;
+    if (map.getCentralIdea()) return steps.ready();
+    console.warn('PAPER: No root entities available');
+    steps.waiting(false);
+    const text = 'An unexpected error occurred. Please contact Zuvo support if the problem persists.';
+    Alert.info(i18n.getSingular(text), () => Events.trigger('controller/load/view', 'all'));
+  };
+  if (document.fonts.check(cssFont(font, 16), 'Aa')) goOn();
+  else void loadFonts([font]).then(goOn);
+}

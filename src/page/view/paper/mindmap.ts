@@ -1,0 +1,122 @@
+import type { Rect } from '../../canvas/scroller/idea_scroller';
+import type { PaperItem } from '../../model/paper_item';
+import type { SelectionOptions } from '../../model/paper_item/events';
+import type { SelectionChange } from '../../tvl/handler/selection_handler';
+import { LayoutManager, type LayoutOptions } from '../../tvl/layout/layout_manager';
+import { Folds } from './mindmap/folds';
+import { MapLayers } from './mindmap/layers';
+import { mindMapModules } from './mindmap/modules';
+import { Scene } from './mindmap/scene';
+import { PaperView, type PaperViewOptions } from './paper';
+
+/** Changes from elsewhere come in bursts. */
+const layoutPauseMs = 32;
+
+/** A map in one of the tree or organic styles. It holds the layout and the drawing; its modules do the rest. */
+export class MindMap extends PaperView {
+  readonly layout: LayoutManager;
+  readonly layers: MapLayers;
+  readonly scene: Scene;
+  readonly folds: Folds;
+  /** The item under the pointer. */
+  hoverModel: PaperItem | undefined;
+  /** Where in the window the main button last went down on the map. */
+  lastPress: { clientX: number; clientY: number } | undefined;
+  /** Where items stand that others draw, such as relationships. */
+  boundsOfOthers: ((item: PaperItem) => Rect | undefined)[] = [];
+  /** The layout that has been asked for and has not run yet. */
+  #wanted: LayoutOptions | undefined;
+  #cancelWait: (() => void) | undefined;
+
+  constructor(options: PaperViewOptions) {
+    super(options);
+    const { entityManager, model, styleManager } = this;
+    this.el.id = 'mindmap';
+    this.layout = new LayoutManager({ entityManager, paper: model, styleManager });
+    this.layers = new MapLayers(this.scroller.el);
+    this.scene = new Scene(this);
+    this.folds = new Folds(this);
+  }
+
+  protected start(): void {
+    for (const install of mindMapModules) install(this);
+    for (const ended of ['drag:end', 'draw:end'] as const)
+      this.listenTo(this.layout, ended, () => this.requestLayout());
+    this.runLayout();
+  }
+
+  protected redrawAll(): void {
+    this.layout.invalidateAll();
+    this.runLayout({ animate: false });
+  }
+
+  // Layout
+
+  /** Lays the map out now; during a gesture or a reload, at its end. */
+  runLayout(options: LayoutOptions = {}): void {
+    const { layout, selectionHandler } = this;
+    const wanted = joined(this.#wanted, options);
+    this.#cancelWait?.();
+    this.#cancelWait = undefined;
+    this.#wanted = wanted;
+    if (this.isRemoved || this.isRefreshing || layout.isBusy()) return;
+    this.#wanted = undefined;
+    layout.performLayout({ ...wanted, persist: wanted.persist === true && this.may('paperItem/update/relative') });
+    selectionHandler.removeModels((item) => item.isNode() && !layout.lookupNode(item.id, true));
+    selectionHandler.deselectWhere(({ id }) => layout.lookupNode(id, true)?.isHidden === true, { animated: false });
+  }
+
+  /** Lays the map out before it is next drawn, once for all that ask; what is not urgent waits for more of its kind. */
+  requestLayout(options: LayoutOptions = {}, isUrgent = true): void {
+    this.#wanted = joined(this.#wanted, options);
+    if (isUrgent) queueMicrotask(() => this.flushLayout());
+    else this.#cancelWait ??= this.after(layoutPauseMs, () => this.runLayout());
+  }
+
+  /** Runs the layout that has been asked for. */
+  flushLayout(): void {
+    if (this.#wanted) this.runLayout();
+  }
+
+  // Items
+
+  getMapBounds(): Rect | undefined {
+    return this.layout.node && this.layout.mapBounds;
+  }
+
+  getBoundsForModel(item: PaperItem): Rect | undefined {
+    const node = this.layout.lookupNode(item.id);
+    return node ? this.layout.getBoundsForNode(node) : this.boundsOfOthers.map((of) => of(item)).find(Boolean);
+  }
+
+  /** The item whose drawing holds the target; from afar, where there is one picture for all, the one under the pointer. */
+  getPaperItemForEvent(event: Event): PaperItem | undefined {
+    const drawn = event.target instanceof Element ? event.target.closest('[data-item-id]') : null;
+    if (drawn) return this.paperItems.get(drawn.getAttribute('data-item-id'));
+    if (!this.scene.isFar || !(event instanceof MouseEvent)) return undefined;
+    const { x, y } = this.scroller.toMap(event);
+    return this.layout.nearest(x, y)?.model;
+  }
+
+  override reveal(items: readonly PaperItem[]): void {
+    this.folds.ensureAncestorsExpanded(items);
+  }
+
+  protected showSelection(change: SelectionChange, { animated = false, centre, pan }: SelectionOptions): void {
+    this.folds.followSelection();
+    const [item, another] = change.new;
+    // A new branch has no place yet.
+    if (item && !another) this.flushLayout();
+    this.scene.redraw();
+    if (!item || another || !(pan || animated) || this.getSelectedModel() !== item) return;
+    if (centre || this.autoCollapse) this.centreOnNode(item, animated);
+    // What was clicked is in sight already, and would only run from under the pointer.
+    else this.bringIntoView(item, animated, !pan);
+  }
+}
+
+const joined = (a: LayoutOptions = {}, b: LayoutOptions): LayoutOptions => ({
+  ...b,
+  animate: a.animate !== false && b.animate !== false,
+  persist: a.persist === true || b.persist === true,
+});

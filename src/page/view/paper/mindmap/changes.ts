@@ -1,0 +1,122 @@
+import { changesAfterDeletion } from '../../../../shared/derive/paper_item';
+import { Styles } from '../../../../shared/protocol/map_styles';
+import type { Settled } from '../../../base/halvoran/collection';
+import { settle } from '../../../base/halvoran/settle';
+import { debounce } from '../../../base/timing/debounce';
+import { oncePerFrame } from '../../../base/timing/throttle';
+import type { PaperItem } from '../../../model/paper_item';
+import { isLeftSide } from '../../../model/paper_item/side';
+import type { MindMap } from '../mindmap';
+
+/** Brings the layout and the drawing in line with what changes on the map and its items, here or elsewhere. */
+export function followChanges(map: MindMap): void {
+  const { model, layout, paperItems, styleManager } = map;
+  styleManager.currentStyleId = model.getThemeId() ?? Styles.box;
+  styleManager.currentStyle = styleManager.getViewForStyle(model.getThemeId());
+  map.folds.followSetting();
+  map.listenTo(paperItems, 'settled', (news) => onItemsSettled(map, news));
+
+  const layOutAll = (): void => {
+    layout.invalidateAll();
+    map.requestLayout({ animate: false });
+  };
+  for (const name of ['layoutType', 'boardFontFamily', 'branchThickness', 'captureMode', 'taskBarV2'] as const) {
+    map.listenTo(model, `change:${name}`, layOutAll);
+  }
+  map.listenTo(model, 'change:themeId', () => processThemeChange(map));
+  map.listenTo(model, 'change:levelWidths', () => {
+    layout.invalidateAll();
+    map.requestLayout();
+  });
+  // Whoever raises it reads the new places at once.
+  map.listenTo(model, 'paper:layout', () => {
+    layout.invalidateAll();
+    map.runLayout();
+  });
+
+  const repaint = oncePerFrame(() => map.scene.repaint());
+  for (const name of ['dark', 'backgroundColor', 'permissions', 'members', 'voting'] as const) {
+    map.listenTo(model, `change:${name}`, repaint);
+  }
+  map.listenTo(paperItems, 'styleChanged', repaint);
+  // Another alphabet, weight or family is fetched when it is first drawn: what was measured until then had a stand-in.
+  const measureAgain = debounce(layOutAll, 0);
+  const onFontLoaded = ({ fontfaces }: FontFaceSetLoadEvent): void => {
+    if (fontfaces.some(({ family }) => !family.includes('Variable'))) measureAgain();
+  };
+  document.fonts.addEventListener('loadingdone', onFontLoaded);
+  map.own(() => {
+    document.fonts.removeEventListener('loadingdone', onFontLoaded);
+    repaint.cancel();
+    measureAgain.cancel();
+  });
+}
+
+function onItemsSettled(map: MindMap, news: Settled<PaperItem>): void {
+  const { model, layout } = map;
+  const isOurs = (item: PaperItem): boolean =>
+    item.getPaperId() === model.id || layout.lookupNode(item.id, true) !== undefined;
+  const [added, removed] = [news.added.filter(isOurs), news.removed.filter(isOurs)];
+  const changed = news.changed.filter((item) => isOurs(item) && isSeen(item, news));
+  if (!added.length && !removed.length && !changed.length) return;
+  const isOwn = news.origin === 'own';
+  for (const item of removed) layout.processRemove(item);
+  if (isOwn) cleanUpAfter(map, removed);
+  const moved = new Set(changed.filter((item) => news.hasChanged(item, 'relative')));
+  const hasMirrored =
+    model.isOrganicTheme() && [...moved].filter((item) => mirrorChildren(map, item, moved)).length > 0;
+  for (const item of [...added, ...changed]) layout.invalidate(item);
+  if ([...added, ...changed, ...removed].some((item) => item.getType() === 'category')) layout.invalidateAll();
+  map.requestLayout({ persist: isOwn && hasMirrored }, isOwn);
+}
+
+/** The answer of the service to an edit changes nothing but its stamps. */
+const stamps: readonly string[] = ['version', 'updatedBy', 'updatedAt'];
+
+function isSeen(item: PaperItem, news: Settled<PaperItem>): boolean {
+  const names = Object.keys(item.attributes).filter((name) => !stamps.includes(name));
+  return news.hasChanged(item, ...(names as (keyof PaperItem['attributes'])[]));
+}
+
+/** What hangs on a deleted item goes at once, as part of the same edit; of other people's deletions the service tells it. */
+function cleanUpAfter({ entityManager, paperItems }: MindMap, removed: readonly PaperItem[]): void {
+  if (!entityManager.isWithinOwnEdit) return;
+  const { source } = paperItems;
+  settle(() => {
+    for (const item of removed) {
+      for (const { id, patches } of item.isDeleted() ? changesAfterDeletion(item.id, source) : []) {
+        const entity = paperItems.get(id);
+        if (entity) entityManager.updateEntity({ entity, patches, sendToServer: false });
+      }
+    }
+  });
+}
+
+/** An organic branch that went to the other side takes its subtree along, unless that was placed with it. Answers whether. */
+function mirrorChildren(map: MindMap, item: PaperItem, moved: ReadonlySet<PaperItem>): boolean {
+  const node = map.layout.lookupNode(item.id, true);
+  const isLeft = isLeftSide(item.getX());
+  if (!node?.parent || node.right !== isLeft) return false;
+  const children = map.paperItems.childrenOf(item.id);
+  const behind = children.filter((child) => isLeftSide(child.getX()) !== isLeft);
+  if (behind.length * 2 <= children.length || children.some((child) => moved.has(child))) return false;
+  item.flipDescendants(map.entityManager);
+  for (const { model } of map.layout.flattenTree(node, true)) map.layout.invalidate(model);
+  return true;
+}
+
+function processThemeChange(map: MindMap): void {
+  const { model, layout, styleManager } = map;
+  // Another kind of view has taken over.
+  if (map.isRemoved || model.isRadialTheme() || model.isCaptureTheme()) return;
+  map.commands.stopEditing?.();
+  map.folds.followSetting();
+  styleManager.styleChanged(model.id, model.getThemeId() ?? Styles.box, true);
+  const showIdeaBank = model.getThemeId() === Styles.vey;
+  // Not from within the change: the setting would go if the service refused that.
+  if (showIdeaBank !== (map.settings.showIdeaBank ?? false)) {
+    map.after(0, () => map.updateSettings('showIdeaBank', showIdeaBank));
+  }
+  layout.invalidateAll();
+  map.requestLayout({ animate: false });
+}

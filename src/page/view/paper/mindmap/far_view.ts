@@ -1,0 +1,110 @@
+import { cssFont } from '../../../base/measure/text_width';
+import type { Rect } from '../../../canvas/scroller/idea_scroller';
+import { fontOf } from '../../../tvl/layout/label';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
+import { boxColours, lineColours, textColourOf } from '../../paper_item/colours';
+import type { ItemLook } from '../../paper_item/state';
+import type { MindMap } from '../mindmap';
+import { touchesBox, touchesLine } from './geometry';
+
+/** One picture of the map from afar: plain lines and boxes. It is moved and stretched until it is drawn anew. */
+export class FarView {
+  readonly #map: MindMap;
+  readonly #lookOf: (node: LayoutTreeNode) => ItemLook;
+  #canvas: HTMLCanvasElement | undefined;
+  #rect: Rect | undefined;
+
+  constructor(map: MindMap, lookOf: (node: LayoutTreeNode) => ItemLook) {
+    this.#map = map;
+    this.#lookOf = lookOf;
+  }
+
+  hide(): void {
+    this.#canvas?.remove();
+    this.#canvas = undefined;
+  }
+
+  follow(): void {
+    const [canvas, rect] = [this.#canvas, this.#rect];
+    if (!canvas || !rect) return;
+    const { left, top, zoom } = this.#map.getScrollerValues();
+    const scale = (rect.width * zoom) / canvas.width;
+    canvas.style.transform = `translate(${rect.x * zoom - left}px, ${rect.y * zoom - top}px) scale(${scale})`;
+  }
+
+  draw(around: Rect): void {
+    const { scroller, layout, scene } = this.#map;
+    const { zoom } = scroller;
+    const rect = (this.#rect = within(around, layout.mapBounds, 600 + 8 / zoom));
+    const canvas = (this.#canvas ??= Object.assign(document.createElement('canvas'), { className: 'map-from-afar' }));
+    if (!canvas.isConnected) scroller.el.prepend(canvas);
+    canvas.width = Math.max(1, Math.round(rect.width * zoom * devicePixelRatio));
+    canvas.height = Math.max(1, Math.round(rect.height * zoom * devicePixelRatio));
+    const context = canvas.getContext('2d');
+    if (!context) return;
+    const scale = canvas.width / rect.width;
+    context.setTransform(scale, 0, 0, scale, -rect.x * scale, -rect.y * scale);
+    // What has a state of its own has a view, too.
+    const nodes = layout.visibleNodes.filter(({ id }) => scene.isShown(id) && !scene.getView(id));
+    const boxes = nodes.filter((node) => touchesBox(node, rect));
+    context.fillStyle = getComputedStyle(canvas).color;
+    for (const node of boxes) if (this.#map.selectionHandler.isModelSelected(node.id)) fillBox(context, node, 3 / zoom);
+    for (const node of nodes) if (node.parent && touchesLine(node, rect)) this.#drawLine(context, node, node.parent);
+    for (const node of boxes) if (!node.organic) this.#drawBox(context, node);
+    this.follow();
+  }
+
+  #drawLine(context: CanvasRenderingContext2D, node: LayoutTreeNode, parent: LayoutTreeNode): void {
+    const { model, scroller } = this.#map;
+    const [x1, y1] = [parent.x + parent.shiftX, parent.y + parent.shiftY];
+    const [x2, y2] = [node.x + node.shiftX + (node.right ? -node.width : node.width), node.y + node.shiftY];
+    const width = model.isOrganicTheme() ? (node.startThickness + node.endThickness) / 2 : 2;
+    context.strokeStyle = lineColours(node.model, model).end;
+    // Lines of at most one pixel are drawn many times faster.
+    context.lineWidth = Math.max(width, 0.9 / (scroller.zoom * devicePixelRatio));
+    context.beginPath();
+    context.moveTo(x1, y1);
+    if (node.model.has('controlPoints'))
+      for (const { x, y } of node.branchShape?.guidePoints ?? []) context.lineTo(x, y);
+    else context.quadraticCurveTo(x1 + (x2 - x1) / 6, y2, x2, y2);
+    context.stroke();
+  }
+
+  #drawBox(context: CanvasRenderingContext2D, node: LayoutTreeNode): void {
+    const { model: paper, entityManager, scroller, backgroundColour } = this.#map;
+    const { fillStart, stroke } = boxColours(node.model, paper, entityManager);
+    const isClear = fillStart === 'transparent';
+    // An item without fill and outline is its text, which is a shade from here.
+    context.fillStyle = stroke === 'transparent' ? (isClear ? '#8888' : fillStart) : stroke;
+    fillBox(context, node, 0);
+    const edge = Math.max(2, 0.8 / scroller.zoom);
+    context.fillStyle = isClear ? backgroundColour : fillStart;
+    if (stroke !== 'transparent' && node.height > 3 * edge) fillBox(context, node, -edge);
+    if (!this.#lookOf(node).hasLabel || !node.model.canViewInCaptureMode(entityManager)) return;
+    context.textBaseline = 'middle';
+    let y = node.y + node.shiftY - node.label.height / 2;
+    for (const { spans, width, height } of node.label.lines) {
+      let x = node.cx + node.shiftX - width / 2;
+      for (const span of spans) {
+        context.font = cssFont(fontOf(span), span.size);
+        context.fillStyle = textColourOf(node, span.color, this.#map);
+        context.fillText(span.text, x, y + height / 2);
+        x += span.width;
+      }
+      y += height;
+    }
+  }
+}
+
+function fillBox(context: CanvasRenderingContext2D, node: LayoutTreeNode, grown: number): void {
+  const { left, top, width, height, shiftX, shiftY } = node;
+  context.fillRect(left + shiftX - grown, top + shiftY - grown, width + 2 * grown, height + 2 * grown);
+}
+
+/** The part of the rectangle that is near the map: the rest would be empty pixels. */
+function within(rect: Rect, bounds: Rect, margin: number): Rect {
+  const [x, y] = [Math.max(rect.x, bounds.x - margin), Math.max(rect.y, bounds.y - margin)];
+  const right = Math.min(rect.x + rect.width, bounds.x + bounds.width + margin);
+  const bottom = Math.min(rect.y + rect.height, bounds.y + bounds.height + margin);
+  return { x, y, width: Math.max(1, right - x), height: Math.max(1, bottom - y) };
+}

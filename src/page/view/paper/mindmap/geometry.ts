@@ -1,0 +1,40 @@
+import type { Rect } from '../../../canvas/scroller/idea_scroller';
+import { defaultFontSize, lineHeight } from '../../../tvl/layout/label';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
+
+/** What stands around an item without being measured: marks, pictures on lines, the swing of a curve. */
+const overhang = 40;
+const bentOverhang = 400;
+
+function touches(rect: Rect, left: number, top: number, right: number, bottom: number, pad: number): boolean {
+  const { x, y, width, height } = rect;
+  return right + pad >= x && left - pad <= x + width && bottom + pad >= y && top - pad <= y + height;
+}
+
+const padOf = ({ model: { attributes } }: LayoutTreeNode): number =>
+  attributes.controlPoints || attributes.coverImage ? bentOverhang : overhang;
+
+export function touchesBox(node: LayoutTreeNode, rect: Rect): boolean {
+  const [left, top] = [node.left + node.shiftX, node.top + node.shiftY];
+  return touches(rect, left, top, left + node.width, top + node.height, padOf(node));
+}
+
+export function touchesLine(node: LayoutTreeNode, rect: Rect): boolean {
+  const { parent = node } = node;
+  const [x1, y1] = [parent.x + parent.shiftX, parent.y + parent.shiftY];
+  const [x2, y2] = [node.x + node.shiftX, node.y + node.shiftY];
+  return touches(rect, Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2), padOf(node));
+}
+
+/** In a box the room for the text; on a line a level place above its outer part. */
+export function labelRectOf(node: LayoutTreeNode): Rect {
+  const { room, label, left, top } = node;
+  if (!node.organic) {
+    const [width, height] = [node.width - room.left - room.right, node.height - room.top - room.bottom];
+    return { x: left + room.left, y: top + room.top, width, height };
+  }
+  const width = Math.max(label.width, 100);
+  const height = label.height || (node.model.getFontSize() ?? defaultFontSize) * lineHeight;
+  const inset = 20;
+  return { x: node.right ? node.x - inset - width : node.x + inset, y: node.y - height - 4, width, height };
+}

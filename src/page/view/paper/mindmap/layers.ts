@@ -1,0 +1,62 @@
+import type { ScrollValues } from '../../../canvas/scroller/engine';
+import type { Rect } from '../../../canvas/scroller/idea_scroller';
+import { ZoomLayer } from '../../../canvas/scroller/zoom_layer';
+import { svgElement } from '../../paper_item/svg';
+
+/** The sheet reaches at least so far from the origin, and so far beyond the map. */
+const [leastReach, margin] = [2 ** 15, 2 ** 14];
+
+function htmlLayer(id: string): HTMLElement {
+  return Object.assign(document.createElement('div'), { id, className: 'map-layer' });
+}
+
+/** The sheets of a map from the lowest up. All count in map units, and move as one picture. */
+export class MapLayers {
+  readonly background = htmlLayer('mindmap-background-html');
+  readonly svg = svgElement('svg', { id: 'mindmap-svg', class: 'map-sheet' });
+  readonly under = svgElement('g');
+  readonly edges = svgElement('g', { class: 'map-edges' });
+  readonly nodes = htmlLayer('mindmap-html');
+  readonly over = svgElement('g');
+  readonly overlay = htmlLayer('mindmap-overlay');
+  readonly #upper = svgElement('svg', { class: 'map-sheet' });
+  readonly #origin = htmlLayer('mindmap-origin');
+  readonly #layer = new ZoomLayer({ width: 0, height: 0 });
+  #reach = 0;
+  #values: ScrollValues | undefined;
+
+  constructor(viewport: HTMLElement) {
+    this.svg.append(this.under, this.edges);
+    this.#upper.append(this.over);
+    this.#origin.append(this.background, this.svg, this.nodes, this.#upper, this.overlay);
+    this.#layer.drawing.append(this.#origin);
+    viewport.append(this.#layer.el);
+    this.cover({ x: 0, y: 0, width: 0, height: 0 });
+  }
+
+  /** The browser is fast only with a picture of known size. It grows in large steps, since each draws all anew. */
+  cover({ x, y, width, height }: Rect): void {
+    const needed = Math.max(-x, -y, x + width, y + height) + margin;
+    if (needed <= this.#reach) return;
+    const reach = (this.#reach = Math.max(leastReach, 2 ** Math.ceil(Math.log2(needed))));
+    this.#origin.style.left = this.#origin.style.top = `${reach}px`;
+    for (const sheet of [this.svg, this.#upper]) {
+      sheet.setAttribute('viewBox', `${-reach} ${-reach} ${2 * reach} ${2 * reach}`);
+      sheet.style.left = sheet.style.top = `${-reach}px`;
+      sheet.style.width = sheet.style.height = `${2 * reach}px`;
+    }
+    this.#layer.resize({ width: 2 * reach, height: 2 * reach });
+    if (this.#values) this.show(this.#values);
+  }
+
+  show(values: ScrollValues): void {
+    const { left, top, zoom } = values;
+    if (zoom !== this.#values?.zoom) this.overlay.style.setProperty('--unzoom', String(Math.max(1 / zoom, 1)));
+    this.#values = values;
+    this.#layer.show({ left: left + this.#reach * zoom, top: top + this.#reach * zoom, zoom });
+  }
+
+  remove(): void {
+    this.#layer.remove();
+  }
+}

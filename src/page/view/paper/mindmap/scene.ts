@@ -1,0 +1,305 @@
+import { easeCubicOut } from 'd3-ease';
+import { Emitter } from '../../../base/halvoran/emitter';
+import { debounce } from '../../../base/timing/debounce';
+import { oncePerFrame } from '../../../base/timing/throttle';
+import { isInside, type Rect } from '../../../canvas/scroller/idea_scroller';
+import type { PaperItem } from '../../../model/paper_item';
+import type { LayoutTreeNode, Room } from '../../../tvl/layout/tree_node';
+import { EdgeView } from '../../paper_item/edge';
+import { NodeView } from '../../paper_item/node';
+import type { ItemLook, ItemState } from '../../paper_item/state';
+import type { MindMap } from '../mindmap';
+import { FarView } from './far_view';
+import { labelRectOf, touchesBox, touchesLine } from './geometry';
+
+/** Draws something more on ideas and branches. */
+export interface Decorator {
+  /** Asks for room, whenever the item is measured. */
+  measure?(node: LayoutTreeNode, room: Room): void;
+  /** The view is new, or its item or its state has changed. */
+  draw?(view: NodeView): void;
+  drop?(view: NodeView): void;
+}
+
+/** From further away no text can be read: one picture stands for all views. */
+const farZoom = 0.3;
+/** Labels smaller than this, in pixels of the screen, are left out. */
+const leastLabelSize = 6;
+const [glideMs, fadeMs] = [220, 160];
+const noState: ItemState = {};
+
+/** Keeps views for what lies in and around the window, and draws them as the layout and the state of each item say. */
+export class Scene extends Emitter<{ drawn: [] }> {
+  isFar = false;
+  readonly #map: MindMap;
+  readonly #nodes = new Map<string, NodeView>();
+  readonly #edges = new Map<string, EdgeView>();
+  readonly #states = new Map<string, ItemState>();
+  readonly #decorators: Decorator[] = [];
+  readonly #far: FarView;
+  readonly #isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+  /** Where there are views. */
+  #covered: Rect | undefined;
+  #filter: ReadonlySet<string> | undefined;
+  #isDimmed = false;
+  #isAllDrawn = false;
+  /** Grows when everything may look different. */
+  #edition = 0;
+  #frame = 0;
+  #anchor: { node: LayoutTreeNode; x: number; y: number } | undefined;
+
+  constructor(map: MindMap) {
+    super();
+    this.#map = map;
+    this.#far = new FarView(map, (node) => this.#lookOf(node));
+    map.listenTo(map.layout, 'layoutComplete', ({ isAnimated }) => this.#followLayout(isAnimated && !this.#isCalm));
+    map.listenTo(map.scroller, 'scroll-changed', () => this.#followWindow());
+    map.own(() => {
+      cancelAnimationFrame(this.#frame);
+      this.#drawAtRest.cancel();
+      this.#drawFarSoon.cancel();
+      for (const view of this.#nodes.values()) this.#dropNode(view, false);
+      map.layers.remove();
+    });
+  }
+
+  // What modules ask
+
+  decorate(decorator: Decorator): void {
+    this.#decorators.push(decorator);
+    if (decorator.measure) this.#map.layout.addMeasurer((node, room) => decorator.measure?.(node, room));
+  }
+
+  getView(id: string): NodeView | undefined {
+    return this.#nodes.get(id);
+  }
+
+  getState(item: PaperItem): ItemState {
+    return this.#states.get(item.id) ?? noState;
+  }
+
+  setState(item: PaperItem, change: ItemState): void {
+    const state = { ...this.getState(item), ...change };
+    if (Object.values(state).some((value) => value !== undefined && value !== false)) this.#states.set(item.id, state);
+    else this.#states.delete(item.id);
+    this.redraw(item);
+  }
+
+  /** Draws one item anew, or brings all in line with the selection and the pointer. */
+  redraw(item?: PaperItem): void {
+    const node = this.#map.layout.lookupNode(item?.id);
+    if (item && !node) return;
+    if (node) node.revision++;
+    if (node && !this.isFar && this.#nodes.has(node.id)) {
+      this.#drawItem(node, false);
+      this.trigger('drawn');
+    } else this.#draw(false);
+  }
+
+  /** Something that all items take their look from has changed. */
+  repaint(): void {
+    this.#edition++;
+    this.#draw(false);
+  }
+
+  /** Shows the node with all below it so far from its place. The next layout takes it from there. */
+  translate(node: LayoutTreeNode, tx: number, ty: number): void {
+    this.#endGlide();
+    for (const each of this.#map.layout.flattenTree(node)) {
+      each.shiftX = tx;
+      each.shiftY = ty;
+    }
+    this.#draw(false);
+  }
+
+  /** In map units: where the text of the item stands, or would. */
+  getLabelRect(node: LayoutTreeNode): Rect {
+    return labelRectOf(node);
+  }
+
+  /** Shows only these items with their ancestors; none shows all. */
+  setFilter(items: readonly PaperItem[]): void {
+    const { paperItems } = this.#map;
+    const ids = items.flatMap((item) => [item.id, ...paperItems.getParentIds(item)]);
+    this.#filter = ids.length ? new Set(ids) : undefined;
+    this.#draw(false);
+  }
+
+  /** Whether the filter lets it through. A relationship or category passes when all that it joins does. */
+  isShown(id: string): boolean {
+    const filter = this.#filter;
+    if (!filter || filter.has(id)) return true;
+    const item = this.#map.paperItems.get(id);
+    if (item?.getType() === 'category') return item.getCategoryMembers().every((member) => filter.has(member));
+    return filter.has(item?.get('sourceId') ?? '') && filter.has(item?.get('targetId') ?? '');
+  }
+
+  /** What is not selected steps back. */
+  setDimmed(isDimmed: boolean): void {
+    this.#isDimmed = isDimmed;
+    this.#draw(false);
+  }
+
+  /** For a picture of the whole map. */
+  drawAll(isAllDrawn: boolean): void {
+    this.#isAllDrawn = isAllDrawn;
+    this.#endGlide();
+    this.#draw(false);
+  }
+
+  // Following
+
+  #followLayout(isAnimated: boolean): void {
+    const { layout, layers, scroller } = this.#map;
+    const anchor = this.#anchor;
+    cancelAnimationFrame(this.#frame);
+    this.#frame = 0;
+    layers.cover(layout.mapBounds);
+    const gliding = layout.visibleNodes
+      .filter(({ shiftX, shiftY }) => shiftX || shiftY)
+      .map((node) => ({ node, x: node.shiftX, y: node.shiftY }));
+    if (!isAnimated) for (const { node } of gliding) node.shiftX = node.shiftY = 0;
+    else if (gliding.length) this.#glide(gliding);
+    // What the person works on must not jump away, nor glide out of sight.
+    if (anchor && layout.lookupNode(anchor.node.id) === anchor.node && !layout.isBusy()) {
+      const [dx, dy] = [anchor.node.x - anchor.x, anchor.node.y - anchor.y];
+      const wasInSight = isInside({ ...anchor, width: 0, height: 0 }, scroller.getVisibleRect());
+      if (wasInSight && (dx || dy)) {
+        if (isAnimated) this.#map.bringIntoView(anchor.node.model, true, true);
+        else scroller.follow(dx, dy);
+      }
+    }
+    for (const id of this.#states.keys()) if (!layout.lookupNode(id, true)) this.#states.delete(id);
+    this.#draw(isAnimated);
+  }
+
+  #glide(gliding: readonly { node: LayoutTreeNode; x: number; y: number }[]): void {
+    const start = performance.now();
+    const step = (): void => {
+      const rest = 1 - easeCubicOut(Math.min(1, (performance.now() - start) / glideMs));
+      for (const { node, x, y } of gliding) {
+        node.shiftX = x * rest;
+        node.shiftY = y * rest;
+      }
+      this.#frame = rest > 0 ? requestAnimationFrame(step) : 0;
+      this.#draw(false);
+    };
+    this.#frame = requestAnimationFrame(step);
+  }
+
+  #endGlide(): void {
+    if (!this.#frame) return;
+    cancelAnimationFrame(this.#frame);
+    this.#frame = 0;
+    for (const node of this.#map.layout.visibleNodes) node.shiftX = node.shiftY = 0;
+  }
+
+  #followWindow(): void {
+    const { layers, scroller } = this.#map;
+    layers.show(scroller.getScrollerValues());
+    this.#far.follow();
+    const isCovered = this.#covered && isInside(scroller.getVisibleRect(0.1), this.#covered);
+    if (!isCovered || this.isFar !== this.#shouldBeFar()) this.#draw(false, true);
+    this.#drawAtRest();
+  }
+
+  readonly #drawAtRest = debounce(() => this.#draw(false), 160);
+  readonly #drawFarSoon = oncePerFrame(() => this.#covered && this.#far.draw(this.#covered));
+
+  #shouldBeFar(): boolean {
+    return this.#map.scroller.zoom < farZoom && !this.#isAllDrawn;
+  }
+
+  // Drawing
+
+  #draw(fades: boolean, isUrgent = false): void {
+    const { layout, scroller } = this.#map;
+    const rect = (this.#covered = scroller.getVisibleRect(0.5));
+    this.isFar = this.#shouldBeFar();
+    const [boxes, lines] = [new Set<string>(), new Set<string>()];
+    for (const node of layout.visibleNodes) {
+      if (this.#filter?.has(node.id) === false) continue;
+      const isKept = this.#isAllDrawn || this.#states.has(node.id);
+      const hasBox = isKept || (!this.isFar && touchesBox(node, rect));
+      const hasLine = node.parent && (isKept || (!this.isFar && touchesLine(node, rect)));
+      if (hasBox) boxes.add(node.id);
+      if (hasLine) lines.add(node.id);
+      if (hasBox || hasLine) this.#drawItem(node, fades, hasBox, hasLine);
+    }
+    for (const [id, view] of this.#nodes) if (!boxes.has(id)) this.#dropNode(view, fades);
+    for (const [id, view] of this.#edges) if (!lines.has(id)) this.#dropEdge(view, fades);
+    if (this.isFar) this.#drawFarSoon();
+    else this.#drawFarSoon.cancel();
+    if (isUrgent) this.#drawFarSoon.flush();
+    if (!this.isFar) this.#far.hide();
+    const selected = this.#map.selectionHandler.getSelectedModel();
+    const node = layout.lookupNode(selected?.id);
+    this.#anchor = node && {
+      node,
+      x: node.x + (this.#frame ? 0 : node.shiftX),
+      y: node.y + (this.#frame ? 0 : node.shiftY),
+    };
+    this.trigger('drawn');
+  }
+
+  #drawItem(node: LayoutTreeNode, fades: boolean, hasBox = true, hasLine = node.parent !== undefined): void {
+    const { layers } = this.#map;
+    const look = this.#lookOf(node);
+    if (hasLine) {
+      let edge = this.#edges.get(node.id);
+      if (edge && edge.node !== node) edge = this.#dropEdge(edge, false);
+      if (!edge) {
+        this.#edges.set(node.id, (edge = new EdgeView(node, this.#map)));
+        // Deeper lines lie under those that they grow from.
+        layers.edges.prepend(edge.el);
+        if (fades) fadeIn(edge.el);
+      }
+      edge.draw(look);
+    }
+    if (!hasBox) return;
+    let view = this.#nodes.get(node.id);
+    if (view && view.node !== node) view = this.#dropNode(view, false);
+    if (!view) {
+      this.#nodes.set(node.id, (view = new NodeView(node, this.#map)));
+      (node.model.getType() === 'floatingidea' ? layers.background : layers.nodes).append(view.el);
+      if (fades) fadeIn(view.el);
+    }
+    if (view.draw(look)) for (const decorator of this.#decorators) decorator.draw?.(view);
+  }
+
+  #lookOf(node: LayoutTreeNode): ItemLook {
+    const { selectionHandler, hoverModel, scroller } = this.#map;
+    const size = node.label.lines[0]?.spans[0]?.size ?? Infinity;
+    const isSelected = selectionHandler.isModelSelected(node.id);
+    return {
+      state: this.#states.get(node.id) ?? noState,
+      edition: this.#edition,
+      isSelected,
+      isOnlySelected: isSelected && selectionHandler.getSelectedCount() === 1,
+      isHovered: hoverModel === node.model,
+      isDimmed: this.#isDimmed && !isSelected,
+      hasLabel: this.#isAllDrawn || size * scroller.zoom >= leastLabelSize,
+    };
+  }
+
+  #dropNode(view: NodeView, fades: boolean): undefined {
+    this.#nodes.delete(view.node.id);
+    for (const decorator of this.#decorators) decorator.drop?.(view);
+    removeElement(view.el, fades);
+  }
+
+  #dropEdge(view: EdgeView, fades: boolean): undefined {
+    this.#edges.delete(view.node.id);
+    removeElement(view.el, fades);
+  }
+}
+
+const fadeIn = (el: Element): void => void el.animate({ opacity: 0, offset: 0 }, fadeMs);
+
+function removeElement(el: HTMLElement | SVGElement, fades: boolean): void {
+  if (!fades) return el.remove();
+  el.classList.add('is-leaving');
+  el.removeAttribute('id');
+  el.animate({ opacity: 0 }, { duration: fadeMs, fill: 'forwards' });
+  setTimeout(() => el.remove(), fadeMs);
+}

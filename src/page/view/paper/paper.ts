@@ -1,0 +1,295 @@
+import type { PaperSettings } from '../../../shared/protocol/fields/user';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { Events } from '../../base/halvoran/events';
+import { View } from '../../base/halvoran/view';
+import { isLight } from '../../base/luminance/util';
+import type { ScrollValues } from '../../canvas/scroller/engine';
+import { PaperScroller, type Rect } from '../../canvas/scroller/idea_scroller';
+import type { CollectionPaperItem } from '../../collection/paper_item';
+import { closePopups } from '../../kit/popover';
+import type { Paper } from '../../model/paper';
+import type { PaperItem } from '../../model/paper_item';
+import type { SelectionOptions } from '../../model/paper_item/events';
+import { hasPaperItemPermission, hasPermission } from '../../model/permissions/permissions';
+import { DARK_BACKGROUND_COLOUR } from '../../style/map_background';
+import { type SelectionChange, SelectionHandler } from '../../tvl/handler/selection_handler';
+import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
+import { StyleManager } from '../../tvl/styles/style_manager';
+import type { ShellEntityManager } from '../app/contracts';
+import { showUpdatePaperItemAlert } from '../common/permission_alerts';
+import { Loading } from '../loading/loading';
+import type { Border, MapCommands, MapEvents } from './contracts';
+import { loadMap } from './loading';
+import { sharedModules } from './modules';
+import { restoreView } from './remembered_view';
+
+export interface PaperViewOptions {
+  model: Paper;
+  entityManager: ShellEntityManager;
+  /** The item to begin with. */
+  paperItemId?: string | undefined;
+}
+
+/**
+ * What the tree, radial and capture views of a mind map share: loading, selection, viewport and the modules around them. A kind of
+ * view adds the drawing.
+ */
+export abstract class PaperView extends View<MapEvents> {
+  readonly model: Paper;
+  readonly entityManager: ShellEntityManager;
+  readonly paperItems: CollectionPaperItem;
+  readonly styleManager: StyleManager;
+  readonly selectionHandler: SelectionHandler;
+  readonly scroller: PaperScroller;
+  readonly commands: Partial<MapCommands> = {};
+  /** The one stop for Tab on the map. */
+  readonly focusEl = document.createElement('div');
+  /** The map has been drawn. */
+  modelLoaded = false;
+  /** All data is being loaded anew. */
+  isRefreshing = false;
+  presentingBookmarks: boolean;
+  multiSelectMode = false;
+  autoCollapse = false;
+  /** What was asked for before the map could show it. */
+  #idToSelect: string | undefined;
+  #isStarted = false;
+
+  constructor(options: PaperViewOptions, Selection = SelectionHandler) {
+    super();
+    const { model, entityManager } = options;
+    this.model = model;
+    this.entityManager = entityManager;
+    this.paperItems = entityManager.getCollection('PAPER_ITEM');
+    this.styleManager = new StyleManager(entityManager, model.id);
+    this.selectionHandler = new Selection({ entityManager, paperId: model.id });
+    this.scroller = this.addView(
+      'scroller',
+      new PaperScroller({
+        entityManager,
+        getBounds: () => this.getMapBounds(),
+        mayPanByKeys: () => !this.selectionHandler.getSelectedCount(),
+      }),
+    );
+    this.presentingBookmarks = this.settings.presenterActive === true;
+    this.#idToSelect = options.paperItemId;
+    this.el.className = 'map-view';
+    this.focusEl.className = 'map-focus';
+    this.focusEl.tabIndex = 0;
+    this.own(() => this.selectionHandler.cleanup());
+    this.listenTo(Events, 'paperItem:select', ({ paperItemId }) => {
+      if (!this.modelLoaded && typeof paperItemId === 'string') this.#idToSelect = paperItemId;
+    });
+  }
+
+  // What a kind of view supplies
+
+  /** Sets up its own modules and draws for the first time. The items and the fonts are there. */
+  protected abstract start(): void;
+  /** Anything may have changed. */
+  protected abstract redrawAll(): void;
+  /** Marks the selected items, before anybody else hears of them. */
+  protected abstract showSelection(change: SelectionChange, options: SelectionOptions): void;
+  /** In map units; none for what is not shown. */
+  abstract getBoundsForModel(item: PaperItem): Rect | undefined;
+  abstract getMapBounds(): Rect | undefined;
+
+  /** Opens what hides these items. */
+  reveal(_items: readonly PaperItem[]): void {}
+
+  // Its life
+
+  override render(): this {
+    if (this.#isStarted) return this;
+    this.#isStarted = true;
+    this.el.append(this.focusEl, this.scroller.el);
+    this.#showBackground();
+    this.#showLoading(true);
+    loadMap(this, { ready: () => this.#start(), waiting: (isWaiting) => this.#showLoading(isWaiting) });
+    return this;
+  }
+
+  #start(): void {
+    const { model, selectionHandler } = this;
+    this.#showLoading(false);
+    this.scroller.reflow();
+    for (const name of ['dark', 'backgroundColor', 'themeId'] as const) {
+      this.listenTo(model, `change:${name}`, () => this.#showBackground());
+    }
+    this.listenTo(selectionHandler, 'selectionChanged', (change, options) => {
+      this.showSelection(change, options);
+      this.trigger('selectionChanged', change, options);
+    });
+    this.start();
+    this.listenTo(this.paperItems, 'settled', () => {
+      selectionHandler.removeModels((item) => this.paperItems.get(item.id) !== item || item.getPaperId() !== model.id);
+    });
+    for (const install of sharedModules) install(this);
+    this.modelLoaded = true;
+    restoreView(this, this.paperItems.get(this.#idToSelect));
+    const { activeElement } = document;
+    if (activeElement?.contains(this.el)) this.focus();
+    this.trigger('paperViewLoaded');
+    Events.trigger('paper:viewLoaded');
+  }
+
+  refreshViewStart(): void {
+    console.log('View.Paper.refreshViewStart');
+    this.commands.stopEditing?.();
+    this.isRefreshing = true;
+    this.#showLoading(true);
+  }
+
+  refreshViewEnd(): void {
+    this.isRefreshing = false;
+    if (!this.modelLoaded) return;
+    this.#showLoading(false);
+    this.redrawAll();
+  }
+
+  override remove(): void {
+    if (this.isRemoved) return;
+    try {
+      this.commands.stopEditing?.();
+    } finally {
+      super.remove();
+    }
+  }
+
+  #showLoading(isLoading: boolean): void {
+    this.el.ariaBusy = isLoading ? 'true' : null;
+    if (isLoading) this.el.append(this.replaceView('loading', new Loading()).render().el);
+    else this.removeView('loading');
+  }
+
+  get backgroundColour(): string {
+    const { model } = this;
+    if (model.getDarkMode()) return DARK_BACKGROUND_COLOUR;
+    return model.get('backgroundColor') || this.styleManager.getBackgroundColourForStyle(model.getThemeId());
+  }
+
+  #showBackground(): void {
+    this.el.style.setProperty('--map-background', this.backgroundColour);
+    this.el.classList.toggle('is-dark', !isLight(this.backgroundColour));
+  }
+
+  // For modules
+
+  provide(commands: Partial<MapCommands>): void {
+    Object.assign(this.commands, commands);
+  }
+
+  /** What the person has chosen for this map. */
+  get settings(): PaperSettings {
+    return this.entityManager.user?.getPaperSettings2(this.model.id) ?? {};
+  }
+
+  updateSettings<K extends keyof PaperSettings>(key: K, value: NonNullable<PaperSettings[K]>): void {
+    const { user } = this.entityManager;
+    if (!user || user.isRenderer()) return;
+    const patches = new PatchBuilder().updateByKey('paperSettings2', this.model.id, key, value).getPatches();
+    this.entityManager.updateEntity({ entity: user, patches });
+  }
+
+  /** `path` lies below the map's own, such as "paperItem/create". Some rights hold for the creator of an item only. */
+  may(path: string, item?: PaperItem): boolean {
+    if (item) return hasPaperItemPermission(path, item, this.model, this.entityManager.user?.id);
+    return hasPermission(`paper/${path}`, this.model.get('permissions'));
+  }
+
+  /** Says why when the item may not be moved. */
+  movePermissionCheck(item: PaperItem): boolean {
+    const permissionName = 'paperItem/update/relative';
+    const isAllowed = this.may(permissionName, item);
+    if (!isAllowed) showUpdatePaperItemAlert({ paper: this.model, permissionName });
+    return isAllowed;
+  }
+
+  setPresentingBookmarksEnabled(isPresenting: boolean): void {
+    this.presentingBookmarks = isPresenting;
+    if (this.modelLoaded) this.redrawAll();
+  }
+
+  setMultiSelectMode(isOn: boolean): void {
+    if (isOn === this.multiSelectMode) return;
+    this.multiSelectMode = isOn;
+    this.el.classList.toggle('is-multi-selecting', isOn);
+    this.trigger('multiSelectModeChanged', isOn);
+  }
+
+  focus(): void {
+    this.focusEl.focus({ preventScroll: true });
+  }
+
+  hidePopovers(): void {
+    closePopups();
+  }
+
+  getCentralIdea(): PaperItem | undefined {
+    return this.paperItems.filterByPaperIdAndType(this.model.id, 'mainidea').first();
+  }
+
+  // Selection
+
+  getSelectedModel(): PaperItem | undefined {
+    return this.selectionHandler.getSelectedModel();
+  }
+
+  getSelectionModels(): PaperItem[] {
+    return this.selectionHandler.getSelectionModels();
+  }
+
+  getSelectionIds(): string[] {
+    return this.getSelectionModels().map(({ id }) => id);
+  }
+
+  deselectAllModels(): void {
+    this.selectionHandler.deselectAllModels();
+  }
+
+  // Viewport
+
+  getScrollerValues(): ScrollValues {
+    return this.scroller.getScrollerValues();
+  }
+
+  setScrollerValues(values: ScrollValues, animate = false): void {
+    this.scroller.setScrollerValues(values, animate);
+  }
+
+  /** Where the item stands in the window. */
+  getClientRect(item: PaperItem): DOMRect | undefined {
+    const bounds = this.getBoundsForModel(item);
+    if (!bounds) return undefined;
+    const { x, y } = this.scroller.toClient(bounds);
+    return new DOMRect(x, y, bounds.width * this.scroller.zoom, bounds.height * this.scroller.zoom);
+  }
+
+  centreOnNode(item: PaperItem, animated = true): void {
+    this.scroller.centreOnRect(() => this.getBoundsForModel(item), animated);
+  }
+
+  /** With `isLeast` only as far as the edge of the window, else into its middle half. */
+  bringIntoView(item: PaperItem, animated = true, isLeast = false): void {
+    this.scroller.bringIntoView(() => this.getBoundsForModel(item), animated, { isLeast });
+  }
+
+  /** Zooms out when they don't fit, and with `fit` also in. */
+  bringNodesIntoView(items: readonly PaperItem[], animated = true, fit = false, border?: Border): void {
+    const all = new Rectangle();
+    for (const item of items) {
+      const bounds = this.getBoundsForModel(item);
+      if (bounds) all.add(new Rectangle(bounds.x, bounds.y, bounds.width, bounds.height));
+    }
+    if (all.isEmpty()) return;
+    const { left = 0, right = 0, top = 0, bottom = 0 } = border ?? {};
+    const rect = new Rectangle(all.x - left, all.y - top, all.width + left + right, all.height + top + bottom);
+    const hasZoomed = this.scroller.panToRect(rect, animated, false, border ? 0 : 150, !fit);
+    if (!hasZoomed) this.scroller.bringIntoView(rect, animated);
+  }
+
+  fitToScreen({ animate = true, padding = 150 } = {}): void {
+    const bounds = this.getMapBounds();
+    if (bounds) this.scroller.panToRect(bounds, animate, false, padding);
+  }
+}

@@ -1,0 +1,2 @@
+// What the shell makes the map screen of. It is loaded apart from the rest of the program.
+export { MindMap } from './mindmap';

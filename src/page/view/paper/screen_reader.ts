@@ -1,0 +1,56 @@
+import { i18n } from '../../../shared/i18n/current';
+import { isRichText } from '../../base/text/rich_text';
+import type { PaperItem } from '../../model/paper_item';
+import type { PaperView } from './paper';
+
+function textOf(item: PaperItem): string {
+  const document = item.getRichText();
+  const text = isRichText(document) ? document.blocks.map((block) => block.text).join(' ') : item.getText();
+  return text.trim() || item.getFriendlyTypeName();
+}
+
+/** To a screen reader the map is a tree whose selected item has the focus, however the map is drawn. */
+export function tellSelection(map: PaperView): void {
+  const { focusEl, model, paperItems, selectionHandler } = map;
+  const entry = document.createElement('div');
+  entry.role = 'treeitem';
+  focusEl.role = 'tree';
+  focusEl.ariaMultiSelectable = 'true';
+  focusEl.append(entry);
+  const idea = map.getCentralIdea();
+  let told = idea;
+  const tell = (): void => {
+    const count = selectionHandler.getSelectedCount();
+    const item = told ?? idea;
+    focusEl.ariaLabel = model.getName() || i18n.getSingular('Mind Map');
+    if (!item) return;
+    const parentId = item.getParentId();
+    const siblings = parentId ? paperItems.childrenOf(parentId) : [item];
+    const child = paperItems.childrenOf(item.id)[0];
+    const text = item.canViewInCaptureMode(map.entityManager) ? textOf(item) : i18n.getSingular('Text Hidden');
+    // Another id, or nothing would be read out.
+    entry.id = `map-entry-${item.id}`;
+    entry.textContent = text;
+    entry.ariaDescription = count > 1 ? i18n.getSingular('{{count}} selected', { count }) : null;
+    entry.ariaLevel = String(paperItems.getParentIds(item).length + 1);
+    entry.ariaPosInSet = String(siblings.indexOf(item) + 1);
+    entry.ariaSetSize = String(siblings.length);
+    entry.ariaExpanded = child ? String(!child.marks.collapsed) : null;
+    entry.ariaSelected = String(count > 0);
+    focusEl.setAttribute('aria-activedescendant', entry.id);
+  };
+  tell();
+  map.on('selectionChanged', (change) => {
+    told = change.new.at(-1);
+    tell();
+  });
+  // After the layout that follows from the change, which knows the folds.
+  map.listenTo(paperItems, 'settled', ({ changed }) => told && changed.includes(told) && map.after(50, tell));
+  map.listenTo(model, 'change:name', tell);
+  map.listenToDom(focusEl, 'keydown', (event) => {
+    if (event.key !== 'Enter' || !idea || selectionHandler.getSelectedCount()) return;
+    event.preventDefault();
+    event.stopPropagation();
+    selectionHandler.selectModel(idea);
+  });
+}

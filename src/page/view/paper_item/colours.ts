@@ -1,0 +1,68 @@
+import { isLight } from '../../base/luminance/util';
+import type { EntityStore } from '../../collection/entities';
+import type { Paper } from '../../model/paper';
+import type { PaperItem } from '../../model/paper_item';
+import { DARK_BACKGROUND_COLOUR as dark, LIGHT_BACKGROUND_COLOUR as light } from '../../style/map_background';
+import type { LayoutTreeNode } from '../../tvl/layout/tree_node';
+
+/** What the views of items need of their map. */
+export interface ItemHost {
+  readonly model: Paper;
+  readonly entityManager: EntityStore;
+  readonly backgroundColour: string;
+  readonly presentingBookmarks: boolean;
+}
+
+const clear = 'transparent';
+const defaultStroke = '#BABABA';
+
+/** Colours come from other people's records: anything but a plain one could name a file to fetch. */
+const plain = (colour: string | undefined, otherwise: string): string =>
+  colour && /^(?:#[\da-f]{3,8}|[a-z]+|rgba?\([\d\s,.%/]+\))$/i.test(colour) ? colour : otherwise;
+
+const is = (colour: string | undefined, other: string): boolean => colour?.toUpperCase() === other;
+const groundOf = (paper: Paper): string => (paper.getDarkMode() ? dark : light);
+
+export function boxColours(item: PaperItem, paper: Paper, entityManager: EntityStore) {
+  const { start, end } = item.getFillColours({ paper, entityManager });
+  const fillStart = plain(start, clear);
+  const stroke = plain(item.getStrokeColour(), defaultStroke);
+  const isBare =
+    item.getBoxShape() === 'none' && !item.isNode() && (item.getType() !== 'mainidea' || item.hasCoverImage());
+  return {
+    fillStart,
+    fillEnd: plain(end, fillStart),
+    stroke: isBare ? clear : is(stroke, light) || is(stroke, dark) ? groundOf(paper) : stroke,
+  };
+}
+
+/** A clear end of a line melts into the map. */
+export function lineColours(item: PaperItem, paper: Paper): { start: string; end: string } {
+  const shown = (colour: string | undefined): string =>
+    colour === clear ? groundOf(paper) : plain(colour, defaultStroke);
+  return { start: shown(item.getEdgeStartColour()), end: shown(item.getEdgeEndColour()) };
+}
+
+/** The item's strongest colour that can be seen on this map. */
+export function selectionStroke(item: PaperItem, paper: Paper): string {
+  const [fill, stroke] = [plain(item.getFillStartColour(), clear), plain(item.getStrokeColour(), defaultStroke)];
+  const contrast = paper.getDarkMode() ? light : dark;
+  const line = item.isNode() ? plain(item.getEdgeEndColour(), contrast) : contrast;
+  if (fill === item.getFillEndColour() && fill !== clear && !is(fill, light)) return fill;
+  if (stroke === clear) return is(line, groundOf(paper)) ? contrast : line;
+  return is(stroke, groundOf(paper)) ? line : stroke;
+}
+
+/** The colour of a run of the label, or of the item's text; black and white change places where they would vanish. */
+export function textColourOf(node: LayoutTreeNode, ofRun: string, host: ItemHost): string {
+  const { model: item, organic } = node;
+  const { model: paper, entityManager } = host;
+  const colour = ofRun || plain(item.getTextColour(), dark);
+  if (organic && !ofRun && paper.getDarkMode()) return light;
+  if (!is(colour, dark) && !is(colour, light)) return colour;
+  if (!organic && item.hasCoverImage() && !item.isCoverImageAligned()) return colour;
+  const { start, end } = organic ? { start: clear, end: clear } : item.getFillColours({ paper, entityManager });
+  if (start !== end) return colour;
+  if (start === clear) return isLight(host.backgroundColour) ? dark : light;
+  return is(start, dark) ? light : is(start, light) ? dark : colour;
+}
