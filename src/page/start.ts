@@ -16,6 +16,10 @@ import { ignoreHeldEnter } from './kit/held_keys';
 
 let application: Halvoran | undefined;
 
+/** A share link has opened the page outside the program's window. */
+const inBrowser = 'hostBridge' in globalThis ? undefined : await import('./controller/in_browser');
+inBrowser?.standInForHost();
+
 const guard = new UnloadGuard({
   getApplication: () => application,
   close: () => window.close(),
@@ -56,20 +60,32 @@ startDayClock();
 watchVisibility();
 ignoreStrayDrops();
 ignoreHeldEnter();
-guardUnload(guard);
+if (!inBrowser) guardUnload(guard);
 hostBridge.handleDeepLink((url) => Events.trigger('handle-deep-link', url));
 showSplash();
 
 try {
+  if (!inBrowser || (await inBrowser.enterByAddress())) await startApplication();
+  else showRefusal();
+} catch (error) {
+  reportFailure('The application did not start', error);
+  const { Alert } = await import('./base/alert/alert');
+  Alert.error(i18n.getSingular('Zuvo could not start. Please close it and start it again.'));
+}
+
+async function startApplication(): Promise<void> {
   // Loaded after the language is known: some modules translate their texts while they are loaded.
   const { Halvoran } = await import('./controller/halvoran');
   application = new Halvoran();
   if (conf.env !== 'production') Object.assign(globalThis, { halvoran: application });
   await application.start();
-} catch (error) {
-  reportFailure('The application did not start', error);
-  const { Alert } = await import('./base/alert/alert');
-  Alert.error(i18n.getSingular('Zuvo could not start. Please close it and start it again.'));
+}
+
+function showRefusal(): void {
+  const text = document.querySelector('#splash p');
+  if (!text) return;
+  text.role = 'alert';
+  text.textContent = i18n.getSingular('This board is not public, or no longer exists. Ask whoever gave you the link.');
 }
 
 function showSplash(): void {

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
@@ -33,7 +33,7 @@ async function start(): Promise<string> {
 
 async function kill(): Promise<void> {
   const program = running;
-  if (!program) return;
+  if (!program || program.signalCode !== null) return;
   const ended = new Promise((resolve) => program.once('exit', resolve));
   program.kill('SIGKILL');
   await ended;
@@ -127,3 +127,28 @@ test('the service ends with the program that started it', async () => {
   program?.stdin?.end();
   expect(await ended).toBe(0);
 });
+
+test(
+  'whoever owns the data sets a forgotten password, while no service runs on them',
+  { timeout: 60_000 },
+  async () => {
+    const setPassword = (input: string): number | null => {
+      const args = [join(folder, 'main.js'), '--data', join(folder, 'data'), '--set-password', 'Lost@example.org'];
+      return spawnSync(process.execPath, args, { input }).status;
+    };
+    await kill();
+    const signup = { fullname: 'Lost', email: 'lost@example.org', password: 'forgotten one' };
+    const { body } = await new TestClient(await start()).post('/auth/signup', signup);
+    expect(setPassword('brand new one\nbrand new one\n')).toBe(1);
+    await kill();
+    const inputs = ['short\nshort\n', 'brand new one\nbrand new two\n', 'brand new one\nbrand new one\n'];
+    expect(inputs.map(setPassword)).toEqual([1, 1, 0]);
+
+    const client = new TestClient(await start());
+    const logIn = async (password: string): Promise<number> =>
+      (await client.post('/auth/login', { ...signup, password })).status;
+    expect([await logIn('forgotten one'), await logIn('brand new one')]).toEqual([422, 200]);
+    client.token = String(body['authToken']);
+    expect((await client.post('/api/v2/register', {})).status).toBe(401);
+  },
+);

@@ -1,13 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { appendFileSync, renameSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve as absolute } from 'node:path';
 import { parseArgs } from 'node:util';
 import { dayMs, minuteMs, toInstant } from '../shared/days';
 import { Core, keptDays } from './core/core';
 import { endAbandonedJobs } from './exports/jobs';
 import { isSignupStep } from './http/accounts';
 import { createService } from './http/server';
+import { setPassword } from './set_password';
 import { openDataFolder } from './storage/data_folder';
+import { upgradeData } from './upgrade';
 
 const { values: options } = parseArgs({
   options: {
@@ -15,6 +17,7 @@ const { values: options } = parseArgs({
     port: { type: 'string', default: '0' },
     origin: { type: 'string', default: 'http://halvoran.localhost' },
     'signup-steps': { type: 'string', default: '' },
+    'set-password': { type: 'string' },
     'with-parent': { type: 'boolean', default: false },
   },
 });
@@ -30,11 +33,23 @@ async function start(): Promise<void> {
   const report = (text: string, error?: unknown): void =>
     log(error instanceof Error ? `${text}: ${stackOf(error)}` : text);
   const core = new Core(folder.storage, { now: () => new Date().toISOString(), newId: () => randomUUID(), report });
+  if (options['set-password'] !== undefined) {
+    await setPassword(core, options['set-password']).finally(() => folder.close());
+    return;
+  }
+  upgradeData(core);
   endAbandonedJobs(core);
   const service = createService({
     core,
-    // The one that shows the window, as the program that starts this one has found it.
-    settings: { origin: options.origin, signupSteps, uploads: folder.uploads, browser: process.env['CHROMIUM'] },
+    settings: {
+      origin: options.origin,
+      signupSteps,
+      uploads: absolute(folder.uploads),
+      // Built beside this program.
+      page: join(import.meta.dirname, '../page'),
+      // The one that shows the window, as the program that starts this one has found it.
+      browser: process.env['CHROMIUM'],
+    },
     log,
     writeClientLog: (text) => writeClientLog(join(options.data ?? '', 'client.log'), text),
   });

@@ -10,6 +10,7 @@ import type { EntityKind } from '../shared/protocol/kinds';
 import type { ClientMessageData, ClientMessageType, ServerMessageRecord } from '../shared/protocol/message';
 import type { Patch } from '../shared/protocol/patch';
 import { Core } from './core/core';
+import type { BoardKind } from './core/entity';
 import { MemoryStorage } from './core/memory_storage';
 import type { Storage } from './core/storage';
 import { createService, type Service } from './http/server';
@@ -172,6 +173,21 @@ export class TestClient {
   createBoard = (name: string): Promise<string> => this.create('PROJECT', { ...projectDefaults(), name });
   createTask = (attributes: Json): Promise<string> =>
     this.create('TASK', { ...taskDefaults(), projectListPosition: 0, urgencyListPosition: 0, ...attributes });
+
+  createMap = (name: string): Promise<string> => this.create('PAPER', { name, visibility: 'PRIVATE' });
+  createBranch = (attributes: Json): Promise<string> =>
+    this.create('PAPER_ITEM', { type: 'node', text: 'Branch', importance: 1, ...attributes });
+
+  /** Makes somebody a member of the board, by their address. */
+  async invite(kind: BoardKind, id: string, name: string, permissionGroup = 'DEFAULT'): Promise<void> {
+    const members = [{ _id: randomUUID(), email: `${name}@example.org`, permissionGroup }];
+    const result = await (kind === 'PROJECT'
+      ? this.send('ADD_PROJECT_MEMBERS', { projectId: id, members })
+      : kind === 'PAPER'
+        ? this.send('ADD_PAPER_MEMBERS', { paperId: id, members })
+        : this.send('ADD_PROJECT_BOARD_MEMBERS', { projectBoardId: id, members }));
+    if (result['status'] !== 200) throw new Error(`invite: ${JSON.stringify(result)}`);
+  }
 
   update(type: EntityKind, id: string, ...patches: Patch[]): Promise<Json> {
     return this.send('UPDATE_ENTITY', { type, id, patches });

@@ -152,9 +152,10 @@ test('a visitor writes nothing into the list of members', async () => {
 });
 
 test('the names of categories are told on their own board only', async () => {
-  const groupId = await ann.create('GROUP', { name: 'Secret category', projectId, parentId: null });
+  const groupId = randomUUID();
   const { boardId, ownTaskId } = await own();
   const below = await eve.create('GROUP', { name: 'Below', projectId: boardId, parentId: groupId });
+  await ann.create('GROUP', { _id: groupId, name: 'Secret category', projectId, parentId: null });
   await eve.createTask({ name: 'Next', projectId: boardId, groupId: below });
   await eve.update('TASK', ownTaskId, set('groupId', groupId));
   const history = (await eve.get(`/api/v2/task-feed-items?projectId=${boardId}`)).body;

@@ -7,10 +7,12 @@ export const minuteMs = 60_000;
 export const hourMs = 60 * minuteMs;
 export const dayMs = 24 * hourMs;
 
-const pad = (value: number, length = 2): string => String(value).padStart(length, '0');
+/** The calendar ends here: a year with more digits, or with a sign, would not sort as text. */
+export const lastDay = '9999-12-31';
+const [firstMs, lastMs] = [Date.parse('0000-01-01T00:00:00.000Z'), Date.parse(`${lastDay}T23:59:59.999Z`)];
 
-/** The instant as text, the one form in which times are stored and sent. */
-export const toInstant = (ms: number): string => new Date(ms).toISOString();
+/** The instant as text, the one form in which times are stored and sent. Nothing lies beyond the calendar's ends. */
+export const toInstant = (ms: number): string => new Date(Math.min(Math.max(ms, firstMs), lastMs)).toISOString();
 
 /** Midnight UTC of the day, in milliseconds. */
 const dayToMs = (day: string): number => Date.parse(`${day}T00:00:00.000Z`);
@@ -120,8 +122,7 @@ export const startOfMonth = (day: string): string => `${day.slice(0, -2)}01`;
 /** The same day of another month; a day that this month lacks becomes its last one. */
 export function addMonths(day: string, count: number): string {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number);
-  const months = year * 12 + month - 1 + count;
-  const first = `${pad(Math.floor(months / 12), 4)}-${pad((months % 12) + 1)}-01`;
-  const last = daysBetween(first, msToDay(Date.UTC(Math.floor(months / 12), (months % 12) + 1, 1)));
-  return addDays(first, Math.min(date, last) - 1);
+  const at = (monthIndex: number, dayOfMonth: number): number =>
+    new Date(0).setUTCFullYear(year, monthIndex, dayOfMonth);
+  return msToDay(Math.min(at(month - 1 + count, date), at(month + count, 0)));
 }

@@ -48,17 +48,22 @@ export interface DesktopServices {
 /** The names under which the page reaches a service on this machine, whatever its port. */
 export const localServiceOrigin = 'http://service.halvoran.localhost';
 export const localRealtimeOrigin = 'http://live.halvoran.localhost';
+/** The script by which other browsers find the files of that service. */
+export const fileWorkerPath = '/file_worker.js';
 
 export interface StartSettings {
   env?: string;
   /** The service's address; the service on this machine when not given. */
   serviceUrl?: string;
   realtimeUrl?: string;
+  /** Where other browsers find the service, if not at its address. */
+  publicUrl?: string;
 }
 
 export function createDesktopConf(settings: StartSettings = {}): DesktopConf {
   const service = trimSlash(settings.serviceUrl ?? localServiceOrigin);
   const realtime = trimSlash(settings.realtimeUrl ?? settings.serviceUrl ?? localRealtimeOrigin);
+  const site = `${settings.publicUrl ?? service}/app`;
   return {
     env: settings.env ?? 'production',
     services: {
@@ -82,8 +87,8 @@ export function createDesktopConf(settings: StartSettings = {}): DesktopConf {
     },
     pubnub: { subscribeKey: 'sub-6a0e8c1e-52c3-4b1f-9d3a-0f5b7e2c9d41' },
     googleAnalytics: true,
-    achievementsHostname: `${service}/app`,
-    shareHostname: `${service}/app`,
+    achievementsHostname: site,
+    shareHostname: site,
     supportEmail: 'support@zuvo.example',
     mixpanelToken: '',
     userVoiceJsApiKey: '',

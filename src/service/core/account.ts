@@ -15,6 +15,9 @@ export interface NewPerson {
   signupStep: SignupStep | null;
 }
 
+/** Parts of the screens that show only to accounts which name them. Here every account does. */
+export const legacyFeatures = ['SCHEDULE', 'URGENCY_LISTS', 'EFFORT', 'ALL_TASKS_USER_PICKER'];
+
 /**
  * Gives a person who has just signed up a record, an inbox for planned tasks and a pulse. Whoever was invited before
  * finds everything that waits under the address.
@@ -29,6 +32,7 @@ export function createPerson(core: Core, person: NewPerson): { userId: string; d
       fullname,
       status: 'ACTIVE',
       signupStep,
+      legacyFeatures,
       lastActiveAt: now,
       ...(language && { language }),
     } as const;

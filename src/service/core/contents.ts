@@ -2,13 +2,16 @@ import { isNews } from '../../shared/derive/discussion';
 import { type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import type { LinkName } from './links';
 import type { Payload } from './payload';
-import { isAssigned, isMember, readersOf, seesAssignedOnly, sightOf } from './sight';
+import { isAssigned, isGuest, isMember, readersOf, seesAssignedOnly, sightOf } from './sight';
 import type { StoredEntity } from './storage';
 import type { Work } from './work';
 
 const found = (work: Work, name: LinkName, value: string): StoredEntity[] => work.storage.findEntities({ name, value });
 
-/** Ids under a name anywhere in the JSON text: quicker than building the entity, and one too many does no harm. */
+/**
+ * Ids under a name anywhere in the JSON text: quicker than building the entity. Clients can write any id there, so
+ * each has to be judged before it opens anything.
+ */
 function idsIn(texts: Iterable<StoredEntity>, name: string): Set<string> {
   const pattern = new RegExp(`"${name}":"([\\w-]+)"`, 'g');
   const ids = new Set<string>();
@@ -17,9 +20,11 @@ function idsIn(texts: Iterable<StoredEntity>, name: string): Set<string> {
 }
 
 export function addUsers(work: Work, payload: Payload, userIds: Iterable<string | null | undefined>): void {
+  // A link that is handed round tells nobody's address.
+  const hidden = isGuest(work.find('USER', work.actor.userId)) && { email: '' };
   for (const id of userIds) {
     const user = id && !payload.has('USER', id) ? work.find('USER', id) : undefined;
-    if (user) payload.addHeld(held('USER', user));
+    if (user) payload.addHeld(held('USER', { ...user, ...hidden }));
   }
 }
 
@@ -107,7 +112,9 @@ export function addBoardChat(work: Work, payload: Payload, boardId: string): voi
  */
 export function addNewestMessage(work: Work, payload: Payload, discussionId: string): void {
   const query = { name: 'DISCUSSION_MESSAGE.discussionId', value: discussionId, isDescending: true } as const;
-  const isNotice = ({ text }: StoredEntity): boolean => !isNews(JSON.parse(text) as Entity<'DISCUSSION_MESSAGE'>);
+  const parsed = ({ text }: StoredEntity): Entity<'DISCUSSION_MESSAGE'> =>
+    JSON.parse(text) as Entity<'DISCUSSION_MESSAGE'>;
+  const isNotice = (message: StoredEntity): boolean => !isNews(parsed(message));
   let messages = work.storage.findEntities({ ...query, limit: 1 });
   if (messages.some(isNotice)) {
     messages = work.storage.findEntities({ ...query, limit: 50 });
@@ -115,7 +122,11 @@ export function addNewestMessage(work: Work, payload: Payload, discussionId: str
     messages = messages.slice(0, Math.max(news, 0) + 1);
   }
   payload.addAll(messages);
-  addUsers(work, payload, idsIn(messages, 'createdBy'));
+  addUsers(
+    work,
+    payload,
+    messages.map((message) => parsed(message).createdBy),
+  );
 }
 
 /** A whole board: its own record and everything on it that is not in the archive. */

@@ -96,8 +96,8 @@ export function taskHappenings(work: Work, before: Task | undefined, after: Task
 type Tell = (type: TaskFeedItemType, text: string, data?: TaskFeedItemData) => void;
 
 function tellLists(work: Work, before: Task, after: Task, tell: Tell): void {
-  for (const { _id, attachments = [] } of compared(before.comments, after.comments).added) {
-    tell('UPDATE_COMMENTS_ADD', 'Added a comment.', { value: _id, hasAttachment: attachments.length > 0 });
+  for (const { _id, attachments } of compared(before.comments, after.comments).added) {
+    tell('UPDATE_COMMENTS_ADD', 'Added a comment.', { value: _id, hasAttachment: Boolean(attachments?.length) });
   }
   const subtasks = compared(before.subtasks, after.subtasks);
   for (const { name } of subtasks.added) tell('UPDATE_SUBTASKS_ADD', `Added checklist item ${valueXml(name)}.`);

@@ -1,9 +1,9 @@
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
-import { boardKinds, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
+import { boardKinds, type Held, held, parseEntity, projectIdIn } from './entity';
 import { addBoard, addBoardChat, addNewestMessage, addTasks, addUsers } from './contents';
 import { Payload } from './payload';
-import { findBoard, readersOf, sightOf, teamsInSight } from './sight';
+import { findBoard, isGuest, publicBoardIds, readersOf, sightOf, teamsInSight } from './sight';
 import type { Work } from './work';
 
 export const notificationPage = 50;
@@ -19,7 +19,8 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
   for (const kind of boardKinds) {
     const own = storage.findEntities({ name: `${kind}.member`, value: userId });
     for (const { id } of own) addBoardChat(work, payload, id);
-    for (const board of [...own, ...storage.findEntities({ name: `${kind}.template`, value: 'all' })]) {
+    const templates = isGuest(user.entity) ? [] : storage.findEntities({ name: `${kind}.template`, value: 'all' });
+    for (const board of [...own, ...templates]) {
       payload.add(board);
       addUsers(work, payload, readersOf(work, parseEntity(board)));
     }
@@ -61,12 +62,6 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
   addNotificationFeed(work, payload);
   return payload.toText({ undismissedNotificationCount: undismissed.length, sequenceNumber }, user);
 }
-
-const publicBoardIds = ({ publicPapers, publicProjects, publicProjectBoards }: Entity<'USER'>): string[] => [
-  ...publicPapers.map(({ paperId }) => paperId),
-  ...publicProjects.map(({ projectId }) => projectId),
-  ...publicProjectBoards.map(({ projectBoardId }) => projectBoardId),
-];
 
 /** The planner and the schedule show a person's own tasks of all boards without asking for them. */
 function addOwnTasks(work: Work, payload: Payload): void {

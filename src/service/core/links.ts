@@ -1,6 +1,7 @@
 import { peopleOfTask } from '../../shared/derive/task_people';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { Entity } from './entity';
+import { isGuest, publicBoardIds } from './sight';
 import type { Link } from './storage';
 
 type Value = string | null | undefined;
@@ -61,11 +62,10 @@ const lists = {
     /** Who has this person among the contacts. */
     contact: ({ contacts }) => userIds(contacts),
     /** Who opened a public board as a visitor. */
-    publicBoard: ({ publicPapers, publicProjects, publicProjectBoards }) => [
-      ...(publicPapers ?? []).map(({ paperId }) => paperId),
-      ...(publicProjects ?? []).map(({ projectId }) => projectId),
-      ...(publicProjectBoards ?? []).map(({ projectBoardId }) => projectBoardId),
-    ],
+    publicBoard: publicBoardIds,
+    /** Guests who are still let in, by when they came. */
+    guest: (user) => (isGuest(user) && publicBoardIds(user).length > 0 ? [['all', user.createdAt]] : []),
+    shareToken: (user) => (user.completedTasksAchievementShareTokens ?? []).map(({ token }) => token),
     /** When a presence status ends. */
     due: ({ presenceStatusClearAt }) => (presenceStatusClearAt ? [['all', presenceStatusClearAt]] : []),
   },

@@ -54,38 +54,60 @@ export function notifyOfTask(
 }
 
 const boardWords = {
-  PROJECT: { id: 'projectId', xml: 'projectEntityXml', name: 'Task Board' },
-  PAPER: { id: 'paperId', xml: 'paperEntityXml', name: 'Mind Map' },
-  PROJECT_BOARD: { id: 'projectBoardId', xml: 'projectBoardEntityXml', name: 'Whiteboard' },
+  PROJECT: { id: 'projectId', xml: 'projectEntityXml', oldXml: 'oldProjectEntityXml', name: 'Task Board' },
+  PAPER: { id: 'paperId', xml: 'paperEntityXml', oldXml: 'oldPaperEntityXml', name: 'Mind Map' },
+  PROJECT_BOARD: {
+    id: 'projectBoardId',
+    xml: 'projectBoardEntityXml',
+    oldXml: 'oldProjectBoardEntityXml',
+    name: 'Whiteboard',
+  },
 } as const;
 
-export type BoardEvent = 'MEMBER_ADDED' | 'MEMBER_REMOVED' | 'MEMBER_PERMISSION_GROUP_UPDATED';
+/** What is said before the board's name. */
+const boardTexts = {
+  MEMBER_ADDED: 'added you to',
+  MEMBER_REMOVED: 'removed you from',
+  MEMBER_PERMISSION_GROUP_UPDATED: 'changed your permission level on',
+  NAME_UPDATED: 'changed name of',
+  ARCHIVED: 'archived',
+  UNARCHIVED: 'unarchived',
+  DELETED: 'deleted',
+  UNDELETED: 'undeleted',
+  VISIBILITY_UPDATED: 'changed visibility of',
+  INVITE_TO_PRESENTATION: 'is Live Sharing the',
+} as const;
+
+export type BoardEvent = keyof typeof boardTexts;
 
 export function notifyOfBoard(
   work: Work,
   { kind, entity }: Held<BoardKind>,
   userIds: Iterable<string>,
   type: BoardEvent,
-  permissionGroup?: string,
+  { permissionGroup, oldName }: { permissionGroup?: string; oldName?: string } = {},
 ): void {
   const words = boardWords[kind];
   const user = actorXml(work);
-  const board = entityXml(kind, entity._id, entity.name);
-  const texts: Record<BoardEvent, string> = {
-    MEMBER_ADDED: `${user} added you to ${words.name} ${board}.`,
-    MEMBER_REMOVED: `${user} removed you from ${words.name} ${board}.`,
-    MEMBER_PERMISSION_GROUP_UPDATED: `${user} changed your permission level on ${words.name} ${board} to ${valueXml(permissionGroup)}.`,
-  };
+  // A renaming keeps both names as they were then.
+  const board = entityXml(kind, entity._id, entity.name, oldName !== undefined);
+  const old = oldName === undefined ? undefined : entityXml(kind, entity._id, oldName, true);
+  const visibility = type === 'VISIBILITY_UPDATED' ? entity.visibility : undefined;
   const data: NotificationData = {
     type,
     [words.id]: entity._id,
     [words.xml]: board,
     sourceUserEntityXml: user,
     addedByUserEntityXml: user,
+    ...(type === 'INVITE_TO_PRESENTATION' && { presenterUserEntityXml: user }),
+    ...(old && { [words.oldXml]: old }),
+    ...(visibility && { visibility }),
     ...(permissionGroup && { permissionGroup }),
     ...(kind === 'PAPER' && entity.type === 'TEMPLATE' && { isTemplate: true }),
   };
-  notify(work, userIds, { type: kind, data, text: texts[type] });
+  const value = permissionGroup ?? visibility;
+  const what = old ? `${old} to ${board}` : value ? `${board} to ${valueXml(value)}` : board;
+  notify(work, userIds, { type: kind, data, text: `${user} ${boardTexts[type]} ${words.name} ${what}.` });
 }
 
 /** What a chat is called when its text is read without the chat. An unnamed one has the names of the others. */
@@ -102,26 +124,33 @@ const chatTexts = {
   CREATED: 'added you to',
   MEMBER_ADDED: 'added you to',
   MEMBER_REMOVED: 'removed you from',
+  NAME_UPDATED: 'changed name of chat',
+  ATTACHMENT_ADDED: 'uploaded attachments to',
 } as const;
+
+export const discussionXml = (id: string, { discussionName, boardName, userNames = [] }: DiscussionNameData): string =>
+  entityXml('DISCUSSION', id, discussionName || (boardName ?? userNames.join(', ')));
 
 export function notifyOfDiscussion(
   work: Work,
   discussion: Entity<'DISCUSSION'>,
   userIds: Iterable<string>,
   type: keyof typeof chatTexts,
+  { before, attachmentIds }: { before?: Entity<'DISCUSSION'>; attachmentIds?: string[] } = {},
 ): void {
   const user = actorXml(work);
   for (const userId of userIds) {
     const nameData = discussionNameData(work, discussion, userId);
-    const name = nameData.discussionName || (nameData.userNames ?? []).join(', ');
     const data: NotificationData = {
       type,
       discussionId: discussion._id,
       discussionNameData: nameData,
       sourceUserEntityXml: user,
       addedByUserEntityXml: user,
+      ...(before && { oldDiscussionNameData: discussionNameData(work, before, userId) }),
+      ...(attachmentIds && { attachmentIds }),
     };
-    const text = `${user} ${chatTexts[type]} ${entityXml('DISCUSSION', discussion._id, name)}.`;
+    const text = `${user} ${chatTexts[type]} ${discussionXml(discussion._id, nameData)}.`;
     notify(work, [userId], { type: 'DISCUSSION', data, text });
   }
 }
@@ -142,59 +171,4 @@ export function notifyOfMeeting(work: Work, meeting: Entity<'VIDEO_MEETING'>, us
   };
   const text = `${user} started a meeting in ${entityXml(entityType, entityId, entity?.name || 'your chat')}.`;
   notify(work, userIds, { type: 'VIDEO_MEETING_STARTED', data, text });
-}
-
-interface Commented {
-  readonly comments: readonly { _id: string; notifiedUsers?: readonly { userId: string }[] }[];
-}
-
-/** People who are mentioned in the comments that a change has added. */
-function mentions(before: Commented, after: Commented): { commentId: string; userIds: string[] }[] {
-  const old = new Set(before.comments.map(({ _id }) => _id));
-  return after.comments
-    .filter(({ _id }) => !old.has(_id))
-    .map(({ _id, notifiedUsers = [] }) => ({ commentId: _id, userIds: notifiedUsers.map(({ userId }) => userId) }));
-}
-
-export function notifyMentionedOnBoard(
-  work: Work,
-  one: Held<'PAPER_ITEM' | 'PROJECT_BOARD_ITEM'>,
-  before: Commented,
-  readers: readonly string[],
-): void {
-  const { kind, entity } = one;
-  const place = kind === 'PAPER_ITEM' ? 'paperItemId' : 'projectBoardItemId';
-  const name = (kind === 'PAPER_ITEM' ? entity.text : (entity.plainText ?? entity.name)) ?? '';
-  for (const { commentId, userIds } of mentions(before, entity)) {
-    notify(
-      work,
-      userIds.filter((id) => readers.includes(id)),
-      {
-        type: kind === 'PAPER_ITEM' ? 'PAPER_ITEM_MENTION' : 'PROJECT_BOARD_ITEM_MENTION',
-        data: { [place]: entity._id, commentId },
-        text: `${actorXml(work)} mentioned you in a comment on ${entityXml(kind, entity._id, name)}.`,
-      },
-    );
-  }
-}
-
-export function notifyMentionedInTask(
-  work: Work,
-  before: Commented,
-  after: Entity<'TASK'>,
-  feedItems: readonly Entity<'TASK_FEED_ITEM'>[],
-  readers: readonly string[],
-): string[] {
-  const mentioned: string[] = [];
-  for (const { commentId, userIds } of mentions(before, after)) {
-    const item = feedItems.find(({ data }) => data.value === commentId);
-    const seeing = userIds.filter((id) => readers.includes(id));
-    mentioned.push(...seeing);
-    notify(work, seeing, {
-      type: 'MENTION',
-      data: { taskId: after._id, taskFeedItems: item ? [{ taskFeedItemId: item._id }] : [] },
-      text: `${actorXml(work)} mentioned you in a comment on ${entityXml('TASK', after._id, after.name)}.`,
-    });
-  }
-  return mentioned;
 }

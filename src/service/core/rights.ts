@@ -1,4 +1,5 @@
 import { isEqual, isRecord } from '../../shared/json';
+import { updatePatch } from '../../shared/derive/change';
 import { boardPermissions, folderPermissions, taskPermissions } from '../../shared/derive/permissions';
 import { lookupPermission } from '../../shared/permissions';
 import type { EntityKind } from '../../shared/protocol/kinds';
@@ -6,7 +7,7 @@ import { matches, type Patch } from '../../shared/protocol/patch';
 import type { PermissionMap, PermissionResult } from '../../shared/protocol/permissions';
 import { type Board, type BoardKind, type Entity, type Held, held, isBoard } from './entity';
 import { denied, invalid, notFound, Refusal } from './refusal';
-import { type Lookup, ownerOf, sightOf } from './sight';
+import { isMember, type Lookup, ownerOf, sightOf } from './sight';
 
 /** The words under which a kind stands in permission paths. */
 const words = {
@@ -66,7 +67,7 @@ function isAllowed({ value }: PermissionResult, entity: Entity, userId: string, 
     case 'LOGGED_IN_USER': {
       if (!patch) return false;
       const entries = concerned(entity, patch);
-      if (entries.length === 0) return patch.value === userId || patch._p0?.matchValue === userId;
+      if (entries.length === 0) return (patch.op === 'REMOVE' ? patch._p0?.matchValue : patch.value) === userId;
       return entries.every((entry) => entry.userId === userId);
     }
   }
@@ -97,7 +98,7 @@ export type ContentKind = 'TASK' | 'GROUP' | 'DEPENDENCY' | 'PAPER_ITEM' | 'PROJ
 const contentKinds: readonly EntityKind[] = ['TASK', 'GROUP', 'DEPENDENCY', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'];
 export const isContent = (one: Held): one is Held<ContentKind> => contentKinds.includes(one.kind);
 
-function homeId({ kind, entity }: Held<ContentKind>): [BoardKind, string | null] {
+export function homeId({ kind, entity }: Held<ContentKind>): [BoardKind, string | null] {
   if (kind === 'PAPER_ITEM') return ['PAPER', entity.paperId];
   if (kind === 'PROJECT_BOARD_ITEM') return ['PROJECT_BOARD', entity.projectBoardId];
   return ['PROJECT', entity.projectId];
@@ -123,10 +124,23 @@ export function requireCreation(lookup: Lookup, one: Held<ContentKind>, userId: 
   }
 }
 
-/** Whether the user may put branches on the map. */
-export const mayAddBranch = (lookup: Lookup, paper: Entity<'PAPER'>, userId: string): boolean =>
-  sightOf(lookup, held('PAPER', paper), userId) === 'yes' &&
-  rightOn(held('PAPER', paper), 'paperItem/create', userId).value === 'YES';
+/** What goes to another board is lost to the first: that takes the right to delete it there, and to make it here. */
+export function requireMove(lookup: Lookup, before: Held<ContentKind>, after: Held<ContentKind>, userId: string): void {
+  if (homeId(before)[1] === homeId(after)[1]) return;
+  requireContentChange(lookup, before, [updatePatch('deleted', true)], userId);
+  requireCreation(lookup, after, userId);
+}
+
+/** Whether the user may take the branch to this map. */
+export function mayMove(lookup: Lookup, item: Entity<'PAPER_ITEM'>, paperId: string, userId: string): boolean {
+  try {
+    requireMove(lookup, held('PAPER_ITEM', item), held('PAPER_ITEM', { ...item, paperId }), userId);
+    return true;
+  } catch (error) {
+    if (error instanceof Refusal) return false;
+    throw error;
+  }
+}
 
 /** Judges every patch of a change of something that stands on a board, or of a task without one. */
 export function requireContentChange(
@@ -150,12 +164,20 @@ export function requireContentChange(
   }
 }
 
-/** Judges every patch of a change of a board itself, but for its members. */
-export function requireBoardChange(board: Held<BoardKind>, patches: readonly Patch[], userId: string): void {
-  for (const patch of patches) {
-    const path = changePath(patch);
-    if (!path.startsWith('members')) requireRight(board, `update/${path}`, userId, board.entity, patch);
-  }
+/** Judges every patch of a change of a board itself; its members by what they become. */
+export function requireBoardChange(
+  board: Held<BoardKind>,
+  patches: readonly Patch[],
+  members: Board['members'],
+  userId: string,
+): void {
+  const others = patches.filter(({ path }) => path.split('/')[1] !== 'members');
+  for (const patch of others) requireRight(board, `update/${changePath(patch)}`, userId, board.entity, patch);
+  if (others.length === patches.length) return;
+  requireMemberChange(board, members, userId);
+  // Whoever may only read may leave, and write nothing else into the list.
+  const isLeaving = isMember(board.entity, userId) && !isMember({ members }, userId);
+  if (!isLeaving) requireRight(board, 'update', userId);
 }
 
 /** The right to give a member this role. */
@@ -169,7 +191,7 @@ const memberRight = (board: Held<BoardKind>, path: string, userId: string): Perm
  * Judges a list of members by what it has become, however the patches were put: who is new, who is gone and who has
  * another role. The owner stays, as an administrator.
  */
-export function requireMemberChange(board: Held<BoardKind>, after: Board['members'], userId: string): void {
+function requireMemberChange(board: Held<BoardKind>, after: Board['members'], userId: string): void {
   const before = board.entity.members;
   const old = new Map(before.map((member) => [member.userId, member]));
   const ids = new Set(after.map((member) => member.userId));

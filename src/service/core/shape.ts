@@ -55,19 +55,49 @@ const instant: Check = isInstant;
 const id: Check = isId;
 const userDate = fields({ date: instant, hasTime: flag });
 const users = listOf(fields({ userId: id }));
-const entries = listOf(fields({ _id: text }));
-const linkedEntities = listOf(fields({ entityId: text, entityType: text }));
-const point = fields({ x: number, y: number });
-const archive = { archived: flag, archivedAt: orNull(instant) };
 const words = optional(text);
+const amount = optional(number);
+const choice = optional(flag);
+const point = fields({ x: number, y: number });
+const linkedEntities = listOf(fields({ entityId: text, entityType: text, listPosition: amount }));
+const archive = { archived: flag, archivedAt: orNull(instant) };
 const notes = { description: words, richNotes: words };
-const comments = { comments: entries, attachments: entries };
+const richDocument = fields({
+  blocks: listOf(
+    fields({ text, inlineStyleRanges: optional(listOf(fields({ offset: number, length: number, style: text }))) }),
+  ),
+});
+const richText = optional((value) => text(value) || richDocument(value));
+const reactions = optional(listOf(fields({ addedBy: text, emoji: words })));
+const attachments = listOf(
+  fields({ _id: text, filename: words, url: words, thumbnailUrl: words, type: words, filesize: amount }),
+);
+const comment = fields({
+  _id: text,
+  text: words,
+  addedAt: words,
+  notifiedUsers: optional(users),
+  attachments: optional(listOf(record)),
+  reactions,
+});
+const comments = { comments: listOf(comment), attachments };
+const coverImage = optional(fields({ largeUrl: words, smallUrl: words }));
+const avatar = { avatarUrl: words, avatarPalette: words };
+/** The same check under several names. */
+const each = (check: Check, ...names: string[]): Record<string, Check> =>
+  Object.fromEntries(names.map((name) => [name, check]));
 
 const board = (...groups: string[]): Record<string, Check> => ({
   name: text,
   type: words,
   members: listOf(fields({ userId: id, permissionGroup: oneOf(...groups) })),
   visibility: oneOf('PRIVATE', 'PUBLIC'),
+  defaultPermissionGroupDeleteEntities: optional(oneOf('YES', 'CREATED_BY', 'NO')),
+  defaultPermissionGroupAddMembers: optional(oneOf('YES', 'NO')),
+  presentation: optional(fields({ presenter: words, ...each(optional(listOf(text)), 'followers', 'selected') })),
+  documentCategoryIds: optional(listOf(text)),
+  ...each(words, 'description', 'language', 'previewImageUrl', 'thumbnailUrl', 'themeId'),
+  ...each(words, 'backgroundColor', 'boardFontFamily'),
   ...archive,
 });
 
@@ -85,10 +115,14 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
     importance: words,
     urgency: words,
     size: words,
-    subtasks: listOf(fields({ _id: text, name: words, status: words })),
+    subtasks: listOf(fields({ _id: text, name: words, status: words, listPosition: amount })),
+    ...each(amount, 'projectListPosition', 'urgencyListPosition'),
+    position: optional(point),
+    milestone: choice,
+    coverImage,
     ...comments,
     tags: listOf(text),
-    importantDates: listOf(fields({ _id: text, startAt: userDate, endAt: orNull(userDate) })),
+    importantDates: listOf(fields({ _id: text, startAt: userDate, endAt: orNull(userDate), notes: words })),
     startAt: orNull(userDate),
     dueAt: orNull(userDate),
     completedAt: optional(instant),
@@ -96,10 +130,18 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
     repeats: orNull(fields({ type: text, frequency: number, start: userDate })),
     congrats: users,
     congratsSeen: record,
-    zones: recordOf(orNull(record)),
-    schedule: recordOf(orNull(record)),
+    zones: recordOf(orNull(fields({ zone: words, listPosition: amount }))),
+    schedule: recordOf(orNull(fields(each(amount, 'listPosition', 'dueAtListPosition')))),
   },
-  GROUP: { name: text, projectId: orNull(id), parentId: orNull(id), ...archive },
+  GROUP: {
+    name: text,
+    projectId: orNull(id),
+    parentId: orNull(id),
+    position: optional(point),
+    listPosition: amount,
+    style: words,
+    ...archive,
+  },
   DEPENDENCY: { projectId: orNull(id), predecessorTaskId: id, successorTaskId: id },
   PROJECT: {
     ...board('ADMIN', 'DEFAULT', 'READ_ONLY', 'ASSIGNED_TASKS'),
@@ -118,6 +160,24 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
     linkedEntities,
     importance: number,
     text,
+    richText,
+    position: optional(point),
+    controlPoints: optional(listOf(record)),
+    collapsedUserIds: optional(listOf(text)),
+    textProperties: optional(record),
+    coverImage,
+    reactions,
+    ...each(amount, 'listPosition', 'creationIndex', 'width', 'height', 'rotation', 'strokeWidth', 'zindex'),
+    ...each(
+      words,
+      'textColour',
+      'fillStartColour',
+      'fillEndColour',
+      'strokeColour',
+      'edgeStartColour',
+      'edgeEndColour',
+    ),
+    ...each(words, 'boxShape', 'edgeStyle', 'edgeShape', 'nodeWidth', 'nodeHeight', 'sticker'),
     ...notes,
     ...comments,
   },
@@ -127,8 +187,10 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
     parentId: orNull(id),
     position: point,
     name: words,
-    text: words,
-    plainText: words,
+    text: richText,
+    reactions,
+    ...each(amount, 'listPosition', 'width', 'height', 'zIndex', 'layer'),
+    ...each(words, 'plainText', 'referencedEntityId', 'fill', 'stroke', 'boxShape'),
     ...notes,
     ...comments,
   },
@@ -136,7 +198,8 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
     type: oneOf('ONE_TO_ONE', 'MULTI_USER', 'PROJECT', 'PAPER', 'PROJECT_BOARD', 'PULSE', 'TOPIC', 'TASK'),
     name: text,
     members: users,
-    attachments: entries,
+    attachments,
+    ...avatar,
     lastSeenDiscussionMessageCreatedAts: record,
   },
   DISCUSSION_MESSAGE: {
@@ -151,7 +214,10 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
   USER: {
     settings: record,
     contacts: users,
-    discussions: recordOf(record),
+    discussions: recordOf(fields({ lastSeenDiscussionMessageCreatedAt: words })),
+    ...avatar,
+    ...each(words, 'lastActiveAt', 'presenceStatusType', 'presenceStatusText', 'presenceStatusClearType', 'language'),
+    completedTasksAchievementShareTokens: optional(listOf(fields({ token: id, count: number }))),
     tags: listOf(text),
     publicPapers: listOf(fields({ paperId: id })),
     publicProjects: listOf(fields({ projectId: id })),
@@ -163,15 +229,16 @@ const shapes: Partial<Record<EntityKind, Record<string, Check>>> = {
     projectBoardSettings2: recordOf(record),
     folderSettings2: recordOf(record),
   },
-  USER_GROUP: { name: text, members: users, visibility: oneOf('MEMBERS', 'PLAN_MEMBERS') },
+  USER_GROUP: { name: text, members: users, visibility: oneOf('MEMBERS', 'PLAN_MEMBERS'), ...avatar },
   VIDEO_MEETING: {
     entityType: oneOf('DISCUSSION', 'PAPER', 'PROJECT'),
     entityId: id,
     status: oneOf('NOT_STARTED', 'IN_PROGRESS', 'FINISHED'),
     joinedUsers: users,
   },
-  FOLDER: { name: text, documents: linkedEntities },
-  REMINDER: { taskId: id, userId: id, remindAt: orNull(userDate) },
+  FOLDER: { name: text, documents: linkedEntities, coverImage },
+  REMINDER: { taskId: id, userId: id, remindAt: orNull(userDate), notes: words },
+  TASK_FEED_ITEM: { reactions },
   DATE_REMINDER: {
     type: oneOf('TASK_START', 'TASK_DUE', 'TASK_IMPORTANT_DATE'),
     entityId: id,

@@ -19,6 +19,17 @@ export const isMember = (board: { members: readonly { userId?: string }[] }, use
 export const isProductTemplate = ({ type }: Board): boolean => type?.startsWith('ZUVO_') ?? false;
 export const ownerOf = ({ ownerUserId, createdBy }: Board): string | undefined => ownerUserId ?? createdBy;
 
+/** Somebody without an account, who was let in for one board and sees nothing else. */
+export const isGuest = (user: Entity<'USER'> | undefined): user is Entity<'USER'> & { status: 'ANONYMOUS' } =>
+  user?.status === 'ANONYMOUS';
+
+/** The public boards of others that the user has opened. */
+export const publicBoardIds = ({ publicPapers, publicProjects, publicProjectBoards }: Entity<'USER'>): string[] => [
+  ...publicPapers.map(({ paperId }) => paperId),
+  ...publicProjects.map(({ projectId }) => projectId),
+  ...publicProjectBoards.map(({ projectBoardId }) => projectBoardId),
+];
+
 /** A password keeps strangers out of a public board until they have given it. */
 const hasPassedPassword = (lookup: Lookup, boardId: string, userId: string): boolean =>
   lookup.readRecord('board-password', boardId) === undefined ||
@@ -27,7 +38,7 @@ const hasPassedPassword = (lookup: Lookup, boardId: string, userId: string): boo
 const isPublic = (board: Board): boolean => board.visibility === 'PUBLIC' && !board.archived;
 
 /** Members, and the visitors who have opened the public board. */
-function readersOfBoard(lookup: Lookup, board: Board | undefined): string[] {
+export function readersOfBoard(lookup: Lookup, board: Board | undefined): string[] {
   if (!board) return [];
   const members = memberIds(board);
   if (!isPublic(board)) return members;
@@ -181,7 +192,7 @@ export function readersOf(lookup: Lookup, { kind, entity }: Held): string[] {
 }
 
 /** The board whose visibility opens the entity to strangers. */
-function boardAround(lookup: Lookup, one: Held): Board | undefined {
+export function boardAround(lookup: Lookup, one: Held): Board | undefined {
   if (isBoard(one)) return one.entity;
   const { kind, entity } = one;
   if (kind === 'TASK' || kind === 'GROUP' || kind === 'DEPENDENCY') return lookup.find('PROJECT', entity.projectId);
@@ -197,6 +208,8 @@ export function sightOf(lookup: Lookup, one: Held, userId: string): Sight {
   if (readersOf(lookup, one).includes(userId)) return 'yes';
   const board = boardAround(lookup, one);
   if (!board || board.deleted || isMember(board, userId)) return 'no';
+  const user = lookup.find('USER', userId);
+  if (isGuest(user) && !publicBoardIds(user).includes(board._id)) return 'no';
   if (isProductTemplate(board)) return 'yes';
   if (!isPublic(board)) return 'no';
   return hasPassedPassword(lookup, board._id, userId) ? 'yes' : 'password';

@@ -73,12 +73,17 @@ export type RecordArea =
   | 'inviters'
   /** By deleted board: what its return has to put together again. */
   | 'deleted-board'
+  /** By reader and chat: messages that wait to be read, and those that the reader has been reminded of. */
+  | 'unread'
+  | 'unread-told'
   | 'board-password'
   | 'board-access'
   | 'upload'
   | 'file'
   /** By file and entity: where a file may be read that is not public. */
   | 'file-place'
+  /** By key: the id of the board that was made of it. */
+  | 'product-template'
   | 'setting';
 
 /** The store itself failed: the disk is full, say. Nothing of the request counts, and it may be sent again. */

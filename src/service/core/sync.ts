@@ -7,8 +7,10 @@ import { Corrections } from './client/corrections';
 import { createByClient } from './client/create';
 import { updateByClient } from './client/update';
 import type { Held } from './entity';
+import { requireGuestMessage } from './guests';
 import { invalid, Refusal } from './refusal';
 import { isDeeper, isId } from './shape';
+import { isGuest } from './sight';
 import { StorageFault } from './storage';
 import { type Delivery, Work } from './work';
 
@@ -114,6 +116,7 @@ function applyMessage(work: Work, message: Message, corrections: Corrections): v
   const { type, userId, data } = message;
   if (userId !== undefined && userId !== null && userId !== work.actor.userId) throw new Refusal(403, 'WRONG_USER');
   if (!isRecord(data) || isDeeper(data, maxDepth)) throw invalid('data');
+  if (isGuest(work.find('USER', work.actor.userId))) requireGuestMessage(type, data);
   if (type === 'CREATE_ENTITY') createByClient(work, data, corrections);
   else if (type === 'UPDATE_ENTITY') updateByClient(work, data);
   else applyCustomMessage(work, String(type), data);

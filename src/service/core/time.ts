@@ -1,15 +1,18 @@
+import { toInstant } from '../../shared/days';
 import { updatePatch } from '../../shared/derive/change';
 import { presenceResetPatches } from '../../shared/derive/user';
 import type { NotificationData } from '../../shared/protocol/fields/notification';
 import type { Core } from './core';
 import { held } from './entity';
+import { endVisit, visitMs } from './guests';
 import type { LinkName } from './links';
 import { entityXml } from './markup';
 import { createNotification } from './notify';
 import { sightOf } from './sight';
+import { dueUnread, tellUnread } from './unread';
 import type { Delivery, Work } from './work';
 
-/** What is due by now: reminders, and presence statuses that end. What fell due while nothing ran comes with the start. */
+/** What is due by now: reminders, unread chats, and visits and presence statuses that end. What fell due while nothing ran comes with the start. */
 export function afterTime(core: Core): Delivery[] {
   const now = core.environment.now();
   /** What fails holds up nothing else, and comes again. */
@@ -21,8 +24,8 @@ export function afterTime(core: Core): Delivery[] {
       return [];
     }
   };
-  const due = (name: LinkName): string[] =>
-    attempt(() => core.storage.findEntities({ name, value: 'all', to: now }).map(({ id }) => id));
+  const due = (name: LinkName, to = now): string[] =>
+    attempt(() => core.storage.findEntities({ name, value: 'all', to }).map(({ id }) => id));
   const dueOf = (userId: string | undefined, run: (work: Work) => void): Delivery[] =>
     userId ? attempt(() => core.change({ userId }, run)) : [];
   const reader = core.work({ userId: '' });
@@ -31,6 +34,10 @@ export function afterTime(core: Core): Delivery[] {
     ...due('DATE_REMINDER.due').flatMap((id) =>
       dueOf(reader.find('DATE_REMINDER', id)?.userId, (work) => remindOfDate(work, id)),
     ),
+    ...attempt(() => dueUnread(core.storage, now)).flatMap((unread) =>
+      dueOf(unread.userId, (work) => tellUnread(work, unread)),
+    ),
+    ...due('USER.guest', toInstant(Date.parse(now) - visitMs)).flatMap((id) => dueOf(id, endVisit)),
     ...due('USER.due').flatMap((id) =>
       dueOf(id, (work) => work.update('USER', id, presenceResetPatches(work.require('USER', id)))),
     ),

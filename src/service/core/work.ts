@@ -23,7 +23,7 @@ import { notFound } from './refusal';
 import { permissionsFor } from './rights';
 import { rulesAfter } from './rules';
 import { checkShape, complete } from './shape';
-import { type Lookup, readersOf } from './sight';
+import { findBoard, isGuest, type Lookup, publicBoardIds, readersOf, readersOfBoard } from './sight';
 import type { LinkQuery, RecordArea, Storage } from './storage';
 
 /** Who is at work: a person, on one client or through the service itself. */
@@ -273,7 +273,11 @@ export class Work implements Lookup {
   /** Everybody who holds the person's record: contacts and people on the same boards, chats and teams. */
   acquaintances(userId: string): Set<string> {
     const found = new Set(this.linked('USER.contact', userId).map(({ _id }) => _id));
-    for (const { userId: id } of this.find('USER', userId)?.contacts ?? []) found.add(id);
+    const user = this.find('USER', userId);
+    for (const { userId: id } of user?.contacts ?? []) found.add(id);
+    for (const boardId of isGuest(user) ? publicBoardIds(user) : []) {
+      for (const id of readersOfBoard(this, findBoard(this, boardId)?.entity)) found.add(id);
+    }
     const shared = [
       'PROJECT.member',
       'PAPER.member',

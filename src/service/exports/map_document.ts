@@ -41,9 +41,7 @@ export function mapParagraphs(work: Work, options: DocumentOptions): Paragraph[]
       }
     }
     if (!hasChildren) return;
-    const children = work
-      .linked('PAPER_ITEM.parentId', item._id)
-      .toSorted((a, b) => (a.listPosition ?? Infinity) - (b.listPosition ?? Infinity) || 0);
+    const children = work.linked('PAPER_ITEM.parentId', item._id).toSorted((a, b) => placeOf(a) - placeOf(b) || 0);
     for (const child of children) add(child, level + 1, true);
   };
   for (const { paperItemId, level, getChildren } of items) {
@@ -55,3 +53,7 @@ export function mapParagraphs(work: Work, options: DocumentOptions): Paragraph[]
     paragraphs.push({ heading: 1, text: 'References' }, ...listed.map((text) => ({ text, isListed: true })));
   return paragraphs;
 }
+
+/** Earlier versions stored whatever a client sent there. */
+const placeOf = ({ listPosition }: Entity<'PAPER_ITEM'>): number =>
+  typeof listPosition === 'number' ? listPosition : Infinity;

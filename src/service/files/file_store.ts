@@ -193,7 +193,8 @@ async function writeFilePart(request: IncomingMessage, path: string, size: numbe
   let fault: Error | undefined;
   parser.on('file', (name, stream) => {
     if (name !== 'file') {
-      stream.resume();
+      // When the post is cut off this stream fails too; the parser tells of it.
+      stream.on('error', () => undefined).resume();
       return;
     }
     const file = createWriteStream(path, { mode: 0o600, flush: true });

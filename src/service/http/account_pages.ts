@@ -150,37 +150,14 @@ const signInAgain = (): Page =>
     },
   );
 
-export const forgottenPasswordPage = (): Page =>
+export const forgottenPasswordPage = (dataFolder: string): Page =>
   new Page(
     pageHtml(
       'Forgotten password',
-      '<p>This service runs on your own computer and sends no mail, so a password can’t be reset from here.</p>',
+      `<p>This service runs on your own computer and sends no mail. Whoever owns its data sets a new password:</p>
+       <ol><li>Close Zuvo.</li>
+       <li>In a terminal, go to the folder from which you start it, and run this with your own address:
+       <p><code>npm run service -- --data "${escapeHtml(dataFolder)}" --set-password you@example.org</code></p></li>
+       <li>Type the new password, start Zuvo and log in. All your data are still there.</li></ol>`,
     ),
   );
-
-/** What a product's web site has to say, and a service of one's own has not. */
-const sitePages: readonly (readonly [path: string, title: string, text: string])[] = [
-  [
-    '/terms-and-conditions/',
-    'Terms & Conditions',
-    'This service runs on your own computer. There is nobody else to agree with.',
-  ],
-  [
-    '/software-license-agreement/',
-    'License Agreement',
-    'This service runs on your own computer. There is nobody else to agree with.',
-  ],
-  ['/privacy-policy/', 'Privacy Policy', 'This service runs on your own computer, and all that you write stays on it.'],
-  ['/jump/account/', 'Email preferences', 'This service runs on your own computer and sends no mail.'],
-  ['/zuvo-video-meeting/', 'Video meeting', 'Built-in video meetings are not available on this service.'],
-];
-
-/** Links into the web application lead back into this program. */
-export function webappPage(path: string): Page {
-  const [, title, text] = sitePages.find(([part]) => path.includes(part)) ?? [
-    '',
-    'Zuvo',
-    'Please open this link in Zuvo on your computer.',
-  ];
-  return new Page(pageHtml(title, `<p>${text}</p>`));
-}

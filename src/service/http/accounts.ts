@@ -4,7 +4,7 @@ import type { SignupRequest } from '../../shared/protocol/routes';
 import { createPerson } from '../core/account';
 import type { Core, Session } from '../core/core';
 import { emailOf } from '../core/people';
-import { Refusal } from '../core/refusal';
+import { notFound, Refusal } from '../core/refusal';
 import type { Delivery } from '../core/work';
 import { hashPassword, hashToken, isPassword, newToken, stepOfCode } from './secrets';
 
@@ -67,6 +67,22 @@ export class Accounts {
       const person = createPerson(this.#core, { fullname: fullname.trim(), email, language, signupStep });
       this.save(email, { userId: person.userId, password: hash, marketingEmails });
       return person;
+    });
+  }
+
+  /** For whoever owns the data; no call leads here. Every sign-in of the account ends. */
+  async setPassword(email: string, password: string): Promise<void> {
+    const faults = passwordFaults(password);
+    if (faults.length) throw validationError(faults);
+    const hash = await hashPassword(password);
+    const { storage } = this.#core;
+    storage.transaction(() => {
+      const account = this.find(email);
+      if (!account) throw notFound();
+      this.save(email, { ...account, password: hash });
+      for (const { key, text } of storage.findRecords('token', '')) {
+        if ((JSON.parse(text) as Token).userId === account.userId) this.revoke(key);
+      }
     });
   }
 
@@ -190,10 +206,13 @@ function signupFaults({ fullname, email, password }: Pick<SignupRequest, 'fullna
   if (fullname.trim().length > 127) faults.push('FULLNAME_TOO_LONG');
   if (!email.trim()) faults.push('EMAIL_MISSING');
   else if (!emailOf(email)) faults.push('EMAIL_NOT_VALID');
-  if (!password) faults.push('PASSWORD_MISSING');
-  else if (password.length < 8) faults.push('PASSWORD_TOO_SHORT');
-  if (password.length > 1024) faults.push('PASSWORD_TOO_LONG');
-  return faults;
+  return [...faults, ...passwordFaults(password)];
+}
+
+function passwordFaults({ length }: string): string[] {
+  if (length === 0) return ['PASSWORD_MISSING'];
+  if (length < 8) return ['PASSWORD_TOO_SHORT'];
+  return length > 1024 ? ['PASSWORD_TOO_LONG'] : [];
 }
 
 export const isSignupStep = (step: string | undefined): step is SignupStep =>

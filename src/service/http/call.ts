@@ -13,6 +13,8 @@ export interface Settings {
   signupSteps: readonly string[];
   /** The folder of uploaded files. */
   uploads: string;
+  /** The folder of the built page, which other browsers get from here. */
+  page?: string | undefined;
   /** The program that prints pages; without one there are no PDF files. */
   browser?: string | undefined;
 }

@@ -1,15 +1,19 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { dirname } from 'node:path';
 import { type RouteName, servicePrefixes } from '../../shared/protocol/routes';
 import type { Core, Session } from '../core/core';
-import { Refusal } from '../core/refusal';
+import { denied, Refusal } from '../core/refusal';
+import { isGuest } from '../core/sight';
 import type { Delivery } from '../core/work';
 import { exportHandlers } from '../exports/handlers';
 import { FileStore } from '../files/file_store';
 import { fileHandlers, serveFiles } from '../files/handlers';
 import { readHandlers } from '../reads/handlers';
 import { sharingHandlers } from '../sharing/handlers';
+import { serveApplication } from '../web/application';
+import { webappPage } from '../web/site';
 import { Accounts } from './accounts';
-import { accountPages, forgottenPasswordPage, webappPage } from './account_pages';
+import { accountPages, forgottenPasswordPage } from './account_pages';
 import { send, sendAnswer, sendError } from './answers';
 import { authHandlers } from './auth_handlers';
 import { parseJson, readBody } from './body';
@@ -32,13 +36,40 @@ const open: ReadonlySet<RouteName> = new Set([
   'nativeLogin',
   'nativeSignup',
   'checkForPublicVisibility',
+  'visitPublicBoard',
   'logout',
+]);
+
+/** What else the guest of a public board may call: all that it takes to show the board. */
+const forGuests: ReadonlySet<RouteName> = new Set([
+  'register',
+  'init',
+  'sync',
+  'getMessages',
+  'getEntity',
+  'getBanners',
+  'getAllTasks',
+  'getTasksByIds',
+  'getArchivedTasks',
+  'getProjectStats',
+  'getTaskFeedItems',
+  'getNotifications',
+  'searchTasks',
+  'searchPaperItems',
+  'searchProjectBoardItems',
+  'getTaskThumbnailUrls',
+  'getPaperItemThumbnailUrls',
+  'getDownloadLocation',
+  'getImage',
+  'updateUserName',
+  'authenticatePublicBoard',
 ]);
 
 /** Lists of hundreds of ids come in the address. */
 const maxHeaderSize = 256 * 1024;
 /** Nobody needs more to sign in. */
 const maxStrangersBytes = 64 * 1024;
+const maxGuestsBytes = 1024 * 1024;
 
 /** This machine by its number or by a name that leads nowhere else. */
 const localHost = /^(?:127\.\d+\.\d+\.\d+|\[::1\]|(?:[\w-]+\.)*localhost)(?::\d+)?$/;
@@ -134,21 +165,22 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
       if (await serveFile(request, response, url)) return;
       if (url.pathname.startsWith(`${servicePrefixes.account}/`)) sendAnswer(response, await servePage(request, url));
       else if (url.pathname === `${servicePrefixes.auth}/forgotten-password`) {
-        sendAnswer(response, forgottenPasswordPage());
+        sendAnswer(response, forgottenPasswordPage(dirname(settings.uploads)));
       } else if (url.pathname.startsWith(`${servicePrefixes.webapp}/`)) {
-        sendAnswer(response, webappPage(url.pathname));
-      } else sendError(response, 404, { code: 'NOT_FOUND' });
+        sendAnswer(response, webappPage(core, url));
+      } else if (!serveApplication(settings.page, request, response, url))
+        sendError(response, 404, { code: 'NOT_FOUND' });
       return;
     }
     const { name, params } = match;
     const handler = handlers[name] as Handler | undefined;
     const session = sessionOf(request, name);
     if (!handler) throw new Refusal(501, 'NOT_AVAILABLE');
-    const isKnown = session.userId !== '';
+    const isOfGuest = isGuest(core.work(session).find('USER', session.userId));
+    if (isOfGuest && !open.has(name) && !forGuests.has(name)) throw denied();
+    const maxBytes = session.userId === '' ? maxStrangersBytes : isOfGuest ? maxGuestsBytes : undefined;
     const values = new Values(
-      request.method === 'GET'
-        ? parseQuery(url.searchParams)
-        : parseJson(await readBody(request, isKnown ? undefined : maxStrangersBytes)),
+      request.method === 'GET' ? parseQuery(url.searchParams) : parseJson(await readBody(request, maxBytes)),
     );
     const call = { core, settings, session, params, values, request, response, push } as Call;
     sendAnswer(response, await handler(call));

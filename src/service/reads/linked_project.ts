@@ -1,7 +1,7 @@
-import { projectDefaults } from '../../shared/protocol/fields/project';
 import type { Core, Session } from '../core/core';
 import { entityAnswer } from '../core/entity_answer';
 import { held } from '../core/entity';
+import { linkedProjectFields } from '../core/linked_project';
 import { requireRight, requireSight } from '../core/rights';
 import type { Delivery } from '../core/work';
 
@@ -13,9 +13,7 @@ export function linkedProject(core: Core, session: Session, paperId: string): { 
   if (core.work(session).linked('PROJECT.parentBoardId', paperId).length === 0) {
     requireRight(held('PAPER', paper), 'update', session.userId);
     deliveries = core.change(session, (work) => {
-      const { name, members, createdBy = session.userId, ownerUserId = createdBy, archived } = paper;
-      const parent = { parentBoardId: paperId, name, members: [...members], archived, createdBy, ownerUserId };
-      work.create('PROJECT', { ...projectDefaults(), ...parent });
+      work.create('PROJECT', { ...linkedProjectFields(paper), createdBy: paper.createdBy ?? session.userId });
     });
   }
   const work = core.work(session);

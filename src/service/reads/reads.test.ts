@@ -152,8 +152,8 @@ test('the history of a board is paged by id and filtered by kind and person', as
   ]);
   const [latest] = list((await get(ann, `task-feed-items?taskId=${taskId}`))['taskFeedItems']);
   expect(await read(`taskId=${taskId}&lt=${String(latest?.['_id'])}`)).toEqual(['UPDATE_IMPORTANCE', 'CREATE']);
-  const comment = (attachments: string[]): Json => ({ _id: randomUUID(), addedBy: ann.userId, text: 'x', attachments });
-  const comments = [comment([]), comment(['a'])];
+  const comment = (attachments: Json[]): Json => ({ _id: randomUUID(), addedBy: ann.userId, text: 'x', attachments });
+  const comments = [comment([]), comment([{ attachmentId: 'a' }])];
   await ann.update('TASK', taskId, set('status', 'IN_PROGRESS'), set('comments', comments));
   await ann.update('TASK', taskId, set('status', 'COMPLETED'));
   expect(await read(`projectId=${projectId}&filter[]=task-completed&filter[]=task-attachment-added`)).toEqual([

@@ -74,7 +74,8 @@ function textsOf(one: Held): [title: string, rest: () => string] {
   }
   if (one.kind !== 'PROJECT_BOARD_ITEM') return ['', () => ''];
   const { name, plainText, text, description, richNotes } = one.entity;
-  const title = [name, plainText ?? plain(text)].filter(Boolean).join(' ');
+  const written = typeof text === 'string' ? plain(text) : text?.blocks.map((block) => block.text).join(' ');
+  const title = [name, plainText ?? written].filter(Boolean).join(' ');
   return [title, () => [plain(description), plain(richNotes)].join('\n')];
 }
 

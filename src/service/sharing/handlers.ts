@@ -2,9 +2,10 @@ import { updatePatch } from '../../shared/derive/change';
 import { addContacts } from '../core/client/custom/members';
 import { type BoardKind, type Held, isBoard } from '../core/entity';
 import { kindOfWord } from '../core/core';
+import { admitGuest, requirePublicBoard } from '../core/guests';
 import { invalid, notFound, Refusal } from '../core/refusal';
 import { requireRight, requireSight } from '../core/rights';
-import { readersOf, sightOf } from '../core/sight';
+import { isGuest, readersOf, sightOf } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Accounts } from '../http/accounts';
 import type { Handlers } from '../http/call';
@@ -79,7 +80,9 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
     const board = findBoard(core.work(session), params.word, params.id);
     if (sightOf(core.work(session), board, session.userId) === 'no') throw notFound();
     const { storage } = core;
-    const attempts = `${params.id}/${session.userId}`;
+    const access = `${params.id}/${session.userId}`;
+    // Everybody can be as many guests as they like: their guesses count together.
+    const attempts = isGuest(core.work(session).find('USER', session.userId)) ? `${params.id}/guests` : access;
     const stored = storage.readRecord('board-password', params.id);
     // The password may have been taken away while somebody was typing it.
     if (stored === undefined) return undefined;
@@ -87,8 +90,18 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
       throw new Refusal(422, 'AUTHENTICATION_FAILED');
     }
     // By now another password may count.
-    if (storage.readRecord('board-password', params.id) === stored) storage.writeRecord('board-access', attempts, '1');
+    if (storage.readRecord('board-password', params.id) === stored) storage.writeRecord('board-access', access, '1');
     return undefined;
+  },
+  visitPublicBoard: ({ core, session, values, request, push }) => {
+    const work = core.work(session);
+    const board = requirePublicBoard(work, values.id('entityId'));
+    // A page that is loaded anew keeps its guest, with the name and the password that they gave.
+    const isBack = isGuest(work.find('USER', session.userId)) && sightOf(work, board, session.userId) !== 'no';
+    if (isBack) return { authToken: String(request.headers['x-auth-token']) };
+    const userId = core.environment.newId();
+    push(core.change({ userId }, (admission) => admitGuest(admission, board)));
+    return { authToken: accounts.newToken(userId) };
   },
   checkForPublicVisibility: ({ core, params }) => {
     const one = core.work({ userId: '' }).get(params.id);

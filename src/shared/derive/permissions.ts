@@ -11,9 +11,14 @@ import type {
 
 /** The names under which a kind of board, its contents and its reasons stand in permission paths. */
 const names = {
-  PROJECT: { board: 'project', contents: ['task', 'group'], item: 'task' },
-  PAPER: { board: 'paper', contents: ['paperItem'], item: 'paperItem' },
-  PROJECT_BOARD: { board: 'projectBoard', contents: ['projectBoardItem'], item: 'projectBoardItem' },
+  PROJECT: { board: 'project', contents: ['task', 'group'], item: 'task', use: 'importTemplateIntoProject' },
+  PAPER: { board: 'paper', contents: ['paperItem'], item: 'paperItem', use: 'importTemplateIntoPaper' },
+  PROJECT_BOARD: {
+    board: 'projectBoard',
+    contents: ['projectBoardItem'],
+    item: 'projectBoardItem',
+    use: 'importTemplateIntoProjectBoard',
+  },
 } as const;
 export type BoardKind = keyof typeof names;
 
@@ -54,6 +59,8 @@ export function boardPermissions(kind: BoardKind, board: BoardRights, userId: st
   if (board.type?.endsWith('TEMPLATE')) {
     refuse(['update/archived', `${item}/update/attachments`, `${item}/update/comments`]);
     if (kind === 'PROJECT') refuse(['reminder', 'dateReminder']);
+    // Whoever sees a template may start from it: that changes nothing on it.
+    map[`${root}/${names[kind].use}`] = yes;
   }
   if (board.type === 'INBOX') refuse(['update/archived', 'update/deleted', 'update/visibility']);
   // Archiving, deleting or renaming the map does the same to its task board.

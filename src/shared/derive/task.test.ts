@@ -145,4 +145,14 @@ describe('repetition', () => {
     const next = nextTaskOf(task, { now: acting.now, timeZone: 'UTC', newId: () => 'new' });
     expect(next?.dueAt).toEqual(day('2026-03-08'));
   });
+
+  test.for([
+    ['DAY', '2026-03-06'],
+    ['WEEKDAY', '2026-03-04'],
+    ['WEEK', '2026-03-09'],
+  ] as const)('a rule of every third %s keeps its beat over weeks that are over', ([type, due]) => {
+    const task = aTaskRecord({ dueAt: day('2026-01-05'), repeats: rule(type, 3, '2026-01-05') });
+    const next = nextTaskOf(task, { now: '2026-03-04T09:00:00.000Z', timeZone: 'UTC', newId: () => 'new' });
+    expect(next?.dueAt).toEqual(day(due));
+  });
 });

@@ -1,4 +1,4 @@
-import { addDays, addMonths, dayOf, daysBetween, weekdayOf } from '../days';
+import { addDays, addMonths, dayOf, daysBetween, lastDay, weekdayOf } from '../days';
 import { dateReminderDefaults, type DateReminderFields } from '../protocol/fields/date_reminder';
 import type { RepeatRule } from '../protocol/fields/task';
 import type { UserDate } from '../protocol/fields/user_date';
@@ -22,16 +22,35 @@ const monthsBetween = (from: string, to: string): number => {
 
 function addWeekdays(day: string, count: number): string {
   let reached = day;
-  for (let left = count; left > 0;) {
+  for (let left = count; left > 0 && reached < lastDay;) {
     reached = addDays(reached, 1);
     if (weekdayOf(reached) <= 5) left--;
   }
   return reached;
 }
 
-/** The day after `day` on which the rule has its next turn. */
+const frequencyOf = ({ frequency }: RepeatRule): number => Math.min(Math.max(1, Math.trunc(frequency) || 1), 1000);
+
+/** The day after `day` on which the rule has its next turn. Turns end with the calendar. */
 export function nextRepeatDay(day: string, rule: RepeatRule, timeZone: string): string | undefined {
-  const every = Math.min(Math.max(1, Math.trunc(rule.frequency) || 1), 1000);
+  const next = stepOfRule(day, rule, timeZone);
+  return next === lastDay ? undefined : next;
+}
+
+/** The first turn after `day` that is not before `today`. */
+function comingTurn(day: string, today: string, rule: RepeatRule, timeZone: string): string | undefined {
+  let turn = nextRepeatDay(day, rule, timeZone);
+  if (turn !== undefined && turn < today && rule.type !== 'MONTH' && rule.type !== 'YEAR') {
+    // These come round again after so many weeks: centuries needn't be walked day by day.
+    const round = 7 * frequencyOf(rule);
+    turn = addDays(turn, Math.floor(daysBetween(turn, today) / round) * round);
+  }
+  while (turn !== undefined && turn < today) turn = nextRepeatDay(turn, rule, timeZone);
+  return turn;
+}
+
+function stepOfRule(day: string, rule: RepeatRule, timeZone: string): string | undefined {
+  const every = frequencyOf(rule);
   // Months are counted from the first day, so that the 31st comes back after a shorter month.
   const inMonths = (months: number): string => {
     const first = dayOfUserDate(rule.start, timeZone);
@@ -62,11 +81,10 @@ export function nextTaskOf(task: Readonly<TaskRecord>, context: RepeatContext): 
   if (!repeats || !dueAt) return undefined;
   const { timeZone, newId } = context;
   const today = dayOf(context.now, timeZone);
-  const lastDay = dayOfUserDate(dueAt, timeZone);
-  let day = nextRepeatDay(lastDay, repeats, timeZone);
-  while (day !== undefined && day < today) day = nextRepeatDay(day, repeats, timeZone);
+  const dueDay = dayOfUserDate(dueAt, timeZone);
+  const day = comingTurn(dueDay, today, repeats, timeZone);
   if (day === undefined) return undefined;
-  const days = daysBetween(lastDay, day);
+  const days = daysBetween(dueDay, day);
   const moved = (date: UserDate): UserDate => shiftUserDate(date, days, timeZone);
 
   return {

@@ -69,7 +69,8 @@ export interface ClientMessageData {
   MOVE_TASK: Record<string, unknown>;
   RETRIEVE_CONTACT_TASKS: Record<string, unknown>;
   PASTE_PAPERITEMS: Record<string, unknown>;
-  INVITE_TO_PRESENTATION: Record<string, unknown>;
+  /** Calls members of a board to follow its live share. */
+  INVITE_TO_PRESENTATION: { entityType: 'PROJECT' | 'PAPER' | 'PROJECT_BOARD'; entityId: string; userIds: string[] };
 }
 
 /** How the service answered one message of a client. */

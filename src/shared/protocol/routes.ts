@@ -314,6 +314,11 @@ export const routes = {
 
   login: post<Credentials, SignInAnswer | SecondFactorAnswer>()('auth', '/login'),
   signup: post<SignupRequest, SignInAnswer>()('auth', '/signup'),
+  /**
+   * Signs in a guest for the public board that is, or holds, the entity. With the token of a guest of that board it answers the
+   * same token.
+   */
+  visitPublicBoard: post<{ entityId: string }, { authToken: string }>()('auth', '/public-visit'),
   logout: post<Nothing, Nothing>()('auth', '/logout'),
   oneTimeAuth: post<Nothing, { authToken: string }>()('auth', '/one-time-auth'),
   submitDataCollection: post<Record<string, unknown>, StepAnswer>()('auth', '/signup/data-collection'),

@@ -5,13 +5,15 @@ import { minuteMs } from '../../../shared/days';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind, newRecord } from '../entity';
+import { linkedProjectFields } from '../linked_project';
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
 import { complete, isId, isInstant } from '../shape';
-import { findBoard, isMember, isProductTemplate, knows, memberIds, ownerOf, readersOf, sightOf } from '../sight';
+import { findBoard, isMember, isProductTemplate, knows, memberIds, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
 import type { Corrections } from './corrections';
 import { leaveOutForeignEntries } from './own_entries';
+import { requireReferences } from './references';
 
 type Attributes = Readonly<Record<string, unknown>>;
 
@@ -38,7 +40,10 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
   const { userId, now } = work.actor;
   const { createdAt } = attributes;
   const isSane = isInstant(createdAt) && Date.parse(createdAt) <= Date.parse(now) + minuteMs;
-  const record = newRecord(commonFields(id, isSane ? createdAt : now), attributes);
+  const record = newRecord(commonFields(id, isSane ? createdAt : now), {
+    ...(kind === 'TASK' && { projectId: null }),
+    ...attributes,
+  });
   for (const name of unstored) if (name in record) delete record[name];
   record['createdBy'] = userId;
   if (isBoardKind(kind)) record['ownerUserId'] = userId;
@@ -54,6 +59,7 @@ function decidedFields(work: Work, one: Held, corrections: Corrections): Attribu
   const { userId } = work.actor;
   if (isContent(one)) {
     requireCreation(work, one, userId);
+    requireReferences(work, undefined, one);
     if (one.kind === 'TASK' && !one.entity.projectId) requireKnown(work, memberIds({ members: one.entity.assigned }));
     if (one.kind === 'DEPENDENCY') requireDependency(work, one.entity);
     return {};
@@ -124,8 +130,10 @@ function newBoard(work: Work, { kind, entity }: Held<BoardKind>, corrections: Co
     const paper = held('PAPER', work.require('PAPER', entity.parentBoardId));
     requireRight(paper, 'update', userId);
     if (work.linked('PROJECT.parentBoardId', entity.parentBoardId).length) throw invalid('linked task board exists');
+    // Making it decides nothing that is up to the map's administrators.
+    if (entity.visibility !== 'PRIVATE') throw denied('PERMISSION_GROUP');
     corrections.reload(kind, entity._id);
-    return { members: paper.entity.members, ownerUserId: ownerOf(paper.entity) };
+    return linkedProjectFields(paper.entity);
   }
   const own = members.find((member) => member.userId === userId);
   if (members.length > 1) corrections.reload(kind, entity._id);

@@ -3,7 +3,7 @@ import type { ClientMessageData, ClientMessageType } from '../../../shared/proto
 import { Refusal, invalid, notAvailable } from '../refusal';
 import { isInstant } from '../shape';
 import type { Work } from '../work';
-import { addBoardMembers, addContacts, addDiscussionMembers } from './custom/members';
+import { addBoardMembers, addContacts, addDiscussionMembers, inviteToPresentation } from './custom/members';
 import { copyBoard } from './custom/copy_board';
 import { forward } from './custom/layout';
 import { convertTaskToGroup, duplicateTask } from './custom/task';
@@ -19,6 +19,7 @@ const handlers: Handlers = {
     addBoardMembers(work, 'PROJECT_BOARD', projectBoardId, members),
   ADD_DISCUSSION_MEMBERS: addDiscussionMembers,
   ADD_CONTACTS: addContacts,
+  INVITE_TO_PRESENTATION: inviteToPresentation,
   DUPLICATE_TASK: duplicateTask,
   CONVERT_TASK_TO_GROUP: convertTaskToGroup,
   IMPORT_PROJECT_INTO_PROJECT: (work, data) =>
@@ -47,28 +48,35 @@ const handlers: Handlers = {
   },
 };
 
+const isText = (value: unknown): boolean => typeof value === 'string';
+
+/** The list that a message can't do without, and what it holds. */
+const lists: { [T in ClientMessageType]?: [name: string, isEntry: (value: unknown) => boolean] } = {
+  ADD_PROJECT_MEMBERS: ['members', isRecord],
+  ADD_PAPER_MEMBERS: ['members', isRecord],
+  ADD_PROJECT_BOARD_MEMBERS: ['members', isRecord],
+  ADD_DISCUSSION_MEMBERS: ['members', isRecord],
+  SYNC_POSITIONS: ['paperItems', isRecord],
+  UPDATE_LAYOUT: ['paperItems', isRecord],
+  ADD_CONTACTS: ['emails', isText],
+  INVITE_TO_PRESENTATION: ['userIds', isText],
+};
+
 /** Texts and lists by which the handlers look things up; what they hold is checked where it is used. */
-function checkForm(data: Readonly<Record<string, unknown>>): void {
+function checkForm(type: ClientMessageType, data: Readonly<Record<string, unknown>>): void {
   for (const [name, value] of Object.entries(data)) {
-    const isList = name === 'members' || name === 'paperItems' || name === 'emails';
-    if (
-      isList
-        ? !Array.isArray(value)
-        : /Id$|^language$|^timestamp$/.test(name) && value !== null && typeof value !== 'string'
-    ) {
-      throw invalid(name);
-    }
-    if (isList && name !== 'emails' && Array.isArray(value) && !value.every(isRecord)) throw invalid(name);
-    if (name === 'emails' && Array.isArray(value) && !value.every((email) => typeof email === 'string')) {
-      throw invalid(name);
-    }
+    if (/Id$|^language$|^timestamp$/.test(name) && value !== null && !isText(value)) throw invalid(name);
   }
+  const [name, isEntry] = lists[type] ?? [];
+  if (!name || !isEntry) return;
+  const list = data[name];
+  if (!Array.isArray(list) || !list.every(isEntry)) throw invalid(name);
 }
 
 export function applyCustomMessage(work: Work, type: string, data: Readonly<Record<string, unknown>>): void {
   const handler = Object.hasOwn(handlers, type) ? handlers[type as ClientMessageType] : undefined;
   if (!handler) throw new Refusal(422, 'UNKNOWN_TYPE');
-  checkForm(data);
+  checkForm(type as ClientMessageType, data);
   (handler as (work: Work, data: unknown) => void)(work, data);
 }
 

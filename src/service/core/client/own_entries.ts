@@ -16,17 +16,24 @@ function requireOwnReactions(before: unknown, after: unknown, userId: string): v
   if (touched.some(({ addedBy }) => addedBy !== userId)) throw denied('NOT_ADDED_BY');
 }
 
+/** Others may react to a comment, and take away a file that is gone from the entity. */
+function isKept(before: Attributes, after: Attributes): boolean {
+  const said = (comment: Attributes): Attributes => ({ ...comment, reactions: null, attachments: null });
+  const added = different(entriesOf(after['attachments']), entriesOf(before['attachments']));
+  return isEqual(said(before), said(after)) && added.length === 0;
+}
+
 function requireOwnComments(before: unknown, after: unknown, userId: string): void {
   const old = new Map(entriesOf(before).map((comment) => [comment['_id'], comment]));
   const kept = new Set(entriesOf(after).map(({ _id }) => _id));
   // A list that is written anew can leave comments out without naming them.
   if ([...old.values()].some(({ _id, addedBy }) => !kept.has(_id) && addedBy !== userId)) throw denied('NOT_ADDED_BY');
   for (const comment of entriesOf(after)) {
-    const { _id, addedBy, text, reactions } = comment;
+    const { _id, addedBy, reactions } = comment;
     const former = old.get(_id);
     // Who wrote a comment, and what, stays theirs.
     const isOwn = addedBy === userId && (!former || former['addedBy'] === userId);
-    if (!isOwn && (!former || former['addedBy'] !== addedBy || former['text'] !== text)) throw denied('NOT_ADDED_BY');
+    if (!isOwn && !(former && isKept(former, comment))) throw denied('NOT_ADDED_BY');
     requireOwnReactions(former?.['reactions'], reactions, userId);
   }
 }

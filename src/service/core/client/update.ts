@@ -1,3 +1,4 @@
+import { updatePatch } from '../../../shared/derive/change';
 import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
@@ -19,8 +20,7 @@ import {
   isContent,
   requireBoardChange,
   requireContentChange,
-  requireCreation,
-  requireMemberChange,
+  requireMove,
   requireRight,
   requireSight,
 } from '../rights';
@@ -29,6 +29,7 @@ import { findBoard, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
 import { requireDependency, requireKnown } from './create';
 import { requireOwnEntries } from './own_entries';
+import { requireReferences } from './references';
 
 /** What no client changes by itself. */
 const fixed = new Set(['_id', 'version', 'createdBy', 'createdAt', 'permissions', 'ownerUserId', 'userId']);
@@ -68,6 +69,7 @@ const userSettings = new Set<string>([
   'defaultAllowWorkflowSubCategories',
   'completedTasksAchievementShow',
   'completedTasksAchievementDismissedCount',
+  'completedTasksAchievementShareTokens',
 ] satisfies (keyof UserFields)[]);
 
 /**
@@ -85,6 +87,9 @@ const fixedOfKind: Partial<Record<EntityKind, readonly string[]>> = {
   DATE_REMINDER: ['entityId'],
   FROG: ['taskId'],
 };
+
+/** Stands for an empty list of patches where rights are judged. */
+const noChange = updatePatch('nothing', null);
 
 const attributeOf = ({ path }: Patch): string => path.split('/')[1] ?? '';
 
@@ -130,19 +135,19 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
   requireOwnEntries(attributesOf(entity), changed, userId);
   const after: Held = held<EntityKind>(one.kind, { ...present.entity, ...changed } as Entity);
 
+  // Even a list without patches counts as a change, which not everybody who reads may make.
+  const judged = patches.length > 0 ? patches : [noChange];
+
   if (isBoard(present) && isBoard(after)) {
-    requireBoardChange(present, patches, userId);
-    if ('members' in changed) requireMemberChange(present, after.entity.members, userId);
+    requireBoardChange(present, judged, after.entity.members, userId);
     if ('type' in changed) requireTypeChange(work, present.entity, after.entity);
   } else if (isContent(present) && isContent(after)) {
-    requireContentChange(work, present, patches, userId);
-    // A move needs the right on both sides.
-    if (['projectId', 'paperId', 'projectBoardId'].some((home) => home in changed)) {
-      requireCreation(work, after, userId);
-    }
+    requireContentChange(work, present, judged, userId);
+    requireMove(work, present, after, userId);
+    requireReferences(work, present, after);
     const isTurned = 'predecessorTaskId' in changed || 'successorTaskId' in changed;
     if (after.kind === 'DEPENDENCY' && isTurned) requireDependency(work, after.entity);
-  } else if (!isBoard(present) && !isContent(present)) requireOtherChange(work, present, patches);
+  } else if (!isBoard(present) && !isContent(present)) requireOtherChange(work, present, judged);
   requireKnown(work, newPeople(present, after));
 }
 
@@ -253,7 +258,7 @@ function requireOwnSettings(user: Entity<'USER'>, patches: readonly Patch[], use
   if (user._id !== userId) throw denied();
   for (const patch of patches) {
     const attribute = attributeOf(patch);
-    if (!userSettings.has(attribute)) throw denied();
+    if (patch !== noChange && !userSettings.has(attribute)) throw denied();
     // Who is a contact, and whether that person has an account, is not for the user to say.
     const isMark = changePath(patch).startsWith('contacts/update/') && !/\/(userId|status)$/.test(patch.path);
     if (attribute === 'contacts' && !isMark) throw denied();

@@ -27,6 +27,7 @@ export function afterBoard(work: Work, step: Step<BoardKind>): void {
   if (kind === 'PROJECT') writeFeed(work, null, after._id, projectHappenings(work, step.before, step.after));
   if (!before) return;
   tellMembers(work, held<BoardKind>(kind, after), before);
+  tellEvents(work, held<BoardKind>(kind, after), before);
   const folderIds = unfileWhereHidden(work, held<BoardKind>(kind, after), before);
   if (after.deleted) {
     if (!before.deleted) afterBoardDeletion(work, step, folderIds);
@@ -53,9 +54,20 @@ function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>
   for (const { userId, permissionGroup } of members) {
     const former = old.get(userId);
     if (former && former !== permissionGroup) {
-      notifyOfBoard(work, board, [userId], 'MEMBER_PERMISSION_GROUP_UPDATED', permissionGroup);
+      notifyOfBoard(work, board, [userId], 'MEMBER_PERMISSION_GROUP_UPDATED', { permissionGroup });
     }
   }
+}
+
+/** What has happened to the board as a whole; of a map's task board only what does not come with the map. */
+function tellEvents(work: Work, board: Held<BoardKind>, before: Step<BoardKind>['after']): void {
+  const { name, archived, deleted, visibility } = board.entity;
+  const members = memberIds(board.entity);
+  if (visibility !== before.visibility) notifyOfBoard(work, board, members, 'VISIBILITY_UPDATED');
+  if (board.kind === 'PROJECT' && board.entity.parentBoardId) return;
+  if (name !== before.name) notifyOfBoard(work, board, members, 'NAME_UPDATED', { oldName: before.name });
+  if (archived !== before.archived) notifyOfBoard(work, board, members, archived ? 'ARCHIVED' : 'UNARCHIVED');
+  if (deleted !== before.deleted) notifyOfBoard(work, board, members, deleted ? 'DELETED' : 'UNDELETED');
 }
 
 /** Whoever no longer sees the board has it in no folder either. Answers the folders in which it was. */

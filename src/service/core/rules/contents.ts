@@ -6,9 +6,8 @@ import { changesAfterDeletion, changesAfterMove, type PaperItemSource } from '..
 import { changesAfterElementDeletion } from '../../../shared/derive/project_board_item';
 import { type Entity, held } from '../entity';
 import { groupHappenings, writeFeed } from '../feed';
-import { notifyMentionedOnBoard } from '../notify';
-import { mayAddBranch } from '../rights';
-import { readersOf } from '../sight';
+import { notifyOfItemComments } from '../notify_comments';
+import { mayMove } from '../rights';
 import type { Work } from '../work';
 
 /** A category hands its style and its place in the archive down to those below it, level by level. */
@@ -22,7 +21,8 @@ export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, afte
     work.update('GROUP', after._id, patches, { isWhole: true });
     return;
   }
-  const children = (): Entity<'GROUP'>[] => work.linked('GROUP.parentId', after._id);
+  const children = (): Entity<'GROUP'>[] =>
+    work.linked('GROUP.parentId', after._id).filter(({ projectId }) => projectId === after.projectId);
   if (before.style !== after.style) {
     work.apply(children().map(({ _id }) => ({ type: 'GROUP', id: _id, patches: handedDownStyle(after) })));
   }
@@ -35,11 +35,16 @@ export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, afte
   work.apply(children().map(({ _id }) => ({ type: 'GROUP', id: _id, patches: handedDownArchive(stamped) })));
 }
 
-export const paperItemsOf = (work: Work): PaperItemSource => ({
-  childrenOf: (id) => work.linked('PAPER_ITEM.parentId', id),
-  relationshipsOf: (id) => work.linked('PAPER_ITEM.end', id),
-  categoriesOf: (id) => work.linked('PAPER_ITEM.categoryMember', id),
-});
+/** The items of one map. Those of others may name them too, but nothing that happens here reaches there. */
+export function paperItemsOf(work: Work, paperId: string): PaperItemSource {
+  const here = (items: Entity<'PAPER_ITEM'>[]): Entity<'PAPER_ITEM'>[] =>
+    items.filter((item) => item.paperId === paperId);
+  return {
+    childrenOf: (id) => here(work.linked('PAPER_ITEM.parentId', id)),
+    relationshipsOf: (id) => here(work.linked('PAPER_ITEM.end', id)),
+    categoriesOf: (id) => here(work.linked('PAPER_ITEM.categoryMember', id)),
+  };
+}
 
 export function afterPaperItem(
   work: Work,
@@ -47,13 +52,12 @@ export function afterPaperItem(
   after: Entity<'PAPER_ITEM'>,
 ): void {
   if (before) {
-    const item = held('PAPER_ITEM', after);
-    notifyMentionedOnBoard(work, item, before, readersOf(work, item));
+    notifyOfItemComments(work, held('PAPER_ITEM', after), before);
     if (after.deleted && !before.deleted) {
-      work.apply(changesAfterDeletion(after._id, paperItemsOf(work)), { isWhole: true });
+      work.apply(changesAfterDeletion(after._id, paperItemsOf(work, before.paperId)), { isWhole: true });
     }
     if (after.paperId !== before.paperId) {
-      work.apply(changesAfterMove(after._id, after.paperId, paperItemsOf(work)), { isWhole: true });
+      work.apply(changesAfterMove(after._id, after.paperId, paperItemsOf(work, before.paperId)), { isWhole: true });
     }
   }
   followParent(work, before, after);
@@ -63,16 +67,12 @@ export function afterPaperItem(
  * A branch can go to another map while those below it are deleted, or while somebody who doesn't know of it yet puts new ones
  * there: they go where it is as soon as they come, or no map would show them.
  */
-function followParent(
-  work: Work,
-  before: Entity<'PAPER_ITEM'> | undefined,
-  { _id, deleted, parentId, paperId }: Entity<'PAPER_ITEM'>,
-): void {
+function followParent(work: Work, before: Entity<'PAPER_ITEM'> | undefined, after: Entity<'PAPER_ITEM'>): void {
+  const { _id, deleted, parentId, paperId } = after;
   const comes = !deleted && (!before || before.deleted || before.parentId !== parentId);
   const home = comes ? work.find('PAPER_ITEM', parentId)?.paperId : undefined;
-  const paper = home === paperId ? undefined : work.find('PAPER', home);
-  if (paper && mayAddBranch(work, paper, work.actor.userId)) {
-    work.update('PAPER_ITEM', _id, [updatePatch('paperId', paper._id)]);
+  if (home && home !== paperId && mayMove(work, after, home, work.actor.userId)) {
+    work.update('PAPER_ITEM', _id, [updatePatch('paperId', home)]);
   }
 }
 
@@ -81,10 +81,10 @@ export function afterElement(
   before: Entity<'PROJECT_BOARD_ITEM'> | undefined,
   after: Entity<'PROJECT_BOARD_ITEM'>,
 ): void {
-  const childrenOf = (id: string): Entity<'PROJECT_BOARD_ITEM'>[] => work.linked('PROJECT_BOARD_ITEM.parentId', id);
   if (!before) return;
-  const item = held('PROJECT_BOARD_ITEM', after);
-  notifyMentionedOnBoard(work, item, before, readersOf(work, item));
+  const childrenOf = (id: string): Entity<'PROJECT_BOARD_ITEM'>[] =>
+    work.linked('PROJECT_BOARD_ITEM.parentId', id).filter((child) => child.projectBoardId === before.projectBoardId);
+  notifyOfItemComments(work, held('PROJECT_BOARD_ITEM', after), before);
   if (after.deleted && !before.deleted) {
     work.apply(changesAfterElementDeletion(after._id, childrenOf), { isWhole: true });
   }

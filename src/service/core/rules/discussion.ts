@@ -6,6 +6,7 @@ import { entityXml, userXml } from '../markup';
 import { actorXml, discussionNameData, notify, notifyOfDiscussion } from '../notify';
 import { acquaint } from '../people';
 import { memberIds, readersOf } from '../sight';
+import { noteUnread } from '../unread';
 import type { Work } from '../work';
 
 type Discussion = Entity<'DISCUSSION'>;
@@ -64,6 +65,7 @@ export function afterDiscussion(work: Work, before: Discussion | undefined, afte
       discussionNameData: discussionNameData(work, after),
       oldDiscussionNameData: discussionNameData(work, before),
     });
+    notifyOfDiscussion(work, after, readersOf(work, held('DISCUSSION', after)), 'NAME_UPDATED', { before });
   }
   if (before.avatarUrl !== after.avatarUrl) {
     const { avatarUrl } = after;
@@ -83,6 +85,7 @@ function noteAttachments(work: Work, before: Discussion, after: Discussion): voi
   if (attachmentIds.length === 0) return;
   const files = attachmentIds.length === 1 ? '1 attachment' : `${attachmentIds.length} attachments`;
   writeNotice(work, after._id, 'ATTACHMENT_ADDED', `${actorXml(work)} uploaded ${files}`, { attachmentIds });
+  notifyOfDiscussion(work, after, readersOf(work, held('DISCUSSION', after)), 'ATTACHMENT_ADDED', { attachmentIds });
 }
 
 /** A message brings the chat up for every member; without it the receiver of a first message never sees the chat. */
@@ -104,6 +107,7 @@ export function afterDiscussionMessage(
     if (!user) continue;
     const marks = memberPatchesAfterMessage(user, discussion, work.actor.now);
     work.apply([{ type: 'USER', id: userId, patches: marks }], { isWhole: true });
+    if (message.type === 'USER' && discussion.type !== 'PULSE') noteUnread(work, user, message);
   }
   if (message.type === 'USER') notifyOfMessage(work, discussion, message);
 }

@@ -17,7 +17,8 @@ import type { Patch } from '../../../shared/protocol/patch';
 import { type Entity, held } from '../entity';
 import { taskHappenings, writeFeed } from '../feed';
 import { entityXml } from '../markup';
-import { actorXml, notify, notifyMentionedInTask, notifyOfTask } from '../notify';
+import { actorXml, notify, notifyOfTask } from '../notify';
+import { notifyMentionedInTask } from '../notify_comments';
 import { timeZoneOf } from '../people';
 import { isMember, memberIds, readersOf } from '../sight';
 import type { Work } from '../work';
@@ -148,8 +149,8 @@ function takeDependencies(work: Work, id: string): void {
 
 /** Moves the tasks that have to make way, where the board wants it. */
 function shiftDependants(work: Work, taskId: string): void {
-  const task = work.find('TASK', taskId);
-  if (!work.find('PROJECT', task?.projectId)?.autoUpdateDependantTaskDates) return;
+  const board = work.find('PROJECT', work.find('TASK', taskId)?.projectId);
+  if (!board?.autoUpdateDependantTaskDates) return;
   const net: DependencyNet = {
     datesOf: (id) => work.find('TASK', id),
     successorsOf: (id) => links(id).flatMap((link) => (link.predecessorTaskId === id ? link.successorTaskId : [])),
@@ -157,15 +158,25 @@ function shiftDependants(work: Work, taskId: string): void {
   };
   const links = (id: string): Entity<'DEPENDENCY'>[] => work.linked('DEPENDENCY.task', id);
   const shifts = shiftedDependants(taskId, net, timeZoneOf(work));
-  work.apply(
-    shifts.map((shift) => ({
-      type: 'TASK',
-      id: shift.taskId,
-      patches: shiftPatches(work.require('TASK', shift.taskId), shift),
-    })),
-    { isWhole: true },
-  );
-  for (const shift of shifts) judgeRemindersOf(work, shift.taskId);
+  const byAssignee = new Map<string, { taskFeedItemId: string }[]>();
+  for (const shift of shifts) {
+    const before = work.require('TASK', shift.taskId);
+    const patches = shiftPatches(before, shift);
+    if (patches.length === 0) continue;
+    const after = work.update('TASK', shift.taskId, patches, { isWhole: true });
+    judgeRemindersOf(work, shift.taskId);
+    const items = writeFeed(work, after._id, board._id, taskHappenings(work, before, after));
+    for (const { userId } of after.assigned) {
+      const told = byAssignee.get(userId) ?? [];
+      told.push(...items.map(({ _id }) => ({ taskFeedItemId: _id })));
+      byAssignee.set(userId, told);
+    }
+  }
+  // The task that began it is not named: not every assignee sees it.
+  const text = `${actorXml(work)} moved dates that your tasks on ${entityXml('PROJECT', board._id, board.name)} depend on.`;
+  for (const [userId, taskFeedItems] of byAssignee) {
+    notify(work, [userId], { type: 'DEPENDANT_TASKS', data: { projectId: board._id, taskFeedItems }, text });
+  }
 }
 
 export function afterDependency(

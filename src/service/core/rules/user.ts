@@ -1,4 +1,5 @@
 import { lastSeenChanges } from '../../../shared/derive/discussion';
+import type { NotificationData } from '../../../shared/protocol/fields/notification';
 import { type Entity, held } from '../entity';
 import { entityXml } from '../markup';
 import { actorXml, notify } from '../notify';
@@ -24,26 +25,28 @@ export function afterTeam(work: Work, before: Entity<'USER_GROUP'> | undefined, 
   const user = actorXml(work);
   const team = entityXml('USER_GROUP', after._id, after.name);
   const [old, now] = [before ? memberIds(before) : [], memberIds(after)];
-  const tell = (userIds: string[], type: string, word: string): void =>
+  const tell = (userIds: string[], text: string, data: NotificationData): void =>
     notify(work, userIds, {
       type: 'USER_GROUP',
       data: {
-        type,
         userGroupId: after._id,
         userGroupEntityXml: team,
         sourceUserEntityXml: user,
         addedByUserEntityXml: user,
+        ...data,
       },
-      text: `${user} ${word} group ${team}.`,
+      text: `${user} ${text}.`,
     });
-  tell(
-    now.filter((id) => !old.includes(id)),
-    'MEMBER_ADDED',
-    'added you to',
-  );
-  tell(
-    old.filter((id) => !now.includes(id)),
-    'MEMBER_REMOVED',
-    'removed you from',
-  );
+  const [added, removed] = [now.filter((id) => !old.includes(id)), old.filter((id) => !now.includes(id))];
+  tell(added, `added you to group ${team}`, { type: 'MEMBER_ADDED' });
+  tell(removed, `removed you from group ${team}`, { type: 'MEMBER_REMOVED' });
+  if (!before || before.name === after.name) return;
+  const oldUserGroupEntityXml = entityXml('USER_GROUP', after._id, before.name, true);
+  const userGroupEntityXml = entityXml('USER_GROUP', after._id, after.name, true);
+  const stayed = now.filter((id) => old.includes(id));
+  tell(stayed, `changed name of group ${oldUserGroupEntityXml} to ${userGroupEntityXml}`, {
+    type: 'NAME_UPDATED',
+    oldUserGroupEntityXml,
+    userGroupEntityXml,
+  });
 }

@@ -1,4 +1,5 @@
 import type { AttachmentEntry, CommentEntry, Point, ReactionEntry } from './entries';
+import type { RichTextDocument } from './paper_item';
 
 export const ProjectBoardItemTypes = {
   PROJECT: 'project',
@@ -33,7 +34,8 @@ export interface ProjectBoardItemFields {
   width: number | null;
   height: number | null;
   name: string | null;
-  text: string | null;
+  /** Older records hold it as markup. */
+  text: RichTextDocument | string | null;
   plainText: string | null;
   textProperties: AlignProperties;
   description: string | null;

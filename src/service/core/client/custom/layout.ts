@@ -32,7 +32,7 @@ export function forward(work: Work, message: ForwardedMessage): void {
     }
   }
   const items = {
-    ...paperItemsOf(work),
+    ...paperItemsOf(work, paperId),
     get: (id: string) => {
       const item = work.find('PAPER_ITEM', id);
       return item?.paperId === paperId ? item : undefined;

@@ -3,11 +3,12 @@ import type { BoardMember } from '../../../../shared/protocol/fields/entries';
 import type { ClientMessageData, MemberInvite } from '../../../../shared/protocol/message';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { type BoardKind, type Entity, type Held, held } from '../../entity';
+import { actorXml, notify, notifyOfBoard } from '../../notify';
 import { acquaint, personByEmail } from '../../people';
-import { denied, invalid } from '../../refusal';
+import { denied, invalid, notFound } from '../../refusal';
 import { mayChangeRoles, requireContentChange, requireRight, requireSight } from '../../rights';
 import { isId } from '../../shape';
-import { isMember, knows, memberIds } from '../../sight';
+import { findBoard, isMember, knows, memberIds } from '../../sight';
 import type { Work } from '../../work';
 
 /** Clients reload everything when one message names more people than they want to fetch one by one. */
@@ -96,8 +97,31 @@ function assign(work: Work, taskId: string, userIds: readonly string[]): void {
 }
 
 export function addContacts(work: Work, { emails, assignToTaskId }: ClientMessageData['ADD_CONTACTS']): void {
-  const people = emails.map((email) => personByEmail(work, email, undefined)._id);
+  const { userId: inviterUserId } = work.actor;
+  const known = new Set(work.require('USER', inviterUserId).contacts.map(({ userId }) => userId));
+  const people = [...new Set(emails.map((email) => personByEmail(work, email, undefined)._id))];
   if (assignToTaskId !== undefined) assign(work, assignToTaskId, people);
+  for (const userId of people.filter((id) => !known.has(id))) {
+    const isGiven = ({ assigned }: Entity<'TASK'>): boolean =>
+      assigned.some((entry) => entry.userId === userId && entry.byUserId === inviterUserId);
+    const numberTasksReceived = work.linked('TASK.assigned', userId, { to: '' }).filter(isGiven).length;
+    notify(work, [userId], {
+      type: 'CONTACT_INVITE',
+      // Two people who have a chat are contacts already.
+      data: { inviterUserId, numberMessagesReceived: 0, numberTasksReceived },
+      text: `${actorXml(work)} added you as a contact.`,
+    });
+  }
+}
+
+export function inviteToPresentation(work: Work, data: ClientMessageData['INVITE_TO_PRESENTATION']): void {
+  const { entityType, entityId, userIds } = data;
+  const board = findBoard(work, entityId);
+  if (!board || board.kind !== entityType) throw notFound();
+  requireSight(work, board, work.actor.userId);
+  requireRight(board, 'update/presentation', work.actor.userId);
+  const members = memberIds(board.entity).filter((id) => userIds.includes(id));
+  notifyOfBoard(work, board, members, 'INVITE_TO_PRESENTATION');
 }
 
 /** What two people have told each other stays between them: with others they go on in a new chat. */

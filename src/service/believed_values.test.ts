@@ -1,0 +1,174 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { projectDefaults } from '../shared/protocol/fields/project';
+import type { EntityKind } from '../shared/protocol/kinds';
+import type { Patch } from '../shared/protocol/patch';
+import { PatchBuilder } from '../shared/protocol/patch_builder';
+import { type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
+
+/** Eve tries what a client can by naming ids and values of her choice. */
+let service: TestService;
+let ann: TestClient;
+let eve: TestClient;
+
+beforeAll(async () => {
+  service = await startTestService();
+  [ann, eve] = await Promise.all([service.signUp('ann'), service.signUp('eve')]);
+});
+afterAll(() => service.close());
+
+const stored = (id: string): Json => ({ ...service.core.work(ann).get(id)?.entity });
+
+const trees = {
+  PAPER_ITEM: { board: 'PAPER', home: 'paperId', fields: { type: 'node', importance: 1 } },
+  PROJECT_BOARD_ITEM: { board: 'PROJECT_BOARD', home: 'projectBoardId', fields: { position: { x: 0, y: 0 } } },
+  GROUP: { board: 'PROJECT', home: 'projectId', fields: {} },
+} as const;
+type TreeKind = keyof typeof trees;
+
+const aBoard = (client: TestClient, kind: TreeKind): Promise<string> =>
+  client.create(trees[kind].board, { ...projectDefaults(), name: 'Board' });
+const anItem = (client: TestClient, kind: TreeKind, boardId: string, more: Json = {}): Promise<string> =>
+  client.create(kind, { ...trees[kind].fields, [trees[kind].home]: boardId, ...more });
+
+test.for<[TreeKind, (otherBoardId: string) => Patch]>([
+  ['PAPER_ITEM', (id) => set('paperId', id)],
+  ['PAPER_ITEM', () => set('deleted', true)],
+  ['PROJECT_BOARD_ITEM', () => set('deleted', true)],
+  ['GROUP', () => set('archived', true)],
+  ['GROUP', () => set('style', 'STYLE_9')],
+])('what happens to a %s reaches nothing on another board that names it as its parent', async ([kind, change]) => {
+  const [shared, own, other] = [await aBoard(ann, kind), await aBoard(eve, kind), await aBoard(eve, kind)];
+  await ann.invite(trees[kind].board, shared, 'eve');
+  const victim = await anItem(ann, kind, shared);
+  const deleted = await anItem(eve, kind, own);
+  await eve.update(kind, deleted, set('deleted', true));
+  expect(await eve.update(kind, victim, set('parentId', deleted))).toMatchObject({ status: 422 });
+
+  const later = randomUUID();
+  expect(await eve.update(kind, victim, set('parentId', later))).toMatchObject({ status: 200 });
+  await anItem(eve, kind, own, { _id: later });
+  const before = stored(victim);
+  expect(await eve.update(kind, later, change(other))).toMatchObject({ status: 200 });
+  expect(stored(victim)).toEqual(before);
+});
+
+test('who may not delete on a board takes nothing away from it, but for what they made', async () => {
+  const [projectId, paperId] = [await ann.createBoard('Shared'), await ann.createMap('Shared')];
+  const [ownBoard, ownMap] = [await eve.createBoard('Own'), await eve.createMap('Own')];
+  const boards = [['PROJECT', projectId] as const, ['PAPER', paperId] as const];
+  for (const [kind, id] of boards) {
+    await ann.invite(kind, id, 'eve');
+    await ann.update(kind, id, set('defaultPermissionGroupDeleteEntities', 'CREATED_BY'));
+  }
+  const [task, branch] = [await ann.createTask({ projectId }), await ann.createBranch({ paperId })];
+  expect(await eve.update('TASK', task, set('projectId', ownBoard))).toMatchObject({ status: 403 });
+  expect(await eve.update('TASK', task, set('projectId', null))).toMatchObject({ status: 403 });
+  expect(await eve.update('PAPER_ITEM', branch, set('paperId', ownMap))).toMatchObject({ status: 403 });
+  const parentId = await eve.createBranch({ paperId: ownMap });
+  expect(await eve.update('PAPER_ITEM', branch, set('parentId', parentId))).toMatchObject({ status: 422 });
+  const hers = await eve.createTask({ projectId });
+  expect(await eve.update('TASK', hers, set('projectId', ownBoard))).toMatchObject({ status: 200 });
+});
+
+test('whoever makes the task board of a map decides nothing about it', async () => {
+  const parentBoardId = await ann.createMap('Private');
+  await ann.invite('PAPER', parentBoardId, 'eve');
+  const board = { ...projectDefaults(), parentBoardId, name: 'Mine', type: 'TEMPLATE' };
+  await expect(eve.create('PROJECT', { ...board, visibility: 'PUBLIC' })).rejects.toThrow('403');
+  const made = stored(await eve.create('PROJECT', board));
+  expect(made).toMatchObject({ name: 'Private', type: 'NORMAL', ownerUserId: ann.userId });
+});
+
+test.for(['READ_ONLY', 'visitor'])('a %s stores nothing in a board', async (role) => {
+  const projectId = await ann.createBoard('Open');
+  await ann.update('PROJECT', projectId, set('visibility', 'PUBLIC'));
+  if (role !== 'visitor') await ann.invite('PROJECT', projectId, 'eve', role);
+  const taskId = await ann.createTask({ projectId });
+  const before = [stored(projectId), stored(taskId)];
+  const follower = {
+    op: 'ADD',
+    path: '/presentation/followers/_p0',
+    value: 'junk',
+    _p0: { matchValue: eve.userId },
+  } as const;
+  for (const patches of [
+    [set('membersNote', 'junk')],
+    [set('members', stored(projectId)['members'])],
+    [follower],
+    [],
+  ]) {
+    expect(await eve.update('PROJECT', projectId, ...patches)).toMatchObject({ status: 403 });
+  }
+  expect(await eve.update('TASK', taskId)).toMatchObject({ status: 403 });
+  expect([stored(projectId), stored(taskId)]).toEqual(before);
+  expect(await ann.update('TASK', taskId)).toMatchObject({ status: 200 });
+});
+
+test('naming somebody in a message tells nothing about them', async () => {
+  const stranger = await service.signUp('stranger');
+  const discussionId = await eve.create('DISCUSSION', { type: 'MULTI_USER', members: [{ userId: eve.userId }] });
+  await eve.create('DISCUSSION_MESSAGE', { discussionId, text: 'Hi', data: { createdBy: stranger.userId } });
+  const told = JSON.stringify([await eve.init(), await eve.entity('discussions', discussionId)]);
+  expect(told).not.toContain('stranger@');
+});
+
+test.for<[EntityKind, string, unknown]>([
+  ['PAPER_ITEM', 'listPosition', { toString: 1 }],
+  ['PAPER_ITEM', 'richText', { blocks: 'none' }],
+  ['PAPER_ITEM', 'attachments', [{ _id: 'a', type: 'LINK', filename: {} }]],
+  ['PROJECT_BOARD_ITEM', 'text', { blocks: [{ text: 7 }] }],
+  ['PROJECT_BOARD_ITEM', 'width', '12'],
+  ['GROUP', 'position', { x: 'left' }],
+])('a %s takes no wrong %s', async ([type, name, value]) => {
+  const kind = type as TreeKind;
+  const boardId = await aBoard(eve, kind);
+  const refusal = { status: 422, error: { code: 'INVALID_REQUEST' } };
+  expect(await eve.update(kind, await anItem(eve, kind, boardId), set(name, value))).toMatchObject(refusal);
+  await expect(anItem(eve, kind, boardId, { [name]: value })).rejects.toThrow('422');
+});
+
+test('the text of a whiteboard element may be a rich document, and is found', async () => {
+  const text = { blocks: [{ key: 'k', text: 'Plant roses', type: 'unstyled' }], entityMap: {} };
+  const _id = await anItem(ann, 'PROJECT_BOARD_ITEM', await aBoard(ann, 'PROJECT_BOARD_ITEM'), { text });
+  const { body } = await ann.get('/api/v2/project-board-items/search?query=roses&start=1');
+  expect(body['projectBoardItems']).toMatchObject([{ _id, text }]);
+});
+
+test('of the comment of another only the reactions change', async () => {
+  const projectId = await ann.createBoard('Shared');
+  await ann.invite('PROJECT', projectId, 'eve');
+  const id = await ann.createTask({ projectId, comments: [{ _id: 'c', addedBy: ann.userId, text: 'Mine' }] });
+  const change = async (name: string, value: unknown): Promise<unknown> => {
+    const patches = new PatchBuilder().updateByObject('comments', { _id: 'c' }, name, value).getPatches();
+    return (await eve.update('TASK', id, ...patches))['status'];
+  };
+  expect(await change('addedAt', '2020-01-01T00:00:00.000Z')).toBe(403);
+  expect(await change('attachments', [{ attachmentId: 'a' }])).toBe(403);
+  expect(await change('reactions', [{ addedBy: eve.userId, emoji: '👍' }])).toBe(200);
+});
+
+test.for(['DAY', 'WEEKDAY', 'WEEK', 'MONTH', 'YEAR'])(
+  'a task that repeats by %s ends with the calendar',
+  async (type) => {
+    const projectId = await eve.createBoard('Far');
+    const dueAt = { date: '9999-12-31T00:00:00.000Z', hasTime: false };
+    const id = await eve.createTask({ projectId, dueAt, repeats: { type, frequency: 1, start: dueAt } });
+    expect(await eve.update('TASK', id, set('status', 'COMPLETED'))).toMatchObject({ status: 200 });
+    expect(list((await eve.entity('projects', projectId)).body['tasks'])).toHaveLength(1);
+  },
+);
+
+test('an upload that ends within a part of another name is refused, and the service goes on', async () => {
+  const { body } = await eve.post('/api/v2/upload-locations', {
+    filename: 'a',
+    filesize: 9,
+    contentType: 'text/plain',
+  });
+  const { status } = await fetch(String((body['form'] as Json)['url']), {
+    method: 'POST',
+    headers: { 'Content-Type': 'multipart/form-data; boundary=x' },
+    body: '--x\r\nContent-Disposition: form-data; name="other"; filename="a"\r\n\r\ncut',
+  });
+  expect(status).toBe(422);
+});

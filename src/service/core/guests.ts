@@ -1,0 +1,56 @@
+import { getRandomAvatarPaletteId } from '../../shared/avatar_palette';
+import { dayMs } from '../../shared/days';
+import { updatePatch } from '../../shared/derive/change';
+import { isRecord } from '../../shared/json';
+import { type BoardKind, type Held, held } from './entity';
+import { newUserFields } from './people';
+import { denied, notFound } from './refusal';
+import { boardAround, findBoard, readersOf, sightOf } from './sight';
+import type { Work } from './work';
+
+/** After that the link makes a new guest: a board is not followed for ever by everybody who once looked at it. */
+export const visitMs = 7 * dayMs;
+
+const publicLists = ['publicPapers', 'publicProjects', 'publicProjectBoards'];
+
+/** The board that a link to the entity opens to the public. What is private and what never was are refused alike. */
+export function requirePublicBoard(work: Work, entityId: string): Held<BoardKind> {
+  const one = work.get(entityId);
+  const board = one && !one.entity.deleted ? findBoard(work, boardAround(work, one)?._id) : undefined;
+  if (board?.entity.visibility !== 'PUBLIC' || sightOf(work, board, '') === 'no') throw notFound();
+  return board;
+}
+
+/** Makes the actor, who is nobody yet, a guest of the board. */
+export function admitGuest(work: Work, board: Held<BoardKind>): void {
+  const { userId: _id, now: addedAt } = work.actor;
+  const id = board.entity._id;
+  const opened = {
+    PAPER: { publicPapers: [{ paperId: id, addedAt }] },
+    PROJECT: { publicProjects: [{ projectId: id, addedAt }] },
+    PROJECT_BOARD: { publicProjectBoards: [{ projectBoardId: id, addedAt }] },
+  }[board.kind];
+  const readers = readersOf(work, board);
+  const person = { fullname: 'Public User', email: '', avatarPalette: getRandomAvatarPaletteId() };
+  const guest = work.create('USER', { ...newUserFields({ ...person, status: 'ANONYMOUS', ...opened }), _id });
+  work.show(held('USER', guest), readers);
+}
+
+/** The guest's name stays beside what they wrote. */
+export function endVisit(work: Work): void {
+  const patches = publicLists.map((list) => updatePatch(list, []));
+  work.update('USER', work.actor.userId, patches, { isWhole: true });
+}
+
+/** Guests make branches, where the map lets them, and nothing else; their changes are judged like everybody's. */
+export function requireGuestMessage(type: unknown, { type: kind, patches }: Readonly<Record<string, unknown>>): void {
+  const opensBoards = (patch: unknown): boolean =>
+    isRecord(patch) && publicLists.includes(String(patch['path']).split('/')[1] ?? '');
+  const isAllowed =
+    type === 'UPDATE_ENTITY'
+      ? !(Array.isArray(patches) && patches.some(opensBoards))
+      : type === 'CREATE_ENTITY'
+        ? kind === 'PAPER_ITEM'
+        : type === 'UPDATE_USER_LANGUAGE' || type === 'DISMISS_ALL_NOTIFICATIONS';
+  if (!isAllowed) throw denied();
+}

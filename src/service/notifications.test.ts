@@ -1,0 +1,157 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { minuteMs } from '../shared/days';
+import { discussionIdOfUsers } from '../shared/ids';
+import { projectDefaults } from '../shared/protocol/fields/project';
+import { PatchBuilder } from '../shared/protocol/patch_builder';
+import { boardKinds } from './core/entity';
+import { ann, bob, service } from './test_people';
+import { type Json, list, set, type TestClient } from './test_service';
+
+/** The data of the person's notifications of one kind, the oldest first. */
+async function told(client: TestClient, kind: string): Promise<Json[]> {
+  const { body } = await client.get('/api/v2/notifications?dismissed=false');
+  const ofKind = list(body['notifications']).filter(({ type }) => type === kind);
+  return ofKind.map(({ data }) => data as Json).toReversed();
+}
+const events = async (client: TestClient, kind: string): Promise<unknown[]> =>
+  (await told(client, kind)).map(({ type }) => type);
+
+const day = (date: string): Json => ({ date: `${date}T00:00:00.000Z`, hasTime: false });
+function pass(minutes: number): void {
+  service.clock.aheadMs += minutes * minuteMs;
+  service.core.tick();
+}
+
+test.for(boardKinds)('what happens to a %s is told to its other members', async (kind) => {
+  const id = await ann.create(kind, { ...projectDefaults(), name: 'Old' });
+  await ann.invite(kind, id, 'bob');
+  if (kind === 'PAPER') await ann.post(`/api/v2/papers/${id}/linked-project`, {});
+  const changes = [set('name', 'New'), set('visibility', 'PUBLIC'), set('archived', true), set('archived', false)];
+  for (const change of [...changes, set('deleted', true), set('deleted', false)]) await ann.update(kind, id, change);
+  const all = ['MEMBER_ADDED', 'NAME_UPDATED', 'VISIBILITY_UPDATED', 'ARCHIVED', 'UNARCHIVED', 'DELETED', 'UNDELETED'];
+  expect(await events(bob, kind)).toEqual(all);
+  const [, renamed, opened] = await told(bob, kind);
+  expect(JSON.stringify(renamed)).toMatch(/EntityXml":"<entity [^>]*>New<.*"old\w+EntityXml":"<entity [^>]*>Old</);
+  expect(opened).toMatchObject({ visibility: 'PUBLIC' });
+  expect(await told(ann, kind)).toEqual([]);
+  // The task board of a map goes through all of it too, in silence.
+  expect(await events(bob, 'PROJECT')).toEqual(kind === 'PROJECT' ? all : []);
+});
+
+test('members are called to a live share by those who may present, and nobody else is', async () => {
+  const cleo = await service.signUp('cleo');
+  const entityId = await ann.createMap('Map');
+  await ann.invite('PAPER', entityId, 'bob', 'READ_ONLY');
+  const call = async (client: TestClient, userIds: string[]): Promise<unknown> =>
+    (await client.send('INVITE_TO_PRESENTATION', { entityType: 'PAPER', entityId, userIds }))['status'];
+  expect([await call(bob, [ann.userId]), await call(cleo, [ann.userId])]).toEqual([403, 403]);
+  expect(await call(ann, [bob.userId, cleo.userId])).toBe(200);
+  const [, invitation] = await told(bob, 'PAPER');
+  expect(invitation).toMatchObject({ type: 'INVITE_TO_PRESENTATION', paperId: entityId });
+  expect(invitation?.['presenterUserEntityXml']).toContain(ann.userId);
+  expect([await told(cleo, 'PAPER'), await told(ann, 'PAPER')]).toEqual([[], []]);
+});
+
+test('a new name of a chat or a team, and files in a chat, are told to the others', async () => {
+  await ann.send('ADD_CONTACTS', { emails: ['bob@example.org'] });
+  const members = [{ userId: ann.userId }, { userId: bob.userId }];
+  const chat = await ann.create('DISCUSSION', { type: 'MULTI_USER', name: 'Old', members });
+  await ann.update('DISCUSSION', chat, set('name', 'New'), set('attachments', [{ _id: 'a' }]));
+  expect(await told(bob, 'DISCUSSION')).toMatchObject([
+    { type: 'CREATED' },
+    { discussionNameData: { discussionName: 'New' }, oldDiscussionNameData: { discussionName: 'Old' } },
+    { type: 'ATTACHMENT_ADDED', attachmentIds: ['a'] },
+  ]);
+  const team = await ann.create('USER_GROUP', { name: 'Old', members, visibility: 'MEMBERS' });
+  await ann.update('USER_GROUP', team, set('name', 'New'));
+  expect(await events(bob, 'USER_GROUP')).toEqual(['MEMBER_ADDED', 'NAME_UPDATED']);
+});
+
+test('a comment on a branch is told to its maker and to those who commented before, unless it mentions them', async () => {
+  const cleo = await service.signUp('cleo');
+  const paperId = await ann.createMap('Map');
+  for (const name of ['bob', 'cleo']) await ann.invite('PAPER', paperId, name);
+  const id = await ann.createBranch({ paperId });
+  const comment = (client: TestClient, notifiedUsers: Json[] = []): Promise<Json> => {
+    const entry = { _id: randomUUID(), addedBy: client.userId, text: 'Hm', notifiedUsers };
+    return client.update('PAPER_ITEM', id, ...new PatchBuilder().add('comments', entry).getPatches());
+  };
+  await comment(bob);
+  await comment(cleo, [{ userId: ann.userId }]);
+  const added = { type: 'COMMENT_ADDED', paperItemId: id };
+  expect(await Promise.all([ann, bob, cleo].map((client) => told(client, 'PAPER_ITEM')))).toMatchObject([
+    [added],
+    [added],
+    [],
+  ]);
+  expect(await told(ann, 'PAPER_ITEM_MENTION')).toHaveLength(1);
+});
+
+test('whose tasks a dependency has moved is told once, with what became of each', async () => {
+  const projectId = await ann.createBoard('Plan');
+  await ann.invite('PROJECT', projectId, 'bob', 'ASSIGNED_TASKS');
+  await ann.update('PROJECT', projectId, set('autoUpdateDependantTaskDates', true));
+  const assigned = [{ userId: bob.userId, byUserId: ann.userId }];
+  const first = await ann.createTask({ projectId, name: 'Secret', dueAt: day('2030-01-01') });
+  const second = await ann.createTask({ projectId, assigned, dueAt: day('2030-01-02') });
+  const third = await ann.createTask({ projectId, assigned, dueAt: day('2030-01-03') });
+  await ann.create('DEPENDENCY', { projectId, predecessorTaskId: first, successorTaskId: second });
+  await ann.create('DEPENDENCY', { projectId, predecessorTaskId: second, successorTaskId: third });
+  await ann.update('TASK', first, set('dueAt', day('2030-02-01')));
+  const notices = await told(bob, 'DEPENDANT_TASKS');
+  expect(notices).toHaveLength(1);
+  const taskFeedItemIds = list(notices[0]?.['taskFeedItems']).map(({ taskFeedItemId }) => taskFeedItemId);
+  const { body } = await bob.post('/api/v2/task-feed-items/by-ids', { taskFeedItemIds });
+  expect(body['taskFeedItems']).toMatchObject([second, third].map((taskId) => ({ taskId, type: 'UPDATE_DUE_AT' })));
+});
+
+test('a new contact is told once, with the tasks that came along', async () => {
+  const assignToTaskId = await ann.createTask({ name: 'Dig' });
+  await ann.send('ADD_CONTACTS', { emails: ['bob@example.org', 'Bob@example.org'], assignToTaskId });
+  await ann.send('ADD_CONTACTS', { emails: ['bob@example.org'] });
+  expect(await told(bob, 'CONTACT_INVITE')).toMatchObject([{ inviterUserId: ann.userId, numberTasksReceived: 1 }]);
+});
+
+test('a chat that stays unread for a quarter of an hour is told of once, and again only after it was read', async () => {
+  await ann.send('ADD_CONTACTS', { emails: ['bob@example.org'] });
+  const discussionId = discussionIdOfUsers([ann.userId, bob.userId]);
+  const members = [{ userId: ann.userId }, { userId: bob.userId }];
+  await ann.create('DISCUSSION', { _id: discussionId, type: 'ONE_TO_ONE', members });
+  let createdAt = '';
+  const write = (): Promise<string> => {
+    createdAt = service.core.environment.now();
+    return ann.create('DISCUSSION_MESSAGE', { discussionId, text: 'Hi', createdAt });
+  };
+  const read = (): Promise<Json> =>
+    bob.update('USER', bob.userId, set(`discussions/${discussionId}/lastSeenDiscussionMessageCreatedAt`, createdAt));
+  const after = async (minutes: number): Promise<number> => {
+    pass(minutes);
+    return (await told(bob, 'UNREAD_DISCUSSION')).length;
+  };
+  await write();
+  await read();
+  expect(await after(16)).toBe(0);
+  await write();
+  expect(await after(10)).toBe(0);
+  await write();
+  expect(await after(6)).toBe(1);
+  await write();
+  expect(await after(16)).toBe(1);
+  await read();
+  await write();
+  expect(await after(16)).toBe(2);
+  expect(await told(ann, 'UNREAD_DISCUSSION')).toEqual([]);
+});
+
+test('a reminder that is moved after it has fired fires again', async () => {
+  const soon = (): Json => {
+    const date = new Date(Date.parse(service.core.environment.now()) + 5 * minuteMs).toISOString();
+    return { date, hasTime: true };
+  };
+  const id = await ann.create('REMINDER', { taskId: await ann.createTask({ name: 'Call' }), remindAt: soon() });
+  pass(6);
+  await ann.update('REMINDER', id, set('remindAt', soon()));
+  pass(6);
+  expect(await told(ann, 'REMINDER')).toHaveLength(2);
+});

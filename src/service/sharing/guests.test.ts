@@ -1,0 +1,98 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import { visitMs } from '../core/guests';
+import { ann, bob, service } from '../test_people';
+import { type Json, list, set, TestClient } from '../test_service';
+import { upgradeData } from '../upgrade';
+
+async function publicMap(name = 'Open'): Promise<string> {
+  const id = await ann.createMap(name);
+  await ann.update('PAPER', id, set('visibility', 'PUBLIC'));
+  return id;
+}
+
+async function visit(entityId: string, guest = new TestClient(service.url)): Promise<TestClient> {
+  const { status, body } = await guest.post('/auth/public-visit', { entityId });
+  if (status !== 200) throw new Error(`visit: ${status}`);
+  guest.token = String(body['authToken']);
+  await guest.register();
+  guest.userId = String(((await guest.init())['user'] as Json)['_id']);
+  return guest;
+}
+
+test('a guest follows the one public board, without anybody’s address, until it is taken back', async () => {
+  upgradeData(service.core);
+  const [paperId, other] = [await publicMap(), await publicMap('Other')];
+  const branch = await ann.createBranch({ paperId });
+  const guest = await visit(branch);
+  const all = await guest.init({ paperIds: [paperId, other] });
+  expect(all).toMatchObject({
+    user: { status: 'ANONYMOUS' },
+    papers: [{ _id: paperId }],
+    paperItems: [{}],
+    projects: [],
+  });
+  expect(JSON.stringify(all)).not.toContain('@example.org');
+  expect((await guest.entity('papers', other)).status).toBe(403);
+  expect((await guest.entity('users', ann.userId)).status).toBe(404);
+
+  await ann.update('PAPER_ITEM', branch, set('text', 'News'));
+  expect(JSON.stringify(await guest.news())).toContain('News');
+  await ann.update('PAPER', paperId, set('visibility', 'PRIVATE'));
+  await ann.update('PAPER_ITEM', branch, set('text', 'Secret'));
+  expect(JSON.stringify(await guest.news())).not.toContain('Secret');
+  expect((await guest.entity('papers', paperId)).status).toBe(403);
+  await expect(visit(paperId, guest)).rejects.toThrow('404');
+});
+
+test('a guest does what the map lets the public do, under a name, and nothing else', async () => {
+  const [paperId, other] = [await publicMap(), await publicMap('Other')];
+  const guest = await visit(paperId);
+  await expect(guest.createBranch({ paperId })).rejects.toThrow('403');
+  await ann.update('PAPER', paperId, set('publicPermissions/addBranch', true));
+  await guest.createBranch({ paperId });
+  await guest.post('/api/v2/update-user-fullname', { fullname: 'Gus' });
+  expect(JSON.stringify(await ann.news())).toContain('Gus');
+
+  await expect(guest.createBoard('Mine')).rejects.toThrow('403');
+  expect(await guest.send('ADD_CONTACTS', { emails: ['bob@example.org'] })).toMatchObject({ status: 403 });
+  const opening = new PatchBuilder().add('publicPapers', { paperId: other }).getPatches();
+  expect(await guest.update('USER', guest.userId, ...opening)).toMatchObject({ status: 403 });
+  for (const path of ['/api/v2/upload-locations', '/api/v2/user-contacts', '/auth/one-time-auth']) {
+    expect((await guest.post(path, {})).status).toBe(403);
+  }
+});
+
+test('a page that is loaded anew keeps its guest, until the visit is over', async () => {
+  const paperId = await publicMap();
+  const guest = await visit(paperId);
+  const { userId } = guest;
+  expect((await visit(paperId, guest)).userId).toBe(userId);
+  service.clock.aheadMs = visitMs + 1000;
+  service.core.tick();
+  expect((await guest.entity('papers', paperId)).status).toBe(403);
+  expect((await visit(paperId, guest)).userId).not.toBe(userId);
+});
+
+test('guests give the password of a board, and new guests get no new guesses', async () => {
+  const paperId = await publicMap();
+  await ann.post(`/api/v2/papers/${paperId}/public-password`, { password: 'sesame' });
+  const tryPassword = async (guest: TestClient, password: string): Promise<number> =>
+    (await guest.post(`/api/v2/papers/${paperId}/public-auth`, { password })).status;
+  const guest = await visit(paperId);
+  expect(list((await guest.init({ paperIds: [paperId] }))['papers'])).toEqual([]);
+  expect(await tryPassword(guest, 'sesame')).toBe(204);
+  expect((await guest.entity('papers', paperId)).status).toBe(200);
+  const guesses = Array.from({ length: 6 }, async () => tryPassword(await visit(paperId), 'guess'));
+  expect((await Promise.all(guesses)).filter((status) => status === 429)).toHaveLength(1);
+});
+
+test('the link of an achievement tells its count to whoever has it', async () => {
+  const token = randomUUID();
+  const patches = new PatchBuilder().add('completedTasksAchievementShareTokens', { token, count: 25 }).getPatches();
+  expect(await bob.update('USER', ann.userId, ...patches)).toMatchObject({ status: 403 });
+  expect(await ann.update('USER', ann.userId, ...patches)).toMatchObject({ status: 200 });
+  expect(await (await fetch(`${service.url}/app/achievements/${token}`)).text()).toContain('25 tasks');
+  expect((await fetch(`${service.url}/app/achievements/${randomUUID()}`)).status).toBe(404);
+});

@@ -1,0 +1,171 @@
+import { LIST_POSITION_INCREMENT } from '../../shared/derive/list_position';
+import { boardDefaults, type Point } from '../../shared/protocol/fields/entries';
+import { groupDefaults, GroupStyles } from '../../shared/protocol/fields/group';
+import type { RichTextDocument } from '../../shared/protocol/fields/paper_item';
+import { taskDefaults } from '../../shared/protocol/fields/task';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import { type BoardKind, commonFields, newRecord } from '../core/entity';
+import type { Work } from '../core/work';
+import {
+  type MapTemplate,
+  mapTemplates,
+  type TaskBoardTemplate,
+  taskBoardTemplates,
+  type WhiteboardTemplate,
+  whiteboardTemplates,
+} from './catalogue';
+
+/** Makes the templates that the data have never had, and answers them. */
+export function addProductTemplates(work: Work): { type: BoardKind; id: string }[] {
+  const addAll = <T extends { key: string }>(
+    type: BoardKind,
+    templates: readonly T[],
+    make: (work: Work, template: T) => string,
+  ): { type: BoardKind; id: string }[] =>
+    templates.flatMap((template) => {
+      if (work.readRecord('product-template', template.key) !== undefined) return [];
+      const id = make(work, template);
+      work.storage.writeRecord('product-template', template.key, id);
+      return { type, id };
+    });
+  return [
+    ...addAll('PROJECT', taskBoardTemplates, makeTaskBoard),
+    ...addAll('PAPER', mapTemplates, makeMap),
+    ...addAll('PROJECT_BOARD', whiteboardTemplates, makeWhiteboard),
+  ];
+}
+
+/** What is left out here clients fill in by their defaults. */
+function put(work: Work, kind: EntityKind, fields: Readonly<Record<string, unknown>>): string {
+  const record = newRecord(commonFields(work.environment.newId(), work.actor.now), fields);
+  return work.createWhole(kind, record, { isWhole: true })._id;
+}
+
+const boardFields = ({ name, description }: { name: string; description: string }): Record<string, unknown> => ({
+  ...boardDefaults(),
+  type: 'ZUVO_TEMPLATE',
+  language: 'en',
+  name,
+  description,
+});
+
+const place = (index: number): number => index * LIST_POSITION_INCREMENT;
+
+const documentOf = (text: string, ...styles: string[]): RichTextDocument => ({
+  blocks: [
+    {
+      key: 'start',
+      type: 'unstyled',
+      text,
+      depth: 0,
+      data: {},
+      entityRanges: [],
+      inlineStyleRanges: styles.map((style) => ({ offset: 0, length: text.length, style })),
+    },
+  ],
+  entityMap: {},
+});
+
+function makeTaskBoard(work: Work, template: TaskBoardTemplate): string {
+  const projectId = put(work, 'PROJECT', { ...boardFields(template), defaultView: template.view });
+  const styles = Object.keys(GroupStyles);
+  let count = 0;
+  for (const [index, [title, tasks]] of Object.entries(template.categories).entries()) {
+    const category = { name: title, projectId, style: styles[index], listPosition: place(index) };
+    const groupId = put(work, 'GROUP', { ...groupDefaults(), ...category });
+    for (const [name, ...checklist] of tasks) {
+      const subtasks = checklist.map((item, row) => ({
+        _id: work.environment.newId(),
+        name: item,
+        status: 'NOT_STARTED',
+        listPosition: place(row),
+        addedAt: work.actor.now,
+      }));
+      const at = place(count++);
+      const task = { name, projectId, groupId, subtasks, projectListPosition: at, urgencyListPosition: at };
+      put(work, 'TASK', { ...taskDefaults(), ...task });
+    }
+  }
+  return projectId;
+}
+
+function makeMap(work: Work, template: MapTemplate): string {
+  const paperId = put(work, 'PAPER', {
+    ...boardFields(template),
+    themeId: template.style,
+    layoutType: 'FULL',
+    boardFontSize: 36,
+    taskBarV2: true,
+    publicPermissions: { addBranch: false, comment: false, vote: false },
+  });
+  let creationIndex = 0;
+  const branch = (text: string, parentId: string, relative: Point, index: number): string =>
+    put(work, 'PAPER_ITEM', {
+      type: 'node',
+      paperId,
+      parentId,
+      relative,
+      text,
+      richText: documentOf(text),
+      importance: 1,
+      listPosition: place(index),
+      creationIndex: creationIndex++,
+    });
+  const rootId = put(work, 'PAPER_ITEM', {
+    type: 'mainidea',
+    paperId,
+    relative: { x: 500, y: 500 },
+    width: 130,
+    height: 80,
+    text: template.name,
+    richText: documentOf(template.name, 'fontsize-36', 'verylarge'),
+    importance: 1,
+  });
+  const centred = (index: number, count: number, step: number): number => (index - (count - 1) / 2) * step;
+  const branches = Object.entries(template.branches);
+  const half = Math.ceil(branches.length / 2);
+  for (const [index, [title, below]] of branches.entries()) {
+    // The first half goes down the right side, the second down the left.
+    const side = index < half ? 1 : -1;
+    const id = branch(title, rootId, { x: side * 300, y: centred(index % half, half, 220) }, index);
+    for (const [row, text] of below.entries())
+      branch(text, id, { x: side * 240, y: centred(row, below.length, 70) }, row);
+  }
+  return paperId;
+}
+
+const section = { width: 480, height: 520, gap: 40 };
+const note = { size: 190, left: 35, top: 70, step: 220 };
+const noteFills = ['#d5f0d0', '#fff1b8', '#d3e6fb', '#fbd9d6'];
+
+function makeWhiteboard(work: Work, template: WhiteboardTemplate): string {
+  const projectBoardId = put(work, 'PROJECT_BOARD', boardFields(template));
+  const { columns } = template;
+  const words = (text: string): object => ({ projectBoardId, text: documentOf(text), plainText: text });
+  for (const [index, [name, notes]] of Object.entries(template.sections).entries()) {
+    const { width, height, gap } = section;
+    const position = { x: (index % columns) * (width + gap), y: Math.floor(index / columns) * (height + gap) };
+    const parentId = put(work, 'PROJECT_BOARD_ITEM', {
+      type: 'section',
+      ...words(name),
+      name,
+      position,
+      width,
+      height,
+    });
+    for (const [at, text] of notes.entries()) {
+      put(work, 'PROJECT_BOARD_ITEM', {
+        type: 'note',
+        ...words(text),
+        parentId,
+        position: { x: note.left + (at % 2) * note.step, y: note.top + Math.floor(at / 2) * note.step },
+        width: note.size,
+        height: note.size,
+        fill: noteFills[index % noteFills.length],
+        boxShape: 'folded',
+        zIndex: at + 1,
+      });
+    }
+  }
+  return projectBoardId;
+}

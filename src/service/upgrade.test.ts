@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { lookupPermission } from '../shared/permissions';
+import { projectDefaults } from '../shared/protocol/fields/project';
+import type { PermissionMap } from '../shared/protocol/permissions';
+import { ann, bob, service } from './test_people';
+import { type Json, list, set } from './test_service';
+import { upgradeData } from './upgrade';
+
+const right = (board: Json | undefined, path: string): string =>
+  lookupPermission(path, board?.['permissions'] as PermissionMap).value;
+
+test('an account of an earlier version gets the older screens and the templates by its messages, once', async () => {
+  service.core.change(ann, (work) => work.update('USER', ann.userId, [set('legacyFeatures', undefined)]));
+  await ann.news();
+  upgradeData(service.core);
+  const news = await ann.news();
+  expect(news.filter(({ type }) => type === 'RELOAD_ENTITY')).toHaveLength(9);
+  expect(JSON.stringify(news)).toContain('URGENCY_LISTS');
+  upgradeData(service.core);
+  expect(await ann.news()).toEqual([]);
+  const legacyFeatures = ['SCHEDULE', 'URGENCY_LISTS', 'EFFORT', 'ALL_TASKS_USER_PICKER'];
+  const { user } = await (await service.signUp('cleo')).init();
+  expect(user).toMatchObject({ legacyFeatures });
+  expect(await ann.update('USER', ann.userId, set('features', ['ALL']))).toMatchObject({ status: 403 });
+});
+
+test.for([
+  ['PROJECT', 'project', 'Project', 'projects', 'tasks'],
+  ['PAPER', 'paper', 'Paper', 'papers', 'paperItems'],
+  ['PROJECT_BOARD', 'projectBoard', 'ProjectBoard', 'project-boards', 'projectBoardItems'],
+] as const)(
+  'everybody starts a %s from a product template, and nobody changes it',
+  async ([kind, root, name, word, key]) => {
+    upgradeData(service.core);
+    const templates = list((await ann.init())[`${root}s`]).filter(({ type }) => type === 'ZUVO_TEMPLATE');
+    expect(templates).toHaveLength(3);
+    const templateId = String(templates[0]?.['_id']);
+    expect(right(templates[0], `${root}/importTemplateInto${name}`)).toBe('YES');
+    expect(await ann.update(kind, templateId, set('name', 'Mine'))).toMatchObject({ status: 403 });
+    const id = await ann.create(kind, { ...projectDefaults(), name: 'New' });
+    const data = { [`template${name}Id`]: templateId, [`destination${name}Id`]: id } as never;
+    expect(await bob.send(`IMPORT_TEMPLATE_INTO_${kind}`, data)).toMatchObject({ status: 403 });
+    expect(await ann.send(`IMPORT_TEMPLATE_INTO_${kind}`, data)).toMatchObject({ status: 200 });
+    const count = async (boardId: string): Promise<number> => list((await ann.entity(word, boardId)).body[key]).length;
+    expect(await count(id)).toBe(await count(templateId));
+    expect(await count(id)).toBeGreaterThan(4);
+  },
+);
+
+test('who may only read a template may start from it', async () => {
+  const id = await ann.create('PROJECT', { ...projectDefaults(), type: 'TEMPLATE' });
+  await ann.invite('PROJECT', id, 'bob', 'READ_ONLY');
+  const { project } = (await bob.entity('projects', id)).body;
+  expect(right(project as Json, 'project/importTemplateIntoProject')).toBe('YES');
+});

@@ -1,0 +1,55 @@
+import { servicePrefixes } from '../../shared/protocol/routes';
+import type { Core } from '../core/core';
+import { Page } from '../http/answers';
+import { pageHtml } from '../http/html';
+
+/** What a product's web site has to say, and a service of one's own has not. */
+const sitePages: readonly (readonly [path: string, title: string, text: string])[] = [
+  [
+    '/terms-and-conditions/',
+    'Terms & Conditions',
+    'This service runs on your own computer. There is nobody else to agree with.',
+  ],
+  [
+    '/software-license-agreement/',
+    'License Agreement',
+    'This service runs on your own computer. There is nobody else to agree with.',
+  ],
+  ['/privacy-policy/', 'Privacy Policy', 'This service runs on your own computer, and all that you write stays on it.'],
+  ['/jump/account/', 'Email preferences', 'This service runs on your own computer and sends no mail.'],
+  ['/zuvo-video-meeting/', 'Video meeting', 'Built-in video meetings are not available on this service.'],
+];
+
+/** The addresses of boards and of what stands on them. */
+const content = /^\/(?:projects|mindmaps|whiteboards|tasks|branches|whiteboard-elements)\/[\w-]+(?:\/\w*)?$/;
+
+/** What links into the web application lead to. */
+export function webappPage(core: Core, { pathname }: URL): Page {
+  const path = pathname.slice(servicePrefixes.webapp.length);
+  // The page knows its addresses from the root.
+  if (content.test(path)) return new Page('', { status: 302, headers: { Location: path } });
+  const token = /^\/achievements\/([^/]*)\/?$/.exec(path)?.[1];
+  if (token !== undefined) return achievementPage(findAchievementCount(core, token));
+  const [, title, text] = sitePages.find(([part]) => path.includes(part)) ?? [
+    '',
+    'Zuvo',
+    'Please open this link in Zuvo on your computer.',
+  ];
+  return new Page(pageHtml(title, `<p>${text}</p>`));
+}
+
+/** The number of completed tasks that the share token was made for. */
+function findAchievementCount(core: Core, token: string): number | undefined {
+  const [user] = core.work({ userId: '' }).linked('USER.shareToken', token);
+  return user?.completedTasksAchievementShareTokens?.find((entry) => entry.token === token)?.count;
+}
+
+function achievementPage(count: number | undefined): Page {
+  if (count === undefined) {
+    return new Page(pageHtml('Nothing here', '<p>This link leads to no achievement.</p>'), { status: 404 });
+  }
+  const tasks = count === 1 ? '1 task' : `${count} tasks`;
+  return new Page(
+    pageHtml(`${tasks} completed!`, `<p>I'm on a productivity streak! I just completed ${tasks} in Zuvo.</p>`),
+  );
+}

@@ -1,0 +1,63 @@
+import { randomUUID } from 'node:crypto';
+import { chromium } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { type Json, set, TestClient } from '../src/service/test_service';
+import { findChromium } from '../tools/chromium.js';
+import { createFolder, removeFolder, type RunningProgram, startProgram } from './program';
+
+declare const desktopConf: { shareHostname: string };
+
+const picture = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
+
+async function uploadPicture(client: TestClient): Promise<string> {
+  const bytes = Buffer.from(picture, 'base64');
+  const request = { filename: 'a.png', filesize: bytes.length, contentType: 'image/png', public: true };
+  const { url, form } = (await client.post('/api/v2/upload-locations', request)).body;
+  const body = new FormData();
+  body.append('file', new Blob([bytes]));
+  await fetch(String((form as Json)['url']), { method: 'POST', body });
+  return String(url);
+}
+
+test(
+  'a share link opens its board in another browser, also after a restart, until it is taken back',
+  { timeout: 120_000 },
+  async () => {
+    const userDataFolder = createFolder();
+    let program: RunningProgram = await startProgram({ userDataFolder });
+    const browser = await chromium.launch({
+      executablePath: findChromium(),
+      chromiumSandbox: process.getuid?.() !== 0,
+    });
+    onTestFinished(async () => {
+      await Promise.all([browser.close(), program.end()]);
+      removeFolder(userDataFolder);
+    });
+    const site = await program.page.evaluate(() => desktopConf.shareHostname);
+    const ann = new TestClient(new URL(site).origin);
+    const signup = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
+    ann.token = String((await ann.post('/auth/signup', signup)).body['authToken']);
+    await ann.register();
+    const id = await ann.createBoard('Garden');
+    await ann.update('PROJECT', id, set('visibility', 'PUBLIC'));
+    const address = await uploadPicture(ann);
+    await program.end();
+    program = await startProgram({ userDataFolder });
+
+    const page = await browser.newPage();
+    const title = (): Promise<string> => page.title();
+    await page.goto(`${site}/projects/${id}`);
+    await expect.poll(title, { timeout: 30_000 }).toBe('Garden - Zuvo');
+    await ann.update('PROJECT', id, set('name', 'Orchard'));
+    await expect.poll(title, { timeout: 30_000 }).toBe('Orchard - Zuvo');
+    const shown = `(async () => { const image = new Image(); image.src = '${address}'; await image.decode(); return image.width; })()`;
+    expect(await page.evaluate(shown)).toBe(1);
+
+    await ann.update('PROJECT', id, set('visibility', 'PRIVATE'));
+    for (const refused of [id, randomUUID()]) {
+      await page.goto(`${site}/projects/${refused}`);
+      await page.getByText('This board is not public').waitFor();
+    }
+    expect((await fetch(`${ann.url}/..%2Fservice/main.js`)).status).toBe(404);
+  },
+);
