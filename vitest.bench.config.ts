@@ -16,6 +16,7 @@ export default defineConfig({
         },
       },
       {
+        cacheDir: '.cache/benchmarks',
         test: {
           ...shared,
           name: 'browser',

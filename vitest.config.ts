@@ -29,6 +29,7 @@ export default defineConfig({
         },
       },
       {
+        cacheDir: '.cache/tests',
         optimizeDeps: { include: pagePackages },
         test: {
           ...patience,
