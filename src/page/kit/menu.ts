@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import type { Anchor } from '../base/overlay/float';
+import { findTabStops } from '../base/overlay/focus';
 import { closePopupOf, openPopup, type Popup, type PopupOptions } from './popover';
 
 export interface MenuItem {
@@ -17,8 +18,18 @@ export interface MenuItem {
   /** Says more in a tooltip, for instance why it is disabled. */
   title?: string;
   className?: string;
+  id?: string | undefined;
+  /** The menu remains after the choice, for an entry that answers in its own place. */
+  staysOpen?: boolean | undefined;
 }
-export type MenuEntry = MenuItem | { heading: string } | 'divider';
+
+/** An entry that opens more beside it: further entries, or an element that `fill` makes its own. */
+export interface SubMenu extends Pick<MenuItem, 'label' | 'icon' | 'isDisabled' | 'id'> {
+  entries?: readonly MenuEntry[] | undefined;
+  /** `close` closes the whole menu. Answers what is to be done when the element goes. */
+  fill?: ((el: HTMLElement, close: () => void) => () => void) | undefined;
+}
+export type MenuEntry = MenuItem | SubMenu | { heading: string } | 'divider';
 
 export interface MenuOptions extends Omit<PopupOptions, 'anchor' | 'leavesFocus'> {
   className?: string;
@@ -27,53 +38,120 @@ export interface MenuOptions extends Omit<PopupOptions, 'anchor' | 'leavesFocus'
 
 /** Opens a menu beside a button or a point; pressing the same button again closes it. */
 export function openMenu(anchor: Anchor, entries: readonly MenuEntry[], options: MenuOptions = {}): Popup | undefined {
-  if (closePopupOf(anchor)) return undefined;
+  return closePopupOf(anchor) ? undefined : openLevel(anchor, entries, options);
+}
+
+/** A pointer on its way to a sub-menu crosses other entries. */
+const restMs = 180;
+
+function openLevel(
+  anchor: Anchor,
+  entries: readonly MenuEntry[],
+  options: Omit<PopupOptions, 'anchor'> & MenuOptions,
+  closeAbove?: () => void,
+): Popup {
+  const closeAll = closeAbove ?? ((): void => popup.close());
   const el = document.createElement('div');
   el.className = `dropdown-menu ${options.className ?? ''}`;
   if (options.label) el.ariaLabel = options.label;
+  let restTimer = 0;
+  let beside: { entry: SubMenu; popup: Popup } | undefined;
+
+  const openBeside = (entry: SubMenu, button: HTMLElement): Popup => {
+    if (beside?.entry !== entry || !beside.popup.isOpen)
+      beside = { entry, popup: openSubMenu(entry, button, closeAll) };
+    return beside.popup;
+  };
+  const handlers: EntryHandlers = {
+    choose(entry, button) {
+      clearTimeout(restTimer);
+      if (!('run' in entry)) return findTabStops(openBeside(entry, button).el)[0]?.focus();
+      // Closed first: the focus is back on the button when the action opens a dialog, which will return it there.
+      if (!entry.staysOpen) closeAll();
+      entry.run();
+    },
+    point(entry, button) {
+      clearTimeout(restTimer);
+      if (!entry) return;
+      restTimer = window.setTimeout(() => {
+        if ('run' in entry || entry.isDisabled) beside?.popup.close();
+        else openBeside(entry, button);
+      }, restMs);
+    },
+  };
   render(
-    entries.map((entry) => drawEntry(entry, choose)),
+    entries.map((entry) => drawEntry(entry, handlers)),
     el,
   );
-  const release = steerMenu(el, () => popup.close());
+  const release = steerMenu(el, closeAll);
   const popup = openPopup(el, {
     placement: 'bottom-start',
     ...options,
     anchor,
     onClose: () => {
+      clearTimeout(restTimer);
       release();
       options.onClose?.();
     },
   });
   return popup;
-
-  function choose(item: MenuItem): void {
-    // Closed first: the focus is back on the button when the action opens a dialog, which will return it there.
-    popup.close();
-    item.run();
-  }
 }
 
-function drawEntry(entry: MenuEntry, choose: (item: MenuItem) => void): TemplateResult {
+function openSubMenu({ entries = [], fill }: SubMenu, button: HTMLElement, closeAll: () => void): Popup {
+  const options = { placement: 'right-start', gap: 4 } as const;
+  if (!fill) {
+    const popup = openLevel(button, entries, { ...options, className: 'sub-menu' }, closeAll);
+    popup.el.addEventListener('keydown', ({ key }) => key === 'ArrowLeft' && popup.close());
+    return popup;
+  }
+  const el = document.createElement('div');
+  el.className = 'dropdown-menu sub-menu';
+  el.role = 'dialog';
+  el.ariaLabel = button.textContent.trim();
+  return openPopup(el, { ...options, anchor: button, onClose: fill(el, closeAll) });
+}
+
+interface EntryHandlers {
+  choose(entry: MenuItem | SubMenu, button: HTMLElement): void;
+  /** Without an entry, the pointer has left the button. */
+  point(entry: MenuItem | SubMenu | undefined, button: HTMLElement): void;
+}
+
+function drawEntry(entry: MenuEntry, handlers: EntryHandlers): TemplateResult {
   if (entry === 'divider') return html`<div class="menu-divider" role="separator"></div>`;
   if ('heading' in entry) return html`<p class="menu-title" role="presentation">${entry.heading}</p>`;
-  const { icon, keys, isActive, isDisabled = false, isDanger = false, title, className = '' } = entry;
+  const item: Omit<MenuItem, 'run'> = entry;
+  const { icon, keys, isActive, isDisabled = false, isDanger = false, title, className = '' } = item;
+  const leadsOn = !('run' in entry);
   const classes = { 'menu-item': true, selected: isActive ?? false, disabled: isDisabled, danger: isDanger };
   for (const name of className.split(' ')) if (name) Object.assign(classes, { [name]: true });
+  const withButton =
+    (run: (button: HTMLElement, event: Event) => unknown) =>
+    (event: Event): unknown =>
+      event.currentTarget instanceof HTMLElement && run(event.currentTarget, event);
+  const choose = (button: HTMLElement): unknown => isDisabled || handlers.choose(entry, button);
+  const end = leadsOn ? 'chevron-right' : isActive && 'check';
   return html`<button
     type="button"
+    id=${entry.id ?? nothing}
     class=${classMap(classes)}
     role=${isActive === undefined ? 'menuitem' : 'menuitemradio'}
     aria-checked=${isActive ?? nothing}
     aria-disabled=${isDisabled || nothing}
+    aria-haspopup=${leadsOn || nothing}
     title=${title ?? nothing}
-    @click=${() => isDisabled || choose(entry)}
+    @click=${withButton(choose)}
+    @keydown=${withButton((button, event) => leadsOn && isKey(event, 'ArrowRight') && choose(button))}
+    @pointerenter=${withButton((button) => handlers.point(entry, button))}
+    @pointerleave=${withButton((button) => handlers.point(undefined, button))}
   >
     ${icon ? html`<i class="icon-${icon}"></i>` : nothing}<span class="clip">${entry.label}</span>${
-      keys ? html`<kbd>${keys}</kbd>` : isActive ? html`<i class="icon-check end"></i>` : nothing
+      keys ? html`<kbd>${keys}</kbd>` : end ? html`<i class="icon-${end} end"></i>` : nothing
     }
   </button>`;
 }
+
+const isKey = (event: Event, key: string): boolean => event instanceof KeyboardEvent && event.key === key;
 
 /**
  * Gives any element with `.menu-item` elements the keys and roles of a menu: arrows, Home, End, and typing the beginning of a name.

@@ -37,8 +37,21 @@ export interface BoardMarks {
   requiresCleanUp?: boolean;
 }
 
+/** What the menu of a board asks of the views that show it. */
+export interface BoardEvents {
+  'boardOptions:export': [];
+  'boardOptions:duplicate': [];
+  'boardOptions:saveAsTemplate': [];
+  'boardOptions:loadAllArchivedTasks': [];
+  /** Its options popover is to open at the button. */
+  'subheader:moreButtonClicked': [button: HTMLElement];
+}
+
 /** What mind maps, task boards and whiteboards have in common. */
-export abstract class Board<F extends BoardFields & { type?: string }, X extends EventsOf<X>> extends Model<F, X> {
+export abstract class Board<F extends BoardFields & { type?: string }, X extends EventsOf<X>> extends Model<
+  F,
+  X & BoardEvents
+> {
   static readonly Visibilities = Visibilities;
   static readonly DefaultPermissionGroupDeleteEntities = DefaultPermissionGroupDeleteEntities;
   static readonly DefaultPermissionGroupAddMembers = DefaultPermissionGroupAddMembers;

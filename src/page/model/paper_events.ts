@@ -17,8 +17,6 @@ export interface PaperEvents {
   ];
   'paper:sketch:opened': [];
   'paper:sketch:closed': [];
-  'boardOptions:export': [];
-  'boardOptions:duplicate': [];
   hidePopovers: [];
   enterEditMode: [item: PaperItem];
   applyReaction: [item: PaperItem, emoji: string];

@@ -179,6 +179,15 @@ export function setTooltip(anchor: Element, options: TooltipOptions): () => void
   };
 }
 
+/** Opens the tooltip that an element was given, as if the pointer had rested on it. */
+export function showTooltipNow(anchor: Element): void {
+  const options = bound.get(anchor);
+  if (!options) return;
+  follow(anchor);
+  hideTooltip();
+  showCurrent(options);
+}
+
 /** Shown and hidden by the program only. While it shows, the element's `data-original-title` holds its text. */
 export class ManualTooltip {
   #el: HTMLElement | undefined;
@@ -194,10 +203,10 @@ export class ManualTooltip {
   }
 
   /** A text given while another one shows replaces it. */
-  show(text = this.anchor.getAttribute(textAttribute) ?? '', hideAfterMs?: number): void {
+  show(text: TooltipContent = this.anchor.getAttribute(textAttribute) ?? '', hideAfterMs?: number): void {
     this.hide();
     if (!text) return;
-    this.anchor.setAttribute(textAttribute, text);
+    if (typeof text === 'string') this.anchor.setAttribute(textAttribute, text);
     this.#el = draw(this.anchor, text, this.options, () => this.hide());
     this.#el.setAttribute('aria-live', 'polite');
     if (hideAfterMs !== undefined) this.#timer = window.setTimeout(() => this.hide(), hideAfterMs);

@@ -1,0 +1,6 @@
+declare module '../../base/halvoran/bus_events' {
+  interface BusEvents {
+    'paperBoardOptions:shown': [];
+  }
+}
+export {};
