@@ -16,6 +16,8 @@ const fixedAddresses: Readonly<Record<string, string>> = {
   'shared-with-me': 'shared-with-me',
   recent: 'recent',
   templates: 'templates',
+  archive: 'archive',
+  folders: 'folders',
   welcome: 'welcome',
   invite: 'invite',
   'tavorell-cloud-import': 'tavorell-cloud-import',

@@ -5,6 +5,7 @@ import utc from 'dayjs/plugin/utc.js';
 import weekOfYear from 'dayjs/plugin/weekOfYear.js';
 import type { Language } from '../bridge/values';
 import type { Catalogue } from './catalogue';
+import { corrections } from './english';
 import { parsePluralRule, type PluralRule } from './plural_rule';
 
 // Every token of the formats in use, and copies that keep the UTC mode of their original.
@@ -64,7 +65,7 @@ export class I18n {
 
   /** The translation with its placeholders still unfilled. */
   findSingular(source: string): string {
-    return keepTags(this.#findForms(source)?.[0], source);
+    return keepTags(this.#findForms(source)?.[0] ?? corrections.get(source), source);
   }
 
   findPlural(singular: string, plural: string, count: string | number = 1): string {

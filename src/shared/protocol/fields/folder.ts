@@ -11,7 +11,7 @@ export interface FolderDocumentRef {
 
 export interface FolderCoverImage {
   largeUrl: string;
-  smallUrl: string;
+  smallUrl: string | null;
 }
 
 export interface FolderFields {
