@@ -1,7 +1,6 @@
 import dayjs, { type Dayjs } from 'dayjs';
-import customParseFormat from 'dayjs/plugin/customParseFormat.js';
 import { addDays } from '../../shared/days';
-import type { Importance, Size, Urgency, Zone, ZoneChoice } from '../../shared/protocol/fields/task';
+import type { Urgency, Zone } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
 import { localDayOf, today } from '../base/date/today';
 import { serverNow } from '../base/server_time/server_time';
@@ -9,32 +8,10 @@ import type { PaperItem } from '../model/paper_item';
 import type { Task } from '../model/task';
 import type { BoardOrderAttribute, DateAttribute, PeopleQuery, PeopleRange } from '../model/task_reader';
 import type { EntityStore } from './entities';
-import { type Operator, TaskFilters } from './task_filters';
+import { type FilterState, isFiltering, taskFilter } from './filter_state';
+import { TaskFilters } from './task_filters';
 
-dayjs.extend(customParseFormat);
-
-/** What a person chose in the filter bar. A field that is absent, empty or false filters nothing. */
-export interface FilterState {
-  statusNotStarted?: boolean;
-  statusInProgress?: boolean;
-  statusOnHold?: boolean;
-  attachments?: boolean;
-  users?: readonly string[];
-  usersOperator?: Operator;
-  tags?: readonly string[];
-  tagsOperator?: Operator;
-  keywords?: readonly string[];
-  keywordsOperator?: Operator;
-  projects?: readonly string[];
-  sizes?: readonly Size[];
-  importances?: readonly Importance[];
-  urgencies?: readonly Urgency[];
-  zones?: readonly ZoneChoice[];
-  loggedInUserId?: string;
-  /** Null keeps the tasks without the date; text reads as "D MMM YYYY". */
-  start?: Dayjs | Date | string | null;
-  due?: Dayjs | Date | string | null;
-}
+export type { FilterState };
 
 /** Whose assignments by whom count, apart for tasks on a board and for those without one. */
 export interface PeopleView {
@@ -76,25 +53,7 @@ export class CollectionTask extends TaskFilters {
 
   /** Answers this very collection when nothing is chosen. */
   filterByState(state: FilterState): this {
-    const { users = [], tags = [], keywords = [], projects = [], sizes = [], importances = [], urgencies = [] } = state;
-    const { zones = [], loggedInUserId, start, due } = state;
-    const rules: [isInForce: unknown, filter: (tasks: this) => this][] = [
-      [state.statusNotStarted, (tasks) => tasks.filterByNotStarted()],
-      [state.statusInProgress, (tasks) => tasks.filterByInProgress()],
-      [state.statusOnHold, (tasks) => tasks.filterByOnHold()],
-      [state.attachments, (tasks) => tasks.filterByHasAttachments()],
-      [users.length, (tasks) => tasks.filterByAssignedUserIds(users, state.usersOperator)],
-      [tags.length, (tasks) => tasks.filterByTags(tags, state.tagsOperator)],
-      [keywords.length, (tasks) => tasks.filterByKeywords(keywords, state.keywordsOperator)],
-      [projects.length, (tasks) => tasks.filterByProjectIds(projects)],
-      [sizes.length, (tasks) => tasks.filterBySizes(sizes)],
-      [importances.length, (tasks) => tasks.filterByImportances(importances)],
-      [urgencies.length, (tasks) => tasks.filterByUrgencies(urgencies)],
-      [zones.length && loggedInUserId, (tasks) => tasks.filterByZones(zones, loggedInUserId ?? '')],
-      [start !== undefined, (tasks) => tasks.#onDay('startAt', start ?? null)],
-      [due !== undefined, (tasks) => tasks.#onDay('dueAt', due ?? null)],
-    ];
-    return rules.reduce<this>((tasks, [isInForce, filter]) => (isInForce ? filter(tasks) : tasks), this);
+    return isFiltering(state) ? this.filtered(taskFilter(state)) : this;
   }
 
   // Archive
@@ -267,14 +226,6 @@ export class CollectionTask extends TaskFilters {
     });
     const [fewest] = found.toSorted((a, b) => a.length - b.length);
     return fewest ? this.result(fewest) : this;
-  }
-
-  #onDay(attribute: DateAttribute, day: Dayjs | Date | string | null): this {
-    if (day === null) return this.filterBySomeday(attribute);
-    const chosen = typeof day === 'string' ? dayjs(day, 'D MMM YYYY') : dayjs(day);
-    const start = chosen.startOf('day');
-    const end = chosen.endOf('day');
-    return attribute === 'startAt' ? this.filterByStartAt(start, end) : this.filterByDueAt(start, end);
   }
 
   /** Everything up to the end of `first` stands under that day. */

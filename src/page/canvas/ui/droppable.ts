@@ -194,7 +194,7 @@ export class Droppable {
     const { project, group } = this.attributes;
     if (!project?.checkPermission('project/group/create')) return;
     Events.trigger('group/create/view', {
-      attributes: { ...this.#baseAttributes(), ...(group && this.#placeBeside(group, project)) },
+      attributes: { ...this.#baseAttributes(), ...(group && this.#placeBeside(group, project)), projectId: project.id },
       type: project.get('type'),
       mouseCoords: point,
     });

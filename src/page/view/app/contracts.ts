@@ -1,6 +1,9 @@
 import type { BoardKind } from '../../../shared/derive/permissions';
 import type { View } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
+import type { FilterState } from '../../collection/filter_state';
+import type { Task } from '../../model/task';
+import type { User } from '../../model/user';
 import type { Service } from '../../sync/api/service';
 import type { EntityManager } from '../../sync/entity_manager';
 
@@ -67,7 +70,20 @@ export interface HeaderView extends View {
   updateForLastLoggedInUserPulse?(): void;
 }
 
-export interface FilterBar extends View {
+export interface FilterBarEvents {
+  'filters:updated': [filterState: FilterState];
+  /** While a filter is in force, a task has changed in something that filters ask for. */
+  'filters:task:updated': [update: { task: Task; filterState: FilterState }];
+}
+
+export interface FilterBar extends View<FilterBarEvents> {
+  /** The record that was raised last; empty after a reset. */
+  readonly filterState: FilterState;
+  /** The people whom the assignee filter offers, in their order. */
+  updateUsers(users: readonly User[] | { readonly models: readonly User[] }): void;
+  /** The screen knows which tasks it could show. */
+  setTasksShownCount(count: { shown: number; total: number }): void;
+  disableTasksShownCount(): void;
   reset(): void;
   show(): void;
   hide(): void;
@@ -75,6 +91,7 @@ export interface FilterBar extends View {
   hideStatusFilter(): void;
   showAssigneesFilter(): void;
   hideAssigneesFilter(): void;
+  showProjectsFilter(): void;
   hideProjectsFilter(): void;
   showPlannerFilter(): void;
   updateFilterControls(): void;

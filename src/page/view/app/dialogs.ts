@@ -1,17 +1,23 @@
 import type { View } from '../../base/halvoran/view';
+import { lazy } from '../../base/lazy';
 import type { Group } from '../../model/group';
 import type { User } from '../../model/user';
 import type { VideoMeeting } from '../../model/video_meeting';
+import type { GroupCreateOptions } from '../widgets/group/create_popover';
 import { Settings } from '../widgets/settings';
+import type { TaskCreateOptions } from '../widgets/task/create_popover';
 import type { ShellEntityManager } from './contracts';
+
+const taskCreate = lazy(() => import('../widgets/task/create_popover'));
+const groupCreate = lazy(() => import('../widgets/group/create_popover'));
 
 type Loose = Readonly<Record<string, unknown>>;
 
 /** Every dialog that the shell opens for others, with what the asking screen gives. */
 export interface DialogOptionsByName {
   settings: Loose;
-  taskCreate: Loose;
-  groupCreate: Loose;
+  taskCreate: TaskCreateOptions;
+  groupCreate: GroupCreateOptions;
   groupEdit: { model: Group };
   projectCreate: Loose;
   paperCreate: Loose;
@@ -34,6 +40,8 @@ export type DialogMakers = {
   readonly [N in DialogName]?: (options: DialogOptions<DialogOptionsByName[N]>) => View | Promise<View>;
 };
 export const dialogs: DialogMakers = {
+  taskCreate: async (options) => new (await taskCreate.load()).CreatePopover(options),
+  groupCreate: async (options) => new (await groupCreate.load()).CreatePopover(options),
   settings: (options) => new Settings(options),
 };
 

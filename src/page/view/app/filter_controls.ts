@@ -4,8 +4,9 @@ import type { FilterBar } from './contracts';
 export interface FilterControls {
   status: boolean;
   assignees: boolean;
-  /** Left as they are when not given. */
+  /** Shown when not given. */
   projects?: false;
+  /** Left as it is when not given. */
   planner?: true;
 }
 
@@ -19,6 +20,7 @@ export function setFilterControls(filters: FilterBar | undefined, controls: Filt
   }
   filters.show();
   if (controls.projects === false) filters.hideProjectsFilter();
+  else filters.showProjectsFilter();
   if (controls.status) filters.showStatusFilter();
   else filters.hideStatusFilter();
   if (controls.assignees) filters.showAssigneesFilter();

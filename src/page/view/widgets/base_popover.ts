@@ -75,7 +75,7 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
     const classes = { 'base-popover': true, popover: true, 'dropdown-menu': true, bottom: Boolean(showArrow) };
     const own = Object.fromEntries(this.popoverClass.split(' ').flatMap((name) => (name ? [[name, true]] : [])));
     const arrow = `${this.roundedArrow ? 'rounded-arrow' : 'arrow'} ${arrowPosition}`;
-    return html`<div class="popover-backdrop" @click=${() => this.maybeHidePopover()}></div>
+    return html`<div class="popover-backdrop" @click=${() => this.onBackdropClick()}></div>
       <div class=${classMap({ ...classes, ...own })} role="dialog" aria-label=${this.label || nothing}>
         ${showArrow ? html`<i class=${arrow}></i>` : nothing}
         <div class="base-popover-content">${this.content()}</div>
@@ -105,6 +105,14 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
       onClose: () => this.hidePopover(),
     });
     if (this.#anchor) this.listenToDom(window, 'resize', () => this.#onWindowResize());
+    this.onShown();
+  }
+
+  /** It is placed, and holds the focus. */
+  protected onShown(): void {}
+
+  protected onBackdropClick(): void {
+    this.maybeHidePopover();
   }
 
   #onWindowResize(): void {
