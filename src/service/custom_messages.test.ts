@@ -158,6 +158,18 @@ test('whoever is invited to a task of a map stays a member of the map and of its
   expect((await cid.entity('papers', paperId)).status).toBe(200);
 });
 
+test('the address of somebody who is a member already gives them the task and leaves their role', async () => {
+  const projectId = await ann.createBoard('Garden');
+  await ann.invite('PROJECT', projectId, 'bob', 'ADMIN');
+  const assignToTaskId = await ann.createTask({ name: 'Dig', projectId });
+  const members = [{ _id: randomUUID(), email: 'bob@example.org', permissionGroup: 'DEFAULT' }];
+  await ann.send('ADD_PROJECT_MEMBERS', { projectId, members, assignToTaskId });
+  expect((await bob.entity('projects', projectId)).body).toMatchObject({
+    project: { members: [{}, { userId: bob.userId, permissionGroup: 'ADMIN' }] },
+    tasks: [{ assigned: [{ userId: bob.userId }] }],
+  });
+});
+
 test('an invitation gives no role that its sender could not give', async () => {
   const projectId = await ann.createBoard('Garden');
   const invite = (email: string, permissionGroup: string): object => ({ _id: randomUUID(), email, permissionGroup });

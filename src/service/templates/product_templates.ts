@@ -94,7 +94,8 @@ function makeMap(work: Work, template: MapTemplate): string {
     ...boardFields(template),
     themeId: template.style,
     layoutType: 'FULL',
-    boardFontSize: 36,
+    // Its branches hold phrases, which the usual size would break after every word.
+    boardFontSize: 20,
     taskBarV2: true,
     publicPermissions: { addBranch: false, comment: false, vote: false },
   });
