@@ -35,6 +35,12 @@ export interface TokenInputOptions<T extends TokenOption> {
   keepsNone?: boolean;
   /** The list stays open after a choice. */
   staysOpen?: boolean;
+  /** The list does not float: it always stands in this element. */
+  listPlace?: HTMLElement;
+  /** Said when the list is empty. */
+  nothingText?: (typed: string) => string;
+  /** Once something is typed, Tab chooses as Enter does. */
+  choosesOnTab?: boolean;
   isDisabled?: boolean;
 }
 
@@ -68,7 +74,8 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     this.#options = { ...options };
     for (const option of options.options) this.#known.set(option.id, option);
     this.el.className = 'token-input';
-    this.#list.className = 'dropdown-menu token-list';
+    this.#list.className = options.listPlace ? 'token-list' : 'dropdown-menu token-list';
+    options.listPlace?.append(this.#list);
     this.#list.id = this.#listId;
     this.#list.role = 'listbox';
     // The whole field belongs to its text: a press on a chip is no leaving.
@@ -94,7 +101,7 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
   }
 
   get isOpen(): boolean {
-    return this.#popup?.isOpen ?? false;
+    return this.#popup?.isOpen ?? this.#options.listPlace !== undefined;
   }
 
   /** Replaces what is chosen and tells nobody. */
@@ -258,7 +265,8 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
           }
         </div>`;
     });
-    render(rows.length ? rows : html`<p class="muted nothing">${i18n.getSingular('Nothing found')}</p>`, this.#list);
+    const nothingText = this.#options.nothingText?.(text) ?? i18n.getSingular('Nothing found');
+    render(rows.length ? rows : html`<p class="muted nothing">${nothingText}</p>`, this.#list);
   }
 
   #activate(index: number): void {
@@ -278,10 +286,12 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
   readonly #onKey = (event: KeyboardEvent): void => {
     if (event.isComposing || event.defaultPrevented) return;
     const last = this.items.at(-1);
+    const isChoosingTab =
+      event.key === 'Tab' && !event.shiftKey && this.#options.choosesOnTab && this.input.value && this.#matches.length;
     if (event.key === 'Backspace' && !this.input.value && last !== undefined) {
       // One that is held has erased the text.
       if (!event.repeat) this.#remove(last);
-    } else if (event.key === 'Enter' && this.isOpen) {
+    } else if ((event.key === 'Enter' || isChoosingTab) && this.isOpen) {
       const match = this.#matches[this.#active];
       if (match) this.#choose(match);
       event.preventDefault();

@@ -30,6 +30,7 @@ function draw(anchor: Anchor, content: TooltipContent, options: TooltipOptions, 
   const arrow = document.createElement('i');
   arrow.className = 'arrow';
   const text = document.createElement('div');
+  if (typeof content === 'string') text.style.whiteSpace = 'pre-line';
   render(content, text);
   el.append(arrow, text);
   (options.container ?? document.body).append(el);

@@ -1,3 +1,4 @@
+import { Filters } from '../filters/filters';
 import type { FilterBar, PeopleSidebarToggleView, PeopleSidebarView, ShellEntityManager } from './contracts';
 import { type DetailsByKind, detailsByKind } from './details_views';
 import { type DialogMakers, dialogs } from './dialogs';
@@ -19,4 +20,9 @@ export interface Parts {
   exportingProgress?: Make<ProgressPanel>;
 }
 
-export const parts: Parts = { contentTypes, details: detailsByKind, dialogs };
+export const parts: Parts = {
+  filters: (options) => new Filters(options),
+  contentTypes,
+  details: detailsByKind,
+  dialogs,
+};
