@@ -33,7 +33,7 @@ async function start(): Promise<string> {
 
 async function kill(): Promise<void> {
   const program = running;
-  if (!program || program.signalCode !== null) return;
+  if (!program || (program.exitCode ?? program.signalCode) !== null) return;
   const ended = new Promise((resolve) => program.once('exit', resolve));
   program.kill('SIGKILL');
   await ended;
