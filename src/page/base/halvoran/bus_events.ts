@@ -4,11 +4,12 @@ import type { VideoMeeting } from '../../model/video_meeting';
 import type { ApiResult } from '../../sync/service_types';
 import type { DialogOptionsByName } from '../../view/app/dialogs';
 import type { MemberImport } from '../../view/app/launchers';
+import type { ContentId } from '../router/content_id';
 import type { NavigateOptions } from '../router/address_history';
 
 /** The events of the ground with what they carry. A feature declares those that it raises in its own `bus_events.ts`. */
 export interface BusEvents {
-  'controller/load/view': [contentId: string, options?: Readonly<Record<string, unknown>>];
+  'controller/load/view': [contentId: ContentId, options?: Readonly<Record<string, unknown>>];
   'router/navigate': [fragment: string, options?: NavigateOptions];
   'router/navigate/save': [];
   'router/navigate/restore': [shouldNavigate?: boolean];
@@ -65,6 +66,8 @@ export interface BusEvents {
   /** The service can do other things than it said last. */
   'abilities:changed': [];
   'app:visibility': [isVisible: boolean];
+  /** The window is about to go: what waits for a pause in the typing must be written now. */
+  'app:closing': [];
   /** A new calendar day has begun, or the computer woke up in one. */
   'day:changed': [today: string];
   'alert/actionWillCloseView': [kind: 'sketch' | 'flowchart', answer: (shouldGoOn: boolean) => void];

@@ -6,14 +6,16 @@ interface TraceEvent {
 }
 declare module 'vitest/internal/browser' {
   interface CDPSession {
-    send(method: 'Tracing.start' | 'Tracing.end' | 'IO.close', params?: object): Promise<unknown>;
+    send(
+      method: 'Tracing.getCategories' | 'Tracing.start' | 'Tracing.end' | 'IO.close',
+      params?: object,
+    ): Promise<unknown>;
     send(method: 'IO.read', params: { handle: string }): Promise<{ data: string; eof: boolean }>;
     on(event: 'Tracing.tracingComplete', run: (result: { stream: string }) => void): void;
   }
 }
 
 export const frames = 90;
-const mostTries = 4;
 
 let onComplete: ((stream: string) => void) | undefined;
 
@@ -22,13 +24,14 @@ let onComplete: ((stream: string) => void) | undefined;
  * drawn: animation frames go on evenly while the screen stands still.
  */
 export async function measureFrames(step: (part: number) => void): Promise<number[]> {
-  if (!onComplete) cdp().on('Tracing.tracingComplete', ({ stream }) => onComplete?.(stream));
-  // A process of the browser that joins the recording late leaves it without frames.
-  for (let tries = 0; tries < mostTries; tries++) {
-    const times = await recordFrames(step);
-    if (times.length > 1) return times.slice(1).map((time, i) => time - (times[i] ?? time));
+  if (!onComplete) {
+    // The runner makes its session at the first call, and two for two calls at once: one would record, the other listen.
+    await cdp().send('Tracing.getCategories');
+    cdp().on('Tracing.tracingComplete', ({ stream }) => onComplete?.(stream));
   }
-  throw new Error('The browser has recorded no frames');
+  const times = await recordFrames(step);
+  if (times.length < 2) throw new Error('The browser has recorded no frames');
+  return times.slice(1).map((time, i) => time - (times[i] ?? time));
 }
 
 export const percentile = (values: readonly number[], part: number): number =>
@@ -40,7 +43,6 @@ async function recordFrames(step: (part: number) => void): Promise<number[]> {
     includedCategories: ['disabled-by-default-devtools.timeline.frame'],
     excludedCategories: ['*'],
   };
-  // As a stream: reported as events, the record may come after the word that it is complete.
   await cdp().send('Tracing.start', { traceConfig, transferMode: 'ReturnAsStream' });
   for (let frame = 0; frame <= frames; frame++) {
     await new Promise(requestAnimationFrame);

@@ -3,6 +3,7 @@ import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { blurBehind } from '../../base/overlay/modal';
+import type { ContentId } from '../../base/router/content_id';
 import type { Group } from '../../model/group';
 import type { User } from '../../model/user';
 import type { VideoMeeting } from '../../model/video_meeting';
@@ -180,7 +181,7 @@ export class Launchers {
   #showBoardCreate<N extends 'projectCreate' | 'paperCreate' | 'projectBoardCreate'>(
     name: N,
     options: Given[N],
-    contentId: string,
+    contentId: ContentId,
     idName: string,
     also: Options = {},
   ): void {

@@ -11,7 +11,7 @@ const chat = (discussionId = '', isOnChatTab?: true): void => {
 const screen = (...view: Screen): void => void Events.trigger('controller/load/view', ...view);
 
 /** The details of something on a board, which is loaded first where it isn't yet. */
-const item = (contentId: string, idName: string, { id, editorTabId }: Data): void =>
+const item = (contentId: Screen[0], idName: string, { id, editorTabId }: Data): void =>
   screen(contentId, { [idName]: id, editorTabId, ensureEntityParentLoaded: true });
 
 /** What a click does, by the class of the link. */
