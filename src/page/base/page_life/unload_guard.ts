@@ -1,3 +1,5 @@
+import { Events } from '../halvoran/events';
+
 /** What the guard asks of the running application. */
 export interface GuardedApplication {
   readonly controller?:
@@ -73,6 +75,7 @@ export function guardUnload(guard: UnloadGuard): void {
     if (navigationType === 'reload') guard.noteReload();
   });
   addEventListener('beforeunload', (event) => {
+    Events.trigger('app:closing');
     if (!guard.allowUnload()) event.preventDefault();
   });
 }

@@ -1,0 +1,222 @@
+import { baseKeymap } from 'prosemirror-commands';
+import { history, redo, undo } from 'prosemirror-history';
+import { keymap } from 'prosemirror-keymap';
+import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { type Command, EditorState, type Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { type EditorProps, EditorView } from 'prosemirror-view';
+
+export interface EditorOptions {
+  /** Shown while there is no text. */
+  placeholder?: string | undefined;
+  /** Names the text for those who can't see it; the placeholder when not given. */
+  label?: string | undefined;
+  isReadOnly?: boolean | undefined;
+  /** A change that would make the text longer is refused. */
+  maxLength?: number | undefined;
+  /** After each change by the person or by a command. */
+  onChange?: (() => void) | undefined;
+  /** After each change of the text, the caret or the looks of what is typed next: tool bars follow it. */
+  onSelect?: (() => void) | undefined;
+  onFocus?: (() => void) | undefined;
+  onBlur?: ((event: FocusEvent) => void) | undefined;
+  /** Asked before the editor's own keys. True takes the key: nobody else hears of it. */
+  onKeyDown?: ((event: KeyboardEvent) => boolean) | undefined;
+  onPasteFiles?: ((files: File[]) => void) | undefined;
+}
+
+/** What makes the editor one for a certain stored form. */
+export interface EditorForm {
+  doc: Node;
+  className: string;
+  plugins?: readonly Plugin[];
+  props?: EditorProps;
+  /** Of what is pasted from elsewhere only the text comes in. */
+  isPlain?: boolean;
+  isSingleLine?: boolean;
+  /** Is asked about keys before anybody else, as an open list of suggestions must be. */
+  takeKey?: (event: KeyboardEvent) => boolean;
+}
+
+/** As text, not as a whole document: what is typed over it keeps its looks. */
+const selectAllText: Command = (state, dispatch) => {
+  const { doc } = state;
+  dispatch?.(state.tr.setSelection(TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size))));
+  return true;
+};
+
+/** Files are for the drop zone around the editor. */
+const isOfFiles = (_view: EditorView, event: DragEvent): boolean =>
+  event.dataTransfer?.types.includes('Files') ?? false;
+
+/** The editable text that inputs, labels and notes have in common. Its owner puts `el` into the page and ends it by `destroy`. */
+export class TextEditor {
+  readonly el: HTMLElement;
+  protected readonly view: EditorView;
+  readonly #options: EditorOptions;
+  readonly #form: EditorForm;
+  #first: Node;
+
+  constructor(form: EditorForm, options: EditorOptions) {
+    this.#form = form;
+    this.#options = { ...options };
+    this.#first = form.doc;
+    this.view = new EditorView(null, {
+      ...form.props,
+      state: this.#stateOf(form.doc),
+      editable: () => !this.#options.isReadOnly,
+      attributes: (state) => this.#attributes(state),
+      dispatchTransaction: (transaction) => this.#apply(transaction),
+      handlePaste: (_view, event) => this.#onPaste(event),
+      handleDOMEvents: {
+        keydown: (_view, event) => this.#onKeyDown(event),
+        focus: () => this.#options.onFocus?.(),
+        blur: (_view, event) => this.#options.onBlur?.(event),
+        dragenter: isOfFiles,
+        dragover: isOfFiles,
+        drop: isOfFiles,
+      },
+    });
+    this.el = this.view.dom;
+    // Undo, for one, must not also take back a step of the board behind the text.
+    this.el.addEventListener('keydown', (event) => event.defaultPrevented && event.stopPropagation());
+  }
+
+  /** Nothing but white space. */
+  get isEmpty(): boolean {
+    let isEmpty = true;
+    this.view.state.doc.descendants((node) => {
+      if (node.isText ? node.textContent.replaceAll('\u200B', '').trim() : node.isLeaf && !isBreak(node))
+        isEmpty = false;
+      return isEmpty;
+    });
+    return isEmpty;
+  }
+
+  /** Whether it differs from what it was given, in text or looks. */
+  get isChanged(): boolean {
+    return !this.view.state.doc.eq(this.#first);
+  }
+
+  get hasFocus(): boolean {
+    return this.view.hasFocus();
+  }
+
+  /** Line by line, without looks. */
+  getText(): string {
+    const { doc } = this.view.state;
+    return doc.textBetween(0, doc.content.size, '\n');
+  }
+
+  /** Without a place the caret stays where it was. */
+  focus(place?: 'end' | 'all'): void {
+    if (place === 'all') this.run(selectAllText);
+    if (place === 'end') this.view.dispatch(this.view.state.tr.setSelection(Selection.atEnd(this.view.state.doc)));
+    this.view.focus();
+  }
+
+  /** Over the selection, in the looks of the text there. */
+  insertText(text: string): void {
+    const { state } = this.view;
+    const { $from, $to, empty } = state.selection;
+    const lines = (this.#form.isSingleLine ? text.replace(/\s*[\r\n]\s*/g, ' ') : text).split(/\r\n?|\n/);
+    const marks = state.storedMarks ?? (empty ? $from.marks() : $from.marksAcross($to));
+    const block = $from.parent.isTextblock ? $from.parent.type : state.doc.type.contentMatch.defaultType;
+    if (!block) return;
+    const blocks = lines.map((line) => block.create(null, line ? state.schema.text(line, marks) : null));
+    this.view.dispatch(state.tr.replaceSelection(new Slice(Fragment.from(blocks), 1, 1)).scrollIntoView());
+  }
+
+  setPlaceholder(placeholder: string): void {
+    this.#configure({ placeholder });
+  }
+
+  setReadOnly(isReadOnly: boolean): void {
+    this.#configure({ isReadOnly });
+  }
+
+  destroy(): void {
+    this.view.destroy();
+    this.el.remove();
+  }
+
+  protected run(command: Command): boolean {
+    return command(this.view.state, (transaction) => this.view.dispatch(transaction), this.view);
+  }
+
+  /** Begins anew with another text: no change is told, and undo does not lead back. */
+  protected reset(doc: Node): void {
+    this.#first = doc;
+    this.view.updateState(this.#stateOf(doc, this.hasFocus ? this.view.state.selection.head : undefined));
+  }
+
+  #configure(options: EditorOptions): void {
+    Object.assign(this.#options, options);
+    this.view.setProps({});
+  }
+
+  #stateOf(doc: Node, caret = doc.content.size): EditorState {
+    const keys = { 'Mod-z': undo, 'Shift-Mod-z': redo, 'Mod-y': redo, 'Mod-a': selectAllText };
+    return EditorState.create({
+      doc,
+      selection: Selection.near(doc.resolve(Math.min(caret, doc.content.size)), -1),
+      plugins: [...(this.#form.plugins ?? []), history(), keymap({ ...baseKeymap, ...keys })],
+    });
+  }
+
+  #attributes({ doc }: EditorState): Record<string, string> {
+    const { placeholder = '', label = placeholder, isReadOnly = false } = this.#options;
+    const isBlank = doc.childCount === 1 && doc.content.size === 2;
+    return {
+      class: `text-editor ${this.#form.className}${isBlank ? ' is-blank' : ''}`,
+      role: 'textbox',
+      dir: 'auto',
+      tabindex: '0',
+      'aria-multiline': String(!this.#form.isSingleLine),
+      'aria-readonly': String(isReadOnly),
+      'aria-label': label,
+      'data-placeholder': placeholder,
+    };
+  }
+
+  #apply(transaction: Transaction): void {
+    const { maxLength, onChange, onSelect } = this.#options;
+    const before = this.view.state;
+    const state = before.apply(transaction);
+    const isChanged = state.doc !== before.doc;
+    if (isChanged && maxLength !== undefined) {
+      if (state.doc.textContent.length > Math.max(maxLength, before.doc.textContent.length)) return;
+    }
+    this.view.updateState(state);
+    onSelect?.();
+    if (isChanged) onChange?.();
+  }
+
+  /** True keeps the key from the editor's own handling. */
+  #onKeyDown(event: KeyboardEvent): boolean {
+    if (event.isComposing) return false;
+    if (this.#form.takeKey?.(event) || this.#options.onKeyDown?.(event)) {
+      event.preventDefault();
+      return true;
+    }
+    if (event.key === 'Enter' && this.#form.isSingleLine) event.preventDefault();
+    // Escape would be swallowed, and the dialog around the text never hear of it.
+    return event.defaultPrevented || event.key === 'Escape';
+  }
+
+  #onPaste({ clipboardData }: ClipboardEvent): boolean {
+    const text = clipboardData?.getData('text/plain') ?? '';
+    const markup = clipboardData?.getData('text/html') ?? '';
+    const files = [...(clipboardData?.files ?? [])];
+    // Office programs add a picture of the text that was copied.
+    if (files.length && !(text && markup)) {
+      this.#options.onPasteFiles?.(files);
+      return true;
+    }
+    const isOwn = markup.includes('data-pm-slice') && !this.#form.isSingleLine;
+    if (!this.#form.isPlain || isOwn) return false;
+    if (text) this.insertText(text);
+    return true;
+  }
+}
+
+const isBreak = (node: Node): boolean => node.type === node.type.schema.linebreakReplacement;

@@ -1,0 +1,70 @@
+import { html } from 'lit-html';
+import { splitBlock } from 'prosemirror-commands';
+import { keymap } from 'prosemirror-keymap';
+import type { Node } from 'prosemirror-model';
+import type { User } from '../../model/user';
+import { drawFace } from '../avatar/face_template';
+import { type EditorOptions, TextEditor } from './core';
+import { documentOf, findMentionedUserIds, mentionOf, readMarkup, readPlainText, writeMarkup } from './markup_document';
+import { emojiSuggestions, Suggestions, type SuggestionSource } from './suggestions';
+
+export type TextFormat = 'xml' | 'plainText';
+
+export interface MarkupEditorOptions extends EditorOptions {
+  format: TextFormat;
+  text: string;
+  /** Stands at the beginning of a text that is otherwise empty. */
+  mention?: User | undefined;
+  isSingleLine?: boolean | undefined;
+  hasEmoji?: boolean | undefined;
+  /** Who is offered behind "@"; asked at each key. */
+  findPeople?: (() => readonly User[]) | undefined;
+}
+
+const mostPeople = 8;
+
+/** Found by the beginning of any word of their name. */
+const peopleSuggestions = (findPeople: () => readonly User[]): SuggestionSource => ({
+  pattern: /(?<!\S)@((?:[^\s@\uFFFC][^@\uFFFC]*)?)$/u,
+  find: (typed) =>
+    findPeople()
+      .filter((user) => ` ${user.getDisplayName()}`.toLowerCase().includes(` ${typed.toLowerCase()}`))
+      .slice(0, mostPeople)
+      .map((user) => ({
+        row: html`${drawFace(user, { size: 24, isDecorative: true })}<bdi class="clip">${user.getDisplayName()}</bdi>`,
+        make: (schema) => [mentionOf(user.id, user.getDisplayName()), schema.text(' ')],
+      })),
+});
+
+const read = (text: string, format: TextFormat): Node => (format === 'xml' ? readMarkup(text) : readPlainText(text));
+
+/** The text of comments, messages and plain notes: lines with mentions and emoji. */
+export class MarkupEditor extends TextEditor {
+  readonly #format: TextFormat;
+
+  constructor(options: MarkupEditorOptions) {
+    const { text, format, mention, isSingleLine = false, hasEmoji, findPeople } = options;
+    const { plugin, takeKey } = new Suggestions([
+      ...(hasEmoji ? [emojiSuggestions] : []),
+      ...(findPeople ? [peopleSuggestions(findPeople)] : []),
+    ]);
+    const doc =
+      mention && !text ? documentOf([mentionOf(mention.id, mention.getDisplayName()), ' ']) : read(text, format);
+    const plugins = [plugin, keymap({ 'Shift-Enter': splitBlock })];
+    super({ doc, className: 'markup-editor', plugins, takeKey, isPlain: true, isSingleLine }, options);
+    this.#format = format;
+  }
+
+  /** As it is stored, with the white space at its ends. */
+  getValue(): string {
+    return this.#format === 'xml' ? writeMarkup(this.view.state.doc) : this.getText();
+  }
+
+  setValue(text: string): void {
+    this.reset(read(text, this.#format));
+  }
+
+  getNotifiedUsers(): { userId: string }[] {
+    return findMentionedUserIds(this.view.state.doc).map((userId) => ({ userId }));
+  }
+}

@@ -1,0 +1,121 @@
+import { DOMParser as Reader, DOMSerializer, type MarkSpec, type Node, type NodeSpec, Schema } from 'prosemirror-model';
+import { bulletList, listItem, orderedList } from 'prosemirror-schema-list';
+import { sanitizeHtml } from '../../base/text/sanitize';
+
+/** A paragraph or heading keeps the alignment that it came with. */
+const textBlock = (tags: readonly string[]): NodeSpec => ({
+  group: 'block',
+  content: 'inline*',
+  attrs: { tag: { default: tags[0] }, align: { default: '' } },
+  parseDOM: tags.map((tag) => ({ tag, getAttrs: ({ style }) => ({ tag, align: style.textAlign }) })),
+  toDOM: ({ attrs: { tag, align } }) => [tag, align ? { style: `text-align: ${align}` } : {}, 0],
+});
+
+const emphasis = (tags: readonly string[], style?: string): MarkSpec => ({
+  parseDOM: [
+    // Some programs put all that is copied into a `b` that is not bold.
+    ...tags.map((tag) => ({ tag, getAttrs: (el: HTMLElement) => el.style.fontWeight !== 'normal' && null })),
+    ...(style ? [{ style }] : []),
+  ],
+  toDOM: () => [tags[0] ?? 'span', 0],
+});
+
+const keptLooks = ['color', 'background-color', 'font-family', 'font-size'];
+
+export const notesSchema = new Schema({
+  nodes: {
+    doc: { content: 'block+' },
+    paragraph: textBlock(['p']),
+    heading: { ...textBlock(['h2', 'h1', 'h3', 'h4', 'h5', 'h6']), defining: true },
+    quote: { group: 'block', content: 'block+', parseDOM: [{ tag: 'blockquote' }], toDOM: () => ['blockquote', 0] },
+    listing: {
+      group: 'block',
+      content: 'text*',
+      marks: '',
+      code: true,
+      parseDOM: [{ tag: 'pre', preserveWhitespace: 'full' }],
+      toDOM: () => ['pre', 0],
+    },
+    rule: { group: 'block', parseDOM: [{ tag: 'hr' }], toDOM: () => ['hr'] },
+    bullets: { ...bulletList, group: 'block', content: 'item+' },
+    numbers: { ...orderedList, group: 'block', content: 'item+' },
+    item: { ...listItem, content: 'paragraph block*' },
+    text: { group: 'inline' },
+    picture: {
+      group: 'inline',
+      inline: true,
+      draggable: true,
+      attrs: { src: {}, alt: { default: null }, width: { default: null } },
+      parseDOM: [
+        {
+          tag: 'img[src]',
+          getAttrs: (el) => Object.fromEntries(['src', 'alt', 'width'].map((name) => [name, el.getAttribute(name)])),
+        },
+      ],
+      toDOM: ({ attrs }) => ['img', attrs],
+    },
+    break: {
+      group: 'inline',
+      inline: true,
+      selectable: false,
+      linebreakReplacement: true,
+      leafText: () => '\n',
+      parseDOM: [{ tag: 'br' }],
+      toDOM: () => ['br'],
+    },
+  },
+  marks: {
+    link: {
+      attrs: { href: {} },
+      inclusive: false,
+      parseDOM: [{ tag: 'a[href]', getAttrs: (el) => ({ href: el.getAttribute('href') }) }],
+      toDOM: ({ attrs }) => ['a', attrs, 0],
+    },
+    bold: emphasis(['strong', 'b'], 'font-weight=700'),
+    italic: emphasis(['em', 'i'], 'font-style=italic'),
+    underline: emphasis(['u', 'ins'], 'text-decoration-line=underline'),
+    strike: emphasis(['s', 'del', 'strike'], 'text-decoration-line=line-through'),
+    code: emphasis(['code']),
+    // Colours and fonts that other editors have written stay, though no tool here makes them.
+    look: {
+      attrs: { property: {}, value: {} },
+      excludes: '',
+      parseDOM: keptLooks.map((property) => ({ style: property, getAttrs: (value) => ({ property, value }) })),
+      toDOM: ({ attrs: { property, value } }) => ['span', { style: `${property}: ${value}` }, 0],
+    },
+  },
+});
+
+function safeContentOf(markup: string): DocumentFragment {
+  const template = document.createElement('template');
+  template.innerHTML = sanitizeHtml(markup);
+  return template.content;
+}
+
+export const readNotes = (markup: string): Node =>
+  // Spaces that were typed count; the line ends between tags don't.
+  Reader.fromSchema(notesSchema).parse(safeContentOf(markup.replace(/>\s*\n\s*</g, '><')), {
+    preserveWhitespace: true,
+  });
+
+export function writeNotes(doc: Node): string {
+  const { content } = document.createElement('template');
+  // In a document that loads no pictures.
+  const holder = content.ownerDocument.createElement('div');
+  DOMSerializer.fromSchema(notesSchema).serializeFragment(doc.content, { document: content.ownerDocument }, holder);
+  return holder.innerHTML;
+}
+
+/** What is pasted keeps its structure, and takes on the colours and fonts of the notes. */
+export function cleanPasted(markup: string): string {
+  const content = safeContentOf(markup);
+  for (const { style } of content.querySelectorAll<HTMLElement>('[style]')) {
+    for (const property of keptLooks) style.removeProperty(property);
+  }
+  // Says how far a piece of other notes was cut open, so that a few words don't become a paragraph.
+  const [, slice] = /data-pm-slice="(\d+ \d+) /.exec(markup) ?? [];
+  if (slice) content.firstElementChild?.setAttribute('data-pm-slice', `${slice} []`);
+  const holder = content.ownerDocument.createElement('div');
+  holder.append(content);
+  return holder.innerHTML;
+}

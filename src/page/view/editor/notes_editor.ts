@@ -1,0 +1,185 @@
+import { chainCommands, exitCode, lift, setBlockType, toggleMark, wrapIn } from 'prosemirror-commands';
+import {
+  InputRule,
+  inputRules,
+  textblockTypeInputRule,
+  undoInputRule,
+  wrappingInputRule,
+} from 'prosemirror-inputrules';
+import { keymap } from 'prosemirror-keymap';
+import type { NodeType } from 'prosemirror-model';
+import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
+import { type Command, type EditorState, Plugin } from 'prosemirror-state';
+import { Decoration, DecorationSet } from 'prosemirror-view';
+import { webAddressOf } from '../../base/text/web_address';
+import { type EditorOptions, TextEditor } from './core';
+import { cleanPasted, notesSchema, readNotes, writeNotes } from './notes_document';
+import { emojiSuggestions, Suggestions } from './suggestions';
+
+const { nodes, marks } = notesSchema;
+
+const markTools = ['bold', 'italic', 'underline', 'strike'] as const;
+export type NotesTool = (typeof markTools)[number] | 'heading' | 'bullets' | 'numbers' | 'quote';
+
+const isMarkTool = (tool: NotesTool): tool is (typeof markTools)[number] => markTools.some((name) => name === tool);
+
+/** How deep the nearest block of one of these types around the caret stands; 0 without one. */
+function depthOf({ selection: { $from } }: EditorState, ...types: NodeType[]): number {
+  let { depth } = $from;
+  while (depth > 0 && !types.includes($from.node(depth).type)) depth--;
+  return depth;
+}
+
+const toggleList =
+  (type: NodeType): Command =>
+  (state, dispatch) => {
+    const depth = depthOf(state, nodes.bullets, nodes.numbers);
+    const { $from } = state.selection;
+    if (!depth) return wrapInList(type)(state, dispatch);
+    if ($from.node(depth).type === type) return liftListItem(nodes.item)(state, dispatch);
+    dispatch?.(state.tr.setNodeMarkup($from.before(depth), type));
+    return true;
+  };
+
+const commands: Record<NotesTool, Command> = {
+  bold: toggleMark(marks.bold),
+  italic: toggleMark(marks.italic),
+  underline: toggleMark(marks.underline),
+  strike: toggleMark(marks.strike),
+  heading: (state, dispatch) =>
+    setBlockType(depthOf(state, nodes.heading) ? nodes.paragraph : nodes.heading)(state, dispatch),
+  bullets: toggleList(nodes.bullets),
+  numbers: toggleList(nodes.numbers),
+  quote: (state, dispatch) => (depthOf(state, nodes.quote) ? lift : wrapIn(nodes.quote))(state, dispatch),
+};
+
+const breakLine: Command = (state, dispatch) => {
+  dispatch?.(state.tr.replaceSelectionWith(nodes.break.create()).scrollIntoView());
+  return true;
+};
+
+const keys = {
+  'Mod-b': commands.bold,
+  'Mod-i': commands.italic,
+  'Mod-u': commands.underline,
+  Enter: splitListItem(nodes.item),
+  'Shift-Enter': chainCommands(exitCode, breakLine),
+  Tab: sinkListItem(nodes.item),
+  'Shift-Tab': liftListItem(nodes.item),
+  Backspace: undoInputRule,
+};
+
+const linkTypedAddress = new InputRule(
+  /(?<!\S)((?:https?:\/\/|www\.)\S*[^\s.,;:!?)])[.,;:!?)]*\s$/,
+  (state, match, start, end) => {
+    const [typed, address = ''] = match;
+    const href = webAddressOf(address);
+    if (!href) return null;
+    return state.tr
+      .insertText(typed.slice(-1), end)
+      .addMark(start, start + address.length, marks.link.create({ href }));
+  },
+);
+
+const rules = [
+  wrappingInputRule(/^[-*]\s$/, nodes.bullets),
+  wrappingInputRule(/^1\.\s$/, nodes.numbers),
+  wrappingInputRule(/^>\s$/, nodes.quote),
+  textblockTypeInputRule(/^#\s$/, nodes.heading),
+  linkTypedAddress,
+];
+
+/** Where pictures that are on their way will stand; the places move with the text. */
+const places: Plugin<DecorationSet> = new Plugin({
+  state: {
+    init: () => DecorationSet.empty,
+    apply: (tr, held): DecorationSet => {
+      const { add = [], remove = [] }: { add?: Decoration[]; remove?: Decoration[] } = tr.getMeta(places) ?? {};
+      return held.remove(remove).map(tr.mapping, tr.doc).add(tr.doc, add);
+    },
+  },
+  props: { decorations: (state) => places.getState(state) },
+});
+
+/** A link in a text that can be edited opens with Ctrl or Cmd, as a plain click sets the caret. */
+function openLink(isEditable: boolean, event: MouseEvent): boolean {
+  const link = event.target instanceof Element ? event.target.closest('a') : null;
+  if (!link) return false;
+  event.preventDefault();
+  if (!isEditable || event.ctrlKey || event.metaKey) window.open(link.href, '_blank', 'noopener');
+  return true;
+}
+
+/** Rich notes: HTML with headings, lists, links and pictures. */
+export class NotesEditor extends TextEditor {
+  constructor(options: EditorOptions & { html: string }) {
+    const { plugin, takeKey } = new Suggestions([emojiSuggestions]);
+    const plugins = [plugin, places, inputRules({ rules }), keymap(keys)];
+    const props = { transformPastedHTML: cleanPasted };
+    super({ doc: readNotes(options.html), className: 'notes-editor', plugins, props, takeKey }, options);
+    this.el.addEventListener('click', (event) => openLink(this.view.editable, event));
+  }
+
+  /** The empty text when there is nothing to see. */
+  getHtml(): string {
+    return this.isEmpty ? '' : writeNotes(this.view.state.doc);
+  }
+
+  setHtml(html: string): void {
+    this.reset(readNotes(html));
+  }
+
+  use(tool: NotesTool): void {
+    this.run(commands[tool]);
+  }
+
+  isActive(tool: NotesTool): boolean {
+    const { state } = this.view;
+    if (!isMarkTool(tool)) return depthOf(state, nodes[tool]) > 0;
+    const { from, to, empty, $from } = state.selection;
+    if (!empty) return state.doc.rangeHasMark(from, to, marks[tool]);
+    return marks[tool].isInSet(state.storedMarks ?? $from.marks()) !== undefined;
+  }
+
+  /** The address of the link at the caret, or at the beginning of the selection. */
+  getLink(): string | undefined {
+    return this.#linkAtCaret()?.href;
+  }
+
+  /** Makes a link of the selection, changes the one at the caret, or writes the address out. Without one the link goes. */
+  setLink(href: string | undefined): void {
+    const { tr, selection } = this.view.state;
+    const { from, to } = (selection.empty && this.#linkAtCaret()) || selection;
+    if (from < to) tr.removeMark(from, to, marks.link);
+    if (href && from === to) tr.insertText(href);
+    if (href) tr.addMark(from, from < to ? to : from + href.length, marks.link.create({ href }));
+    this.view.dispatch(tr);
+  }
+
+  /** Marks the caret's place for a picture. Answers how to put it there, or to give the place up. */
+  holdPlace(): (picture?: { src: string; alt: string }) => void {
+    const spinner = Object.assign(document.createElement('span'), { className: 'spinner small' });
+    const place = Decoration.widget(this.view.state.selection.from, spinner, { spinner, side: -1 });
+    this.view.dispatch(this.view.state.tr.setMeta(places, { add: [place] }));
+    return (picture) => {
+      const { state } = this.view;
+      const remove = places.getState(state)?.find(undefined, undefined, (spec) => spec.spinner === spinner) ?? [];
+      const at = remove[0]?.from ?? state.selection.from;
+      const tr = state.tr.setMeta(places, { remove });
+      this.view.dispatch(picture ? tr.replaceRangeWith(at, at, nodes.picture.create(picture)) : tr);
+    };
+  }
+
+  #linkAtCaret(): { from: number; to: number; href: string } | undefined {
+    const { $from } = this.view.state.selection;
+    let found: { from: number; to: number; href: string } | undefined;
+    $from.parent.forEach((node, offset) => {
+      const href: string | undefined = marks.link.isInSet(node.marks)?.attrs['href'];
+      const from = $from.start() + offset;
+      const to = from + node.nodeSize;
+      if (found?.to === from && found.href === href) found.to = to;
+      else if (href && from <= $from.pos) found = { from, to, href };
+    });
+    return found && $from.pos <= found.to ? found : undefined;
+  }
+}

@@ -1,0 +1,187 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { escapeHtml } from '../../../shared/html_text';
+import { i18n } from '../../../shared/i18n/current';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { Alert } from '../../base/alert/alert';
+import { isFileImage } from '../../base/file/util';
+import { Events } from '../../base/halvoran/events';
+import { slot } from '../../base/halvoran/slot';
+import { View } from '../../base/halvoran/view';
+import { debounce } from '../../base/timing/debounce';
+import { chooseFiles, makeDropZone } from '../../kit/drop_zone';
+import { UploadAttachments, type UploadStore } from '../../sync/upload/attachments';
+import { drawTool } from '../common/tool_button';
+import { openEmojiPicker } from '../emoji/emoji_picker';
+import { editItem, followItem, followRights, type Item, mayUpdate } from '../entity/item';
+import { askForLink } from './link_prompt';
+import { NotesEditor, type NotesTool } from './notes_editor';
+
+export interface RichNotesOptions {
+  entityManager: UploadStore;
+  model: Item;
+  autoFocus?: boolean | undefined;
+  placeholder?: string | undefined;
+}
+
+const savePauseMs = 1000;
+
+const toolLabels = (): Record<NotesTool, string> => ({
+  bold: i18n.getSingular('Bold'),
+  italic: i18n.getSingular('Italic'),
+  underline: i18n.getSingular('Underline'),
+  strike: i18n.getSingular('Strikethrough'),
+  heading: i18n.getSingular('Heading'),
+  bullets: i18n.getSingular('Bulleted list'),
+  numbers: i18n.getSingular('Numbered list'),
+  quote: i18n.getSingular('Quote'),
+});
+const toolGroups: readonly (readonly NotesTool[])[] = [
+  ['bold', 'italic', 'underline', 'strike'],
+  ['heading', 'bullets', 'numbers', 'quote'],
+];
+
+/** The notes of a task, a branch or a whiteboard element with their tools. They save themselves after a pause and on leaving. */
+export class RichNotes extends View {
+  readonly editor: NotesEditor;
+  readonly #options: RichNotesOptions;
+  readonly #saveSoon = debounce(() => this.save(), savePauseMs);
+  /** The stored notes that the editor shows, but for what was typed since. */
+  #shown: string;
+  #isUnsaved = false;
+  #wantsFocus: boolean;
+
+  constructor(options: RichNotesOptions) {
+    super();
+    const { entityManager, model } = options;
+    this.#options = options;
+    this.#wantsFocus = options.autoFocus ?? false;
+    this.#shown = model.getRichNotes();
+    this.el.className = 'rich-notes';
+    this.editor = new NotesEditor({
+      html: this.#shown,
+      label: i18n.getSingular('Notes'),
+      onChange: () => {
+        this.#isUnsaved = true;
+        this.#saveSoon();
+      },
+      onSelect: () => this.requestRender(),
+      onFocus: () => Events.trigger('input:focus:change', true),
+      onBlur: () => {
+        this.save();
+        Events.trigger('input:focus:change', false);
+      },
+      onPasteFiles: (files) => this.addPictures(files),
+    });
+    followItem(this, model, ['richNotes', 'notes', 'description'], () => this.#follow());
+    followRights(this, entityManager, model, () => this.#applyRights());
+    this.listenTo(Events, 'app:closing', () => this.save());
+    this.own(makeDropZone(this.el, { onFiles: (files) => this.addPictures(files), mayDrop: () => this.#mayAttach }));
+    this.own(() => {
+      this.save();
+      if (this.editor.hasFocus) Events.trigger('input:focus:change', false);
+      this.editor.destroy();
+    });
+    this.#applyRights();
+  }
+
+  override render(): this {
+    super.render();
+    // By then its owner has put it into the page.
+    if (this.#wantsFocus) queueMicrotask(() => this.isRemoved || this.editor.focus());
+    this.#wantsFocus = false;
+    return this;
+  }
+
+  /** Writes now what waits to be written. */
+  save(): void {
+    this.#saveSoon.cancel();
+    if (!this.#isUnsaved) return;
+    this.#isUnsaved = false;
+    this.#write(this.editor.getHtml());
+  }
+
+  /** Each stands where the caret is now, once it has been stored. */
+  addPictures(files: readonly File[]): void {
+    if (!this.#mayAttach) return;
+    const { entityManager, model: entity } = this.#options;
+    const pictures = files.filter(isFileImage);
+    if (pictures.length < files.length) Alert.warn(i18n.getSingular('Please select an image to continue'));
+    const uploader = new UploadAttachments({ entityManager, entity, showProgress: () => {} });
+    for (const file of pictures) {
+      const fill = this.editor.holdPlace();
+      uploader.upload({ file, attachmentType: 'RICH_NOTES', publicUpload: true }, (_error, stored) => {
+        if (!this.isRemoved) fill(stored && { src: stored.url, alt: stored.filename });
+        else if (stored) this.#write(`${entity.getRichNotes()}<p><img src="${escapeHtml(stored.url)}"></p>`);
+      });
+    }
+  }
+
+  protected override template(): TemplateResult {
+    return html`${this.#mayEdit ? this.#drawTools() : nothing}${slot(this.editor.el)}`;
+  }
+
+  get #mayEdit(): boolean {
+    const { entityManager, model } = this.#options;
+    return mayUpdate(entityManager, model, model.getEntityType() === 'TASK' ? 'notes' : 'richNotes');
+  }
+
+  get #mayAttach(): boolean {
+    return this.#mayEdit && mayUpdate(this.#options.entityManager, this.#options.model, 'attachments/add');
+  }
+
+  #applyRights(): void {
+    const { placeholder = i18n.getSingular('Add notes') } = this.#options;
+    this.editor.setReadOnly(!this.#mayEdit);
+    this.editor.setPlaceholder(this.#mayEdit ? placeholder : i18n.getSingular('No notes'));
+    this.requestRender();
+  }
+
+  #write(notes: string): void {
+    const { entityManager, model } = this.#options;
+    this.#shown = notes;
+    if (notes === model.getRichNotes() || model.isDeleted() || !this.#mayEdit) return;
+    editItem(entityManager, model, new PatchBuilder().update('richNotes', notes));
+  }
+
+  /** What is being typed wins over a change from elsewhere. */
+  #follow(): void {
+    const notes = this.#options.model.getRichNotes();
+    if (this.#isUnsaved || notes === this.#shown) return;
+    this.#shown = notes;
+    this.editor.setHtml(notes);
+  }
+
+  #drawTools(): TemplateResult {
+    const { editor } = this;
+    const labels = toolLabels();
+    const thenType = (change: () => void): void => {
+      change();
+      editor.focus();
+    };
+    const tool = (name: NotesTool): TemplateResult =>
+      drawTool(name, labels[name], () => thenType(() => editor.use(name)), { isPressed: editor.isActive(name) });
+    const editLink = (button: Element): unknown =>
+      askForLink(button, {
+        url: editor.getLink(),
+        onLink: ({ url }) => thenType(() => editor.setLink(url)),
+        onRemove: () => thenType(() => editor.setLink(undefined)),
+      });
+    const choosePictures = (): void =>
+      void chooseFiles({ accept: 'image/*' }).then((files) => this.isRemoved || this.addPictures(files));
+    const chooseEmoji = (button: Element): unknown =>
+      openEmojiPicker(button, (text) => thenType(() => editor.insertText(text)));
+    return html`<div
+      class="notes-tools"
+      role="group"
+      aria-label=${i18n.getSingular('Formatting')}
+      @mousedown=${keepCaret}
+    >
+      ${toolGroups.map((group) => html`${group.map(tool)}<i class="divider"></i>`)}
+      ${drawTool('link', i18n.getSingular('Link'), editLink)}
+      ${this.#mayAttach ? drawTool('image', i18n.getSingular('Add Image'), choosePictures) : nothing}
+      ${drawTool('smile', i18n.getSingular('Emoji'), chooseEmoji)}
+    </div>`;
+  }
+}
+
+const keepCaret = (event: Event): void => event.preventDefault();

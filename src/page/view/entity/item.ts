@@ -1,0 +1,81 @@
+import type { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import type { PermissionReason } from '../../../shared/protocol/permissions';
+import type { View } from '../../base/halvoran/view';
+import type { AnyEntity, EntityStore, ModelOf } from '../../collection/entities';
+import { Discussion } from '../../model/discussion';
+import { PaperItem } from '../../model/paper_item';
+import * as Permissions from '../../model/permissions/permissions';
+import { ProjectBoardItem } from '../../model/project_board_item';
+import { Task } from '../../model/task';
+
+/** What stands on a board and has comments, notes and files. */
+export type Item = Task | PaperItem | ProjectBoardItem;
+export type Board = ModelOf<'PROJECT' | 'PAPER' | 'PROJECT_BOARD'>;
+/** What has files. */
+export type Holder = Item | Discussion;
+
+type Host = Pick<View, 'listenTo' | 'own'>;
+
+export const isItem = (model: unknown): model is Item =>
+  model instanceof Task || model instanceof PaperItem || model instanceof ProjectBoardItem;
+
+export function kindOf(model: Holder): 'TASK' | 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM' | 'DISCUSSION' {
+  if (model instanceof Task) return 'TASK';
+  if (model instanceof Discussion) return 'DISCUSSION';
+  return model instanceof PaperItem ? 'PAPER_ITEM' : 'PROJECT_BOARD_ITEM';
+}
+
+export function findBoard(store: EntityStore, item: Item): Board | undefined {
+  if (item instanceof Task) return store.getCollection('PROJECT').get(item.get('projectId') ?? '');
+  if (item instanceof PaperItem) return store.getCollection('PAPER').get(item.get('paperId'));
+  return store.getCollection('PROJECT_BOARD').get(item.get('projectBoardId'));
+}
+
+/** Whether the signed-in person may change this of the item: "comments/add", "coverImage"; without a path, anything at all. */
+export function mayUpdate(store: EntityStore, item: Item, path?: string): boolean {
+  const board = findBoard(store, item);
+  const name = path ? `update/${path}` : 'update';
+  const userId = store.user?.id;
+  if (item instanceof Task) return Permissions.hasTaskPermission(`task/${name}`, item, board, userId);
+  if (!board) return false;
+  return item instanceof PaperItem
+    ? Permissions.hasPaperItemPermission(`paperItem/${name}`, item, board, userId)
+    : Permissions.hasProjectBoardItemPermission(`projectBoardItem/${name}`, item, board, userId);
+}
+
+/** Why `mayUpdate` refuses. */
+export function findRefusal(store: EntityStore, item: Item, path: string): PermissionReason | undefined {
+  const board = findBoard(store, item);
+  if (item instanceof Task) return Permissions.getTaskPermissionReason(`task/update/${path}`, item, board);
+  if (!board) return undefined;
+  return item instanceof PaperItem
+    ? Permissions.getPaperItemPermissionReason(`paperItem/update/${path}`, item, board)
+    : Permissions.getProjectBoardItemPermissionReason(`projectBoardItem/update/${path}`, item, board);
+}
+
+export const isOnTemplate = (reason: PermissionReason | undefined): boolean => reason?.endsWith('_TYPE') ?? false;
+
+/** One update, which also marks the board as the one that was worked on last. */
+export function editItem(store: EntityStore, entity: Holder, builder: PatchBuilder): void {
+  store.updateEntity({ entity, patches: builder.getPatches() });
+  if (isItem(entity)) findBoard(store, entity)?.updateLocalLastUpdatedValues(store);
+}
+
+/** Runs when one of these attributes changes, for as long as the host lives; an attribute that the kind lacks never does. */
+export function followItem(host: Host, model: AnyEntity, attributes: readonly string[], run: () => void): void {
+  // The kinds have no event table in common.
+  for (const name of attributes) host.listenTo(model as Task, `change:${name}` as 'change:name', run);
+}
+
+/** Runs when the rights on the item may be others: its own or its board's have changed, or it went to another board. */
+export function followRights(host: Host, store: EntityStore, item: Item, run: () => void): void {
+  followItem(host, item, ['permissions', 'projectId', 'paperId', 'projectBoardId'], run);
+  const kind = item instanceof Task ? 'PROJECT' : item instanceof PaperItem ? 'PAPER' : 'PROJECT_BOARD';
+  let known = findBoard(store, item)?.attributes.permissions;
+  host.listenTo(store.getCollection(kind), 'settled', () => {
+    const permissions = findBoard(store, item)?.attributes.permissions;
+    if (permissions === known) return;
+    known = permissions;
+    run();
+  });
+}

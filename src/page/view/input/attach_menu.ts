@@ -1,0 +1,23 @@
+import { i18n } from '../../../shared/i18n/current';
+import { hasAbility } from '../../base/abilities';
+import type { MenuItem } from '../../kit/menu';
+
+export type AttachmentKind = 'computer' | 'dropbox' | 'google' | 'link' | 'sketch';
+
+/** Where attachments can come from with this service, as the entries of a menu. */
+export function attachEntries(
+  choose: (kind: AttachmentKind) => void,
+  { hasLink = true, isOnline = true } = {},
+): MenuItem[] {
+  const sources: [kind: AttachmentKind, icon: string, label: string, isOffered: boolean][] = [
+    ['computer', 'upload', i18n.getSingular('File from this computer'), true],
+    ['dropbox', 'cloud', i18n.getSingular('Dropbox'), hasAbility('DROPBOX')],
+    ['google', 'cloud', i18n.getSingular('Google Drive'), hasAbility('GOOGLE_DRIVE')],
+    ['link', 'link', i18n.getSingular('Link'), hasLink],
+    ['sketch', 'draw', i18n.getSingular('Sketch'), true],
+  ];
+  return sources.flatMap(([kind, icon, label, isOffered]) => {
+    const offline = !isOnline && kind !== 'link' && { isDisabled: true, title: i18n.getSingular('You are offline') };
+    return isOffered ? { icon, label, run: () => choose(kind), ...offline } : [];
+  });
+}

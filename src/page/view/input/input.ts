@@ -1,0 +1,332 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { classMap } from 'lit-html/directives/class-map.js';
+import { i18n } from '../../../shared/i18n/current';
+import { Cache } from '../../base/cache/cache';
+import { Events } from '../../base/halvoran/events';
+import { slot } from '../../base/halvoran/slot';
+import { View } from '../../base/halvoran/view';
+import { lazy } from '../../base/lazy';
+import type { AnyEntity, EntityStore } from '../../collection/entities';
+import { type MenuEntry, openMenu } from '../../kit/menu';
+import type { Popup } from '../../kit/popover';
+import { hasPermission } from '../../model/permissions/permissions';
+import type { User } from '../../model/user';
+import { drawTool } from '../common/tool_button';
+import { askForLink } from '../editor/link_prompt';
+import type { MarkupEditor, TextFormat } from '../editor/markup_editor';
+import { openEmojiPicker } from '../emoji/emoji_picker';
+import { attachEntries, type AttachmentKind } from './attach_menu';
+import { findMentionable } from './mentionable';
+import { drawPendingRows, type PendingRow } from './pending_rows';
+
+export const editorCode = lazy(() => import('../editor/markup_editor'));
+
+export interface Submission {
+  text: string;
+  notifiedUsers: { userId: string }[];
+}
+
+export interface InputOptions {
+  entityManager: EntityStore;
+  /** What the text belongs to: its people are offered behind "@", and its id names the draft. */
+  model?: AnyEntity | undefined;
+  /** Entity markup, or plain text in the format "plainText". */
+  initialText?: string | null | undefined;
+  initialMention?: User | undefined;
+  format?: TextFormat;
+  placeholder?: string | undefined;
+  /** Keeps what is typed, also over a restart, until it is sent. */
+  cacheInputText?: boolean | undefined;
+  /** It changes a text that exists: it has Save and Cancel, and does not empty. */
+  isEditing?: boolean | undefined;
+  /** It edits notes or a description, and begins higher. */
+  isDescriptionInput?: boolean;
+  autoFocus?: boolean | undefined;
+  /** Otherwise Enter begins a new line, and Ctrl or Cmd with Enter submits. */
+  submitOnEnterKey?: boolean | undefined;
+  singleLine?: boolean;
+  allowMentions?: boolean;
+  allowEmojis?: boolean;
+  allowAttachments?: boolean | undefined;
+  allowEmptyValue?: boolean;
+  /** Without this right in the model's own permissions the text is read only. */
+  permission?: string | undefined;
+  attachments?: readonly PendingRow[];
+  /** False says that the text was not taken: it stays. */
+  onSubmit?: ((submission: Submission) => unknown) | undefined;
+  onCancel?: (() => void) | undefined;
+  onChange?: (() => void) | undefined;
+  onFocus?: (() => void) | undefined;
+  onBlur?: (() => void) | undefined;
+  onPasteFiles?: ((files: File[]) => void) | undefined;
+  onClickAddAttachment?: ((kind: AttachmentKind, link?: { name: string; url: string }) => void) | undefined;
+  onRemoveAttachment?: ((id: string) => void) | undefined;
+  /** The arrow up was pressed in the empty box. */
+  onEditPreviousMessage?: (() => void) | undefined;
+  onAddTask?: (() => void) | undefined;
+}
+
+/** The box in which comments, messages and plain notes are written, with mentions, emoji and attachments. */
+export class Input extends View {
+  readonly #options: InputOptions;
+  readonly #cache: Cache;
+  #editor: MarkupEditor | undefined;
+  #popup: Popup | undefined;
+  #placeholder: string;
+  #attachments: readonly PendingRow[];
+  #isOnline = true;
+  #isUploading = false;
+  #isReadOnly: boolean;
+  #isStarted = false;
+  #wantsFocus: boolean;
+
+  constructor(options: InputOptions) {
+    super();
+    const { entityManager, model, permission } = options;
+    if (!entityManager) throw new Error('entityManager is required');
+    this.#options = options;
+    this.#cache = new Cache({ entityManager });
+    this.#placeholder = options.placeholder ?? i18n.getSingular('Add comment');
+    this.#attachments = options.attachments ?? [];
+    this.#wantsFocus = options.autoFocus ?? false;
+    const rights = model && 'permissions' in model.attributes ? model.attributes.permissions : undefined;
+    this.#isReadOnly = Boolean(permission && rights && !hasPermission(permission, rights));
+    this.el.className = 'rich-input';
+    this.listenTo(Events, 'app:network', (state) => this.setOnlineStatus(state === 'online'));
+    this.own(() => {
+      this.#popup?.close();
+      this.#editor?.destroy();
+      Events.trigger('input:focus:change', false);
+    });
+  }
+
+  override render(): this {
+    super.render();
+    if (this.#isStarted) return this;
+    this.#isStarted = true;
+    editorCode.use(({ MarkupEditor }) => {
+      if (this.isRemoved) return;
+      this.#editor = this.#makeEditor(MarkupEditor);
+      super.render();
+      // By then its owner has put it into the page.
+      if (this.#wantsFocus) queueMicrotask(() => this.focus());
+    });
+    return this;
+  }
+
+  getComponent(): this {
+    return this;
+  }
+
+  /** In its format, without the white space at its ends. */
+  getText(): string {
+    if (!this.#editor) return this.#firstText().trim();
+    return this.#editor.isEmpty ? '' : this.#editor.getValue().trim();
+  }
+
+  /** Replaces what was typed. */
+  setText(text: string): void {
+    this.#editor?.setValue(text);
+    this.#onChange();
+  }
+
+  get hasFocus(): boolean {
+    return this.#editor?.hasFocus ?? false;
+  }
+
+  focus(): void {
+    this.#wantsFocus = true;
+    if (!this.isRemoved) this.#editor?.focus();
+  }
+
+  /** Hands over what has been typed, if there is something to hand over. */
+  onSubmit(): void {
+    const editor = this.#editor;
+    if (!editor || !this.#maySubmit) return;
+    const answer = this.#options.onSubmit?.({ text: this.getText(), notifiedUsers: editor.getNotifiedUsers() });
+    if (answer === false || this.#options.isEditing) return;
+    // Its owner may have closed it on taking the text.
+    if (this.isRemoved) this.#keepDraft('');
+    else this.setText('');
+  }
+
+  showEmojiPicker(): void {
+    this.#popup = openEmojiPicker(this.el.querySelector('.input-emoji') ?? this.el, (emoji) => {
+      this.#editor?.insertText(emoji);
+      this.focus();
+    });
+  }
+
+  updatePlaceholder(placeholder: string): void {
+    this.#placeholder = placeholder;
+    this.#editor?.setPlaceholder(placeholder);
+  }
+
+  updateAttachments(attachments: readonly PendingRow[]): void {
+    this.#attachments = attachments;
+    this.requestRender();
+  }
+
+  updateAreAttachmentsUploading(isUploading: boolean): void {
+    this.#isUploading = isUploading;
+    this.requestRender();
+  }
+
+  setOnlineStatus(isOnline: boolean): void {
+    this.#isOnline = isOnline;
+  }
+
+  setReadOnly(isReadOnly: boolean): void {
+    this.#isReadOnly = isReadOnly;
+    this.#editor?.setReadOnly(isReadOnly);
+    this.requestRender();
+  }
+
+  protected override template(): TemplateResult {
+    const {
+      isEditing = false,
+      isDescriptionInput = false,
+      allowAttachments,
+      onAddTask,
+      onRemoveAttachment,
+    } = this.#options;
+    const tool = { className: '', isDisabled: this.#isReadOnly };
+    const classes = { 'editor-wrapper': true, 'read-only': this.#isReadOnly, description: isDescriptionInput };
+    return html`<div class=${classMap(classes)} @mousedown=${this.#onPress}>
+        ${drawPendingRows(this.#attachments, onRemoveAttachment)}
+        <div class="input-line">
+          ${
+            allowAttachments || onAddTask
+              ? drawTool('plus', i18n.getSingular('Attach'), (button) => this.#openAttachMenu(button), tool)
+              : nothing
+          }
+          <div class="input-text">${slot(this.#editor?.el)}</div>
+          ${
+            this.#hasEmoji
+              ? drawTool('smile', i18n.getSingular('Emoji'), () => this.showEmojiPicker(), {
+                  ...tool,
+                  className: 'input-emoji',
+                })
+              : nothing
+          }
+          ${isEditing ? nothing : this.#drawSend()}
+        </div>
+      </div>
+      ${isEditing && !this.#isReadOnly ? this.#drawActions() : nothing}`;
+  }
+
+  #drawSend(): TemplateResult {
+    const label = this.#isUploading ? i18n.getSingular('Waiting for the upload') : i18n.getSingular('Send');
+    const send = (): void => {
+      this.onSubmit();
+      this.focus();
+    };
+    return html`<button
+      type="button"
+      class="btn btn-primary btn-icon input-send"
+      title=${label}
+      aria-label=${label}
+      ?disabled=${!this.#maySubmit}
+      @click=${send}
+    >
+      <i class="icon-send"></i>
+    </button>`;
+  }
+
+  #drawActions(): TemplateResult {
+    const { onCancel } = this.#options;
+    return html`<div class="input-actions" @mousedown=${(event: Event) => event.preventDefault()}>
+      ${
+        onCancel
+          ? html`<button type="button" class="btn btn-quiet small" @click=${() => onCancel()}>
+              ${i18n.getSingular('Cancel')}
+            </button>`
+          : nothing
+      }
+      <button type="button" class="btn btn-primary small" ?disabled=${!this.#maySubmit} @click=${() => this.onSubmit()}>
+        ${i18n.getSingular('Save')}
+      </button>
+    </div>`;
+  }
+
+  get #hasEmoji(): boolean {
+    return this.#options.allowEmojis ?? true;
+  }
+
+  get #maySubmit(): boolean {
+    if (this.#isReadOnly || this.#isUploading || !this.#editor) return false;
+    return !this.#editor.isEmpty || this.#attachments.length > 0 || this.#options.allowEmptyValue === true;
+  }
+
+  #firstText(): string {
+    const { cacheInputText, model, initialText } = this.#options;
+    return (cacheInputText && model && this.#cache.getTaskAddCommentCache(model.id)) || (initialText ?? '');
+  }
+
+  #makeEditor(Editor: typeof MarkupEditor): MarkupEditor {
+    const options = this.#options;
+    const { entityManager, model, format = 'xml', allowMentions = true } = options;
+    const tellFocus = (hasFocus: boolean): void => {
+      Events.trigger('input:focus:change', hasFocus);
+      if (!this.isRemoved) (hasFocus ? options.onFocus : options.onBlur)?.();
+    };
+    return new Editor({
+      format,
+      text: this.#firstText(),
+      mention: options.initialMention,
+      placeholder: this.#placeholder,
+      isReadOnly: this.#isReadOnly,
+      isSingleLine: options.singleLine,
+      hasEmoji: this.#hasEmoji,
+      findPeople: allowMentions && format === 'xml' ? () => findMentionable(entityManager, model) : undefined,
+      onChange: () => this.#onChange(),
+      onFocus: () => tellFocus(true),
+      onBlur: () => tellFocus(false),
+      onKeyDown: (event) => this.#onKeyDown(event),
+      onPasteFiles: options.allowAttachments ? options.onPasteFiles : undefined,
+    });
+  }
+
+  #onChange(): void {
+    this.#keepDraft(this.#editor?.isEmpty ? '' : this.#editor?.getValue());
+    this.requestRender();
+    this.#options.onChange?.();
+  }
+
+  #keepDraft(text: string | undefined): void {
+    const { cacheInputText, model } = this.#options;
+    if (cacheInputText && model) this.#cache.updateTaskAddCommentCache(model.id, text);
+  }
+
+  #onKeyDown({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+    const { submitOnEnterKey, singleLine, onCancel, onEditPreviousMessage } = this.#options;
+    if (key === 'Enter' && (ctrlKey || metaKey || singleLine || (submitOnEnterKey && !shiftKey))) this.onSubmit();
+    else if (key === 'Escape' && onCancel) onCancel();
+    else if (key === 'ArrowUp' && onEditPreviousMessage && !this.#editor?.getText()) onEditPreviousMessage();
+    else return false;
+    return true;
+  }
+
+  /** The whole box is a way into the text. */
+  readonly #onPress = (event: MouseEvent): void => {
+    if (event.target instanceof Element && event.target.closest('.text-editor, .pending-attachments')) return;
+    event.preventDefault();
+    this.focus();
+  };
+
+  #openAttachMenu(button: Element): void {
+    const { allowAttachments, onClickAddAttachment, onAddTask } = this.#options;
+    const choose = (kind: AttachmentKind): void => {
+      if (kind !== 'link') return onClickAddAttachment?.(kind);
+      this.#popup = askForLink(button, {
+        onLink: (link) => {
+          onClickAddAttachment?.(kind, link);
+          this.focus();
+        },
+      });
+    };
+    const entries: MenuEntry[] = allowAttachments ? attachEntries(choose, { isOnline: this.#isOnline }) : [];
+    if (onAddTask) entries.push({ icon: 'tasks', label: i18n.getSingular('Task'), run: onAddTask });
+    this.#popup = openMenu(button, entries, { placement: 'top-start' });
+  }
+}
