@@ -199,7 +199,7 @@ it('shows a visitor of a public board nothing else', async () => {
 
 describe('work that would be lost', () => {
   it.each([true, false])('in an open sketch is left only when the answer is %s', async (isLeft) => {
-    document.body.innerHTML = '<div class="whiteboard"></div>';
+    document.body.innerHTML = '<div class="sketch-editor has-unsaved-changes"></div>';
     Events.on('alert/actionWillCloseView', (kind, answer) => kind === 'sketch' && answer(isLeft), log);
     void content.show('recent');
     await settled();

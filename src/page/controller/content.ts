@@ -241,7 +241,7 @@ const mayLoseDrawing = (): Promise<boolean> =>
 
 /** The shell asks before the work in an open editor is lost. */
 function mayCloseEditors(): Promise<boolean> {
-  const hasSketch = document.querySelector('.whiteboard') !== null;
+  const hasSketch = document.querySelector('.sketch-editor.has-unsaved-changes') !== null;
   const hasFlowchart = document.querySelector('.flowchart-component.has-unsaved-changes') !== null;
   if (!hasSketch && !hasFlowchart) return Promise.resolve(true);
   return new Promise((resolve) =>

@@ -14,6 +14,7 @@ export interface DesktopOptions {
 const attachmentLinks: readonly { name: string; type: AttachmentHolderKind; idKey: string }[] = [
   { name: 'task-attachment-download-link', type: 'TASK', idKey: 'taskId' },
   { name: 'paper-item-attachment-download-link', type: 'PAPER_ITEM', idKey: 'paperItemId' },
+  { name: 'project-board-item-attachment-download-link', type: 'PROJECT_BOARD_ITEM', idKey: 'projectBoardItemId' },
   { name: 'discussion-attachment-download-link', type: 'DISCUSSION', idKey: 'discussionId' },
   { name: 'export-job-attachment-download-link', type: 'EXPORT_JOB', idKey: 'exportJobId' },
 ];

@@ -81,7 +81,7 @@ function content({ icon, label, count }: Choice): TemplateResult {
   }`;
 }
 
-function moveAcross(event: KeyboardEvent): void {
+export function moveAcross(event: KeyboardEvent): void {
   const { currentTarget: list, target } = event;
   if (!(list instanceof Element)) return;
   const buttons = [...list.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')];

@@ -29,6 +29,8 @@ export interface UploadOptions {
   attachmentType?: string;
   /** Anyone with the address can read the file, as is needed for avatars and covers. */
   publicUpload?: boolean;
+  /** Hears how much of the file has been sent, from 0 to 100. */
+  onProgress?: (percent: number) => void;
 }
 
 export type UploadCallback = (error: Error | null, attachment?: AttachmentEntry) => void;
@@ -117,6 +119,7 @@ export class UploadAttachments {
     fields.url = await this.#post(file, options, (event) => {
       if (event.lengthComputable) upload.progress = (event.loaded / event.total) * 100;
       else console.log('VIEW:ATTACHMENT: cannot compute percent');
+      options.onProgress?.(upload.progress);
     });
     for (const [{ urlProperty, dimensionProperties }, copy] of copies) {
       fields[urlProperty] = await this.#post(copy.file, options);

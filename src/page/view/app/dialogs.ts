@@ -4,6 +4,9 @@ import type { Group } from '../../model/group';
 import type { User } from '../../model/user';
 import type { VideoMeeting } from '../../model/video_meeting';
 import type { GroupCreateOptions } from '../widgets/group/create_popover';
+import { Contacts } from '../google/contacts';
+import { type DriveDocument, GooglePicker } from '../google/picker';
+import { Sketch, type SketchEvents } from '../sketch/sketch';
 import { Settings } from '../widgets/settings';
 import type { TaskCreateOptions } from '../widgets/task/create_popover';
 import type { ShellEntityManager } from './contracts';
@@ -27,7 +30,7 @@ export interface DialogOptionsByName {
   tavorellFileImport: object;
   tavorellCloudImport: object;
   jitsiMeetingWindow: { model: VideoMeeting };
-  googleDrivePicker: { onGooglePickerSelect: (files: unknown) => void };
+  googleDrivePicker: { onGooglePickerSelect: (document: DriveDocument) => void };
   completedTasksAchievement: Loose;
 }
 export type DialogName = keyof DialogOptionsByName;
@@ -43,15 +46,16 @@ export const dialogs: DialogMakers = {
   taskCreate: async (options) => new (await taskCreate.load()).CreatePopover(options),
   groupCreate: async (options) => new (await groupCreate.load()).CreatePopover(options),
   settings: (options) => new Settings(options),
+  googleDrivePicker: (options) => new GooglePicker(options),
 };
 
 /** A way to choose many people at once. */
 export type InviteContent = View<{ 'event:addContacts': [contacts: readonly User[]] }>;
 export const inviteContents: Readonly<
   Partial<Record<'googleContacts' | 'csvUpload', (options: DialogOptions) => InviteContent>>
-> = {};
+> = { googleContacts: (options) => new Contacts(options) };
 
 /** Draws into the sheet by itself. */
-export type SketchView = View<{ 'view:close': []; 'view:save': [drawing: unknown, image: unknown] }>;
+export type SketchView = View<SketchEvents>;
 export type SketchMaker = (options: { contentContainer: HTMLElement }) => SketchView;
-export const sketch: { make?: SketchMaker } = {};
+export const sketch: { make?: SketchMaker } = { make: (options) => new Sketch(options) };

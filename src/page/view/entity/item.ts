@@ -1,3 +1,4 @@
+import { i18n } from '../../../shared/i18n/current';
 import type { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { PermissionReason } from '../../../shared/protocol/permissions';
 import type { View } from '../../base/halvoran/view';
@@ -19,10 +20,19 @@ type Host = Pick<View, 'listenTo' | 'own'>;
 export const isItem = (model: unknown): model is Item =>
   model instanceof Task || model instanceof PaperItem || model instanceof ProjectBoardItem;
 
+export function kindOf(model: Item): 'TASK' | 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM';
+export function kindOf(model: Holder): 'TASK' | 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM' | 'DISCUSSION';
 export function kindOf(model: Holder): 'TASK' | 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM' | 'DISCUSSION' {
   if (model instanceof Task) return 'TASK';
   if (model instanceof Discussion) return 'DISCUSSION';
   return model instanceof PaperItem ? 'PAPER_ITEM' : 'PROJECT_BOARD_ITEM';
+}
+
+/** What it is called within a sentence. */
+export function labelOf(model: Holder): string {
+  if (model instanceof Task) return i18n.getSingular('task');
+  if (model instanceof Discussion) return i18n.getSingular('chat');
+  return model instanceof PaperItem ? i18n.getSingular('branch') : i18n.getSingular('whiteboard element');
 }
 
 export function findBoard(store: EntityStore, item: Item): Board | undefined {

@@ -7,17 +7,17 @@ export type AttachmentKind = 'computer' | 'dropbox' | 'google' | 'link' | 'sketc
 /** Where attachments can come from with this service, as the entries of a menu. */
 export function attachEntries(
   choose: (kind: AttachmentKind) => void,
-  { hasLink = true, isOnline = true } = {},
+  { without = [], isOnline = true }: { without?: readonly AttachmentKind[] | undefined; isOnline?: boolean } = {},
 ): MenuItem[] {
   const sources: [kind: AttachmentKind, icon: string, label: string, isOffered: boolean][] = [
     ['computer', 'upload', i18n.getSingular('File from this computer'), true],
     ['dropbox', 'cloud', i18n.getSingular('Dropbox'), hasAbility('DROPBOX')],
     ['google', 'cloud', i18n.getSingular('Google Drive'), hasAbility('GOOGLE_DRIVE')],
-    ['link', 'link', i18n.getSingular('Link'), hasLink],
+    ['link', 'link', i18n.getSingular('Link'), true],
     ['sketch', 'draw', i18n.getSingular('Sketch'), true],
   ];
   return sources.flatMap(([kind, icon, label, isOffered]) => {
     const offline = !isOnline && kind !== 'link' && { isDisabled: true, title: i18n.getSingular('You are offline') };
-    return isOffered ? { icon, label, run: () => choose(kind), ...offline } : [];
+    return isOffered && !without.includes(kind) ? { icon, label, run: () => choose(kind), ...offline } : [];
   });
 }

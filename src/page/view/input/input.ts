@@ -46,7 +46,11 @@ export interface InputOptions {
   submitOnEnterKey?: boolean | undefined;
   singleLine?: boolean;
   allowMentions?: boolean;
+  /** Who is offered behind "@" in place of the model's people. */
+  findPeople?: () => readonly User[];
   allowEmojis?: boolean;
+  /** The attach menu leaves these out. */
+  withoutKinds?: readonly AttachmentKind[];
   allowAttachments?: boolean | undefined;
   allowEmptyValue?: boolean;
   /** Without this right in the model's own permissions the text is read only. */
@@ -278,7 +282,9 @@ export class Input extends View {
       isReadOnly: this.#isReadOnly,
       isSingleLine: options.singleLine,
       hasEmoji: this.#hasEmoji,
-      findPeople: allowMentions && format === 'xml' ? () => findMentionable(entityManager, model) : undefined,
+      findPeople:
+        options.findPeople ??
+        (allowMentions && format === 'xml' ? () => findMentionable(entityManager, model) : undefined),
       onChange: () => this.#onChange(),
       onFocus: () => tellFocus(true),
       onBlur: () => tellFocus(false),
@@ -325,7 +331,9 @@ export class Input extends View {
         },
       });
     };
-    const entries: MenuEntry[] = allowAttachments ? attachEntries(choose, { isOnline: this.#isOnline }) : [];
+    const entries: MenuEntry[] = allowAttachments
+      ? attachEntries(choose, { isOnline: this.#isOnline, without: this.#options.withoutKinds })
+      : [];
     if (onAddTask) entries.push({ icon: 'tasks', label: i18n.getSingular('Task'), run: onAddTask });
     this.#popup = openMenu(button, entries, { placement: 'top-start' });
   }

@@ -1,0 +1,19 @@
+import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
+import type { EntityStore } from '../../collection/entities';
+import { Task } from '../../model/task';
+import { showPermissionAlert } from '../common/permission_alerts';
+import { findRefusal, type Holder, isItem, isOnTemplate, mayUpdate } from '../entity/item';
+
+type Change = 'attachments/add' | 'attachments/remove' | 'coverImage';
+
+/** Everybody in a chat may attach files to it. With `tellsWhy` a refusal is said. */
+export function mayChangeFiles(store: EntityStore, holder: Holder, change: Change, tellsWhy = false): boolean {
+  if (!isItem(holder) || mayUpdate(store, holder, change)) return true;
+  if (!tellsWhy) return false;
+  const reason = findRefusal(store, holder, change);
+  if (!isOnTemplate(reason)) showPermissionAlert(reason);
+  else if (holder instanceof Task) Alert.warn(i18n.getSingular('Template tasks cannot have attachments'));
+  else Alert.warn(i18n.getSingular('Attachments cannot be added on templates'));
+  return false;
+}

@@ -1,0 +1,290 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { i18n } from '../../../shared/i18n/current';
+import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { drawAnimation } from '../../base/animation_data/animation_data';
+import { View } from '../../base/halvoran/view';
+import { webAddressOf } from '../../base/text/web_address';
+import { debounce } from '../../base/timing/debounce';
+import { makeDropZone } from '../../kit/drop_zone';
+import { openMenu } from '../../kit/menu';
+import { Discussion } from '../../model/discussion';
+import { PaperItem } from '../../model/paper_item';
+import { Task } from '../../model/task';
+import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
+import { mayChangeFiles } from '../attachment/rights';
+import { type AttachmentStore, chooseAttachments, linkDraft } from '../attachment/sources';
+import { drawTool } from '../common/tool_button';
+import { attachEntries, type AttachmentKind } from '../input/attach_menu';
+import { drawProgress } from '../input/pending_rows';
+import { Picker, type PickerOptions } from '../task/component/cover_image/picker';
+import { EntityFiles } from './attachments/files';
+import { drawAttachment } from './attachments/list_item';
+import { Thumbnails } from './attachments/thumbnails';
+import { editItem, followItem, followRights, type Holder, isItem, labelOf } from './item';
+
+export interface AttachmentsOptions {
+  entityManager: AttachmentStore & PickerOptions['entityManager'];
+  model: Holder;
+  /** When not given, everywhere but in a chat. */
+  showAttachLink?: boolean;
+  showSearchAndSort?: boolean;
+  /** The files of a chat can be dragged onto other entities. */
+  isDraggable?: boolean;
+}
+
+export type SortBy = 'recent' | 'alphabetical';
+
+const searchPauseMs = 300;
+
+/** Entries with equal keys keep their stored order. */
+export function findAttachments(
+  entries: readonly AttachmentEntry[],
+  searchText: string,
+  sortBy: SortBy,
+): AttachmentEntry[] {
+  const nameOf = ({ filename }: AttachmentEntry): string => filename.toLowerCase();
+  return entries
+    .filter((entry) => nameOf(entry).includes(searchText.toLowerCase()))
+    .toSorted((a, b) =>
+      sortBy === 'recent' ? Date.parse(b.addedAt) - Date.parse(a.addedAt) : nameOf(a).localeCompare(nameOf(b)),
+    );
+}
+
+/** The files and links of a task, a branch, a whiteboard element or a chat: listed, searched, added, deleted and made the cover. */
+export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:sketchRendered': [] }> {
+  readonly #options: AttachmentsOptions;
+  readonly #files: EntityFiles;
+  readonly #thumbnails: Thumbnails;
+  readonly #searchSoon = debounce((text: string) => this.#search(text), searchPauseMs);
+  #sortBy: SortBy = 'recent';
+  #searchText = '';
+  #coverProgress: number | undefined;
+  #hasLinkError = false;
+  #isListStale = true;
+
+  constructor(options: AttachmentsOptions) {
+    super();
+    const { entityManager, model } = options;
+    if (!entityManager) throw new Error('entityManager is required');
+    this.#options = options;
+    this.#files = EntityFiles.of(entityManager, model);
+    this.#thumbnails = new Thumbnails(this, entityManager, model);
+    this.el.className = 'attachments-panel';
+    followItem(this, model, ['attachments', 'coverImage'], () => this.#refreshList());
+    if (isItem(model)) followRights(this, entityManager, model, () => this.requestRender());
+    this.listenTo(this.#files, 'progress', () => this.requestRender());
+    this.listenTo(this.#files, 'stored', () => this.#refreshList());
+    this.own(
+      makeDropZone(this.el, { onFiles: (files) => this.#files.addFiles(files), mayDrop: () => this.#mayAdd(false) }),
+    );
+    if (options.isDraggable) this.own(makeAttachmentsDraggable(this.el));
+    this.own(() => this.#searchSoon.cancel());
+  }
+
+  override render(): this {
+    super.render();
+    if (!this.#isListStale) return this;
+    this.#isListStale = false;
+    this.#thumbnails.load(this.getFilteredAttachments());
+    this.trigger('event:attachmentsRendered');
+    return this;
+  }
+
+  getFilteredAttachments(): AttachmentEntry[] {
+    const { model } = this.#options;
+    return model.getAttachmentsCount()
+      ? findAttachments(model.attributes.attachments, this.#searchText, this.#sortBy)
+      : [];
+  }
+
+  protected override template(): TemplateResult {
+    const { model, showSearchAndSort = true, showAttachLink = !(model instanceof Discussion) } = this.#options;
+    const mayAdd = this.#mayAdd(false);
+    const hasAny = model.getAttachmentsCount() > 0;
+    const entries = this.getFilteredAttachments();
+    const progress = this.#files.progress ?? this.#coverProgress;
+    const dropText = i18n.getSingular('Drop files here to attach them to this {{entityLabel}}', {
+      entityLabel: labelOf(model),
+    });
+    return html`<div class="attachments-tools">
+        ${showSearchAndSort && (hasAny || this.#searchText) ? this.#drawSearchAndSort() : nothing}
+        <button
+          type="button"
+          class="btn add-attachment"
+          aria-haspopup="menu"
+          @click=${(event: Event) => this.#openAddMenu(event)}
+        >
+          <i class="icon-plus"></i>${i18n.getSingular('Attach')}
+        </button>
+      </div>
+      ${progress === undefined ? nothing : drawProgress(progress)}
+      <div class="attachments-list">
+        ${repeat(
+          entries,
+          ({ _id }) => _id,
+          (entry) => this.#drawRow(entry),
+        )}
+        ${
+          entries.length
+            ? nothing
+            : html`<div class="empty">
+                ${model instanceof Discussion ? nothing : drawAnimation('sidebarAttachmentsPlaceholder')}
+                <h3>${hasAny ? i18n.getSingular('No attachments found') : i18n.getSingular('No attachments added')}</h3>
+                ${mayAdd && !hasAny ? html`<p>${dropText}</p>` : nothing}
+              </div>`
+        }
+      </div>
+      ${showAttachLink && mayAdd ? this.#drawLinkField() : nothing}
+      <p class="drop-hint">${dropText}</p>`;
+  }
+
+  #drawSearchAndSort(): TemplateResult {
+    const labels = { recent: i18n.getSingular('Most recent'), alphabetical: i18n.getSingular('Alphabetical') };
+    const sortBy = (by: SortBy): void => {
+      this.#sortBy = by;
+      this.#refreshList();
+    };
+    const entries = (['recent', 'alphabetical'] as const).map((by) => ({
+      label: labels[by],
+      isActive: by === this.#sortBy,
+      run: () => by === this.#sortBy || sortBy(by),
+    }));
+    const onInput = ({ target }: Event): void => {
+      const text = target instanceof HTMLInputElement ? target.value.trim() : '';
+      this.#searchSoon(text);
+      if (!text) this.#searchSoon.flush();
+    };
+    const search = i18n.getSingular('Search');
+    const sort = i18n.getSingular('Sort: {{order}}', { order: labels[this.#sortBy] });
+    return html`<label class="search-field">
+        <i class="icon-search"></i>
+        <input
+          class="input"
+          type="search"
+          autocomplete="off"
+          placeholder=${search}
+          aria-label=${search}
+          @input=${onInput}
+        />
+      </label>
+      ${drawTool('sort', sort, (button) => openMenu(button, entries, { placement: 'bottom-end' }), { className: 'sort-attachments' })}`;
+  }
+
+  #drawRow(attachment: AttachmentEntry): TemplateResult {
+    const { entityManager, model, isDraggable } = this.#options;
+    return drawAttachment({
+      entityManager,
+      model,
+      attachment,
+      isDraggable,
+      thumbnailUrl: this.#thumbnails.get(attachment._id),
+      searchText: this.#searchText,
+      canEdit: mayChangeFiles(entityManager, model, 'coverImage'),
+      onDelete: () => this.#files.remove(attachment),
+      setCoverImage: () => this.#setCover(attachment),
+      removeCoverImage: () => {
+        if (!mayChangeFiles(entityManager, model, 'coverImage', true)) return;
+        editItem(entityManager, model, new PatchBuilder().update('coverImage', null));
+      },
+    });
+  }
+
+  #drawLinkField(): TemplateResult {
+    const label = i18n.getSingular('Paste a link');
+    const end = (hasError: boolean): void => {
+      if (!hasError) this.el.querySelector('form')?.reset();
+      this.#hasLinkError = hasError;
+      this.render();
+    };
+    const add = (event: SubmitEvent): void => {
+      event.preventDefault();
+      if (!this.#mayAdd(true)) return;
+      const name = this.el.querySelector<HTMLInputElement>('.attach-link input')?.value ?? '';
+      const url = webAddressOf(name);
+      if (url) this.#files.addDrafts([linkDraft({ name, url })]);
+      end(!url);
+    };
+    const onKeyDown = (event: KeyboardEvent): void => {
+      const isFilled = event.target instanceof HTMLInputElement && event.target.value !== '';
+      if (event.key !== 'Escape' || !(isFilled || this.#hasLinkError)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      end(false);
+    };
+    return html`<form class="attach-link ${this.#hasLinkError ? 'has-error' : ''}" @submit=${add}>
+      <label class="search-field">
+        <i class="icon-link"></i>
+        <input
+          class="input"
+          autocomplete="off"
+          placeholder=${label}
+          aria-label=${label}
+          aria-invalid=${this.#hasLinkError}
+          @keydown=${onKeyDown}
+        />
+      </label>
+      <button class="btn">${i18n.getSingular('Add')}</button>
+      ${this.#hasLinkError ? html`<p class="error" role="alert">${i18n.getSingular('This is not a web address.')}</p>` : nothing}
+    </form>`;
+  }
+
+  #mayAdd(tellsWhy: boolean): boolean {
+    return mayChangeFiles(this.#options.entityManager, this.#options.model, 'attachments/add', tellsWhy);
+  }
+
+  #refreshList(): void {
+    this.#isListStale = true;
+    this.requestRender();
+  }
+
+  #search(text: string): void {
+    if (text === this.#searchText) return;
+    this.#searchText = text;
+    this.#refreshList();
+  }
+
+  #openAddMenu({ currentTarget }: Event): void {
+    if (!(currentTarget instanceof Element) || !this.#mayAdd(true)) return;
+    const choose = (kind: AttachmentKind): void => {
+      if (kind !== 'link') chooseAttachments(kind, this, this.#options.entityManager, this.#files);
+      if (kind === 'sketch') this.trigger('event:sketchRendered');
+    };
+    openMenu(currentTarget, attachEntries(choose, { without: ['link'] }), { placement: 'bottom-end' });
+  }
+
+  #setCover({ _id: attachmentId, type, url, thumbnailUrl }: AttachmentEntry): void {
+    const { entityManager, model } = this.#options;
+    if (
+      !(model instanceof Task || model instanceof PaperItem) ||
+      !mayChangeFiles(entityManager, model, 'coverImage', true)
+    )
+      return;
+    if (model instanceof PaperItem && type === 'UNSPLASH') {
+      return model.setCoverImage(entityManager, {
+        largeUrl: url,
+        smallUrl: thumbnailUrl,
+        attachmentId,
+        hideText: false,
+      });
+    }
+    const show = (progress?: number): void => {
+      this.#coverProgress = progress;
+      this.requestRender();
+    };
+    const picker = new Picker({
+      entityManager,
+      model,
+      attachmentId,
+      hideBackButton: true,
+      onUploadStarted: () => show(0),
+      onUploadProgress: ({ progress }) => show(progress),
+      onUploadFinished: () => show(),
+      onUploadError: () => show(),
+    });
+    this.replaceView('cover-picker', picker)
+      .render()
+      .on('view:closed', () => picker.remove());
+  }
+}

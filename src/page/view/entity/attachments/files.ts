@@ -1,0 +1,116 @@
+import { escapeHtml } from '../../../../shared/html_text';
+import { i18n } from '../../../../shared/i18n/current';
+import type { AttachmentEntry } from '../../../../shared/protocol/fields/entries';
+import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
+import { Alert } from '../../../base/alert/alert';
+import { Emitter } from '../../../base/halvoran/emitter';
+import { serverNow } from '../../../base/server_time/server_time';
+import { increment, track } from '../../../base/tracking/tracking';
+import { sendWebEvent } from '../../../base/tracking/web_analytics';
+import { isLinkAttachment } from '../../../model/attachments';
+import { Discussion } from '../../../model/discussion';
+import { PaperItem } from '../../../model/paper_item';
+import { Task } from '../../../model/task';
+import { UploadAttachments, type UploadStore } from '../../../sync/upload/attachments';
+import { UploadDiscussionAttachments } from '../../../sync/upload/discussion_attachments';
+import { UploadPaperItemAttachments } from '../../../sync/upload/paper_item_attachments';
+import type { ImageFileSize } from '../../../sync/upload/picture_copy';
+import { UploadTaskAttachments } from '../../../sync/upload/task_attachments';
+import { mayChangeFiles } from '../../attachment/rights';
+import type { AttachmentDraft, AttachmentTaker } from '../../attachment/sources';
+import { commentOf } from '../../comment/comments';
+import { editItem, type Holder } from '../item';
+
+/** The larger preview that pictures have in a chat. */
+export const chatPictureSizes: readonly ImageFileSize[] = [
+  {
+    id: 'medium',
+    size: 600,
+    urlProperty: 'mediumUrl',
+    dimensionProperties: { height: 'mediumHeight', width: 'mediumWidth' },
+  },
+];
+
+const webActions: Readonly<Record<string, string>> = {
+  DROPBOX: 'Attach Dropbox File',
+  GOOGLE_DRIVE: 'Attach Google Drive File',
+};
+const held = new WeakMap<Holder, EntityFiles>();
+
+/** Adds and removes the attachments of one entity. It belongs to no view, so uploads go on and are shown by whichever comes next. */
+export class EntityFiles extends Emitter<{ progress: []; stored: [] }> implements AttachmentTaker {
+  readonly #uploader: UploadAttachments;
+
+  static of(entityManager: UploadStore, entity: Holder): EntityFiles {
+    const files = held.get(entity) ?? new EntityFiles(entityManager, entity);
+    held.set(entity, files);
+    return files;
+  }
+
+  private constructor(
+    private readonly entityManager: UploadStore,
+    private readonly entity: Holder,
+  ) {
+    super();
+    const given = { entityManager, showProgress: () => void this.trigger('progress') };
+    if (entity instanceof Task) this.#uploader = new UploadTaskAttachments({ ...given, entity });
+    else if (entity instanceof PaperItem) this.#uploader = new UploadPaperItemAttachments({ ...given, entity });
+    else if (entity instanceof Discussion) this.#uploader = new UploadDiscussionAttachments({ ...given, entity });
+    else this.#uploader = new UploadAttachments({ ...given, entity });
+  }
+
+  /** The mean of the running uploads, from 0 to 100; nothing while there is none. */
+  get progress(): number | undefined {
+    const uploads = [...this.#uploader.getUploadsInProgress().values()];
+    if (!uploads.length) return undefined;
+    return uploads.reduce((sum, { done, progress }) => sum + (done ? 100 : progress), 0) / uploads.length;
+  }
+
+  addFiles(files: readonly File[], attachmentType = 'UPLOAD'): void {
+    const extraImageFileSizes = this.entity instanceof Discussion ? chatPictureSizes : [];
+    const onProgress = (): void => void this.trigger('progress');
+    const options = {
+      attachmentType,
+      generateThumbnail: true,
+      extraImageFileSizes,
+      onProgress,
+      updateEntityCallback: this.#onStored,
+    };
+    // The uploader forgets a file only after it has told of its end.
+    for (const file of files) this.#uploader.upload({ ...options, file }, () => queueMicrotask(onProgress));
+  }
+
+  /** In one update; the history of a task tells of them by a comment. */
+  addDrafts(drafts: readonly AttachmentDraft[]): void {
+    const { entityManager, entity } = this;
+    if (!drafts.length || !entityManager.user) return;
+    const stamp = { addedBy: entityManager.user.id, addedAt: serverNow() };
+    const attachments = drafts.map((draft) => ({ _id: crypto.randomUUID(), ...stamp, ...draft }));
+    const builder = new PatchBuilder();
+    for (const entry of attachments) {
+      builder.add('attachments', entry);
+      const action = webActions[entry.type];
+      if (action) sendWebEvent('Discussion', action);
+      if (isLinkAttachment(entry)) continue;
+      track('attachment uploaded', { source: entry.type });
+      increment('#attachments uploaded');
+    }
+    if (entity instanceof Task)
+      builder.add('comments', commentOf(entity, { ...stamp, text: '', notifiedUsers: [], attachments }));
+    editItem(entityManager, entity, builder);
+  }
+
+  /** Asks the right, then the person. */
+  remove(entry: AttachmentEntry): void {
+    const { entityManager, entity } = this;
+    if (!mayChangeFiles(entityManager, entity, 'attachments/remove', true)) return;
+    const isLink = isLinkAttachment(entry) && !(entity instanceof Discussion);
+    const entityType = isLink ? i18n.getSingular('link') : i18n.getSingular('attachment');
+    Alert.deleteConfirm({ entityType, name: escapeHtml(entry.filename) }, (isConfirmed) => {
+      if (!isConfirmed || entity.isDeleted()) return;
+      editItem(entityManager, entity, new PatchBuilder().removeByObject('attachments', { _id: entry._id }));
+    });
+  }
+
+  readonly #onStored = (): void => void this.trigger('stored');
+}

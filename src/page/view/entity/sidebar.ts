@@ -1,0 +1,188 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { classMap } from 'lit-html/directives/class-map.js';
+import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
+import type { EventsOf } from '../../base/halvoran/emitter';
+import { type SubView, View } from '../../base/halvoran/view';
+import { moveAcross } from '../../kit/tabs';
+import type { ShellEntityManager } from '../app/contracts';
+import { drawTool } from '../common/tool_button';
+import { CreatedBy } from '../task/created_by';
+import { followItem, followRights, type Item, kindOf, labelOf, mayUpdate } from './item';
+
+export interface SidebarOptions<M extends Item> {
+  entityManager: ShellEntityManager;
+  model: M;
+  openProject?: string | undefined;
+  openPaper?: string | undefined;
+  openProjectBoard?: string | undefined;
+  /** The tab that the opener asks for. */
+  editorTabId?: string | undefined;
+}
+
+export interface SidebarTab<T extends string> {
+  id: T;
+  /** What follows "icon-". */
+  icon: string;
+  label: string;
+  /** Names it where the label is only a count. */
+  title?: string | undefined;
+  /** Given while it can't be opened: what a click on it says. */
+  warning?: string | undefined;
+}
+
+const panelTypes = { TASK: 'taskPanel', PAPER_ITEM: 'branchPanel', PROJECT_BOARD_ITEM: 'whiteboardElementPanel' };
+
+// oxlint-disable-next-line typescript/no-empty-object-type -- no events of its own
+type NoEvents = {};
+
+/** The frame of the details of a task, a branch or a whiteboard element: header, tabs, the open tab and who made it. */
+export abstract class EntitySidebar<
+  M extends Item,
+  T extends string = string,
+  X extends EventsOf<X> = NoEvents,
+> extends View<X> {
+  static readonly entityNameMaxLength = 60;
+  static readonly nameInputMinHeight = 20;
+  static readonly nameInputMaxHeight = 123;
+
+  readonly entityManager: ShellEntityManager;
+  readonly model: M;
+  readonly openProject: string | undefined;
+  readonly openPaper: string | undefined;
+  readonly openProjectBoard: string | undefined;
+  /** A kind may choose another one before it is drawn first. */
+  activeTab: T;
+  readonly #storageKey: string;
+  #isGone = false;
+
+  constructor(options: SidebarOptions<M>, tabs: { validTabs: readonly T[]; defaultActiveTab: T }) {
+    super();
+    const { entityManager, model } = options;
+    this.entityManager = entityManager;
+    this.model = model;
+    this.openProject = options.openProject;
+    this.openPaper = options.openPaper;
+    this.openProjectBoard = options.openProjectBoard;
+    this.el.className = 'task-sidebar sticky-sidebar';
+    this.#storageKey = `${panelTypes[kindOf(model)]}.activeTab`;
+    const valid = (id: string | null | undefined): T | undefined => tabs.validTabs.find((tab) => tab === id);
+    this.activeTab =
+      valid(options.editorTabId) ?? valid(localStorage.getItem(this.#storageKey)) ?? tabs.defaultActiveTab;
+
+    followItem(this, model, ['deleted'], () => this.#onGone());
+    this.listenTo(entityManager.getCollection(kindOf(model)), 'settled', () => {
+      if (!entityManager.getCollection(kindOf(model)).get(model.id)) this.#onGone();
+    });
+    followRights(this, entityManager, model, () => this.requestRender());
+    const createdBy = entityManager.getCollection('USER').get(model.attributes.createdBy ?? '');
+    this.addView('created-by', new CreatedBy({ entityManager, createdBy, createdAt: model.attributes.createdAt }));
+  }
+
+  /** Draws the frame anew; the open tab stays as it is. */
+  override render(): this {
+    if (!this.hasView('tab')) this.#makeTab(false);
+    this.renderView('created-by');
+    return super.render();
+  }
+
+  /** Asks its owner to close it, which may refuse unless it is forced. */
+  close(options?: { force: true }): void {
+    (this as View).trigger('view:closed', options);
+  }
+
+  /** Opens a tab as a click on it does. */
+  showTab(id: T): void {
+    if (id === this.activeTab) return;
+    localStorage.setItem(this.#storageKey, id);
+    this.activeTab = id;
+    this.updateActiveTab(true);
+  }
+
+  /** Builds the content of the open tab anew. */
+  updateActiveTab(autoFocus = false): void {
+    this.#makeTab(autoFocus);
+    this.render();
+  }
+
+  /** The Delete key was pressed. */
+  onClickDeleteEntity(): void {}
+
+  /** What stands before the close button: usually a `.titles` element with the name as `h2` and the breadcrumb as `p`. */
+  protected abstract drawHeader(): unknown;
+
+  /** With `autoFocus` the person has just chosen this tab. */
+  protected abstract makeTab(id: T, autoFocus: boolean): SubView;
+
+  /** Without any there is no tab bar. */
+  protected getTabs(): readonly SidebarTab<T>[] {
+    return [];
+  }
+
+  protected get isReadOnly(): boolean {
+    return !mayUpdate(this.entityManager, this.model);
+  }
+
+  protected override template(): TemplateResult {
+    const tabs = this.getTabs();
+    const notice = i18n.getSingular('This {{entityLabel}} is read only', { entityLabel: labelOf(this.model) });
+    const close = (button: HTMLElement): void => {
+      button.blur();
+      this.close();
+    };
+    return html`<header class="task-sidebar-header">
+        ${this.drawHeader()}${drawTool('close', i18n.getSingular('Close'), close, { className: 'close' })}
+      </header>
+      <div class="task-sidebar-tabs" role="tablist" ?hidden=${!tabs.length} @keydown=${moveAcross}>
+        ${tabs.map((tab) => this.#drawTab(tab))}
+      </div>
+      <p class="task-sidebar-read-only" ?hidden=${!this.isReadOnly}><i class="icon-lock"></i>${notice}</p>
+      <div
+        class="task-sidebar-tab-content"
+        data-tab=${this.activeTab}
+        role=${tabs.length ? 'tabpanel' : nothing}
+        aria-label=${tabs.find(({ id }) => id === this.activeTab)?.label ?? nothing}
+      >
+        ${this.slot('tab')}
+      </div>
+      <footer class="task-sidebar-footer"><div class="author-panel-inner">${this.slot('created-by')}</div></footer>`;
+  }
+
+  #drawTab({ id, icon, label, title, warning }: SidebarTab<T>): TemplateResult {
+    const isActive = id === this.activeTab;
+    const isDisabled = warning !== undefined;
+    return html`<button
+      type="button"
+      role="tab"
+      class=${classMap({ 'task-sidebar-tab': true, active: isActive, disabled: isDisabled })}
+      data-tab=${id}
+      title=${title ?? nothing}
+      aria-selected=${isActive}
+      aria-disabled=${isDisabled}
+      tabindex=${isActive ? 0 : -1}
+      @click=${(event: MouseEvent) => (isDisabled ? Alert.warn(warning) : this.#onClickTab(id, event))}
+    >
+      <i class="icon-${icon}"></i><span class="clip">${label}</span>
+    </button>`;
+  }
+
+  /** The arrow keys walk along the tabs: the focus stays with them. */
+  #onClickTab(id: T, { isTrusted, currentTarget }: MouseEvent): void {
+    this.showTab(id);
+    if (!isTrusted && currentTarget instanceof HTMLElement && currentTarget.matches(':focus')) {
+      queueMicrotask(() => currentTarget.focus());
+    }
+  }
+
+  #makeTab(autoFocus: boolean): void {
+    // The former one writes what was waiting before the next one reads it.
+    this.removeView('tab');
+    this.addView('tab', this.makeTab(this.activeTab, autoFocus)).render();
+  }
+
+  #onGone(): void {
+    if (this.#isGone) return;
+    this.#isGone = true;
+    this.close({ force: true });
+  }
+}

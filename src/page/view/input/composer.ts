@@ -1,0 +1,120 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
+import { View } from '../../base/halvoran/view';
+import { serverNow } from '../../base/server_time/server_time';
+import { makeDropZone } from '../../kit/drop_zone';
+import type { Stamp } from '../../sync/upload/attachments';
+import { type AttachmentStore, chooseAttachments, linkDraft } from '../attachment/sources';
+import { Input, type InputOptions, type Submission } from './input';
+import { PendingAttachments, type PictureSizes } from './pending_attachments';
+
+/** One time stamps the text and all its attachments. */
+export interface Composed extends Submission, Stamp {
+  attachments: AttachmentEntry[];
+}
+
+type OwnOptions = 'onSubmit' | 'onPasteFiles' | 'onClickAddAttachment' | 'onRemoveAttachment' | 'attachments';
+
+export interface ComposerOptions extends Omit<InputOptions, OwnOptions> {
+  entityManager: AttachmentStore;
+  /** False says that it was not taken: text and attachments stay. */
+  onSend: (composed: Composed) => unknown;
+  /** Asked before anything is attached; with `tellsWhy` the person has asked for it, and a refusal should say why. */
+  mayAttach?: ((tellsWhy: boolean) => boolean) | undefined;
+  dropText?: string;
+  pictureSizes?: PictureSizes;
+}
+
+/** An input with the attachments that go with its text: chosen, dropped, pasted or drawn. It writes no entity. */
+export class Composer extends View {
+  readonly input: Input;
+  readonly pending: PendingAttachments;
+  readonly #options: ComposerOptions;
+  #placeholder: string;
+
+  constructor(options: ComposerOptions) {
+    super();
+    const { entityManager } = options;
+    this.#options = options;
+    this.#placeholder = options.placeholder ?? i18n.getSingular('Add comment');
+    this.el.className = 'composer-zone';
+    this.pending = new PendingAttachments(entityManager, () => this.#onPendingChange(), options.pictureSizes);
+    this.input = this.addView(
+      'input',
+      new Input({
+        ...options,
+        onSubmit: (submission) => this.#send(submission),
+        onRemoveAttachment: (id) => {
+          this.pending.remove(id);
+          this.input.focus();
+        },
+        onPasteFiles: (files) => {
+          if (this.#mayAttach(false)) this.pending.addFiles(files.filter(({ type }) => type.includes('image')));
+        },
+        onClickAddAttachment: (kind, link) => {
+          if (!this.#mayAttach(true)) return;
+          if (kind !== 'link') chooseAttachments(kind, this, entityManager, this.pending);
+          else if (link) this.pending.addDrafts([linkDraft(link)]);
+        },
+      }),
+    );
+    this.takeDropsOn(this.el);
+  }
+
+  /** Whether something would be lost with it: text, or an attachment, also one on its way. */
+  get hasPending(): boolean {
+    return this.input.getText() !== '' || this.pending.size > 0;
+  }
+
+  override render(): this {
+    this.input.render();
+    return super.render();
+  }
+
+  /** Also takes the files that are dropped on a larger place, such as a whole chat; it carries "drag-over" meanwhile. */
+  takeDropsOn(el: HTMLElement): void {
+    const onFiles = (files: File[]): void => {
+      this.pending.addFiles(files);
+      this.input.focus();
+    };
+    this.own(makeDropZone(el, { onFiles, mayDrop: () => this.#mayAttach(false) }));
+  }
+
+  updatePlaceholder(placeholder: string): void {
+    this.#placeholder = placeholder;
+    this.#showPlaceholder();
+  }
+
+  protected override template(): TemplateResult {
+    const { allowAttachments, dropText = i18n.getSingular('Drop files here to attach them to comment') } =
+      this.#options;
+    return html`${this.slot('input')}${allowAttachments ? html`<p class="drop-hint">${dropText}</p>` : nothing}`;
+  }
+
+  #mayAttach(tellsWhy: boolean): boolean {
+    const { allowAttachments = false, mayAttach } = this.#options;
+    return allowAttachments && (mayAttach?.(tellsWhy) ?? true);
+  }
+
+  #showPlaceholder(): void {
+    this.input.updatePlaceholder(this.pending.size ? i18n.getSingular('Send to add attachment') : this.#placeholder);
+  }
+
+  #onPendingChange(): void {
+    if (this.isRemoved) return;
+    this.input.updateAttachments(this.pending.rows);
+    this.input.updateAreAttachmentsUploading(this.pending.isUploading);
+    this.#showPlaceholder();
+    this.#options.onChange?.();
+  }
+
+  #send(submission: Submission): boolean {
+    const { entityManager, onSend } = this.#options;
+    if (!entityManager.user) return false;
+    const stamp = { addedBy: entityManager.user.id, addedAt: serverNow() };
+    if (onSend({ ...submission, ...stamp, attachments: this.pending.getEntries(stamp) }) === false) return false;
+    this.pending.clear();
+    return true;
+  }
+}

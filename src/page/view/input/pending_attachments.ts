@@ -1,0 +1,84 @@
+import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
+import { type Stamp, UploadAttachments, type UploadOptions, type UploadStore } from '../../sync/upload/attachments';
+import type { AttachmentDraft, AttachmentTaker } from '../attachment/sources';
+import type { PendingRow } from './pending_rows';
+
+/** The copies that are made of a picture. */
+export type PictureSizes = Pick<UploadOptions, 'generateThumbnail' | 'extraImageFileSizes'>;
+
+interface Pending extends PendingRow {
+  type: string;
+  /** Once the storage has it. */
+  draft?: AttachmentDraft;
+}
+
+/** Uploads come first, whatever their type. */
+const rankOf = ({ type }: Pending): number => ['DROPBOX', 'GOOGLE_DRIVE', 'LINK'].indexOf(type);
+
+/** The files and links that wait to go with the next text. A file is one of them from the moment it is chosen. */
+export class PendingAttachments implements AttachmentTaker {
+  readonly #items = new Map<string, Pending>();
+
+  constructor(
+    private readonly entityManager: UploadStore,
+    private readonly onChange: () => void,
+    private readonly sizes: PictureSizes = {},
+  ) {}
+
+  get rows(): PendingRow[] {
+    return this.#ordered();
+  }
+
+  get size(): number {
+    return this.#items.size;
+  }
+
+  get isUploading(): boolean {
+    return [...this.#items.values()].some(({ draft }) => !draft);
+  }
+
+  /** A file that fails is told and leaves; the others stay. */
+  addFiles(files: readonly File[], type = 'UPLOAD'): void {
+    const uploader = new UploadAttachments({ entityManager: this.entityManager, showProgress: () => {} });
+    for (const file of files) {
+      const item: Pending = { _id: crypto.randomUUID(), filename: file.name, type, progress: 0 };
+      this.#items.set(item._id, item);
+      const change = (changes: Partial<Pending>): void => {
+        Object.assign(item, changes);
+        if (this.#items.has(item._id)) this.onChange();
+      };
+      const onProgress = (progress: number): void => change({ progress });
+      uploader.upload({ ...this.sizes, file, attachmentType: type, onProgress }, (_error, draft) => {
+        if (draft) change({ draft, progress: undefined });
+        else this.remove(item._id);
+      });
+    }
+    this.onChange();
+  }
+
+  addDrafts(drafts: readonly AttachmentDraft[]): void {
+    for (const draft of drafts) {
+      const _id = crypto.randomUUID();
+      this.#items.set(_id, { _id, filename: draft.filename, type: draft.type, draft });
+    }
+    this.onChange();
+  }
+
+  remove(id: string): void {
+    if (this.#items.delete(id)) this.onChange();
+  }
+
+  clear(): void {
+    this.#items.clear();
+    this.onChange();
+  }
+
+  /** Those that are ready, as they are stored. */
+  getEntries(stamp: Stamp): AttachmentEntry[] {
+    return this.#ordered().flatMap(({ _id, draft }) => (draft ? { ...draft, _id, ...stamp } : []));
+  }
+
+  #ordered(): Pending[] {
+    return [...this.#items.values()].toSorted((a, b) => rankOf(a) - rankOf(b));
+  }
+}

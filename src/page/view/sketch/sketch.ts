@@ -1,0 +1,266 @@
+import { html, nothing, svg, type TemplateResult } from 'lit-html';
+import { guard } from 'lit-html/directives/guard.js';
+import { styleMap } from 'lit-html/directives/style-map.js';
+import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
+import { localNow } from '../../base/date/util';
+import { Events } from '../../base/halvoran/events';
+import { View } from '../../base/halvoran/view';
+import { rememberFocus, turnTabAround } from '../../base/overlay/focus';
+import { addLayer, attachTo } from '../../base/overlay/layers';
+import { drawTool } from '../common/tool_button';
+import { isErased, outlineOf, pictureOf, type Stroke, type StrokePoint } from './drawing';
+
+export interface SketchEvents {
+  'view:close': [];
+  'view:save': [drawing: readonly Stroke[], image: File];
+}
+
+/** They become part of a picture, so they are no colours of the screen. */
+const inks = (): Record<string, string> => ({
+  '#172b26': i18n.getSingular('Black'),
+  '#e63a51': i18n.getSingular('Red'),
+  '#f6a500': i18n.getSingular('Yellow'),
+  '#5aa725': i18n.getSingular('Green'),
+  '#3a80ff': i18n.getSingular('Blue'),
+  '#895ee1': i18n.getSingular('Purple'),
+});
+const widths = (): [number, string][] => [
+  [3, i18n.getSingular('Thin')],
+  [7, i18n.getSingular('Medium')],
+  [16, i18n.getSingular('Thick')],
+];
+
+/** What the hand is doing; `before` is what a step back brings. */
+interface Gesture {
+  readonly pointerId: number;
+  readonly before: readonly Stroke[];
+  readonly stroke: Stroke | undefined;
+  last: StrokePoint;
+}
+
+/** A sheet to draw on with a pen. It lays itself over the container when it is drawn first. */
+export class Sketch extends View<SketchEvents> {
+  readonly #container: HTMLElement;
+  readonly #outlines = new WeakMap<Stroke, string>();
+  readonly #undone: (readonly Stroke[])[] = [];
+  readonly #done: (readonly Stroke[])[] = [];
+  #strokes: readonly Stroke[] = [];
+  #gesture: Gesture | undefined;
+  #colour = '#172b26';
+  #width = 7;
+  #isErasing = false;
+  #isSaving = false;
+
+  constructor({ contentContainer }: { contentContainer?: HTMLElement | null } = {}) {
+    super();
+    this.#container = contentContainer ?? document.getElementById('content-container') ?? document.body;
+    Object.assign(this.el, {
+      className: 'sketch-editor',
+      role: 'dialog',
+      tabIndex: -1,
+      ariaLabel: i18n.getSingular('Sketch'),
+    });
+    // The details that asked for the sketch must be there to take it.
+    Object.assign(this.el.dataset, { keepsDetails: '', holdsDetails: '' });
+    this.listenToDom(this.el, 'keydown', (event) => this.#onKeyDown(event));
+    this.listenTo(Events, 'app/content/updated', () => this.trigger('view:close'));
+  }
+
+  override render(): this {
+    super.render();
+    this.el.classList.toggle('has-unsaved-changes', this.#strokes.length > 0);
+    if (this.el.parentNode || this.isRemoved) return this;
+    attachTo(document.activeElement ?? undefined, this.el);
+    this.#container.append(this.el);
+    this.own(rememberFocus(this.el));
+    this.own(addLayer({ el: this.el, dismiss: () => (this.#gesture ? this.#cancelGesture() : this.#close()) }));
+    this.el.focus();
+    return this;
+  }
+
+  protected override template(): TemplateResult {
+    const running = this.#gesture?.stroke;
+    const drawStroke = (stroke: Stroke): unknown => svg`<path fill=${stroke.colour} d=${this.#outlineOf(stroke)} />`;
+    return html`<svg
+        class="sketch-sheet ${this.#isErasing ? 'erasing' : ''}"
+        role="img"
+        aria-label=${i18n.getSingular('Drawing area')}
+        @pointerdown=${(event: PointerEvent) => this.#begin(event)}
+        @pointermove=${(event: PointerEvent) => this.#move(event)}
+        @pointerup=${(event: PointerEvent) => this.#end(event)}
+        @pointercancel=${() => this.#cancelGesture()}
+      >
+        <g>${guard([this.#strokes], () => this.#strokes.map(drawStroke))}</g>
+        ${running ? svg`<path fill=${running.colour} d=${outlineOf(running, false)} />` : nothing}
+      </svg>
+      <p class="sketch-hint" ?hidden=${this.#strokes.length > 0 || running !== undefined}>
+        ${i18n.getSingular('Draw with the mouse, a pen or a finger')}
+      </p>
+      <header>
+        ${this.#drawTools()}
+        <button type="button" class="btn sketch-cancel" @click=${() => this.#close()}>
+          ${i18n.getSingular('Cancel')}
+        </button>
+        <button
+          type="button"
+          class="btn btn-primary sketch-save ${this.#isSaving ? 'busy' : ''}"
+          ?disabled=${!this.#strokes.length}
+          @click=${() => void this.#save()}
+        >
+          ${i18n.getSingular('Save sketch')}
+        </button>
+      </header>`;
+  }
+
+  #drawTools(): TemplateResult {
+    const choose =
+      (change: () => unknown, isErasing = false) =>
+      (): void => {
+        change();
+        this.#isErasing = isErasing;
+        this.render();
+      };
+    const dot = (
+      label: string,
+      isChosen: boolean,
+      colour: string,
+      size: number,
+      change: () => unknown,
+    ): TemplateResult =>
+      html`<button
+        type="button"
+        class="btn btn-quiet btn-icon ${isChosen ? 'active' : ''}"
+        title=${label}
+        aria-label=${label}
+        aria-pressed=${isChosen}
+        @click=${choose(change)}
+      >
+        <b style=${styleMap({ background: colour, width: `${size}px`, height: `${size}px` })}></b>
+      </button>`;
+    const same = (): void => {};
+    const tool = { className: '' };
+    return html`<div class="tray">
+        ${drawTool('pen', i18n.getSingular('Pen'), choose(same), { ...tool, isPressed: !this.#isErasing })}
+        ${drawTool('eraser', i18n.getSingular('Eraser'), choose(same, true), { ...tool, isPressed: this.#isErasing })}
+        <i class="divider"></i>
+        ${Object.entries(inks()).map(([ink, name]) => dot(name, ink === this.#colour, ink, 18, () => (this.#colour = ink)))}
+        <i class="divider"></i>
+        ${widths().map(([width, name]) => dot(name, width === this.#width, 'currentColor', width + 1, () => (this.#width = width)))}
+      </div>
+      <div class="tray">
+        ${drawTool('undo', i18n.getSingular('Undo'), () => this.#step('back'), { ...tool, isDisabled: !this.#done.length })}
+        ${drawTool('redo', i18n.getSingular('Redo'), () => this.#step('on'), { ...tool, isDisabled: !this.#undone.length })}
+      </div>`;
+  }
+
+  #outlineOf(stroke: Stroke): string {
+    const outline = this.#outlines.get(stroke) ?? outlineOf(stroke);
+    this.#outlines.set(stroke, outline);
+    return outline;
+  }
+
+  #pointOf({ clientX, clientY, pressure }: PointerEvent): StrokePoint {
+    const { left, top, width, height } = this.el.getBoundingClientRect();
+    // What can't be seen must not make the picture larger.
+    return [Math.max(0, Math.min(width, clientX - left)), Math.max(0, Math.min(height, clientY - top)), pressure];
+  }
+
+  #begin(event: PointerEvent): void {
+    if (event.button !== 0 || this.#gesture || this.#isSaving) return;
+    if (event.isTrusted && event.currentTarget instanceof Element)
+      event.currentTarget.setPointerCapture(event.pointerId);
+    const pen = { colour: this.#colour, width: this.#width, hasPressure: event.pointerType === 'pen', points: [] };
+    const stroke = this.#isErasing ? undefined : pen;
+    this.#gesture = { pointerId: event.pointerId, before: this.#strokes, stroke, last: this.#pointOf(event) };
+    this.#move(event);
+  }
+
+  #move(event: PointerEvent): void {
+    const gesture = this.#gesture;
+    if (gesture?.pointerId !== event.pointerId) return;
+    const between = event.getCoalescedEvents();
+    const { stroke, last } = gesture;
+    const point = this.#pointOf(event);
+    if (stroke) stroke.points.push(...(between.length ? between.map((each) => this.#pointOf(each)) : [point]));
+    else {
+      const left = this.#strokes.filter((drawn) => !isErased(drawn, last, point));
+      if (left.length < this.#strokes.length) this.#strokes = left;
+    }
+    gesture.last = point;
+    this.render();
+  }
+
+  #end({ pointerId }: PointerEvent): void {
+    if (this.#gesture?.pointerId !== pointerId) return;
+    const { stroke, before } = this.#gesture;
+    this.#gesture = undefined;
+    if (stroke) this.#strokes = [...before, stroke];
+    if (this.#strokes !== before) {
+      this.#done.push(before);
+      this.#undone.length = 0;
+    }
+    this.render();
+  }
+
+  #cancelGesture(): void {
+    this.#strokes = this.#gesture?.before ?? this.#strokes;
+    this.#gesture = undefined;
+    this.render();
+  }
+
+  #step(direction: 'back' | 'on'): void {
+    const [from, to] = direction === 'back' ? [this.#done, this.#undone] : [this.#undone, this.#done];
+    const strokes = this.#gesture ? undefined : from.pop();
+    if (!strokes) return;
+    to.push(this.#strokes);
+    this.#strokes = strokes;
+    this.render();
+    // A button that is disabled now would take the keys with it.
+    if (!from.length) this.el.focus();
+  }
+
+  /** No key reaches the board below the sheet. */
+  #onKeyDown(event: KeyboardEvent): void {
+    event.stopPropagation();
+    turnTabAround(this.el, event);
+    const key = event.key.toLowerCase();
+    if (!(event.ctrlKey || event.metaKey) || (key !== 'z' && key !== 'y')) return;
+    event.preventDefault();
+    this.#step(key === 'z' && !event.shiftKey ? 'back' : 'on');
+  }
+
+  #close(): void {
+    if (!this.#strokes.length) return void this.trigger('view:close');
+    const question = i18n.getSingular(
+      "You haven't saved your sketch and it will be lost. Are you sure you want to do this?",
+    );
+    Alert.confirm(question, (isSure) => isSure && this.trigger('view:close'), { isRisky: true });
+  }
+
+  async #save(): Promise<void> {
+    if (this.#isSaving) return;
+    this.#isSaving = true;
+    this.render();
+    const strokes = this.#strokes;
+    try {
+      const image = await pictureOf(strokes, `${i18n.getSingular('Sketch')} ${localNow().format('YYYY-MM-DD HH.mm')}`);
+      if (!this.isRemoved) this.trigger('view:save', strokes, image);
+    } catch {
+      Alert.error(i18n.getSingular('The sketch could not be saved. Please try again.'));
+    }
+    this.#isSaving = false;
+    this.requestRender();
+  }
+}
+
+/** Opens the sketch editor as the sub-view "sketch" of its owner, and hands over the picture when it is saved. */
+export function openSketch(owner: Pick<View, 'replaceView' | 'removeView'>, save: (image: File) => void): void {
+  const sketch = owner.replaceView('sketch', new Sketch());
+  sketch.on('view:close', () => owner.removeView('sketch'));
+  sketch.on('view:save', (_drawing, image) => {
+    owner.removeView('sketch');
+    save(image);
+  });
+  sketch.render();
+}

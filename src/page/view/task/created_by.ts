@@ -1,0 +1,65 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { getFormattedDateShort } from '../../base/date/util';
+import { Events } from '../../base/halvoran/events';
+import { View } from '../../base/halvoran/view';
+import { singularMarkup } from '../../base/i18n/markup';
+import type { EntityStore } from '../../collection/entities';
+import type { User } from '../../model/user';
+import { drawFace } from '../avatar/face_template';
+import { attachEventHandlers } from '../common/entity_links';
+
+export interface CreatedByOptions {
+  entityManager: EntityStore;
+  /** None when the creator is not held here. */
+  createdBy: User | undefined;
+  createdAt: string | null | undefined;
+}
+
+const longestName = 28;
+
+function clipName(name: string): string {
+  const letters = Array.from(name);
+  if (letters.length <= longestName) return name;
+  return `${letters
+    .slice(0, longestName - 1)
+    .join('')
+    .trim()}…`;
+}
+
+/** Says who made something and when; the name leads to the chat with that person. */
+export class CreatedBy extends View {
+  constructor(private readonly options: CreatedByOptions) {
+    super();
+    this.el.className = 'created-by-wrapper';
+    attachEventHandlers(this.el);
+    if (options.createdBy) this.listenTo(options.createdBy, 'change:fullname', () => this.render());
+    this.listenTo(Events, 'day:changed', () => this.render());
+  }
+
+  protected override template(): TemplateResult {
+    const { createdBy, createdAt } = this.options;
+    const name = html`<bdi class="created-by" title=${createdBy?.getDisplayName() ?? nothing}
+      >${this.#drawName()}</bdi
+    >`;
+    return html`${createdBy ? drawFace(createdBy, { size: 24, isDecorative: true }) : nothing}
+      <p>
+        ${singularMarkup('Created by {{name}}', { name })}${
+          createdAt
+            ? html`, <time class="created-at" datetime=${createdAt}>${getFormattedDateShort(createdAt)}</time>`
+            : nothing
+        }
+      </p>`;
+  }
+
+  #drawName(): unknown {
+    const { entityManager, createdBy } = this.options;
+    if (!createdBy) return i18n.getSingular('an unknown user');
+    const isOwn = createdBy.id === entityManager.user?.id;
+    const name = isOwn ? i18n.getSingular('You') : clipName(createdBy.getDisplayName());
+    const chatId = isOwn
+      ? createdBy.getPersonalDiscussionId()
+      : entityManager.getCollection('DISCUSSION').getOneToOneByUserId(entityManager, createdBy.id)?.id;
+    return chatId ? html`<button type="button" class="link user-link" data-id=${chatId}>${name}</button>` : name;
+  }
+}
