@@ -39,6 +39,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
   },
   'Shared widgets': {
     'Avatars and loading': () => import('./view/avatar/show'),
+    'Task forms and pickers': () => import('./view/widgets/task/show'),
     'Anchored popovers': () => import('./view/widgets/show_popovers'),
     'Pictures and growing text': () => import('./view/widgets/show_inputs'),
     'Guided tours': () => import('./view/onboarding/show'),

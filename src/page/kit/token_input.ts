@@ -78,6 +78,7 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     options.listPlace?.append(this.#list);
     this.#list.id = this.#listId;
     this.#list.role = 'listbox';
+    this.#list.ariaLabel = options.label ?? options.placeholder ?? null;
     // The whole field belongs to its text: a press on a chip is no leaving.
     this.el.addEventListener('mousedown', (event) => {
       if (event.target === this.input) return;
