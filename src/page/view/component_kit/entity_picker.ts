@@ -142,7 +142,7 @@ export class EntityPicker<E extends Pickable> extends ViewComponent<EntityPicker
         isRepeated,
         isChosen: entry.entity.id === chosen?.id,
         isDisabled: entry.disabled ?? false,
-        run: () => void (entry.disabled ? this.props.onEntitySelect(entry.entity) : this.onEntitySelect(entry.entity)),
+        run: () => (entry.disabled ? this.props.onEntitySelect(entry.entity) : this.onEntitySelect(entry.entity)),
       }));
     const blank: EntityRow = {
       name: notSetLabel,

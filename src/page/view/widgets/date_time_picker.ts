@@ -186,7 +186,9 @@ function standIn(container: HTMLElement, panel: DateTimePanel, trigger: HTMLElem
   };
   const takeAway = addLayer({ el: panel.el, dismiss: close });
   // On the click, not the press: what lies below moves up when the panel goes.
-  const onClick = (event: Event): void => void (isInside(event, panel) || isInside(event, trigger) || close());
+  const onClick = (event: Event): void => {
+    if (!isInside(event, panel) && !isInside(event, trigger)) close();
+  };
   panel.listenToDom(document, 'click', onClick, { capture: true });
   attachTo(trigger, panel.el);
   trigger.ariaExpanded = 'true';

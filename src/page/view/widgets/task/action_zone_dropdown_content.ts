@@ -10,7 +10,7 @@ const choices: readonly ZoneChoice[] = [UnscheduledZone, ...Object.values(Zones)
 
 /** The menu that puts a task into a zone of the signed-in user's planner, or takes it out. Tab raises "view:closed". */
 export class ActionZoneDropdownContent extends View<{ 'event:zone-set': [] }> {
-  #release: (() => void) | undefined;
+  #isSteered = false;
 
   constructor(private readonly options: { entityManager: EntityStore; task: Task }) {
     super();
@@ -20,7 +20,8 @@ export class ActionZoneDropdownContent extends View<{ 'event:zone-set': [] }> {
 
   override render(): this {
     super.render();
-    this.#release ??= this.own(steerMenu(this.el, () => this.trigger('view:closed')));
+    if (!this.#isSteered) this.own(steerMenu(this.el, () => this.trigger('view:closed')));
+    this.#isSteered = true;
     return this;
   }
 

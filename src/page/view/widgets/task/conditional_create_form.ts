@@ -56,10 +56,9 @@ export class ConditionalCreateForm extends TaskForm<ConditionalCreateFormOptions
         this.#change({ assignedUserId: null });
     });
     if (options.autoFocus) {
-      this.after(
-        focusDelayMs,
-        () => void (this.el.matches(':focus-within') || this.hasOpenPicker || this.focusNameInput()),
-      );
+      this.after(focusDelayMs, () => {
+        if (!this.el.matches(':focus-within') && !this.hasOpenPicker) this.focusNameInput();
+      });
     }
   }
 
