@@ -31,7 +31,6 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
   #users: readonly User[] = [];
   #isUnfolded = false;
   #count: { shown: number; total: number } | undefined;
-  #isCountHidden = false;
   #open: { popup: Popup; content: FilterPopover } | undefined;
   #dropRaise: (() => void) | undefined;
 
@@ -73,7 +72,6 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
     this.#dropRaise?.();
     this.#filterState = {};
     this.#count = undefined;
-    this.#isCountHidden = false;
   }
 
   show(): void {
@@ -105,7 +103,7 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
   }
 
   disableTasksShownCount(): void {
-    this.#isCountHidden = true;
+    this.#count = undefined;
     this.updateActiveFilters();
   }
 
@@ -135,7 +133,7 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
   override render(): this {
     this.el.classList.toggle('active', this.filterOn);
     super.render();
-    const count = this.#isCountHidden ? undefined : this.#count;
+    const count = this.#count;
     this.#chips.show(
       count
         ? i18n.getPlural('{{shown}} of 1 task shown', '{{shown}} of {{count}} tasks shown', {
