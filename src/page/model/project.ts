@@ -35,8 +35,14 @@ function getTypeLabel(type: ProjectType): string {
   return type === 'NORMAL' ? i18n.getSingular('Task Board') : i18n.getSingular('Template');
 }
 
+/** What the tools over an open board ask of its screen. */
+export interface ProjectEvents {
+  'projectDisplayOptions:projectViewChange': [mode: string];
+  'gantt:toggleShowUnscheduled': [isShown: boolean];
+}
+
 /** One task board. */
-export class Project extends Board<ProjectFields, Record<never, never>> {
+export class Project extends Board<ProjectFields, ProjectEvents> {
   static readonly Types = ProjectTypes;
   static readonly DefaultViews = DefaultViews;
   static readonly PermissionGroups = ProjectPermissionGroups;

@@ -53,7 +53,7 @@ export interface BusEvents {
   'onboarding:quit': [proceed: () => void];
   /** A guide has gone from the screen. */
   'onboarding-removed': [seenInfoMessageKey: string];
-  'task:select': [selected: Selected & { taskId: string | null; lookAtTask?: boolean }];
+  'task:select': [selected: Selected & { taskId: string | null; lookAtTask?: boolean; remote?: boolean }];
   /** On some maps several branches can be selected. */
   'paperItem:select': [
     selected: Selected & { paperItemId: string | readonly string[] | null; lookAtPaperItem?: boolean },

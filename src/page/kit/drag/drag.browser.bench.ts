@@ -4,27 +4,7 @@ import { report } from '../../../../tools/bench/figure';
 import '../../css/index.css';
 import { RowList } from '../row_list';
 import { makeSortable } from './sortable';
-import { nextFrame, TestMouse } from './test_mouse';
-
-/** What the page's thread does for each frame, up to handing the picture over. */
-async function measureFrames(run: () => Promise<void>): Promise<number[]> {
-  const times: number[] = [];
-  const { port1, port2 } = new MessageChannel();
-  let start = 0;
-  let isRunning = true;
-  port1.onmessage = () => times.push(performance.now() - start);
-  const watch = (): void => {
-    start = performance.now();
-    port2.postMessage(undefined);
-    if (isRunning) requestAnimationFrame(watch);
-  };
-  requestAnimationFrame(watch);
-  await run();
-  isRunning = false;
-  await nextFrame();
-  port1.close();
-  return times.toSorted((a, b) => a - b);
-}
+import { measureFrames, TestMouse } from './test_mouse';
 
 test('figures of dragging in long lists', async () => {
   const lists = ['a', 'b'].map((name, at) => {

@@ -56,3 +56,23 @@ function middleOf(place: Point | Element): Point {
   const { left, top, width, height } = place.getBoundingClientRect();
   return { x: left + width / 2, y: top + height / 2 };
 }
+
+/** What the page's thread does for each frame, up to handing the picture over. */
+export async function measureFrames(run: () => Promise<void>): Promise<number[]> {
+  const times: number[] = [];
+  const { port1, port2 } = new MessageChannel();
+  let start = 0;
+  let isRunning = true;
+  port1.onmessage = () => times.push(performance.now() - start);
+  const watch = (): void => {
+    start = performance.now();
+    port2.postMessage(undefined);
+    if (isRunning) requestAnimationFrame(watch);
+  };
+  requestAnimationFrame(watch);
+  await run();
+  isRunning = false;
+  await nextFrame();
+  port1.close();
+  return times.toSorted((a, b) => a - b);
+}

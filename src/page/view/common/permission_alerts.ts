@@ -1,8 +1,10 @@
 import { i18n } from '../../../shared/i18n/current';
 import type { PermissionReason } from '../../../shared/protocol/permissions';
 import { Alert } from '../../base/alert/alert';
+import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
 import { getPermissionReason } from '../../model/permissions/permissions';
+import type { Project } from '../../model/project';
 
 const sentences: Partial<Record<PermissionReason, () => string>> = {
   PROJECT_ARCHIVED: () => i18n.getSingular("This Task Board is read only and tasks can't be edited"),
@@ -26,4 +28,16 @@ export function showCreatePaperItemAlert({ paper }: { paper: Paper }): void {
 /** `permissionName` is a path of the item, such as "paperItem/update/relative". */
 export function showUpdatePaperItemAlert({ paper, permissionName }: { paper: Paper; permissionName: string }): void {
   showPermissionAlert(getPermissionReason(`paper/${permissionName}`, paper.get('permissions')));
+}
+
+/** Somebody else's template can be looked at and copied, no more. Answers whether the caller is to stop. */
+export function maybeShowPublicTemplateAlert(options: {
+  entity: Project | undefined;
+  entityManager: EntityStore;
+}): boolean {
+  const { entity, entityManager } = options;
+  if (!entity?.isTypeTemplate() || entity.isUserMember(entityManager.user?.id)) return false;
+  if (entity.checkPermission('project/task/create')) return false;
+  Alert.info(i18n.getSingular('This is a template. Make a copy of it to work with its tasks.'));
+  return true;
 }

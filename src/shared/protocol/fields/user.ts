@@ -108,6 +108,7 @@ export interface ProjectSettings extends BoardSettings {
   orderTasksBy?: 'custom' | 'date';
   lastSeenProjectFeedItemId?: string;
   groupsCollapsedInCanvas?: string[];
+  groupsCollapsedInWorkflow?: string[];
   groupsHiddenInWorkflow?: string[];
 }
 

@@ -1,0 +1,112 @@
+import { Events } from '../../base/halvoran/events';
+import { settle } from '../../base/halvoran/settle';
+import { create as withScrolling } from '../../canvas/autoscroll/util';
+import type { DragSession } from '../../kit/drag/drag';
+import { makeDropTarget } from '../../kit/drag/drop_target';
+import { makeSortable, type SortOptions } from '../../kit/drag/sortable';
+import { findCardBeside } from '../list/task';
+import { cardSelector, taskAt } from '../list/task_drops';
+import type { ColumnGroup, ColumnGroupOptions, TaskDrop } from './column_group';
+import { taskDrag } from './drag_kinds';
+import { columnScrolling } from './util';
+
+/** By their lists and by their areas. */
+const groups = new WeakMap<Element, ColumnGroup>();
+/** Where the cards of a list may go. */
+const links = new WeakMap<ColumnGroup, string | null>();
+const origins = new WeakMap<DragSession, ColumnGroup>();
+
+/** The list that a dragged card came from. */
+export const originOf = (drag: DragSession): ColumnGroup | undefined => origins.get(drag);
+
+/** Marks a target while a drag is over it. */
+export const markingOver = {
+  onOver: (_drag: DragSession, target: Element): void => target.classList.add('drop-hover'),
+  onOut: (_drag: DragSession, target: Element): void => target.classList.remove('drop-hover'),
+};
+
+/** Lets the cards of one list be moved within it, into linked lists and onto headers. */
+export class CardDragging {
+  #endSorting: (() => void) | undefined;
+
+  constructor(
+    private readonly group: ColumnGroup,
+    private readonly options: Pick<ColumnGroupOptions, 'sortable' | 'connectWithSelectors' | 'scrollOpts'>,
+  ) {
+    groups.set(group.list, group).set(group.area, group);
+    group.own(() => this.#endSorting?.());
+  }
+
+  get #maySort(): boolean {
+    const hasRight = this.group.project?.checkPermission('project/task/update/projectListPosition') ?? true;
+    return hasRight && this.options.sortable !== false;
+  }
+
+  /** Rights and collapsing are read anew at each drawing. */
+  update(): void {
+    if (this.#maySort && !this.group.collapsedInView) {
+      this.#endSorting ??= makeSortable(this.group.list, this.#sortOptions());
+      return;
+    }
+    const end = this.#endSorting;
+    this.#endSorting = undefined;
+    end?.();
+  }
+
+  takeHeader(header: HTMLElement): void {
+    const { group } = this;
+    const end = makeDropTarget(header, {
+      accept: taskDrag,
+      canDrop: (drag) => this.#maySort && (origins.get(drag) === group || isLinked(drag, group)),
+      ...markingOver,
+      onDrop: (drag) => this.#tell(drag, { isOnHeader: true }),
+    });
+    group.own(end);
+  }
+
+  #sortOptions(): SortOptions {
+    const { group } = this;
+    const { connectWithSelectors = '.sortables', scrollOpts = columnScrolling } = this.options;
+    const options: SortOptions = {
+      items: `${cardSelector}:not(.readonly, .fade-out)`,
+      area: group.area,
+      connectWith: connectWithSelectors ?? undefined,
+      isScrolling: false,
+      canDrop: (target, drag) => {
+        const other = groups.get(target);
+        return !other || other === group || isLinked(drag, other, group);
+      },
+      onStart: (drag) => {
+        const task = taskAt(group.entityManager, drag.item);
+        if (task) taskDrag.carry(drag, task);
+        origins.set(drag, group);
+        group.trigger('event:sortableStarted', drag);
+      },
+      onUpdate: (drag) => {
+        if (drag.item.parentElement !== group.list) return;
+        const idBeside = (side: 'prev' | 'next'): string | undefined => findCardBeside(drag.item, side)?.dataset['id'];
+        this.#tell(drag, { isOnHeader: false, previousTaskId: idBeside('prev'), nextTaskId: idBeside('next') });
+      },
+      onEnd: (drag) => {
+        // Brings the card back, or takes it away, as its task says.
+        group.requestRender();
+        group.trigger('event:sortableStopped', drag);
+      },
+    };
+    links.set(group, connectWithSelectors);
+    return scrollOpts ? withScrolling(scrollOpts, options) : options;
+  }
+
+  #tell(drag: DragSession, place: Omit<TaskDrop, 'task' | 'from'>): void {
+    const [task, from] = [taskDrag.of(drag), origins.get(drag)];
+    if (!task || task.isDeleted() || !from) return;
+    settle(() => this.group.onTaskDrop({ ...place, task, from }));
+    if (document.querySelector('#task-details.open')) Events.trigger('entity/details/view', task);
+  }
+}
+
+function isLinked(drag: DragSession, to: ColumnGroup, from = origins.get(drag)): boolean {
+  const selector = from && links.get(from);
+  const task = taskAt(to.entityManager, drag.item);
+  return Boolean(selector && task && to.list.matches(selector) && to.canReceive(task));
+}

@@ -1,0 +1,22 @@
+import type { View } from '../../base/halvoran/view';
+
+/** So far ahead of the eye the next page is asked for. */
+export const lookAhead: IntersectionObserverInit = { rootMargin: '400px', scrollMargin: '400px' };
+
+/** Stands behind a list that has more to show, and says when it comes near the window, whatever scrolls around it. */
+export class EndMark {
+  readonly el = document.createElement('div');
+  readonly #observer: IntersectionObserver;
+
+  constructor(host: Pick<View, 'own'>, onNear: () => void) {
+    this.el.className = 'waypoint';
+    this.#observer = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && onNear(), lookAhead);
+    host.own(() => this.#observer.disconnect());
+  }
+
+  /** After each drawing: it speaks again also when it has stayed near. */
+  watch(hasMore: boolean): void {
+    this.#observer.disconnect();
+    if (hasMore) this.#observer.observe(this.el);
+  }
+}

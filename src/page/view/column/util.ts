@@ -1,0 +1,32 @@
+import type { ScrollOptions } from '../../canvas/autoscroll/autoscroll';
+import { motionMs } from '../../kit/slide';
+
+const OVERSCROLL_PX = 10;
+
+/** A strip of columns that scrolls sideways, each with a body that scrolls by itself. */
+export const columnScrolling: ScrollOptions = {
+  scrollContainer: true,
+  scrollLists: true,
+  containerClass: '.scroller',
+  listClass: '.column-body',
+};
+
+export const scrollBehavior = (): ScrollBehavior => (motionMs(1) ? 'smooth' : 'instant');
+
+/** How far to scroll until a span lies within another one; its start wins where it does not fit. */
+export function distanceToShow(start: number, end: number, from: number, to: number, margin = OVERSCROLL_PX): number {
+  if (start < from - 1) return start - from - margin;
+  return end > to + 1 ? Math.min(end - to + margin, start - from) : 0;
+}
+
+export function scrollTaskIntoView(containerEl: Element, taskEl: Element): void {
+  const [room, card] = [containerEl.getBoundingClientRect(), taskEl.getBoundingClientRect()];
+  const top = distanceToShow(card.top, card.bottom, room.top, room.bottom);
+  if (top) containerEl.scrollBy({ top, behavior: scrollBehavior() });
+}
+
+export function scrollColumnIntoView(stripEl: Element, columnEl: Element): void {
+  const [room, column] = [stripEl.getBoundingClientRect(), columnEl.getBoundingClientRect()];
+  const left = distanceToShow(column.left, column.right, room.left, room.right);
+  if (left) stripEl.scrollBy({ left, behavior: scrollBehavior() });
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { TestMouse } from '../../kit/drag/test_mouse';
+import { startScreen } from '../../test_screen';
+import { cardOf, expectNames, find, namesIn, pointAt, toursSeen, watchWrites } from '../project/test_board';
+import { List } from './list';
+
+async function start() {
+  const screen = await startScreen({ user: toursSeen });
+  const project = screen.aBoard('PROJECT');
+  const assigned = [{ userId: 'ann', byUserId: 'ann', addedAt: '2024-05-01T00:00:00.000Z' }];
+  const given = { projectId: project.id, urgency: 'VHIGH' } as const;
+  const a = screen.aTask({ ...given, name: 'A', urgency: 'NORMAL', urgencyListPosition: 1 });
+  screen.aTask({ ...given, name: 'B', urgencyListPosition: 2, assigned });
+  const c = screen.aTask({ ...given, name: 'C', urgencyListPosition: 3 });
+  return { screen, project, a, c, options: { entityManager: screen.entityManager, filterState: {} } };
+}
+
+test('a card dragged between two of another urgency takes both in one write', async () => {
+  const { screen, project, a, c, options } = await start();
+  screen.show(new List({ ...options, project, sortable: true }));
+  const writes = watchWrites(screen);
+  await new TestMouse().drag(cardOf(a), pointAt(cardOf(c), 'top'));
+  await expectNames('VHIGH', ['B', 'A', 'C']);
+  expect([namesIn('NORMAL'), writes()]).toEqual([[], [['/urgency', '/urgencyListPosition']]]);
+});
+
+test('"Add" makes a task of that urgency at the top', async () => {
+  const { screen, project, options } = await start();
+  screen.show(new List({ ...options, project, sortable: true }));
+  await userEvent.click(find('.list-column[data-id="VHIGH"] > .column-header > .btn'));
+  await userEvent.keyboard('Fire{Enter}');
+  await expectNames('VHIGH', ['Fire', 'B', 'C']);
+});
+
+test.each([
+  ['ann', ['B']],
+  ['nobody', ['A', 'C']],
+])('without a board the tasks of %s show, and none can be added', async (assignedUserId, names) => {
+  const { screen, options } = await start();
+  screen.show(new List({ ...options, assignedUserId }));
+  expect([namesIn(), document.querySelector('.column-header > .btn')]).toEqual([names, null]);
+});

@@ -1,0 +1,147 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Alert } from '../../base/alert/alert';
+import { today } from '../../base/date/today';
+import { Events } from '../../base/halvoran/events';
+import { flushViews } from '../../base/halvoran/view';
+import { makeDraggable } from '../../kit/drag/drag';
+import { TestMouse } from '../../kit/drag/test_mouse';
+import type { Task } from '../../model/task';
+import { type ScreenOptions, startScreen } from '../../test_screen';
+import { cardOf, find, watchWrites } from '../project/test_board';
+import { TaskList } from './task_list';
+import { allThemes, type CardOptions } from './task_look';
+import { tickDelayMs } from './task_ticks';
+
+interface Given extends ScreenOptions {
+  task?: Partial<Task['attributes']>;
+  cards?: CardOptions;
+  role?: 'ADMIN' | 'READ_ONLY';
+}
+
+async function start({ task: given, cards, role = 'ADMIN', ...options }: Given = {}) {
+  const screen = await startScreen(options);
+  const members = ['Ben', 'Cleo', 'Dan'].map((name) => screen.aUser(name));
+  const board = screen.aBoard('PROJECT', {}, { role, members });
+  const task = screen.aTask({ projectId: board.id, ...given });
+  const list = screen.show(new TaskList({ entityManager: screen.entityManager, ...cards })).show([task]);
+  const tick = (): void => {
+    find('.complete').click();
+    flushViews();
+  };
+  return { screen, board, task, list, tick, card: cardOf(task), writes: watchWrites(screen) };
+}
+
+function holdClock(): void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+}
+
+const assigned = (...ids: string[]) =>
+  ids.map((userId) => ({ userId, byUserId: 'ben', addedAt: '2024-05-01T00:00:00.000Z' }));
+
+test.each([
+  { clicks: 1, status: 'COMPLETED', writes: 1 },
+  { clicks: 2, status: 'NOT_STARTED', writes: 0 },
+  { clicks: 3, status: 'COMPLETED', writes: 1 },
+])('$clicks quick clicks show at once and end as $status', async ({ clicks, status, writes: count }) => {
+  const { task, card, tick, writes } = await start();
+  holdClock();
+  for (let click = 0; click < clicks; click++) {
+    tick();
+    vi.advanceTimersByTime(tickDelayMs - 1);
+  }
+  expect([card.matches('.completed'), writes()]).toEqual([status === 'COMPLETED', []]);
+  vi.advanceTimersByTime(1);
+  expect([task.get('status'), writes().length]).toEqual([status, count]);
+});
+
+test.each([
+  { from: 'NOT_STARTED', foreign: 'COMPLETED', to: 'COMPLETED' },
+  { from: 'NOT_STARTED', foreign: 'ARCHIVED', to: 'ARCHIVED' },
+  { from: 'NOT_STARTED', foreign: 'IN_PROGRESS', to: 'COMPLETED' },
+  { from: 'COMPLETED', foreign: 'IN_PROGRESS', to: 'IN_PROGRESS' },
+] as const)('a click on $from that meets a foreign $foreign ends as $to', async ({ from, foreign, to }) => {
+  const { screen, task, tick } = await start({ task: { status: from } });
+  holdClock();
+  tick();
+  screen.changeElsewhere(task, { status: foreign });
+  vi.advanceTimersByTime(tickDelayMs);
+  expect(task.get('status')).toBe(to);
+});
+
+test('a tick is written when its list closes, as the archive for those who want that', async () => {
+  const { task, list, tick } = await start({ user: { settings: { autoArchiveTasks: true } } });
+  tick();
+  list.remove();
+  expect(task.get('status')).toBe('ARCHIVED');
+});
+
+test('reopening takes the progress back', async () => {
+  const { task } = await start({ task: { status: 'COMPLETED', percentComplete: 100 } });
+  find('.uncomplete-button').click();
+  expect([task.get('status'), task.get('percentComplete')]).toEqual(['NOT_STARTED', 0]);
+});
+
+test('a reader is told that the task is read-only', async () => {
+  const { card, tick } = await start({ role: 'READ_ONLY' });
+  tick();
+  expect(find('.tooltip')).toHaveTextContent('This task is Read-Only.You cannot complete or uncomplete this task.');
+  expect(card).not.toHaveClass('completed');
+});
+
+test('Enter opens the details as a click does; the checkbox opens nothing', async () => {
+  const { task, card, tick } = await start();
+  const opened = vi.fn<(entity: unknown) => void>();
+  Events.on('entity/details/view', opened);
+  onTestFinished(() => void Events.off('entity/details/view', opened));
+  tick();
+  card.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(opened).toHaveBeenCalledExactlyOnceWith(task);
+});
+
+test.each<Given & { selector: string; text: string | undefined }>([
+  { task: { name: 'x'.repeat(86) }, selector: '.title', text: `${'x'.repeat(84)}…` },
+  { task: { name: 'Salt & <b>lamp' }, cards: { searchText: 'amp' }, selector: '.title', text: 'Salt & <b>lamp' },
+  { task: { assigned: assigned('ann', 'ben', 'cleo', 'dan') }, selector: '.users-badge', text: '+2' },
+  { task: { assigned: assigned('ann') }, cards: { hideAssignmentUserId: 'ann' }, selector: '.avatar', text: undefined },
+  {
+    task: { assigned: assigned('ann') },
+    cards: { showAssignedByAvatar: true },
+    selector: '[title="Sent by Ben"]',
+    text: 'B',
+  },
+  { task: { tags: ['A', 'B', 'A', 'C'] }, selector: '.first-tag', text: 'A+2' },
+  { task: { dueAt: { date: `${today()}T00:00:00.000Z`, hasTime: false } }, selector: '.soon', text: 'Due Today' },
+  { task: { urgency: 'VHIGH' }, cards: { viewBy: 'list' }, selector: '.urgency', text: undefined },
+  { task: { richNotes: '<p></p>' }, selector: '.notes', text: undefined },
+])('$selector reads $text', async ({ selector, text, ...given }) => {
+  const { card } = await start(given);
+  expect(card.querySelector(selector)?.textContent.trim()).toBe(text);
+});
+
+test('a card follows the path, colour and theme of its task', async () => {
+  const { screen, board, task, card } = await start({ cards: { supportedThemes: allThemes } });
+  const top = screen.aGroup(board, { name: 'Shed', style: 'STYLE_3' });
+  screen.changeElsewhere(task, { groupId: screen.aGroup(board, { parentId: top.id }).id });
+  flushViews();
+  screen.changeElsewhere(top, { name: 'Barn', style: 'STYLE_5' });
+  screen.changeElsewhere(screen.user, { theme: 'NEON' });
+  flushViews();
+  expect(find('.project-breadcrumb')).toHaveTextContent('Garden / Barn / Shelves');
+  expect(card.className).toBe('pill-task-wrapper hue-5 theme-neon');
+});
+
+test.each(['ADMIN', 'READ_ONLY'] as const)('a member dropped on a card asks the right of %s', async (role) => {
+  const { screen, task, card } = await start({ role });
+  const warn = vi.spyOn(Alert, 'warn').mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  const face = Object.assign(document.createElement('p'), { className: 'member-draggable', textContent: 'Ben' });
+  face.dataset['id'] = 'ben';
+  face.style.cssText = 'position: fixed; bottom: 0';
+  screen.el.append(face);
+  onTestFinished(makeDraggable(face));
+  await new TestMouse().drag(face, card);
+  expect([task.getAssignedUserIds(), warn.mock.calls.length]).toEqual(role === 'ADMIN' ? [['ben'], 0] : [[], 1]);
+});

@@ -1,0 +1,199 @@
+import type { TemplateResult } from 'lit-html';
+import type { Member, Settled } from '../../base/halvoran/collection';
+import { Events } from '../../base/halvoran/events';
+import type { View } from '../../base/halvoran/view';
+import { sendWebEvent } from '../../base/tracking/web_analytics';
+import type { Task } from '../../model/task';
+import type { User } from '../../model/user';
+import type { UploadStore } from '../../sync/upload/attachments';
+import { maybeShowPublicTemplateAlert } from '../common/permission_alerts';
+import { getSelection } from '../common/selection';
+import { CardDrops, cardSelector, taskAt } from './task_drops';
+import { type CardOptions, hueClassOf, setLook, themeClassOf } from './task_look';
+import { drawCard } from './task_template';
+import { Ticks } from './task_ticks';
+
+export type CardHost = Pick<View, 'own' | 'after' | 'listenTo' | 'listenToDom' | 'requestRender' | 'initTooltips'>;
+
+/** By task, so that a picture stays open when its card goes to another list. */
+const expandedCovers = new WeakSet<Task>();
+
+/** Whether a round of changes touched one of these attributes, or brought or took a model. */
+export const touches = <M extends Member>(
+  news: Settled<M>,
+  ...names: (M extends Member ? keyof M['attributes'] : never)[]
+): boolean =>
+  news.added.length > 0 || news.removed.length > 0 || news.changed.some((model) => news.hasChanged(model, ...names));
+
+const themesOf = (user: User): string =>
+  [
+    user.get('theme'),
+    ...Object.entries(user.get('projectSettings2')).flatMap(([id, { theme }]) => (theme ? id + theme : [])),
+  ].join();
+
+/**
+ * The task cards of one list. A card is a template in a row; this listens for all of them, notes which ones have become stale,
+ * and asks the host to draw.
+ */
+export class TaskCards {
+  readonly #ticks: Ticks;
+  readonly #drops: CardDrops;
+  readonly #stale = new Set<string>();
+  #isAllStale = false;
+  #selectedId = getSelection().taskId;
+
+  constructor(
+    private readonly host: CardHost,
+    private readonly list: HTMLElement,
+    private readonly store: UploadStore,
+    private options: CardOptions,
+  ) {
+    const redraw = (task: Task): void => this.redraw(task.id);
+    this.#ticks = new Ticks(host, store, redraw);
+    this.#drops = new CardDrops(host, list, store, redraw);
+    list.classList.add('task-list');
+    host.listenToDom(list, 'click', (event) => this.#onClick(event));
+    host.listenToDom(list, 'keydown', (event) => this.#onKeydown(event));
+    host.initTooltips();
+    this.#follow();
+  }
+
+  get selectedId(): string | null {
+    return this.#selectedId;
+  }
+
+  update(options: CardOptions): void {
+    this.options = { ...this.options, ...options };
+    this.redrawAll();
+  }
+
+  redraw(taskId: string | null): void {
+    if (taskId !== null) this.#stale.add(taskId);
+    this.host.requestRender();
+  }
+
+  redrawAll(): void {
+    this.#isAllStale = true;
+    this.host.requestRender();
+  }
+
+  /** Runs the host's drawing, which asks for each card whether it is stale. */
+  drawing(draw: (isStale: (task: Task) => boolean) => void): void {
+    draw((task) => this.#isAllStale || this.#stale.has(task.id));
+    this.#isAllStale = false;
+    this.#stale.clear();
+  }
+
+  template(task: Task): TemplateResult {
+    const state = {
+      isDone: this.#isDone(task),
+      isPending: this.#ticks.find(task) !== undefined,
+      canEdit: this.#ticks.mayTick(task),
+      isCoverExpanded: expandedCovers.has(task),
+      isUploading: this.#drops.isUploading(task),
+    };
+    return drawCard(task, state, this.options, this.store);
+  }
+
+  dress(row: HTMLElement, task: Task): void {
+    const { store, options } = this;
+    const theme = themeClassOf(store, task.get('projectId'), options.supportedThemes);
+    setLook(row, `pill-task-wrapper ${hueClassOf(store, task.get('groupId'))} ${theme}`);
+    const isSelected = task.id === this.#selectedId;
+    row.classList.toggle('completed', this.#isDone(task));
+    row.classList.toggle('selected', isSelected);
+    row.ariaCurrent = isSelected ? 'true' : null;
+    row.ariaLabel = task.getName();
+    row.tabIndex = 0;
+    row.toggleAttribute('data-keeps-details', true);
+    if (options.autoscrollDelay) row.dataset['autoscrollDelay'] = String(options.autoscrollDelay);
+  }
+
+  findCard(taskId: string | null): HTMLElement | null {
+    return taskId === null ? null : this.list.querySelector(`:scope > [data-id="${CSS.escape(taskId)}"]`);
+  }
+
+  #isDone(task: Task): boolean {
+    return this.#ticks.find(task) ?? (task.isCompleted() || task.isArchived());
+  }
+
+  #follow(): void {
+    const { host, store } = this;
+    const all = (isConcerned: boolean): void => void (isConcerned && this.redrawAll());
+    host.listenTo(store.getCollection('TASK'), 'settled', ({ changed }) => {
+      for (const task of changed) this.redraw(task.id);
+    });
+    host.listenTo(store.getCollection('GROUP'), 'settled', (news) => all(touches(news, 'name', 'style', 'parentId')));
+    host.listenTo(store.getCollection('PROJECT'), 'settled', (news) => all(touches(news, 'name', 'permissions')));
+    host.listenTo(store.getCollection('USER'), 'settled', (news) => all(touches(news, 'fullname', 'avatarUrl')));
+    if (this.options.showPaperBreadcrumb) {
+      host.listenTo(store.getCollection('PAPER'), 'settled', (news) => all(touches(news, 'name')));
+      host.listenTo(store.getCollection('PAPER_ITEM'), 'settled', (news) =>
+        all(touches(news, 'text', 'linkedEntities')),
+      );
+    }
+    host.listenTo(Events, 'day:changed', () => this.redrawAll());
+    host.listenTo(Events, 'dependantTasksUpdated', (ids) => ids.forEach((id) => this.redraw(id)));
+    host.listenTo(Events, 'task:select', ({ taskId }) => {
+      this.redraw(this.#selectedId);
+      this.redraw((this.#selectedId = taskId));
+    });
+    const { user } = store;
+    if (!user) return;
+    let themes = themesOf(user);
+    const checkThemes = (): void => all(themes !== (themes = themesOf(user)));
+    host.listenTo(user, 'change:theme', checkThemes).listenTo(user, 'change:projectSettings2', checkThemes);
+  }
+
+  #onClick(event: MouseEvent): void {
+    const { target } = event;
+    const task = taskAt(this.store, target);
+    if (!task || !(target instanceof Element)) return;
+    const button = target.closest('button');
+    if (!button) return this.#open(task);
+    // Hosts that answer clicks on cards don't mean these.
+    event.stopPropagation();
+    if (button.matches('.complete')) return this.#ticks.toggle(task, button);
+    if (button.matches('.cover-image-toggle')) {
+      if (!expandedCovers.delete(task)) expandedCovers.add(task);
+      return this.redraw(task.id);
+    }
+    // The button is about to go.
+    this.findCard(task.id)?.focus({ preventScroll: true });
+    this.#ticks.setStatus(task, button.matches('.archive-button') ? 'ARCHIVED' : 'NOT_STARTED');
+  }
+
+  #open(task: Task): void {
+    const { store: entityManager, options } = this;
+    const entity = task.getProject(task.get('projectId'), entityManager);
+    if (options.noClick || maybeShowPublicTemplateAlert({ entity, entityManager })) return;
+    if (options.searchResult) sendWebEvent('Search', 'Click Result');
+    Events.trigger('entity/details/view', task);
+  }
+
+  #onKeydown(event: KeyboardEvent): void {
+    const { target: card, key } = event;
+    if (!(card instanceof HTMLElement) || !card.matches(cardSelector)) return;
+    if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+    if (key === 'Enter') card.click();
+    else if (key === ' ') card.querySelector<HTMLElement>('.complete')?.click();
+    else if (key !== 'ArrowDown' && key !== 'ArrowUp') return;
+    else {
+      const beside = findCardBeside(card, key === 'ArrowDown' ? 'next' : 'prev');
+      // At the end of the list the key belongs to whatever stands around it.
+      if (!beside) return;
+      beside.focus();
+    }
+    event.preventDefault();
+    event.stopPropagation();
+  }
+}
+
+/** Passes over other rows, and over cards that are fading out. */
+export function findCardBeside(row: Element, side: 'prev' | 'next'): HTMLElement | undefined {
+  const step = (el: Element): Element | null => (side === 'next' ? el.nextElementSibling : el.previousElementSibling);
+  for (let at = step(row); at; at = step(at)) {
+    if (at instanceof HTMLElement && at.matches(`${cardSelector}:not(.fade-out)`)) return at;
+  }
+  return undefined;
+}
