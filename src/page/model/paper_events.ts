@@ -5,6 +5,7 @@ export interface PaperEvents {
   /** The id of a map style. */
   setStyle: [styleId: string];
   'stylechooser:styleButtonClicked': [buttonId: string];
+  'subheader:layoutButtonClicked': [];
   /** The places of the items changed: the map has to be laid out again. */
   'paper:layout': [];
   updateImportance: [

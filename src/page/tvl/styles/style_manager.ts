@@ -217,8 +217,18 @@ export class StyleManager {
     return builder.getPatches();
   }
 
-  /** The view lays the map out at once; the step can then be undone with the places from before. */
+  /** The view lays the map out at once. */
   #changeLayout(paper: Paper, styleId: string, patches: ReturnType<PatchBuilder['getPatches']>): void {
+    const wasOrganic = paper.isOrganicTheme();
+    this.recordLayout(paper, () => {
+      this.#entityManager.updateEntity({ entity: paper, patches });
+      if (wasOrganic && !organicFamily.includes(styleId)) this.resetPaperItemLayoutStyles(paper.id);
+      paper.trigger('paper:layout');
+    });
+  }
+
+  /** Tells the service where `move` has put the branches; the open step can then be undone with the places from before. */
+  recordLayout(paper: Paper, move: () => void): void {
     const entityManager = this.#entityManager;
     const branches = entityManager.getCollection('PAPER_ITEM').filterByPaperIdAndType(paper.id, 'node').models;
     const places = (): ClientMessageData['UPDATE_LAYOUT'] => ({
@@ -226,10 +236,7 @@ export class StyleManager {
       paperItems: branches.flatMap((item) => (item instanceof Node ? item.createSyncPatch() : [])),
     });
     const before = places();
-    const wasOrganic = paper.isOrganicTheme();
-    entityManager.updateEntity({ entity: paper, patches });
-    if (wasOrganic && !organicFamily.includes(styleId)) this.resetPaperItemLayoutStyles(paper.id);
-    paper.trigger('paper:layout');
+    move();
     const after = places();
     entityManager.queueCustomMessage({ messageType: 'UPDATE_LAYOUT', data: after });
     const step = entityManager.undoManager?.currentEdit;

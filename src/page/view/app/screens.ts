@@ -2,7 +2,7 @@ import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import { conf } from '../../base/conf';
 import type { View } from '../../base/halvoran/view';
-import type { Lazy } from '../../base/lazy';
+import { type Lazy, lazy } from '../../base/lazy';
 import { Paper } from '../../model/paper';
 import { Mobile } from '../welcome/mobile';
 import { BoardList } from './board_list';
@@ -50,7 +50,15 @@ export interface ContentType {
   isHome?: true;
 }
 
-const taskBoard: Screen = { icon: 'task-board', board: 'PROJECT' };
+const taskBoards = lazy(() => import('../project/screen'));
+const taskBoard: Screen = {
+  icon: 'task-board',
+  board: 'PROJECT',
+  code: taskBoards,
+  make: (place) => taskBoards.now.makeScreen(place),
+  makeHeaderContent: (place) => taskBoards.now.makeBoardHeader(place),
+  makeSubHeader: (place, screen) => taskBoards.now.makeSubHeader(place, screen),
+};
 const mindMap: Screen = {
   icon: 'mind-map',
   board: 'PAPER',
@@ -62,6 +70,11 @@ const mindMap: Screen = {
     if (!(model instanceof Paper)) throw new Error(`No mind map to show: ${model?.id}`);
     return new MapScreen({ ...place, model });
   },
+  makeHeaderContent: (place) => maps.now.makeBoardHeader(place),
+  makeSubHeader: ({ entityManager, options }, screen) =>
+    screen instanceof MapScreen
+      ? new maps.now.SubHeader({ ...options, entityManager, model: screen.model, paperWrapper: screen })
+      : undefined,
 };
 const whiteboard: Screen = { icon: 'whiteboard', board: 'PROJECT_BOARD', hasUndo: true, isCanvas: true };
 const overview: Screen = { icon: 'planner', isKept: true };

@@ -9,6 +9,15 @@ declare module '../../base/halvoran/bus_events' {
     'paper:requestView': [];
     'paper:returnedView': [view: PaperView];
     'paperDisplayOptions:setStyle': [styleId: string];
+    'paperDisplayOptions:shown': [];
+    'paper:toggleSpeedKeys': [];
+    'paper:cleanUp': [];
+    'paper:freehandToggle': [];
+    /** While Shift is held. */
+    'paper:multiSelectMode:enter': [];
+    'paper:multiSelectMode:exit': [];
+    /** Asks the button of the idea bank for a press. */
+    'papers:toggleIdea': [];
     /** Auto-Focus has been switched. */
     'paper:collapse:changed': [isOn: boolean];
     /** The import that fills a new map has ended; the map knows the name of its own event. */

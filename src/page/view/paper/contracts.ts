@@ -1,10 +1,14 @@
-import type { Point } from '../../../shared/protocol/fields/entries';
+import type { Point, Presentation } from '../../../shared/protocol/fields/entries';
+import type { PickedEmoji } from '../../base/emoji/catalogue';
 import type { PaperItem } from '../../model/paper_item';
 import type { SelectionOptions } from '../../model/paper_item/events';
 import type { SelectionChange } from '../../tvl/handler/selection_handler';
 
 /** Adds one concern to an open map. All that it listens to and owns through the map ends with the map. */
 export type MapModule<M> = (map: M) => void;
+
+/** A picture becomes the cover of an item, or of a new floating idea at a point of the window. */
+export type PicturePlace = { item: PaperItem; at?: undefined } | { item?: undefined; at: Point };
 
 /**
  * What the modules of a map do for each other. Each is offered by one module of a kind of map, or by none: a menu shows only what
@@ -24,6 +28,43 @@ export interface MapCommands {
   /** Bends the item's line at a point of the map. */
   addControlPoint(item: PaperItem, at: Point): void;
   runLocalCleanup(): void;
+
+  // What menus and toolbars offer
+
+  /** The map's clipboard holds something. */
+  canPaste(): boolean;
+  /** Adds a branch to the item and opens its editor. */
+  insertBranch(item: PaperItem, as: 'child' | 'sibling' | 'parent'): void;
+  /** At a point of the window. */
+  addFloatingIdea(at: Point): void;
+  /** Folds or unfolds; `canFold` tells whether that would change anything. */
+  fold(items: readonly PaperItem[], isFolded: boolean): void;
+  canFold(items: readonly PaperItem[], isFolded: boolean): boolean;
+  toggleAutoFocus(): void;
+  showContextMenu(item: PaperItem | undefined, at: Point): void;
+  /** For a single category, its own style popover. */
+  styleItems(items: readonly PaperItem[], anchor?: HTMLElement): void;
+  addCategory(items: readonly PaperItem[]): void;
+  addRelationship(from: PaperItem, to: PaperItem): void;
+  vote(items: readonly PaperItem[], isVoted: boolean): void;
+  applyReaction(item: PaperItem, emoji: string): void;
+  showAttachments(item: PaperItem): void;
+  showMapLinks(item: PaperItem): void;
+  showTasks(item: PaperItem, anchor: HTMLElement): void;
+  setCoverEmoji(place: PicturePlace, emoji: PickedEmoji): void;
+  uploadImage(place: PicturePlace): void;
+  searchImages(place: PicturePlace): void;
+  generateImage(place: PicturePlace): void;
+  pasteImage(place: PicturePlace, picture: ClipboardItem): void;
+  sendToTaskBoard(items: readonly PaperItem[], anchor?: HTMLElement): void;
+  /** Without items, the whole map. */
+  exportItems(items?: readonly PaperItem[]): void;
+  toggleIdeaBank(anchor: HTMLElement): void;
+  /** Just before the record of a live share is written; a kind of map may add to it. */
+  onPresentationStart(presentation: Presentation): void;
+  showPublicSharing(): void;
+  startMeeting(videoServiceType: 'ZOOM' | 'JITSI'): void;
+  focusIn(item: PaperItem): void;
 }
 
 /** What a map view tells its modules. Whoever raises a new event adds its row here. */

@@ -43,6 +43,11 @@ export class MindMap extends PaperView {
     for (const ended of ['drag:end', 'draw:end'] as const)
       this.listenTo(this.layout, ended, () => this.requestLayout());
     this.runLayout();
+    // A copy of another map has the places of another style.
+    if (this.model.marks.requiresCleanUp && this.model.isOrganicTheme()) {
+      this.once('paperViewLoaded', () => this.commands.runLocalCleanup?.());
+      this.model.marks.requiresCleanUp = false;
+    }
   }
 
   protected redrawAll(): void {
@@ -89,11 +94,10 @@ export class MindMap extends PaperView {
     return node ? this.layout.getBoundsForNode(node) : this.boundsOfOthers.map((of) => of(item)).find(Boolean);
   }
 
-  /** The item whose drawing holds the target; from afar, where there is one picture for all, the one under the pointer. */
-  getPaperItemForEvent(event: Event): PaperItem | undefined {
-    const drawn = event.target instanceof Element ? event.target.closest('[data-item-id]') : null;
-    if (drawn) return this.paperItems.get(drawn.getAttribute('data-item-id'));
-    if (!this.scene.isFar || !(event instanceof MouseEvent)) return undefined;
+  /** From afar, where there is one picture for all, it is the one under the pointer. */
+  override getPaperItemForEvent(event: Event): PaperItem | undefined {
+    const drawn = super.getPaperItemForEvent(event);
+    if (drawn || !this.scene.isFar || !(event instanceof MouseEvent)) return drawn;
     const { x, y } = this.scroller.toMap(event);
     return this.layout.nearest(x, y)?.model;
   }

@@ -94,6 +94,12 @@ export abstract class PaperView extends View<MapEvents> {
   abstract getBoundsForModel(item: PaperItem): Rect | undefined;
   abstract getMapBounds(): Rect | undefined;
 
+  /** The item whose drawing holds the target. */
+  getPaperItemForEvent({ target }: Event): PaperItem | undefined {
+    const drawn = target instanceof Element ? target.closest('[data-item-id]') : null;
+    return this.paperItems.get(drawn?.getAttribute('data-item-id'));
+  }
+
   /** Opens what hides these items. */
   reveal(_items: readonly PaperItem[]): void {}
 

@@ -1,8 +1,12 @@
+import { showLevelColumns } from '../columns/columns';
 import type { MapModule } from '../contracts';
 import type { MindMap } from '../mindmap';
 import { followChanges } from './changes';
+import { showCreatorAvatars } from './creator_avatars';
 import { showFoldMarks } from './fold_marks';
 import { followFontSize } from './font_size';
+import { offerLayoutCommands } from './layout_commands';
+import { showMultiSelectors } from './multi_selectors';
 import { followPointer } from './pointer';
 
 /** What the tree and organic maps have besides, one line each. */
@@ -11,5 +15,9 @@ export const mindMapModules: readonly MapModule<MindMap>[] = [
   followChanges,
   followPointer,
   showFoldMarks,
+  showCreatorAvatars,
   // Tools and gestures
+  offerLayoutCommands,
+  showMultiSelectors,
+  showLevelColumns,
 ];

@@ -1,0 +1,57 @@
+import { View } from '../../../base/halvoran/view';
+import type { MindMap } from '../mindmap';
+import { Column } from './column';
+
+/** One band for each level that a tree shows. They rest while the map is panned or something on it is dragged. */
+export class Columns extends View {
+  readonly #bands = new Map<number, Column>();
+  #isPanned = false;
+
+  constructor(private readonly map: MindMap) {
+    super();
+    this.el.className = 'map-columns-container';
+    const { layout, scroller } = map;
+    this.listenTo(layout, 'layoutComplete', () => this.render());
+    this.listenTo(map.model, 'change:permissions', () => this.render());
+    this.listenTo(scroller, 'scroll-changed', () => this.#place());
+    for (const event of ['drag:start', 'drag:end', 'draw:start', 'draw:end'] as const) {
+      this.listenTo(layout, event, () => this.#place());
+    }
+    for (const event of ['drag:start', 'drag:end'] as const) {
+      this.listenTo(scroller, event, () => {
+        this.#isPanned = event === 'drag:start';
+        this.#place();
+      });
+    }
+  }
+
+  override render(): this {
+    const { map } = this;
+    const { columns } = map.layout;
+    this.el.hidden = map.presentingBookmarks;
+    for (const depth of this.#bands.keys()) {
+      if (columns.has(depth)) continue;
+      this.#bands.delete(depth);
+      this.removeView(`${depth}-column`);
+    }
+    for (const depth of columns.keys()) {
+      if (this.#bands.has(depth) || !depth) continue;
+      const band = this.addView(`${depth}-column`, new Column(map, depth));
+      this.#bands.set(depth, band);
+      this.el.append(band.el);
+    }
+    for (const band of this.#bands.values()) band.render();
+    this.#place();
+    return this;
+  }
+
+  #place(): void {
+    const isQuiet = this.#isPanned || this.map.layout.isBusy();
+    this.el.classList.toggle('disabled', isQuiet);
+    if (!isQuiet) for (const band of this.#bands.values()) band.place();
+  }
+}
+
+export function showLevelColumns(map: MindMap): void {
+  if (!map.entityManager.user?.isRenderer()) map.scroller.el.append(map.addView('columns', new Columns(map)).el);
+}

@@ -1,0 +1,60 @@
+import { i18n } from '../../../../shared/i18n/current';
+import type { StyleId } from '../../../../shared/protocol/map_styles';
+import type { Paper } from '../../../model/paper';
+import type { PaperView } from '../paper';
+
+/** The four faces of a map. */
+export type MapFace = 'speed' | 'organic' | 'radial' | 'capture';
+
+/** The faces that a view can draw; only these are offered. */
+const drawnFaces: readonly MapFace[] = ['speed', 'organic'];
+
+export interface StyleEntry {
+  buttonId: string;
+  styleId: StyleId;
+  face: MapFace;
+  label: string;
+}
+
+export function styleEntries(): StyleEntry[] {
+  const rows: [name: string, StyleId, MapFace, label: string][] = [
+    ['box', 'box', 'speed', i18n.getSingular('Box Map (Default)')],
+    ['direction', 'direction', 'speed', i18n.getSingular('Direction Map')],
+    ['line', 'line', 'speed', i18n.getSingular('Line Map')],
+    ['descending-colour', 'descendingColour', 'speed', i18n.getSingular('Gradient Map')],
+    ['organic', 'organic', 'organic', i18n.getSingular('Organic')],
+    ['radial', 'radial', 'radial', i18n.getSingular('Radial')],
+    ['capture', 'capture', 'capture', i18n.getSingular('Capture')],
+  ];
+  return rows
+    .map(([name, styleId, face, label]) => ({ buttonId: `${name}-style-button`, styleId, face, label }))
+    .filter(({ face }) => drawnFaces.includes(face));
+}
+
+export function faceOf(map: Paper): MapFace {
+  if (map.isOrganicTheme()) return 'organic';
+  return map.isRadialTheme() ? 'radial' : map.isCaptureTheme() ? 'capture' : 'speed';
+}
+
+/** The first entry of each face. */
+export const faceEntries = (): StyleEntry[] =>
+  styleEntries()
+    .filter(({ face, styleId }) => face !== 'speed' || styleId === 'box')
+    .map((entry) => (entry.face === 'speed' ? { ...entry, label: i18n.getSingular('Mind Map') } : entry));
+
+export const faceIcons: Readonly<Record<MapFace, string>> = {
+  speed: 'mind-map',
+  organic: 'organic',
+  radial: 'radial',
+  capture: 'capture',
+};
+
+/** A style without an entry of its own counts as the first of its face. */
+export function activeStyleId(map: Paper): StyleId | undefined {
+  const entries = styleEntries();
+  const own = entries.find(({ styleId }) => styleId === map.getThemeId());
+  return (own ?? entries.find(({ face }) => face === faceOf(map)))?.styleId;
+}
+
+export const canChangeView = (map: PaperView): boolean =>
+  map.may('paperItem/update') && (!map.model.get('captureMode') || map.may('update/captureMode'));

@@ -1,0 +1,55 @@
+import { html, type TemplateResult } from 'lit-html';
+import { styleMap } from 'lit-html/directives/style-map.js';
+import { i18n } from '../../../../shared/i18n/current';
+import type { PaperItem } from '../../../model/paper_item';
+import { isIdea, itemsActedOn, mayEdit, pictureEntries } from '../menus/item_entries';
+import { SelectionToolbar } from '../menus/selection_toolbar';
+
+/** The tools of the one selected item, in the sub-header. */
+export class SubheaderToolbar extends SelectionToolbar {
+  protected drawFor(items: readonly PaperItem[]): TemplateResult | undefined {
+    const { map } = this;
+    const [item, another] = items;
+    if (!item || another) return undefined;
+    this.el.ariaLabel = i18n.getSingular('Selected idea');
+    const { styleItems, showAttachments, showTasks, sendToTaskBoard, focusIn } = map.commands;
+    const background = item.isNode() ? item.getEdgeEndColour() : item.getStrokeColour();
+    const members = item.getType() === 'category' ? itemsActedOn(map, items) : [];
+    return html`<button
+        type="button"
+        class="btn btn-quiet selected-idea"
+        title=${i18n.getSingular('Show on the map')}
+        @click=${() => map.centreOnNode(item)}
+      >
+        <span class="colour-dot" style=${styleMap({ background })}></span>
+        <span class="clip tool-label" dir="auto">${item.getText().trim() || item.getFriendlyTypeName()}</span>
+      </button>
+      <span class="divider"></span>
+      ${this.drawTools([
+        styleItems &&
+          mayEdit(map, items) && {
+            icon: 'display',
+            label: i18n.getSingular('Style'),
+            run: (button) => styleItems(items, button),
+          },
+        pictureEntries(map, { item }).some(Boolean) &&
+          this.menuTool('image', i18n.getSingular('Image'), () => pictureEntries(map, { item })),
+      ])}
+      ${this.drawVote(items)}
+      ${this.drawTools([
+        showAttachments &&
+          isIdea(item) && { icon: 'attach', label: i18n.getSingular('Attachments'), run: () => showAttachments(item) },
+        showTasks &&
+          isIdea(item) && { icon: 'tasks', label: i18n.getSingular('Tasks'), run: (button) => showTasks(item, button) },
+        sendToTaskBoard &&
+          members.length > 0 &&
+          mayEdit(map, members) && {
+            icon: 'send',
+            label: i18n.getSingular('Send to task board'),
+            run: (button) => sendToTaskBoard(members, button),
+          },
+        focusIn && item.isNode() && { icon: 'focus-in', label: i18n.getSingular('Focus in'), run: () => focusIn(item) },
+        this.moreTool(items),
+      ])}`;
+  }
+}

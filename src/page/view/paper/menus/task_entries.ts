@@ -1,0 +1,79 @@
+import { html } from 'lit-html';
+import { styleMap } from 'lit-html/directives/style-map.js';
+import { i18n } from '../../../../shared/i18n/current';
+import { Alert } from '../../../base/alert/alert';
+import { Events } from '../../../base/halvoran/events';
+import { isRichText } from '../../../base/text/rich_text';
+import type { PaperItem } from '../../../model/paper_item';
+import { hasPermission } from '../../../model/permissions/permissions';
+import type { Task } from '../../../model/task';
+import { getPillTaskStyle } from '../../common/pill_style';
+import type { ContextMenuItems } from '../../component_kit/context_menu';
+import { createTask } from '../../widgets/task/create_task';
+import type { PaperView } from '../paper';
+
+/** The ways from an idea to a task. */
+export function taskEntries(map: PaperView, item: PaperItem): ContextMenuItems {
+  const { model, entityManager } = map;
+  if (model.isTypeTemplate() || !model.isUserMember(entityManager.user?.id)) return [];
+  const { sendToTaskBoard } = map.commands;
+  const mayLink = map.may('paperItem/update/linkedEntities', item);
+  return [
+    mayLink &&
+      model.supportsTaskBarV2() && {
+        label: i18n.getSingular('Add task'),
+        icon: 'tasks',
+        onClick: () => addLinkedTask(map, item),
+      },
+    { label: i18n.getSingular('Add to task board'), icon: 'task-board', items: categoryEntries(map, item) },
+    sendToTaskBoard &&
+      mayLink && {
+        label: i18n.getSingular('Send to task board'),
+        icon: 'send',
+        onClick: () => sendToTaskBoard([item]),
+      },
+  ];
+}
+
+/** The outermost categories of the board in the map's task bar. */
+function categoryEntries({ entityManager, settings }: PaperView, item: PaperItem): ContextMenuItems {
+  const board = entityManager.getCollection('PROJECT').get(settings.taskBarProjectId);
+  if (!board || !hasPermission('project/task/create', board.get('permissions'))) return [];
+  const projectId = board.id;
+  const groups = entityManager.getCollection('GROUP').filterByProjectId(projectId).filterByParentId(null);
+  return groups
+    .filterByNotArchived(entityManager)
+    .orderById()
+    .orderByListPosition()
+    .models.map((group) => {
+      const background = getPillTaskStyle(group, projectId, undefined, entityManager).getCompleteBackgroundColor();
+      return {
+        label: html`<span class="colour-dot" style=${styleMap({ background })}></span>${group.get('name')}`,
+        rightLabel: `(${entityManager.getCollection('TASK').filterByGroupId(group.id).length})`,
+        onClick: () => createTask(entityManager, { name: taskNameOf(item), projectId, groupId: group.id }),
+      };
+    });
+}
+
+function taskNameOf(item: PaperItem): string {
+  const rich = item.getRichText();
+  const text = isRichText(rich) ? rich.blocks.map((block) => block.text).join(' ') : item.getText();
+  return text.trim() ? text : i18n.getSingular('New Task');
+}
+
+function addLinkedTask(map: PaperView, item: PaperItem): void {
+  const { entityManager } = map;
+  const link = (task: Task | undefined): void => {
+    if (task && !item.isDeleted()) entityManager.compound(() => item.addTask(entityManager, task.id));
+  };
+  map.model.getOrCreateLinkedProject({ entityManager, ensureLoaded: false }, (board) => {
+    if (map.isRemoved) return;
+    if (!board) return Alert.warn(i18n.getSingular('An unexpected error occurred. Please try again later.'));
+    Events.trigger('task/create/view', {
+      attributes: { projectId: board.id },
+      saveSelectedProject: false,
+      showSections: { group: true },
+      successCallback: link,
+    });
+  });
+}

@@ -1,0 +1,129 @@
+import { html, nothing, render } from 'lit-html';
+import { i18n } from '../../../../shared/i18n/current';
+import type { Point } from '../../../../shared/protocol/fields/entries';
+import type { PaperItem } from '../../../model/paper_item';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
+import type { NodeView } from '../../paper_item/node';
+import type { MindMap } from '../mindmap';
+
+const SELECT_DESCENDANTS_SHOW_DELAY = 400;
+const SELECT_DESCENDANTS_HIDE_DELAY = 400;
+/** Half the marker, and that with its gap; how far it is lifted over a line. In pixels. */
+const [halfSize, inset, lift] = [18, 23, 12];
+
+/** Where the middle of an item's marker stands. `k` is what a pixel measures on the map, one unit at least. */
+export function getMultiSelectPosition(node: LayoutTreeNode, k: number): Point {
+  const { model, x, y, width, height, right } = node;
+  if (model.getType() === 'floatingidea') {
+    const distance = width / 2 + halfSize * k;
+    const turn = (model.getRotation() * Math.PI) / 180 + Math.PI / 2;
+    return { x: x - distance * Math.sin(turn), y: y + distance * Math.cos(turn) };
+  }
+  if (!node.parent) return { x: x - width / 2, y: y + height / 2 };
+  if (node.organic) return { x: x + (right ? -inset : inset) * k, y: y - lift * k };
+  return { x: x + (right ? -width : width), y: y + height / 2 };
+}
+
+/** The round marker beside the item under the pointer and beside each selected one in sight: a click adds it or takes it out. */
+export function showMultiSelectors(map: MindMap): void {
+  const { scroller, selectionHandler, layers } = map;
+  const markers = new Map<LayoutTreeNode, HTMLElement>();
+  const drop = ({ node }: NodeView): void => {
+    markers.get(node)?.remove();
+    markers.delete(node);
+  };
+  const place = (): void => {
+    const { zoom } = scroller;
+    for (const [node, marker] of markers) {
+      const { x, y } = getMultiSelectPosition(node, Math.max(1, 1 / zoom));
+      marker.style.cssText = `left: ${x + node.shiftX}px; top: ${y + node.shiftY}px; scale: ${zoom === 1 ? 'none' : 1 / zoom}`;
+    }
+  };
+  map.scene.decorate({
+    draw: (view) => {
+      const { node, look } = view;
+      const isWanted = (look.isSelected || look.isHovered) && !look.state.isEditing && look.state.opacity !== 0;
+      if (!isWanted || !mayCarryMarker(map, node.model)) return drop(view);
+      const marker = markers.get(node) ?? layers.overlay.appendChild(makeMarker(node.id));
+      markers.set(node, marker);
+      marker.firstElementChild?.classList.toggle('selected', look.isSelected);
+    },
+    drop,
+  });
+  map.listenTo(map.scene, 'drawn', place);
+  let placedZoom = scroller.zoom;
+  map.listenTo(scroller, 'scroll-changed', ({ zoom }) => {
+    if (zoom !== placedZoom) place();
+    placedZoom = zoom;
+  });
+  for (const [event, isHidden] of [
+    ['drag:start', true],
+    ['draw:start', true],
+    ['drag:end', false],
+    ['draw:end', false],
+  ] as const) {
+    map.listenTo(map.layout, event, () => layers.overlay.classList.toggle('hides-markers', isHidden));
+  }
+
+  // One button serves all markers.
+  const offer = document.createElement('span');
+  const unselectedBelow = (marker: HTMLElement | undefined): PaperItem[] => {
+    const node = map.layout.lookupNode(marker?.dataset['itemId']);
+    const below = node ? map.layout.flattenTree(node).slice(1) : [];
+    return below.map(({ model }) => model).filter(({ id }) => !selectionHandler.isModelSelected(id));
+  };
+  const offerAt = (marker: HTMLElement | undefined): void => {
+    offer.parentElement?.classList.remove('expanded');
+    const isOffered = marker !== undefined && unselectedBelow(marker).length > 0;
+    const button = html`<button type="button" id="select-descendants-button" class="btn small" tabindex="-1">
+      <i class="icon-select"></i>${i18n.getSingular('Select children')}
+    </button>`;
+    render(isOffered ? button : nothing, offer);
+    if (!isOffered) return offer.remove();
+    marker.append(offer);
+    marker.classList.add('expanded');
+  };
+  let cancelWait: (() => void) | undefined;
+  for (const type of ['pointerover', 'pointerout'] as const) {
+    map.listenToDom(layers.overlay, type, (event) => {
+      const marker = markerOf(event.target);
+      if (!marker || marker === markerOf(event.relatedTarget)) return;
+      cancelWait?.();
+      cancelWait =
+        type === 'pointerover'
+          ? map.after(SELECT_DESCENDANTS_SHOW_DELAY, () => offerAt(marker))
+          : map.after(SELECT_DESCENDANTS_HIDE_DELAY, () => offerAt(undefined));
+    });
+  }
+  map.listenToDom(layers.overlay, 'mousedown', (event) => markerOf(event.target) && event.preventDefault());
+  map.listenToDom(layers.overlay, 'click', ({ target }) => {
+    const marker = markerOf(target);
+    const item = map.paperItems.get(marker?.dataset['itemId']);
+    if (!item) return;
+    map.commands.stopEditing?.();
+    map.focus();
+    if (target instanceof Node && offer.contains(target)) {
+      selectionHandler.selectModels([...map.getSelectionModels(), ...unselectedBelow(marker)]);
+      offerAt(undefined);
+    } else selectionHandler.selectModel(item, { multi: true, animated: true });
+  });
+}
+
+const markerOf = (target: EventTarget | null): HTMLElement | undefined =>
+  (target instanceof Element ? target.closest<HTMLElement>('.multi-selector') : null) ?? undefined;
+
+function mayCarryMarker({ model, entityManager, presentingBookmarks }: MindMap, item: PaperItem): boolean {
+  const isFollowing = model.getPresentation()?.followers.includes(entityManager.user?.id ?? '');
+  const isBeingSetUp = item.marks.localAdd === true && !item.hasText();
+  return !isBeingSetUp && !presentingBookmarks && !isFollowing && item.canEditInCaptureMode(entityManager);
+}
+
+function makeMarker(itemId: string): HTMLElement {
+  const marker = Object.assign(document.createElement('div'), {
+    id: `multi-selector-${itemId}`,
+    className: 'multi-selector',
+  });
+  Object.assign(marker.dataset, { itemId, mapControl: '', keepsDetails: '' });
+  marker.append(Object.assign(document.createElement('span'), { className: 'multi-selector-circle' }));
+  return marker;
+}
