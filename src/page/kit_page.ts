@@ -42,6 +42,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
     'Task forms and pickers': () => import('./view/widgets/task/show'),
     'Anchored popovers': () => import('./view/widgets/show_popovers'),
     'Pictures and growing text': () => import('./view/widgets/show_inputs'),
+    'Comments, notes, files': () => import('./view/comment/show'),
     'Guided tours': () => import('./view/onboarding/show'),
     'Notices, photos, videos': () => import('./view/widgets/show_popups'),
   },

@@ -17,7 +17,7 @@ export function outlineOf({ points, width, hasPressure }: Stroke, isFinished = t
   const options = { size: width, thinning: 0.45, streamline: 0.4, simulatePressure: !hasPressure, last: isFinished };
   const outline = getStroke(points, options);
   // Each corner bends a curve between the middles of its two sides.
-  const curves = outline.map(([x = 0, y = 0], index) => {
+  const curves = outline.map(([x, y], index) => {
     const [nextX = x, nextY = y] = outline[(index + 1) % outline.length] ?? [];
     return [x, y, (x + nextX) / 2, (y + nextY) / 2].map((value) => value.toFixed(1)).join(' ');
   });

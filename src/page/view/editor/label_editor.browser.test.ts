@@ -1,0 +1,65 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../styles';
+import { paste } from '../attachment/test_uploads';
+import { LabelEditor, type LabelEditorOptions } from './label_editor';
+
+function open(options: LabelEditorOptions, place: 'all' | 'end' = 'end'): LabelEditor {
+  const editor = new LabelEditor(options);
+  document.body.append(editor.el);
+  onTestFinished(() => editor.destroy());
+  editor.focus(place);
+  return editor;
+}
+
+const stylesOf = (editor: LabelEditor): string[][] =>
+  editor
+    .getDocument()
+    .blocks.map(({ text, inlineStyleRanges = [] }) =>
+      inlineStyleRanges.map(({ offset, length, style }) => `${style} ${text.slice(offset, offset + length)}`),
+    );
+
+test('what is typed keeps the looks of the label: over a selection, after emptying it, and on a new line', async () => {
+  const editor = open({ content: 'Old', styles: ['fontsize-18'] }, 'all');
+  expect(editor.isChanged).toBe(false);
+  await userEvent.keyboard('ab');
+  expect(stylesOf(editor)).toEqual([['fontsize-18 ab']]);
+  await userEvent.keyboard('{Backspace}{Backspace}c{Control>}b{/Control}d{Shift>}{Enter}{/Shift}e');
+  expect(stylesOf(editor)).toEqual([
+    ['fontsize-18 cd', 'BOLD d'],
+    ['fontsize-18 e', 'BOLD e'],
+  ]);
+  expect(new Set(editor.getDocument().blocks.map(({ key }) => key)).size).toBe(2);
+});
+
+test('size, font and colour replace those of their kind, in the whole label when nothing is selected', async () => {
+  const editor = open({ styles: ['fontsize-18', 'red', 'sparkle'] });
+  await userEvent.keyboard('ab');
+  editor.setFontSize(24);
+  editor.setColour('blue');
+  editor.setFontFamily('Lato');
+  expect(stylesOf(editor)).toEqual([['sparkle ab', 'fontsize-24 ab', 'blue ab', 'fontfamily-Lato ab']]);
+  await userEvent.keyboard('{Shift>}{ArrowLeft}{/Shift}');
+  await expect.poll(() => getSelection()?.toString()).toBe('b');
+  await userEvent.keyboard('{Control>}i{/Control}');
+  expect(editor.getLooks()).toMatchObject({ isItalic: true, fontSize: 24, colour: 'blue', fontFamily: 'Lato' });
+  editor.focus('all');
+  expect(editor.getLooks().isItalic).toBe(false);
+});
+
+test('keys that the owner or the editor take go no further; an Escape that nobody takes does', async () => {
+  const heard: string[] = [];
+  const listen = ({ key, defaultPrevented }: KeyboardEvent): unknown => heard.push(`${key} ${defaultPrevented}`);
+  document.addEventListener('keydown', listen);
+  onTestFinished(() => document.removeEventListener('keydown', listen));
+  const editor = open({ content: 'a', onKeyDown: ({ key }) => key === 'Enter' });
+  await userEvent.keyboard('{Enter}{Control>}z{/Control}{Escape}');
+  expect([editor.getText(), heard]).toEqual(['a', ['Control false', 'Escape false']]);
+});
+
+test('of a paste only the text comes in, and no more than the label may hold', () => {
+  const editor = open({ maxLength: 8 });
+  paste(editor.el, [], { 'text/plain': 'one\r\ntwo', 'text/html': '<h1>one</h1><img src="x">' });
+  paste(editor.el, [], { 'text/plain': 'three' });
+  expect(editor.getText()).toBe('one\ntwo');
+});

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Events } from '../../base/halvoran/events';
+import { startScreen } from '../../test_screen';
+import { aPicture, holdUploads, paste } from '../attachment/test_uploads';
+import { RichNotes } from './rich_notes';
+
+async function openNotes(given: object = {}) {
+  const screen = await startScreen();
+  const task = screen.aTask(given);
+  const notes = screen.show(new RichNotes({ entityManager: screen.entityManager, model: task }));
+  notes.editor.focus('end');
+  return { screen, task, notes };
+}
+
+test('plain notes are the beginning; looking writes nothing, typing is saved after a pause', async () => {
+  const { screen, task, notes } = await openNotes({ notes: 'a < b' });
+  notes.save();
+  expect(screen.sent).toEqual([]);
+  await userEvent.keyboard('{Enter}- see www.example.org now');
+  await expect
+    .poll(() => task.get('richNotes'), { timeout: 5000 })
+    .toBe('<p>a &lt; b</p><ul><li><p>see <a href="http://www.example.org">www.example.org</a> now</p></li></ul>');
+});
+
+test.each([
+  ['the view goes', (notes: RichNotes) => notes.remove()],
+  ['the window closes', () => void Events.trigger('app:closing')],
+])('what was typed outlasts a change from elsewhere and is written when %s', async (_name, leave) => {
+  const { screen, task, notes } = await openNotes();
+  screen.changeElsewhere(task, { richNotes: '<p>theirs</p>' });
+  notes.editor.focus('end');
+  notes.editor.insertText(' mine');
+  screen.changeElsewhere(task, { richNotes: '<p>later</p>' });
+  leave(notes);
+  expect(task.get('richNotes')).toBe('<p>theirs mine</p>');
+});
+
+test('emptied notes do not bring the plain ones back', async () => {
+  const { task, notes } = await openNotes({ notes: 'old' });
+  await userEvent.keyboard('{Control>}a{/Control}{Backspace}');
+  notes.save();
+  expect(task.getRichNotes()).toBe('');
+});
+
+test('a picture stands where it was pasted, also when the notes have closed meanwhile', async () => {
+  const { screen, task, notes } = await openNotes({ richNotes: '<p>a</p>' });
+  const nextUpload = holdUploads(screen);
+  paste(notes.editor.el, [await aPicture('one.png')]);
+  notes.editor.insertText('b');
+  (await nextUpload()).end();
+  await expect.poll(() => notes.editor.getHtml()).toBe('<p>a<img src="http://files.test/1" alt="one.png">b</p>');
+  paste(notes.editor.el, [await aPicture()]);
+  notes.remove();
+  (await nextUpload()).end();
+  await expect.poll(() => task.get('richNotes')).toMatch(/b<\/p><p><img src="http:\/\/files.test\/2"><\/p>$/);
+  expect(task.get('attachments').map(({ type }) => type)).toEqual(['RICH_NOTES', 'RICH_NOTES']);
+});
+
+test('without the right the notes can only be read', async () => {
+  const screen = await startScreen();
+  const task = screen.aTask({ projectId: screen.aBoard('PROJECT', {}, { role: 'READ_ONLY' }).id, notes: 'a' });
+  const notes = screen.show(new RichNotes({ entityManager: screen.entityManager, model: task }));
+  expect([notes.editor.el.isContentEditable, notes.el.querySelector('.notes-tools')]).toEqual([false, null]);
+});

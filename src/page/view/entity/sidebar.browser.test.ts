@@ -1,0 +1,53 @@
+import { html } from 'lit-html';
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { View } from '../../base/halvoran/view';
+import type { Task } from '../../model/task';
+import { startScreen } from '../../test_screen';
+import { EntitySidebar, type SidebarOptions, type SidebarTab } from './sidebar';
+
+class Sample extends EntitySidebar<Task> {
+  readonly made: string[] = [];
+  constructor(options: SidebarOptions<Task>) {
+    super(options, { validTabs: ['info', 'notes', 'files'], defaultActiveTab: 'info' });
+  }
+  protected drawHeader = (): unknown => html`<h2>${this.model.get('name')}</h2>`;
+  protected override getTabs(): SidebarTab<string>[] {
+    return ['info', 'notes', 'files'].map((id) => ({
+      id,
+      icon: 'info',
+      label: id,
+      warning: id === 'files' ? 'No files here' : undefined,
+    }));
+  }
+  protected makeTab(id: string, autoFocus: boolean): View {
+    this.made.push(`${id} ${autoFocus}`);
+    return new View();
+  }
+}
+
+test('the tab that was clicked is remembered; that of an opener is not; a disabled one says why', async () => {
+  const screen = await startScreen();
+  const options = { entityManager: screen.entityManager, model: screen.aTask() };
+  const sidebar = screen.show(new Sample(options));
+  for (const name of ['notes', 'notes']) await page.getByRole('tab', { name }).click();
+  sidebar.render();
+  await page.getByRole('tab', { name: 'files' }).click({ force: true });
+  await expect.element(page.getByText('No files here')).toBeVisible();
+  await page.getByRole('alertdialog').getByRole('button').click();
+  expect(sidebar.made).toEqual(['info false', 'notes true']);
+  const opened = (editorTabId?: string): string => new Sample({ ...options, editorTabId }).activeTab;
+  expect([opened('info'), opened('other'), opened()]).toEqual(['info', 'notes', 'notes']);
+  expect(sidebar.el.querySelector('footer')?.textContent).toContain('Created by You');
+});
+
+test('a deletion elsewhere closes it by force, once', async () => {
+  const screen = await startScreen();
+  const model = screen.aTask();
+  const closes: unknown[] = [];
+  screen
+    .show(new Sample({ entityManager: screen.entityManager, model }))
+    .on('view:closed', (options) => closes.push(options));
+  screen.changeElsewhere(model, { deleted: true });
+  expect(closes).toEqual([{ force: true }]);
+});
