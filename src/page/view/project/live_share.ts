@@ -1,0 +1,94 @@
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { Events } from '../../base/halvoran/events';
+import { debounce } from '../../base/timing/debounce';
+import type { EntityStore } from '../../collection/entities';
+import { selectGroup } from '../common/selection';
+import type { Project as BoardScreen } from './project';
+
+const pauseMs = 50;
+
+/** What is selected on a board. During a live share the presenter's mode and selection go to the board, and followers go along. */
+export class LiveShare {
+  selectedTaskId: string | null;
+  selectedGroupId: string | null = null;
+  readonly requestUpdate = debounce(() => this.#maybeUpdatePresentation(), pauseMs);
+
+  constructor(
+    private readonly screen: BoardScreen,
+    private readonly store: EntityStore,
+    selectedTaskId: string | undefined,
+  ) {
+    const { model } = screen;
+    this.selectedTaskId = selectedTaskId ?? null;
+    screen.own(() => this.requestUpdate.cancel());
+    screen.own(() => selectGroup(null));
+    screen.listenTo(Events, 'task:select', ({ taskId, remote }) => this.#select(taskId, null, remote));
+    screen.listenTo(Events, 'group:select', (selected) => {
+      const { remote } = selected;
+      // For all who hear it after the screen: a second click takes the focus away.
+      if (!remote && model.isPresentationActive() && selected.groupId === this.selectedGroupId) selected.groupId = null;
+      this.#select(null, selected.groupId, remote);
+      if (remote) screen.content?.onGroupSelected?.(selected.groupId);
+    });
+    screen.listenTo(model, 'change:presentation', () => {
+      if (!model.previous('presentation')?.presenter) this.requestUpdate();
+      // Not in the middle of the change: following may write to the board.
+      screen.after(0, () => this.updateFromPresenterOptions());
+    });
+  }
+
+  get isFollowingPresenter(): boolean {
+    const shared = this.screen.model.getPresentation();
+    const userId = this.store.user?.id;
+    return Boolean(userId && shared?.presenter && shared.presenter !== userId && shared.followers.includes(userId));
+  }
+
+  updateFromPresenterOptions(): void {
+    const { model, currentView } = this.screen;
+    const shared = model.getPresentation();
+    if (!shared || !this.isFollowingPresenter) return;
+    if (shared.view && shared.view !== currentView) {
+      // The history has nothing to follow.
+      if (shared.view === 'feed') this.#stopFollowing();
+      Events.trigger('controller/load/view', 'project', { projectId: model.id, projectView: shared.view });
+      return;
+    }
+    const [id] = shared.selected;
+    const task = shared.selected.length === 1 ? this.store.getCollection('TASK').get(id) : undefined;
+    if (task?.isOnWorkspace(model.id)) {
+      Events.trigger('task:select', { taskId: task.id, lookAtTask: true, remote: true });
+      Events.trigger('entity/details/view', task);
+      return;
+    }
+    const group = this.store.getCollection('GROUP').get(id);
+    Events.trigger('task:select', { taskId: null, remote: true });
+    Events.trigger('close/entity/details');
+    Events.trigger('group:select', { groupId: group?.isOnWorkspace(model.id) ? group.id : null, remote: true });
+  }
+
+  #select(taskId: string | null, groupId: string | null, isRemote = false): void {
+    this.selectedTaskId = taskId;
+    this.selectedGroupId = groupId;
+    selectGroup(groupId);
+    if (!isRemote) this.requestUpdate();
+  }
+
+  #stopFollowing(): void {
+    const patches = new PatchBuilder().removeByValue('presentation/followers', this.store.user?.id ?? '').getPatches();
+    this.store.updateEntity({ entity: this.screen.model, patches });
+  }
+
+  #maybeUpdatePresentation(): void {
+    const { model, currentView } = this.screen;
+    const shared = model.getPresentation();
+    if (!shared?.presenter || shared.presenter !== this.store.user?.id) return;
+    const id = this.selectedGroupId ?? this.selectedTaskId;
+    const builder = new PatchBuilder();
+    if (currentView && shared.view !== currentView) builder.update('presentation/view', currentView);
+    else if (id ? shared.selected.includes(id) : !shared.selected.length) return;
+    this.store.updateEntity({
+      entity: model,
+      patches: builder.update('presentation/selected', id ? [id] : []).getPatches(),
+    });
+  }
+}
