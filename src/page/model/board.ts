@@ -32,6 +32,8 @@ import type { User } from './user';
 export interface BoardMarks {
   /** True once an import that fills the board is done; the named bus event tells of it. */
   importLoading?: { loaded: boolean; loadedEventName: `import:${string}` };
+  /** The service has refused that import. */
+  isImportRefused?: boolean;
   /** A new map waits for its first style. */
   showStyleChooser?: boolean;
   requiresCleanUp?: boolean;

@@ -21,10 +21,14 @@ export interface ClipOptions {
   wrapInBdi?: boolean;
 }
 
-/** Cuts a plain text to `maxLength` with its ellipsis, and answers HTML. */
+/** Cuts a plain text to `maxLength` with its ellipsis. */
+export const clipPlain = (text: string, maxLength: number): string =>
+  text.length <= maxLength ? text : `${startOf(text, maxLength - 1).trim()}…`;
+
+/** The same as HTML. */
 export function clipAndEscape({ text, maxLength, wrapInSpan = false, wrapInBdi = true }: ClipOptions): string {
   if (text.length <= maxLength) return escapeHtml(text);
-  const clipped = escapeHtml(`${startOf(text, maxLength - 1).trim()}…`);
+  const clipped = escapeHtml(clipPlain(text, maxLength));
   return wrapInSpan ? withTitle(clipped, escapeHtml(text), wrapInBdi) : clipped;
 }
 

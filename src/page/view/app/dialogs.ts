@@ -7,6 +7,9 @@ import type { GroupCreateOptions } from '../widgets/group/create_popover';
 import { Contacts } from '../google/contacts';
 import { type DriveDocument, GooglePicker } from '../google/picker';
 import { Sketch, type SketchEvents } from '../sketch/sketch';
+import { makeCreateDialog } from '../board/actions';
+import type { CreateRequest } from '../board/create_options';
+import { InviteCSVUpload } from '../invite/invite_csv_upload';
 import { Settings } from '../widgets/settings';
 import type { TaskCreateOptions } from '../widgets/task/create_popover';
 import type { ShellEntityManager } from './contracts';
@@ -22,9 +25,9 @@ export interface DialogOptionsByName {
   taskCreate: TaskCreateOptions;
   groupCreate: GroupCreateOptions;
   groupEdit: { model: Group };
-  projectCreate: Loose;
-  paperCreate: Loose;
-  projectBoardCreate: Loose;
+  projectCreate: CreateRequest;
+  paperCreate: CreateRequest;
+  projectBoardCreate: CreateRequest;
   projectViewPicker: object;
   tavorellProjectImport: { tavorellDataId: string; showFade: boolean };
   tavorellFileImport: object;
@@ -46,14 +49,22 @@ export const dialogs: DialogMakers = {
   taskCreate: async (options) => new (await taskCreate.load()).CreatePopover(options),
   groupCreate: async (options) => new (await groupCreate.load()).CreatePopover(options),
   settings: (options) => new Settings(options),
+  paperCreate: makeCreateDialog('PAPER'),
+  projectCreate: makeCreateDialog('PROJECT'),
+  projectBoardCreate: makeCreateDialog('PROJECT_BOARD'),
   googleDrivePicker: (options) => new GooglePicker(options),
 };
 
 /** A way to choose many people at once. */
 export type InviteContent = View<{ 'event:addContacts': [contacts: readonly User[]] }>;
 export const inviteContents: Readonly<
-  Partial<Record<'googleContacts' | 'csvUpload', (options: DialogOptions) => InviteContent>>
-> = { googleContacts: (options) => new Contacts(options) };
+  Partial<
+    Record<
+      'googleContacts' | 'csvUpload',
+      (options: DialogOptions<Loose & { csvUploadText?: string }>) => InviteContent
+    >
+  >
+> = { googleContacts: (options) => new Contacts(options), csvUpload: (options) => new InviteCSVUpload(options) };
 
 /** Draws into the sheet by itself. */
 export type SketchView = View<SketchEvents>;

@@ -9,7 +9,7 @@ import type { User } from '../../model/user';
 import type { VideoMeeting } from '../../model/video_meeting';
 import type { App } from './app';
 import { type DialogName, type DialogOptionsByName as Given, inviteContents, sketch } from './dialogs';
-import { InviteWindow } from './invite_window';
+import { InviteWindow } from '../invite/invite_window';
 
 type Options = Readonly<Record<string, unknown>>;
 type Closed = (result: Options) => void;

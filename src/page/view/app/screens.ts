@@ -81,6 +81,20 @@ const overview: Screen = { icon: 'planner', isKept: true };
 const home: Screen = { icon: 'home', isKept: true };
 const boardList: Screen = { icon: 'home', make: ({ entityManager }) => new BoardList(entityManager) };
 
+const teamsCode = lazy(() => import('../user_groups/user_groups'));
+const teams: Screen = {
+  icon: 'teams',
+  isKept: true,
+  code: teamsCode,
+  make: ({ entityManager }) => new teamsCode.now.UserGroups(entityManager),
+};
+const noPapersCode = lazy(() => import('../paper/no_papers'));
+const noPapers: Screen = {
+  icon: 'mind-map',
+  code: noPapersCode,
+  make: ({ entityManager }) => new noPapersCode.now.NoPapers(entityManager),
+};
+
 const mobile: Screen = {
   icon: 'hv',
   make: ({ entityManager, options }) =>
@@ -116,7 +130,7 @@ export const contentTypes: Readonly<Record<string, ContentType>> = {
   folder: { screen: home, title: text('Folder') },
   recent: { screen: home, title: text('Recently Opened') },
   pulse: { screen: { icon: 'pulse' }, title: text('Team Pulse') },
-  'user-groups': { screen: { icon: 'teams' }, title: text('Teams') },
+  'user-groups': { screen: teams, title: text('Teams') },
   // Where a new person is led after signing up.
   welcome: { screen: boardList, title: text('Home'), isHome: true },
   invite: { screen: boardList, title: text('Home'), isHome: true },
@@ -124,7 +138,7 @@ export const contentTypes: Readonly<Record<string, ContentType>> = {
   'tavorell-file-import': { screen: { icon: 'download' }, title: text('Import') },
   'tavorell-cloud-import': { screen: { icon: 'download' }, title: text('Import') },
   'tavorell-export': { screen: { icon: 'export' }, title: text('Export') },
-  'no-papers': { screen: { icon: 'mind-map' }, title: text('Mind Maps'), keepsFilters: true },
+  'no-papers': { screen: noPapers, title: text('Mind Maps'), keepsFilters: true },
   'no-projects': { screen: { icon: 'task-board' }, title: text('Task Boards'), keepsFilters: true },
   mobile: { screen: mobile, title: text('Zuvo') },
   'first-paper': { screen: mindMap, title: text('Mind Map') },

@@ -24,7 +24,9 @@ function readContacts(contacts: readonly { email?: string; fullname?: string }[]
     const fullname = contact.fullname || email.split('@')[0];
     if (!email || !fullname || seen.has(email)) return [];
     seen.add(email);
-    return Object.assign(new User({ email, fullname }), { isEmailInvite: true });
+    const user = new User({ email, fullname });
+    user.marks.isEmailInvite = true;
+    return user;
   });
   return people.toSorted((a, b) =>
     a.get('fullname').localeCompare(b.get('fullname'), undefined, { sensitivity: 'accent' }),

@@ -120,6 +120,10 @@ export interface BoardFields<G extends string = string> {
   /** Language code of a product template. */
   language?: string | null;
   zuvoPartnerId?: string | null;
+  /** The page of a product template on the web site. */
+  url?: string | null;
+  /** The template gallery gives it a prominent place. */
+  featured?: boolean;
   /** The categories of the template gallery under which the board is filed. */
   documentCategoryIds?: string[];
   /** True while a step of undo or redo is applied. Never sent. */

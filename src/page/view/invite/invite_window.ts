@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { User } from '../../model/user';
 import { Popup } from '../widgets/popups/popup';
-import type { InviteContent } from './dialogs';
+import type { InviteContent } from '../app/dialogs';
 
 interface InviteWindowOptions {
   title: string;

@@ -1,0 +1,89 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
+import type { ShellEntityManager } from '../app/contracts';
+import { BoardDialog, type FadeOption } from '../board/board_dialog';
+import type { AnyBoard } from '../board/kinds';
+import { makeBoard } from '../board/make_board';
+import { drawCancelButton, drawCloseButton, onSubmit, typedIn } from '../common/dialog_parts';
+import { aiRefusalText } from './refusal';
+
+interface BrainstormOptions extends FadeOption {
+  entityManager: ShellEntityManager;
+  title?: string;
+  hideBlankBrainstormOption?: boolean;
+}
+
+/** The topic becomes the central idea, which the service takes only within these lengths. */
+const topicLength = { least: 5, most: 75 };
+const firstBranches = 6;
+
+/** Asks for a topic, and makes a map of it whose first branches the service thinks up. */
+export class CreateBrainstorm extends BoardDialog<{ board: AnyBoard; paperId: string }> {
+  #topic = '';
+  #isTooShort = false;
+
+  constructor(private readonly options: BrainstormOptions) {
+    super(options);
+  }
+
+  #create(hasIdeas: boolean): void {
+    const prompt = this.#topic.trim();
+    this.#isTooShort = hasIdeas && prompt.length < topicLength.least;
+    if (this.#isTooShort || !this.modal.isOpen) return void this.render();
+    const { entityManager } = this.options;
+    const board = makeBoard(entityManager, 'PAPER', { name: prompt || i18n.getSingular('Untitled Mind Map') });
+    const idea = entityManager.getCollection('PAPER_ITEM').filterByPaperId(board.id).first();
+    if (hasIdeas && idea) {
+      entityManager.queueCustomMessage({
+        messageType: 'AI',
+        data: { prompt, generationType: 'IDEAS', entityId: idea.id, quantity: firstBranches },
+        processedCallback: (result) => result.status !== 200 && Alert.warn(aiRefusalText(result)),
+      });
+    }
+    this.close({ board, paperId: board.id });
+  }
+
+  protected override template(): TemplateResult {
+    const { title = i18n.getSingular('Generate ideas'), hideBlankBrainstormOption } = this.options;
+    return html`<form class="modal create-board" @submit=${onSubmit(() => this.#create(true))}>
+      <header>
+        <h2>${title}</h2>
+        ${drawCloseButton()}
+      </header>
+      <div class="body">
+        <div class="field">
+          <label for="brainstorm-topic">${i18n.getSingular('What is the map about?')}</label>
+          <input
+            id="brainstorm-topic"
+            class="input large"
+            autocomplete="off"
+            dir="auto"
+            maxlength=${topicLength.most}
+            placeholder=${i18n.getSingular('e.g. A street party in June')}
+            aria-invalid=${this.#isTooShort}
+            @input=${(event: Event) => (this.#topic = typedIn(event))}
+          />
+          ${
+            this.#isTooShort
+              ? html`<p class="error" role="alert">${i18n.getSingular('Please make the label more descriptive')}</p>`
+              : html`<p class="hint">
+                  ${i18n.getSingular('The map opens at once. Its first branches follow in a moment.')}
+                </p>`
+          }
+        </div>
+      </div>
+      <footer>
+        ${
+          hideBlankBrainstormOption
+            ? nothing
+            : html`<button type="button" class="btn btn-quiet start" @click=${() => this.#create(false)}>
+                ${i18n.getSingular('Start blank')}
+              </button>`
+        }
+        ${drawCancelButton()}
+        <button class="btn btn-primary"><i class="icon-credits"></i>${i18n.getSingular('Generate ideas')}</button>
+      </footer>
+    </form>`;
+  }
+}

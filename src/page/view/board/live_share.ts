@@ -1,0 +1,60 @@
+import type { Presentation } from '../../../shared/protocol/fields/entries';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { Events } from '../../base/halvoran/events';
+import type { EntityStore } from '../../collection/entities';
+import { getPermissionValue } from '../../model/permissions/permissions';
+import { signedInUser } from '../common/signed_in';
+import { type AnyBoard, kindOf, mayOnBoard, pathOn } from './kinds';
+
+declare module '../../base/halvoran/bus_events' {
+  interface BusEvents {
+    'presentation:showControls': [];
+  }
+}
+
+/** What a person has to do with the live share of a board. */
+export type LiveShareRole = 'none' | 'presenter' | 'follower' | 'bystander';
+
+export function liveShareRole(board: AnyBoard, userId: string | undefined): LiveShareRole {
+  const presentation = board.getPresentation();
+  if (!presentation?.presenter) return 'none';
+  if (presentation.presenter === userId) return 'presenter';
+  return userId && presentation.followers.includes(userId) ? 'follower' : 'bystander';
+}
+
+/** Whether the person may start a live share, or end their own. */
+export const maySwitchLiveShare = (board: AnyBoard, userId: string | undefined): boolean =>
+  mayOnBoard(board, 'update/presentation') && ['none', 'presenter'].includes(liveShareRole(board, userId));
+
+export const mayFollow = (board: AnyBoard): boolean =>
+  ['YES', 'LOGGED_IN_USER'].includes(
+    getPermissionValue(pathOn(board, 'update/presentation/followers/add'), board.attributes.permissions),
+  );
+
+const zooming = { fullscreen: false, autozoom: false };
+
+export function startLiveShare(store: EntityStore, board: AnyBoard, { hasZooming = true } = {}): void {
+  const ofKind = {
+    PAPER: { focused: null, depth: null, autohide: false, ...(hasZooming && zooming) },
+    PROJECT: { view: null },
+    PROJECT_BOARD: zooming,
+  }[kindOf(board)];
+  const presentation: Presentation = { presenter: signedInUser(store).id, selected: [], followers: [], ...ofKind };
+  write(store, board, new PatchBuilder().update('presentation', presentation));
+}
+
+export function stopLiveShare(store: EntityStore, board: AnyBoard): void {
+  write(store, board, new PatchBuilder().update('presentation', null));
+}
+
+/** Each member writes only their own id, for many do it at once. */
+export function setFollowing(store: EntityStore, board: AnyBoard, isFollowing: boolean): void {
+  const { id } = signedInUser(store);
+  const list = 'presentation/followers';
+  write(store, board, isFollowing ? new PatchBuilder().add(list, id) : new PatchBuilder().removeByValue(list, id));
+  Events.trigger('presentation:showControls');
+}
+
+function write(store: EntityStore, entity: AnyBoard, builder: PatchBuilder): void {
+  store.updateEntity({ entity, patches: builder.getPatches(), undoable: false });
+}

@@ -1,0 +1,102 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { i18n } from '../../../../shared/i18n/current';
+import type { View } from '../../../base/halvoran/view';
+import type { EntityStore } from '../../../collection/entities';
+import { announce } from '../../../kit/announce';
+import { isChecked } from '../../common/dialog_parts';
+import { drawSelect } from '../../widgets/select_template';
+import { setBoardField } from '../changes';
+import { type AnyBoard, mayOnBoard } from '../kinds';
+import type { Variant } from './variants';
+
+const savedMarkMs = 2000;
+
+interface Row {
+  /** The board's attribute, or any other name for what is set. */
+  name: string;
+  label: string;
+  note?: string | undefined;
+}
+
+interface Control<V> extends Row {
+  value: V;
+  /** Otherwise by the right to change the attribute. */
+  isDisabled?: boolean;
+  /** In place of writing the attribute. */
+  write?: (value: V) => void;
+}
+
+/** Draws the rows of a board's settings. Each change is written at once, and its row says so for a moment. */
+export class SettingsForm {
+  #saved: string | undefined;
+  #dropMark: (() => void) | undefined;
+
+  constructor(
+    private readonly host: Pick<View, 'after' | 'requestRender'>,
+    readonly store: EntityStore,
+    readonly board: AnyBoard,
+    readonly variant: Variant,
+  ) {}
+
+  may(name: string): boolean {
+    return mayOnBoard(this.board, `update/${name}`);
+  }
+
+  set(name: string, value: unknown): void {
+    if (this.may(name) && setBoardField(this.store, this.board, name, value)) this.markSaved(name);
+  }
+
+  markSaved(name: string | undefined): void {
+    this.#saved = name;
+    this.#dropMark?.();
+    this.host.requestRender();
+    if (!name) return;
+    announce(i18n.getSingular('Saved'));
+    this.#dropMark = this.host.after(savedMarkMs, () => this.markSaved(undefined));
+  }
+
+  mark(name: string): TemplateResult | typeof nothing {
+    if (this.#saved !== name) return nothing;
+    return html`<span class="saved"><i class="icon-check"></i>${i18n.getSingular('Saved')}</span>`;
+  }
+
+  row({ name, label, note }: Row, control: unknown): TemplateResult {
+    return html`<div class="board-setting" data-name=${name}>
+      <div class="words">
+        <span>${label}</span>${this.mark(name)} ${note ? html`<p class="small muted">${note}</p>` : nothing}
+      </div>
+      ${control}
+    </div>`;
+  }
+
+  select<V extends string>(
+    control: Control<V> & { values: readonly V[]; textOf: (value: V) => string },
+  ): TemplateResult {
+    const { label, value, values, textOf, isDisabled = !this.may(control.name) } = control;
+    const onChange = (chosen: V): void => this.#write(control, chosen);
+    return this.row(control, drawSelect({ label, value, values, textOf, isDisabled, onChange }));
+  }
+
+  switch(control: Control<boolean>, before: unknown = nothing): TemplateResult {
+    const { label, value, isDisabled = !this.may(control.name) } = control;
+    return this.row(
+      control,
+      html`${before}<input
+          type="checkbox"
+          role="switch"
+          class="switch"
+          aria-label=${label}
+          ?disabled=${isDisabled}
+          .checked=${live(value)}
+          @change=${(event: Event) => this.#write(control, isChecked(event))}
+        />`,
+    );
+  }
+
+  #write<V>({ name, write }: Control<V>, value: V): void {
+    if (!write) return this.set(name, value);
+    write(value);
+    this.markSaved(name);
+  }
+}

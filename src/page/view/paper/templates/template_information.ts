@@ -1,0 +1,35 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../../shared/i18n/current';
+import { Dialog } from '../../../base/overlay/dialog';
+import { drawBoardArt } from '../../board/board_art';
+import type { AnyBoard } from '../../board/kinds';
+import { drawCancelButton, drawCloseButton } from '../../common/dialog_parts';
+
+/** What a template is for, before it is picked. */
+export class TemplateInformation extends Dialog<{ pickTemplate: true }> {
+  constructor(private readonly board: AnyBoard) {
+    super({ focus: '.pick-template' });
+  }
+
+  protected override template(): TemplateResult {
+    const { board } = this;
+    const { previewImageUrl } = board.attributes;
+    const caption = board.getCaptionFromXML() || board.getDescriptionFromXML();
+    return html`<div class="modal template-preview">
+      <header>
+        <h2 class="clip"><bdi>${board.getName()}</bdi></h2>
+        ${drawCloseButton()}
+      </header>
+      <div class="body">
+        ${previewImageUrl ? html`<img class="board-art" src=${previewImageUrl} alt="" />` : drawBoardArt(board)}
+        ${caption ? html`<p dir="auto">${caption}</p>` : nothing}
+      </div>
+      <footer>
+        ${drawCancelButton()}
+        <button type="button" class="btn btn-primary pick-template" @click=${() => this.close({ pickTemplate: true })}>
+          ${i18n.getSingular('Use this template')}
+        </button>
+      </footer>
+    </div>`;
+  }
+}
