@@ -10,7 +10,7 @@ import { motionMs } from '../../kit/slide';
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
 import type { UploadStore } from '../../sync/upload/attachments';
-import { TaskCards, touches } from '../list/task';
+import { findCardBeside, TaskCards, touches } from '../list/task';
 import type { CardOptions } from '../list/task_look';
 import type { AddTaskOptions } from './add_task';
 import { CardDragging } from './column_drag';
@@ -62,7 +62,8 @@ export interface ColumnGroupEvents {
 
 type Row = Task | EntryRow;
 
-const pageSize = 25;
+/** About what fills a window. */
+const pageSize = 16;
 const fadeMs = 500;
 
 /**
@@ -271,7 +272,11 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
     const rows: Row[] = [...this.#drawn];
     for (const [task, at] of this.#fading) if (!this.#isCollapsed && !rows.includes(task)) rows.splice(at, 0, task);
     const all = this.entry.insertRows(rows);
+    const focused = this.list.querySelector(':scope > .pill-task-wrapper:focus-within');
+    const beside = focused && (findCardBeside(focused, 'next') ?? findCardBeside(focused, 'prev'));
     this.cards.drawing((isStale) => this.#rows.show(all, (row) => typeof row === 'string' || isStale(row)));
+    // The keys stay in the list when their card has gone.
+    if (focused && !focused.isConnected) beside?.focus({ preventScroll: true });
   }
 
   #dress(el: HTMLElement, row: Row): void {
@@ -283,7 +288,9 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
 
   #follow(): void {
     const { entityManager: store } = this;
-    const again = (isNeeded: boolean): void => void (isNeeded && this.renderTasks());
+    const again = (isNeeded: boolean): void => {
+      if (isNeeded) this.renderTasks();
+    };
     this.listenTo(store.getCollection('TASK'), 'settled', (news) => again(this.isColumnUpdateNeeded(news)));
     this.listenTo(store.getCollection('GROUP'), 'settled', (news) => again(touches(news, 'archived', 'parentId')));
     this.listenTo(store.getCollection('PROJECT'), 'settled', (news) => again(touches(news, 'archived', 'permissions')));

@@ -31,6 +31,7 @@ test('"Add" makes a task of that urgency at the top', async () => {
   await userEvent.click(find('.list-column[data-id="VHIGH"] > .column-header > .btn'));
   await userEvent.keyboard('Fire{Enter}');
   await expectNames('VHIGH', ['Fire', 'B', 'C']);
+  expect(screen.entityManager.getCollection('TASK').last()?.get('groupId')).toBeNull();
 });
 
 test.each([

@@ -119,7 +119,9 @@ export class TaskCards {
 
   #follow(): void {
     const { host, store } = this;
-    const all = (isConcerned: boolean): void => void (isConcerned && this.redrawAll());
+    const all = (isConcerned: boolean): void => {
+      if (isConcerned) this.redrawAll();
+    };
     host.listenTo(store.getCollection('TASK'), 'settled', ({ changed }) => {
       for (const task of changed) this.redraw(task.id);
     });

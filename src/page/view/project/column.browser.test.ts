@@ -199,3 +199,16 @@ test('a task that is selected far down is drawn and scrolled to', async () => {
     .poll(() => find('.selected').getBoundingClientRect().bottom, { timeout: 5000 })
     .toBeLessThan(innerHeight);
 });
+
+test('a card is moved by keys, and hands the focus on when it is archived', async () => {
+  const { entityManager, done, a, d } = await start();
+  cardOf(a).focus();
+  await userEvent.keyboard('{Alt>}{ArrowRight}{/Alt}');
+  await expectNames(done.id, ['A', 'D']);
+  await expect.poll(() => document.activeElement).toBe(cardOf(a));
+  a.updateStatus(entityManager, 'ARCHIVED');
+  flushViews();
+  expect(cardOf(a)).toHaveClass('fade-out');
+  await expect.poll(() => document.activeElement, { timeout: 5000 }).toBe(cardOf(d));
+  expect(namesIn(done.id)).toEqual(['D']);
+});

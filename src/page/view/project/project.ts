@@ -208,7 +208,9 @@ export class Project extends View<ScreenEvents> implements ContentView {
       this.content?.setFilters?.(filterState);
       this.#count();
     });
-    const recount = (): void => void (isFiltering(this.#filterState) && this.#count());
+    const recount = (): void => {
+      if (isFiltering(this.#filterState)) this.#count();
+    };
     this.listenTo(entityManager.getCollection('TASK'), 'settled', recount);
     this.listenTo(entityManager.getCollection('GROUP'), 'settled', recount);
   }
