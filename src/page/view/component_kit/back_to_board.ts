@@ -22,7 +22,7 @@ export function drawBackToBoard(previous: PreviousBoard): TemplateResult | typeo
   const fragment = prevBoardEntityId ? `${item}/${prevBoardEntityId}` : `${board}/${prevBoardId}`;
   return html`<button
     type="button"
-    class="btn btn-quiet back-to-board"
+    class="btn back-to-board"
     title=${label}
     @click=${() => Events.trigger('router/navigate', fragment, { trigger: true })}
   >

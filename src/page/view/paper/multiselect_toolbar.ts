@@ -39,7 +39,7 @@ export class MultiSelectToolbar extends SelectionToolbar {
       ${this.drawTools([
         styleItems &&
           isEditable && {
-            icon: 'display',
+            icon: 'brush',
             label: i18n.getSingular('Style'),
             run: (button) => styleItems(items, button),
           },

@@ -70,6 +70,7 @@ export class SubHeader extends View<SubHeaderEvents> {
 
   override render(): this {
     this.#followMapView();
+    this.el.style.setProperty('--map-background', this.#map?.backgroundColour ?? null);
     super.render();
     if (this.#isStarted) return this;
     this.#isStarted = true;

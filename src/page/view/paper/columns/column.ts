@@ -149,7 +149,6 @@ export class Column extends View {
       onRelease: () => end(this.#resize?.snapped),
       onCancel: () => end(),
     });
-    hold.capture(press);
     this.#resize = { hold };
     show();
   }

@@ -1,13 +1,9 @@
+import { updatePatch } from '../../../../shared/derive/change';
 import { i18n } from '../../../../shared/i18n/current';
 import type { Presentation } from '../../../../shared/protocol/fields/entries';
+import { maySwitchLiveShare, stopLiveShare } from '../../board/live_share';
 import { isBranchOrCentre } from '../menus/item_entries';
 import type { PaperView } from '../paper';
-
-/** A live share that runs is its presenter's alone to stop. */
-export function canUpdatePresenterMode(map: PaperView): boolean {
-  const presenter = map.model.getPresentation()?.presenter;
-  return map.may('update/presentation') && (!presenter || presenter === map.entityManager.user?.id);
-}
 
 export function getPresenterMessage({ model, entityManager }: PaperView): string | undefined {
   const presenter = model.getPresentation()?.presenter;
@@ -22,8 +18,8 @@ export function getPresenterMessage({ model, entityManager }: PaperView): string
 export function toggleLiveShare(map: PaperView): void {
   const { model, entityManager } = map;
   const { user } = entityManager;
-  if (!user || !canUpdatePresenterMode(map)) return;
-  if (model.isPresentationActive()) return model.updateProperty(entityManager, 'presentation', null);
+  if (!user || !maySwitchLiveShare(model, user.id)) return;
+  if (model.isPresentationActive()) return stopLiveShare(entityManager, model);
   const presentation: Presentation = {
     presenter: user.id,
     selected: map
@@ -38,5 +34,5 @@ export function toggleLiveShare(map: PaperView): void {
     autozoom: false,
   };
   map.commands.onPresentationStart?.(presentation);
-  model.updateProperty(entityManager, 'presentation', presentation);
+  entityManager.updateEntity({ entity: model, patches: [updatePatch('presentation', presentation)], undoable: false });
 }

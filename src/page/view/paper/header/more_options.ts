@@ -8,12 +8,13 @@ import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { openDialog } from '../../../base/overlay/dialog';
 import { getVideo } from '../../../base/video/util';
+import { maySwitchLiveShare } from '../../board/live_share';
 import { BackgroundChooser } from '../../component_kit/background_chooser';
 import { drawActionRow, drawFontRow, drawSwitchRow } from '../../component_kit/option_rows';
 import { VideoTutorial } from '../../video/video_tutorial';
 import type { PaperView } from '../paper';
 import { askToCleanUp } from '../style_change';
-import { canUpdatePresenterMode, getPresenterMessage, toggleLiveShare } from './live_share';
+import { getPresenterMessage, toggleLiveShare } from './live_share';
 import { showPopover } from './popover';
 import { StyleChooser } from './style_chooser';
 import { canChangeView, faceOf } from './styles';
@@ -216,7 +217,7 @@ export class MoreOptions extends View {
           label: i18n.getSingular('Live share'),
           note: getPresenterMessage(map),
           isOn: model.isPresentationActive(),
-          isDisabled: !canUpdatePresenterMode(map),
+          isDisabled: !maySwitchLiveShare(model, entityManager.user?.id),
           run: () => toggleLiveShare(map),
         }),
       showPublicSharing &&

@@ -12,7 +12,7 @@ const ends = [
 const box = (x: number, y: number, kind = ''): TemplateResult =>
   svg`<rect class=${kind} x=${x - 14} y=${y - 6} width="28" height="12" rx="4" />`;
 
-function drawBranch(styleId: StyleId, x: number, y: number, index: number): TemplateResult {
+function drawBranch(styleId: string, x: number, y: number, index: number): TemplateResult {
   const side = x > 60 ? 1 : -1;
   const [from, to] = [60 + side * 12, x - side * 14];
   const curve = `M${from} 32C${from + side * 8} 32 ${to - side * 8} ${y} ${to} ${y}`;

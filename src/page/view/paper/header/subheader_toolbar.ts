@@ -28,7 +28,7 @@ export class SubheaderToolbar extends SelectionToolbar {
       ${this.drawTools([
         styleItems &&
           mayEdit(map, items) && {
-            icon: 'display',
+            icon: 'brush',
             label: i18n.getSingular('Style'),
             run: (button) => styleItems(items, button),
           },
