@@ -6,7 +6,6 @@ const ignoredAttributes = new Set([
   'archived',
   'archivedAt',
   'archivedBy',
-  'collapsed',
   'collapsedUserIds',
   'defaultPermissionGroupAddMembers',
   'defaultPermissionGroupDeleteEntities',

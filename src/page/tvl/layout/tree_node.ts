@@ -116,19 +116,16 @@ export class LayoutTreeNode {
     return this.y;
   }
 
+  /** Stays the same as long as its line is at most moved as a whole. */
+  get lineForm(): string {
+    const { parent = this } = this;
+    const [dx, dy] = [this.dx + (this.shiftX - parent.shiftX), this.dy + (this.shiftY - parent.shiftY)];
+    return `${this.revision} ${dx} ${dy} ${parent.width} ${parent.height}`;
+  }
+
   /** The line from its parent as it is shown, worked out when somebody asks. */
   get branchShape(): BranchShape | undefined {
-    const { parent } = this;
-    if (!parent) return undefined;
-    const key = [
-      this.revision,
-      this.x + this.shiftX,
-      this.y + this.shiftY,
-      parent.x + parent.shiftX,
-      parent.y + parent.shiftY,
-      parent.width,
-      parent.height,
-    ].join();
+    const key = `${this.lineForm} ${this.x + this.shiftX} ${this.y + this.shiftY}`;
     if (key !== this.#shapeKey) this.#shape = this.#calculateShape(this);
     this.#shapeKey = key;
     return this.#shape;

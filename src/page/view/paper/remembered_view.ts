@@ -20,7 +20,8 @@ export function restoreView(map: PaperView, asked: PaperItem | undefined): void 
   const idea = map.getCentralIdea();
   if (!idea) return;
   const { lastZoom, lastSelected = [] } = model.get('presentation')?.presenter ? {} : map.settings;
-  const zoom = lastZoom ? Math.min(scroller.maxZoom, Math.max(scroller.minZoom, lastZoom)) : 1;
+  const isEmpty = !paperItems.childrenOf(idea.id).length;
+  const zoom = lastZoom && !isEmpty ? Math.min(scroller.maxZoom, Math.max(scroller.minZoom, lastZoom)) : 1;
   map.setScrollerValues({ ...map.getScrollerValues(), zoom });
   map.centreOnNode(idea, false);
   if (asked?.getPaperId() === model.id) {

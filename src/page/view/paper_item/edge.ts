@@ -25,7 +25,8 @@ export class EdgeView {
   readonly el: SVGGElement;
   readonly #selectionPath: SVGPathElement;
   readonly #path: SVGPathElement;
-  #shape: BranchShape | undefined;
+  /** What was drawn, and where its end stood then. */
+  #drawn: { form: string; x: number; y: number } | undefined;
   #look: ItemLook | undefined;
   #defs: SVGDefsElement | undefined;
   #label: { path: SVGPathElement; text: SVGTextElement; key: string } | undefined;
@@ -44,10 +45,18 @@ export class EdgeView {
 
   draw(look: ItemLook): void {
     const { node, el } = this;
+    const [x, y, form] = [node.x + node.shiftX, node.y + node.shiftY, node.lineForm];
+    const drawn = this.#drawn;
+    if (drawn?.form === form && isSameLook(this.#look, look)) {
+      // Most lines only go along with their parents.
+      const transform = x === drawn.x && y === drawn.y ? undefined : `translate(${x - drawn.x} ${y - drawn.y})`;
+      if (transform !== (el.getAttribute('transform') ?? undefined)) setAttributes(el, { transform });
+      return;
+    }
     const shape = node.branchShape;
-    // The shape is a new one whenever the item has changed or moved.
-    if (!shape || (shape === this.#shape && isSameLook(this.#look, look))) return;
-    this.#shape = shape;
+    if (!shape) return;
+    el.removeAttribute('transform');
+    this.#drawn = { form, x, y };
     this.#look = look;
     const { state, isSelected, isHovered } = look;
     const opacity = state.edgeOpacity ?? state.opacity ?? (node.model.marks.cut || look.isDimmed ? 0.5 : 1);

@@ -22,9 +22,23 @@ export function svgElement<K extends keyof SVGElementTagNameMap>(
 
 const short = (value: number): number => Math.round(value * 10) / 10;
 
+/** A point this close to the way between its neighbours is left out. */
+const leastBend = 0.05;
+
 /** Straight from point to point. */
 export function pathThrough(points: readonly { x: number; y: number }[] = []): string {
   let path = '';
-  for (const { x, y } of points) path += `${path ? 'L' : 'M'}${short(x)},${short(y)}`;
+  let [last] = points;
+  for (const [index, point] of points.entries()) {
+    const next = points[index + 1];
+    if (index && last && next) {
+      const [dx, dy] = [next.x - last.x, next.y - last.y];
+      const off = (point.x - last.x) * dy - (point.y - last.y) * dx;
+      const isOnTheWay = (point.x - last.x) * (next.x - point.x) + (point.y - last.y) * (next.y - point.y) > 0;
+      if (isOnTheWay && Math.abs(off) < leastBend * Math.hypot(dx, dy)) continue;
+    }
+    path += `${path ? 'L' : 'M'}${short(point.x)},${short(point.y)}`;
+    last = point;
+  }
   return path;
 }

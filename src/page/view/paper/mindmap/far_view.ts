@@ -40,7 +40,8 @@ export class FarView {
     if (!canvas.isConnected) scroller.el.prepend(canvas);
     canvas.width = Math.max(1, Math.round(rect.width * zoom * devicePixelRatio));
     canvas.height = Math.max(1, Math.round(rect.height * zoom * devicePixelRatio));
-    const context = canvas.getContext('2d');
+    // Thousands of small shapes are drawn faster without the graphics card.
+    const context = canvas.getContext('2d', { willReadFrequently: true });
     if (!context) return;
     const scale = canvas.width / rect.width;
     context.setTransform(scale, 0, 0, scale, -rect.x * scale, -rect.y * scale);
@@ -74,9 +75,10 @@ export class FarView {
     const { model: paper, entityManager, scroller, backgroundColour } = this.#map;
     const { fillStart, stroke } = boxColours(node.model, paper, entityManager);
     const isClear = fillStart === 'transparent';
+    const isBare = isClear && stroke === 'transparent';
     // An item without fill and outline is its text, which is a shade from here.
-    context.fillStyle = stroke === 'transparent' ? (isClear ? '#8888' : fillStart) : stroke;
-    fillBox(context, node, 0);
+    context.fillStyle = isBare ? '#8885' : stroke === 'transparent' ? fillStart : stroke;
+    fillBox(context, node, isBare ? -node.room.top : 0);
     const edge = Math.max(2, 0.8 / scroller.zoom);
     context.fillStyle = isClear ? backgroundColour : fillStart;
     if (stroke !== 'transparent' && node.height > 3 * edge) fillBox(context, node, -edge);

@@ -26,6 +26,7 @@ const farZoom = 0.3;
 /** Labels smaller than this, in pixels of the screen, are left out. */
 const leastLabelSize = 6;
 const [glideMs, fadeMs] = [220, 160];
+const viewsInOneFrame = 10;
 const noState: ItemState = {};
 
 /** Keeps views for what lies in and around the window, and draws them as the layout and the state of each item say. */
@@ -46,6 +47,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
   /** Grows when everything may look different. */
   #edition = 0;
   #frame = 0;
+  #zoom = 1;
   #anchor: { node: LayoutTreeNode; x: number; y: number } | undefined;
 
   constructor(map: MindMap) {
@@ -57,6 +59,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
     map.own(() => {
       cancelAnimationFrame(this.#frame);
       this.#drawAtRest.cancel();
+      this.#drawMore.cancel();
       this.#drawFarSoon.cancel();
       for (const view of this.#nodes.values()) this.#dropNode(view, false);
       map.layers.remove();
@@ -196,14 +199,20 @@ export class Scene extends Emitter<{ drawn: [] }> {
 
   #followWindow(): void {
     const { layers, scroller } = this.#map;
+    const isZooming = scroller.zoom !== this.#zoom;
+    this.#zoom = scroller.zoom;
     layers.show(scroller.getScrollerValues());
     this.#far.follow();
-    const isCovered = this.#covered && isInside(scroller.getVisibleRect(0.1), this.#covered);
-    if (!isCovered || this.isFar !== this.#shouldBeFar()) this.#draw(false, true);
+    const isCovered = this.#covered && isInside(scroller.getVisibleRect(this.isFar ? 0 : 0.25), this.#covered);
+    if (!isCovered || this.isFar !== this.#shouldBeFar()) {
+      this.#draw(false, isZooming);
+      this.#drawFarSoon.flush();
+    }
     this.#drawAtRest();
   }
 
   readonly #drawAtRest = debounce(() => this.#draw(false), 160);
+  readonly #drawMore = oncePerFrame(() => this.#draw(false, true));
   readonly #drawFarSoon = oncePerFrame(() => this.#covered && this.#far.draw(this.#covered));
 
   #shouldBeFar(): boolean {
@@ -212,26 +221,34 @@ export class Scene extends Emitter<{ drawn: [] }> {
 
   // Drawing
 
-  #draw(fades: boolean, isUrgent = false): void {
+  /** Missing views are made a few in each frame, those in the window first; unless they may wait, these are all made now. */
+  #draw(fades: boolean, mayWait = false): void {
     const { layout, scroller } = this.#map;
-    const rect = (this.#covered = scroller.getVisibleRect(0.5));
+    const [rect, inSight] = [(this.#covered = scroller.getVisibleRect(0.5)), scroller.getVisibleRect()];
     this.isFar = this.#shouldBeFar();
     const [boxes, lines] = [new Set<string>(), new Set<string>()];
+    const [seen, unseen]: [LayoutTreeNode[], LayoutTreeNode[]] = [[], []];
     for (const node of layout.visibleNodes) {
-      if (this.#filter?.has(node.id) === false) continue;
-      const isKept = this.#isAllDrawn || this.#states.has(node.id);
+      const { id } = node;
+      if (this.#filter?.has(id) === false) continue;
+      const isKept = this.#isAllDrawn || this.#states.has(id);
       const hasBox = isKept || (!this.isFar && touchesBox(node, rect));
-      const hasLine = node.parent && (isKept || (!this.isFar && touchesLine(node, rect)));
-      if (hasBox) boxes.add(node.id);
-      if (hasLine) lines.add(node.id);
-      if (hasBox || hasLine) this.#drawItem(node, fades, hasBox, hasLine);
+      const hasLine = node.parent !== undefined && (isKept || (!this.isFar && touchesLine(node, rect)));
+      if (!hasBox && !hasLine) continue;
+      if (hasBox) boxes.add(id);
+      if (hasLine) lines.add(id);
+      if (isKept || this.#nodes.has(id) || this.#edges.has(id)) this.#drawItem(node, fades, hasBox, hasLine);
+      else (touchesBox(node, inSight) || touchesLine(node, inSight) ? seen : unseen).push(node);
     }
+    const missing = [...seen, ...unseen];
+    const count = Math.max(viewsInOneFrame, mayWait ? Math.min(seen.length, 2 * viewsInOneFrame) : seen.length);
+    for (const node of missing.slice(0, count)) this.#drawItem(node, fades, boxes.has(node.id), lines.has(node.id));
+    if (missing.length > count) this.#drawMore();
     for (const [id, view] of this.#nodes) if (!boxes.has(id)) this.#dropNode(view, fades);
     for (const [id, view] of this.#edges) if (!lines.has(id)) this.#dropEdge(view, fades);
     if (this.isFar) this.#drawFarSoon();
     else this.#drawFarSoon.cancel();
-    if (isUrgent) this.#drawFarSoon.flush();
-    if (!this.isFar) this.#far.hide();
+    if (!this.isFar && seen.length <= count) this.#far.hide();
     const selected = this.#map.selectionHandler.getSelectedModel();
     const node = layout.lookupNode(selected?.id);
     this.#anchor = node && {

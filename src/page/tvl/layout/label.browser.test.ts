@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import type { RichTextSpan } from '../renderer/shape/core/text_utils';
+import { type Label, labelOnOneLine, wrapLabel } from './label';
+
+const run = (text: string, looks: Partial<RichTextSpan> = {}): RichTextSpan => ({
+  text,
+  size: 10,
+  style: 'normal',
+  weight: 'normal',
+  decor: 'none',
+  color: '',
+  fontFamily: 'Open Sans',
+  ...looks,
+});
+const linesOf = ({ lines }: Label): string[] => lines.map(({ spans }) => spans.map(({ text }) => text).join('|'));
+const widthOf = (text: string): number => labelOnOneLine([[run(text)]]).width;
+
+test.each<[string, RichTextSpan[][], string, string[]]>([
+  ['between words', [[run('one two one')]], 'one two ', ['one two', 'one']],
+  ['after a hyphen', [[run('rain-proof')]], 'rain-pr', ['rain-', 'proof']],
+  ['where the writer did', [[run('a\u2028b')], [], [run('c')]], 'much room', ['a', 'b', '', 'c']],
+  ['not where only the looks change', [[run('a oo'), run('oo', { color: 'red' })]], 'a ooo', ['a', 'oo|oo']],
+  ['within a word that fits no line', [[run('oooooo')]], 'oooo.', ['oooo', 'oo']],
+])('a label breaks %s', (_name, paragraphs, room, expected) => {
+  expect(linesOf(wrapLabel(paragraphs, widthOf(room)))).toEqual(expected);
+});
+
+test('lines grow for a word that is a little too long', () => {
+  const label = wrapLabel([[run('Volunteers')]], widthOf('Volunt'), widthOf('Volunteers!'));
+  expect(linesOf(label)).toEqual(['Volunteers']);
+});
+
+test('on a line paragraphs are joined by a blank, and blank text has no size', () => {
+  expect(linesOf(labelOnOneLine([[run('ab')], [run('cd')]]))).toEqual(['ab cd']);
+  expect(labelOnOneLine([[run('  \u200b')]])).toEqual({ lines: [], width: 0, height: 0 });
+});

@@ -1,0 +1,170 @@
+import { expect, test, vi } from 'vitest';
+import type { PaperItem } from '../../model/paper_item';
+import { startScreen } from '../../test_screen';
+import { StyleManager } from '../styles/style_manager';
+import { LayoutManager } from './layout_manager';
+import type { LayoutTreeNode } from './tree_node';
+
+type Given = Partial<PaperItem['attributes']>;
+const left: Given = { relative: { x: -200, y: 0 } };
+
+async function aLayout(themeId = 'box', layoutType: 'FULL' | 'PARTIAL' | 'NONE' = 'FULL') {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const { paper, idea } = screen.aMap({ themeId, layoutType });
+  const styleManager = new StyleManager(entityManager);
+  styleManager.styleChanged(paper.id, themeId, false, true);
+  const make = (): LayoutManager => new LayoutManager({ entityManager, paper, styleManager });
+  const layout = make();
+  entityManager.getCollection('PAPER_ITEM').on('settled', ({ added, changed, removed }) => {
+    for (const item of removed) layout.processRemove(item);
+    for (const item of [...added, ...changed]) layout.invalidate(item);
+  });
+  const nodeOf = (item: PaperItem): LayoutTreeNode => {
+    const node = layout.lookupNode(item.id, true);
+    if (!node) throw new Error(`No node for ${item.getText()}`);
+    return node;
+  };
+  return { screen, paper, idea, layout, make, nodeOf, add: screen.aBranch.bind(screen) };
+}
+
+function numbers(seed: number): (below: number) => number {
+  return (below) => (seed = (seed * 48_271) % 2_147_483_647) % below;
+}
+
+const placesOf = ({ visibleNodes }: LayoutManager): string[] =>
+  visibleNodes.map(({ id, x, y, width, depth, descendants, lineColour }) =>
+    [id, x, y, width, depth, descendants, lineColour].join(),
+  );
+
+function overlaps({ visibleNodes: nodes }: LayoutManager): string[] {
+  const meet = (a: LayoutTreeNode, b: LayoutTreeNode): boolean =>
+    a.left < b.left + b.width && b.left < a.left + a.width && a.top < b.top + b.height && b.top < a.top + a.height;
+  return nodes.flatMap((a, index) => nodes.slice(0, index).flatMap((b) => (meet(a, b) ? `${a.id} ${b.id}` : [])));
+}
+
+test('branches stand by list position, and the left side mirrors the right', async () => {
+  const { idea, layout, nodeOf, add } = await aLayout();
+  const [right, mirrored] = [{}, left].map((side) => {
+    const second = add(idea, 'Second', { ...side, listPosition: 2048 });
+    const first = add(idea, 'First', { ...side, listPosition: 1024 });
+    return [first, second, add(first, 'A text that needs several lines'), add(first, 'Twig')];
+  });
+  layout.performLayout();
+  const places = right?.map(nodeOf) ?? [];
+  expect(places.map(({ depth }) => depth)).toEqual([1, 1, 2, 2]);
+  expect(places[0]?.y).toBeLessThan(places[1]?.y ?? 0);
+  expect(mirrored?.map(nodeOf).map(({ x, y, depth }) => [-x, y, -depth])).toEqual(
+    places.map(({ x, y, depth }) => [x, y, depth]),
+  );
+});
+
+test.each([1, 2, 3])('edits leave no overlap, and the map as a new layout would draw it (%i)', async (seed) => {
+  const { screen, idea, layout, make, add } = await aLayout(seed === 3 ? 'line' : 'box');
+  const next = numbers(seed * 7919);
+  let items = [idea];
+  for (let step = 0; step < 150; step++) {
+    const [item = idea, other = idea] = [items[next(items.length)], items[next(items.length)]];
+    const side = { relative: { x: next(2) ? 200 : -200, y: 0 } };
+    const mayMove = other !== item && !item.getDescendantModels(screen.entityManager).includes(other);
+    const changes: Given[] = [
+      { text: 'word '.repeat(next(12)) },
+      { collapsed: !item.isCollapsed() },
+      mayMove ? { parentId: other.id, ...side } : { nodeWidth: 'user-w', width: 300 },
+      next(3) ? { listPosition: next(1e5) + 0.5 } : { deleted: true },
+    ];
+    const change = item === idea ? undefined : changes[next(10)];
+    if (change) screen.changeElsewhere(item, change);
+    else add(item, 'Branch', { ...side, creationIndex: step });
+    items = [idea, ...idea.getDescendantModels(screen.entityManager)];
+    if (next(2)) layout.performLayout({ animate: false });
+  }
+  layout.performLayout({ animate: false });
+  const fresh = make();
+  fresh.performLayout();
+  expect(layout.node?.descendants).toBe(items.length - 1);
+  expect(overlaps(layout)).toEqual([]);
+  expect(placesOf(layout)).toEqual(placesOf(fresh));
+});
+
+test('a level has its width, unless a branch has one of its own', async () => {
+  const { screen, paper, idea, layout, nodeOf, add } = await aLayout();
+  screen.changeElsewhere(paper, { levelWidths: { 1: 'LARGE' } });
+  const items = [add(idea, 'a'), add(idea, 'b', { nodeWidth: 'user-w', width: 300 }), add(idea, 'c', left)];
+  layout.performLayout();
+  expect(items.map((item) => nodeOf(item).width)).toEqual([200, 300, 130]);
+  expect([...layout.columns].map(([depth, { left, right }]) => [depth, right - left])).toEqual([
+    [1, 300],
+    [-1, 130],
+  ]);
+});
+
+test('an organic map moves only what overlaps or is too short, reports that once, and then rests', async () => {
+  const { screen, idea, layout, nodeOf, add } = await aLayout('organic', 'PARTIAL');
+  const at = (x: number, y: number): Given => ({ relative: { x, y } });
+  const apart = add(idea, 'Apart', at(300, -400));
+  const [upper, lower] = [add(idea, 'Upper', at(300, 100)), add(idea, 'Lower', at(300, 105))];
+  const short = add(idea, 'A rather long text', at(-90, 0));
+  layout.performLayout({ persist: true });
+  expect(apart.getPosition()).toEqual({ x: 300, y: -400 });
+  expect(nodeOf(lower).y - nodeOf(upper).y).toBeGreaterThan(nodeOf(lower).label.height);
+  expect(nodeOf(short).branchShape?.labelLength).toBeGreaterThanOrEqual(nodeOf(short).label.width);
+  const places = placesOf(layout);
+  layout.invalidateAll();
+  layout.performLayout({ persist: true });
+  expect(placesOf(layout)).toEqual(places);
+  expect(screen.sent).toMatchObject([
+    { type: 'SYNC_POSITIONS', data: { paperItems: [upper, lower, short].map(({ id }) => ({ paperItemId: id })) } },
+  ]);
+});
+
+test('a subtree inside another is moved out of it, and a cleaned-up map stays as it is', async () => {
+  const { idea, layout, nodeOf, add } = await aLayout('organic', 'PARTIAL');
+  const outer = add(idea, 'Outer', { relative: { x: 250, y: 0 } });
+  const [, low] = [-300, 300].map((y) => add(outer, 'Twig', { relative: { x: 250, y } }));
+  const inner = add(add(idea, 'Inner', { relative: { x: 250, y: 80 } }), 'Twig');
+  layout.performLayout();
+  expect(nodeOf(inner).y).toBeGreaterThan(nodeOf(low ?? idea).y);
+  layout.performLayout({ layoutType: 'FULL' });
+  const cleaned = placesOf(layout);
+  layout.performLayout();
+  expect(placesOf(layout)).toEqual(cleaned);
+});
+
+test('a freehand map keeps every place', async () => {
+  const { idea, layout, add } = await aLayout('freehand', 'NONE');
+  const items = [add(idea, 'One'), add(idea, 'Two')];
+  layout.performLayout();
+  expect(items.map((item) => item.getPosition())).toEqual([
+    { x: 200, y: 0 },
+    { x: 200, y: 0 },
+  ]);
+});
+
+test.each([
+  ['its parent', 0, 1],
+  ['its child', 2, 1],
+  ['another branch', 3, 0],
+])('a drag and the removal of %s', async (_name, index, cancels) => {
+  const { screen, idea, layout, add } = await aLayout();
+  const parent = add(idea, 'Parent');
+  const item = add(parent, 'Dragged');
+  const items = [parent, item, add(item, 'Child'), add(idea, 'Other')];
+  layout.performLayout();
+  const cancel = vi.fn<() => void>();
+  layout.startGesture({ kind: 'drag', item, cancel });
+  screen.changeElsewhere(items[index] ?? idea, { deleted: true });
+  expect(cancel).toHaveBeenCalledTimes(cancels);
+  expect(layout.isDragging()).toBe(!cancels);
+});
+
+test('branches that two people moved into each other are left out', async () => {
+  const { screen, idea, layout, add } = await aLayout();
+  const one = add(idea, 'One');
+  const two = add(one, 'Two');
+  layout.performLayout();
+  screen.changeElsewhere(one, { parentId: two.id });
+  layout.performLayout();
+  expect(layout.visibleNodes.map(({ model }) => model)).toEqual([idea]);
+  expect(layout.lookupNode(two.id, true)).toBeUndefined();
+});

@@ -1,0 +1,143 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { report } from '../../../../tools/bench/figure';
+import { Events } from '../../base/halvoran/events';
+import { measureFrames, percentile } from '../../base/measure/test_frames';
+import { loadFonts } from '../../base/measure/text_width';
+import { startScreen, type TestScreen } from '../../test_screen';
+import { MindMap } from './mindmap';
+
+const branchCount = 5000;
+const words = 'shelf bench paint permit larch story swap crew key lemonade cushion plan council garden'.split(' ');
+const pause = (ms: number): Promise<unknown> => new Promise((done) => setTimeout(done, ms));
+
+/** Until the frame that shows it has been made. */
+async function timeOf(run: () => unknown): Promise<number> {
+  await pause(300);
+  const start = performance.now();
+  await run();
+  await new Promise(requestAnimationFrame);
+  await pause(0);
+  return performance.now() - start;
+}
+
+/** Five main branches of a thousand each, and five children for each branch. */
+function aLargeMap(screen: TestScreen, themeId: string) {
+  const { paper, idea } = screen.aMap({ themeId, layoutType: themeId === 'organic' ? 'PARTIAL' : 'FULL' });
+  const paperItems = Array.from({ length: branchCount }, (_, index) => {
+    const [main, place] = [Math.floor(index / 1000), index % 1000];
+    return {
+      _id: `branch-${index}`,
+      type: 'node' as const,
+      paperId: paper.id,
+      parentId: place ? `branch-${main * 1000 + Math.floor((place - 1) / 5)}` : idea.id,
+      text: `${words[index % words.length]} ${words[index % 11]} ${index}`,
+      createdBy: screen.user.id,
+      creationIndex: main,
+      listPosition: index,
+      relative: { x: main % 2 ? -240 : 240, y: 0 },
+    };
+  });
+  screen.entityManager.loadEntities({ data: { paperItems } });
+  return { paper, idea };
+}
+
+/** The same boxes and lines as plain elements. */
+function barePage({ layout }: MindMap): { el: HTMLElement; sheet: HTMLElement; draw: () => void } {
+  const [el, sheet] = [document.createElement('div'), document.createElement('div')];
+  el.style.cssText = 'position: fixed; inset: 0; overflow: hidden; background: white; font: 14px "Open Sans"';
+  sheet.style.cssText = 'position: absolute; left: 50%; top: 50%; will-change: transform';
+  const nodes = layout.visibleNodes;
+  const draw = (): void => {
+    const lines = nodes.map(({ x, y, parent }) => (parent ? `<path d="M${parent.x},${parent.y}L${x},${y}"/>` : ''));
+    const boxes = nodes.map(({ left, top, height, model }) => {
+      const place = `position:absolute;left:${left}px;top:${top}px;width:130px;height:${height}px`;
+      return `<div style="${place};border:2px solid teal;border-radius:16px">${model.getText()}</div>`;
+    });
+    sheet.innerHTML = `<svg style="overflow:visible" stroke="teal">${lines.join('')}</svg>${boxes.join('')}`;
+    el.append(sheet);
+    document.body.append(el);
+  };
+  return { el, sheet, draw };
+}
+
+test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async (themeId) => {
+  await loadFonts([{ family: 'Open Sans' }]);
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const { paper, idea } = aLargeMap(screen, themeId);
+  const tell = (name: string, value: number, limit: number, bare?: number): void =>
+    report({
+      name: `${themeId}: ${name}`,
+      value,
+      unit: 'ms',
+      limit: Math.round(limit),
+      ...(bare !== undefined && { yardstick: { name: 'bare page', value: bare } }),
+    });
+
+  const map = new MindMap({ model: paper, entityManager });
+  const firstFrame = await timeOf(() => screen.show(map));
+  expect(map.layout.visibleNodes).toHaveLength(branchCount + 1);
+  const bare = barePage(map);
+  screen.el.hidden = true;
+  const bareFirst = await timeOf(bare.draw);
+  tell('first frame', firstFrame, 2 * bareFirst, bareFirst);
+  const bareFrames = await measureFrames((part) => (bare.sheet.style.translate = `0 ${-part * 2700}px`));
+  const bareFrame = percentile(bareFrames, 0.95);
+  bare.el.remove();
+  screen.el.hidden = false;
+
+  const twig = map.paperItems.get('branch-500') ?? idea;
+  const { x, y } = map.getBoundsForModel(twig) ?? { x: 0, y: 0 };
+  const lookAt = (zoom: number, down = 0): void =>
+    map.setScrollerValues({ left: x * zoom - 900, top: y * zoom - 450 + down, zoom });
+  let frame = 0;
+  const moves: Record<string, (part: number) => void> = {
+    panning: (part) => lookAt(1, part * 2700),
+    'panning at half the size': (part) => lookAt(0.5, part * 2700),
+    'panning from afar': (part) => lookAt(0.05, part * 900),
+    zooming: (part) => lookAt(0.1 * 12 ** Math.cos((part * Math.PI) / 2)),
+    'panning while somebody edits': (part) => {
+      lookAt(1, part * 2700);
+      if (++frame % 10 === 0) screen.changeElsewhere(twig, { text: 'word '.repeat(1 + (frame % 7)) });
+    },
+  };
+  for (const [name, move] of Object.entries(moves)) {
+    move(0);
+    await pause(500);
+    tell(
+      `a frame while ${name}, 95th percentile`,
+      percentile(await measureFrames(move), 0.95),
+      bareFrame * 1.15,
+      bareFrame,
+    );
+  }
+
+  lookAt(1);
+  map.selectionHandler.selectModel(twig, {});
+  map.focus();
+  const { edit, stopEditing } = map.commands;
+  if (edit) {
+    let [pressed, focused] = [0, 0];
+    map.listenToDom(window, 'keydown', () => (pressed = performance.now()), { capture: true });
+    map.listenToDom(document, 'focusin', () => (focused = performance.now()));
+    await pause(500);
+    await userEvent.keyboard('{Tab}');
+    await vi.waitUntil(() => document.activeElement?.closest('#paper-item-input-root'));
+    tell('from Tab to a waiting editor', focused - pressed, 50);
+    stopEditing?.();
+  }
+  const attributes = { type: 'node', paperId: paper.id, parentId: twig.id, relative: { x: 200, y: 0 } } as const;
+  await pause(300);
+  const start = performance.now();
+  map.selectionHandler.selectModel(entityManager.addDraft({ entityType: 'PAPER_ITEM', attributes }));
+  tell('a new branch placed, drawn and selected', performance.now() - start, 25);
+
+  const selectAll = (): void => map.selectionHandler.selectModels([idea, ...idea.getDescendantModels(entityManager)]);
+  tell('selecting all', await timeOf(selectAll), 500);
+  map.deselectAllModels();
+  Events.trigger('undo_manager/enable');
+  const deleteMain = (): void => map.paperItems.get('branch-1000')?.updateProperty(entityManager, 'deleted', true);
+  tell('deleting 1,000', await timeOf(deleteMain), 500);
+  expect(map.layout.visibleNodes.length).toBeLessThan(branchCount - 990);
+});

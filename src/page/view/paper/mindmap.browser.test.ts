@@ -1,0 +1,257 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Events } from '../../base/halvoran/events';
+import { isInside } from '../../canvas/scroller/idea_scroller';
+import { TestMouse } from '../../kit/drag/test_mouse';
+import type { PaperItem } from '../../model/paper_item';
+import { startScreen } from '../../test_screen';
+import { TextUtils } from '../../tvl/renderer/shape/core/text_utils';
+import { MindMap } from './mindmap';
+import { openMap } from './test_map';
+
+const mouse = new TestMouse();
+const textsOf = (items: readonly PaperItem[]): string[] => items.map((item) => item.getText());
+const shown = (map: MindMap): string[] => textsOf(map.layout.visibleNodes.map(({ model }) => model));
+
+function elementOf(map: MindMap, item: PaperItem, part?: string): HTMLElement {
+  const view = map.scene.getView(item.id);
+  const el = part ? view?.el.querySelector<HTMLElement>(part) : view?.el;
+  if (!el) throw new Error(`${item.getText()} shows no ${part ?? 'view'}`);
+  return el;
+}
+
+function isInSight(map: MindMap, item: PaperItem): boolean {
+  const bounds = map.getBoundsForModel(item);
+  return bounds !== undefined && isInside(bounds, map.scroller.getVisibleRect());
+}
+
+/** Small enough for all of a few branches to be in the window of the tests. */
+function zoomOut(map: MindMap, idea: PaperItem): void {
+  map.setScrollerValues({ left: 0, top: 0, zoom: 0.31 });
+  map.centreOnNode(idea, false);
+}
+
+test('a map opens at its central idea, which a screen reader hears, and shows texts as text', async () => {
+  const { map, idea, add } = await openMap();
+  expect(map.getSelectionModels()).toEqual([idea]);
+  expect(isInSight(map, idea)).toBe(true);
+  const twig = add(add(idea, 'Shelves'), '<b>&amp;</b>');
+  map.selectionHandler.selectModel(twig, { centre: true, pan: true });
+  expect(elementOf(map, twig, '.header-text-container').textContent).toBe('<b>&amp;</b>');
+  const entry = document.getElementById(map.focusEl.getAttribute('aria-activedescendant') ?? '');
+  expect([entry?.textContent, entry?.ariaLevel]).toEqual(['<b>&amp;</b>', '3']);
+});
+
+test('a map that is not held is fetched, and a failure offers to try again', async () => {
+  const screen = await startScreen();
+  const { paper } = screen.aMap();
+  paper.loaded = false;
+  const map = screen.show(new MindMap({ model: paper, entityManager: screen.entityManager }));
+  (await screen.call(paper.id)).answer(0);
+  (await vi.waitUntil(() => map.el.querySelector<HTMLElement>('.map-failure button'))).click();
+  const paperItems = map.paperItems.models.map((item) => item.toJSON());
+  (await screen.call(paper.id)).answer(200, { paper: paper.toJSON(), paperItems });
+  await expect.poll(() => map.modelLoaded).toBe(true);
+  expect(map.el.querySelector('.map-failure, .content-loading')).toBeNull();
+});
+
+test('clicks select, a pan keeps the selection, and a click beside it ends it', async () => {
+  const { map, idea, add } = await openMap();
+  const [one, two] = [add(idea, 'One'), add(idea, 'Two')];
+  zoomOut(map, idea);
+  await userEvent.click(elementOf(map, one));
+  await userEvent.click(elementOf(map, two), { modifiers: ['Control'] });
+  expect(textsOf(map.getSelectionModels())).toEqual(['One', 'Two']);
+  const { left } = map.getScrollerValues();
+  await mouse.drag({ x: 60, y: 150 }, { x: 100, y: 150 });
+  expect(map.getScrollerValues().left).toBeLessThanOrEqual(left - 39);
+  expect(map.getSelectionModels()).toHaveLength(2);
+  await mouse.press({ x: 60, y: 150 });
+  await mouse.release();
+  expect(map.getSelectionModels()).toEqual([]);
+});
+
+test('a lasso selects what lies wholly inside, with one announcement', async () => {
+  const { map, idea, add } = await openMap();
+  const [one, , three] = ['One', 'Two', 'Three'].map((text) => add(idea, text));
+  zoomOut(map, idea);
+  const [from, to] = [map.getClientRect(one ?? idea), map.getClientRect(three ?? idea)];
+  const told = vi.fn<() => void>();
+  map.on('selectionChanged', told);
+  map.setMultiSelectMode(true);
+  await mouse.drag(
+    { x: (from?.left ?? 0) - 15, y: (from?.top ?? 0) - 15 },
+    { x: (to?.right ?? 0) + 15, y: (to?.top ?? 0) + 4 },
+  );
+  expect(textsOf(map.getSelectionModels())).toEqual(['One', 'Two']);
+  expect(told).toHaveBeenCalledOnce();
+  expect(map.multiSelectMode).toBe(false);
+});
+
+test('the wheel zooms by a tenth about the pointer, and a sideways swipe pans', async () => {
+  const { map } = await openMap();
+  const at = { clientX: 100, clientY: 100 };
+  const before = map.scroller.toMap(at);
+  map.scroller.el.dispatchEvent(new WheelEvent('wheel', { ...at, deltaY: -100, cancelable: true }));
+  expect(map.scroller.toMap(at).x).toBeCloseTo(before.x);
+  map.scroller.el.dispatchEvent(new WheelEvent('wheel', { ...at, deltaX: 22, deltaY: 3, cancelable: true }));
+  expect(map.scroller.zoom).toBeCloseTo(1.1);
+  expect(map.scroller.toMap(at).x).toBeCloseTo(before.x + 20);
+});
+
+test('a fold tells what it hides, takes it out of the selection, and is one step', async () => {
+  const { screen, map, idea, add } = await openMap();
+  const [one, two] = [add(idea, 'One'), add(idea, 'Two')];
+  const twig = add(add(one, 'Bough'), 'Twig');
+  add(two, 'Leaf');
+  zoomOut(map, idea);
+  Events.trigger('undo_manager/enable');
+  map.selectionHandler.selectModel(twig, {});
+  map.folds.collapseItem(idea);
+  expect(shown(map)).toEqual(['Garden', 'One', 'Two']);
+  expect(map.getSelectionModels()).toEqual([]);
+  expect(elementOf(map, one, '.collapsed-indicator').textContent).toBe('2');
+  screen.entityManager.undoManager.undo();
+  await expect.poll(() => shown(map)).toHaveLength(6);
+  map.folds.collapseItem(one);
+  elementOf(map, one, '.collapsed-indicator').click();
+  expect([one.isCollapsed(), map.getSelectedModel()]).toEqual([false, one]);
+});
+
+test('who may only read folds for themselves', async () => {
+  const { screen, map, idea, add } = await openMap({}, 'READ_ONLY');
+  const one = add(idea, 'One');
+  add(one, 'Twig');
+  map.folds.collapseItem(one);
+  expect(shown(map)).toEqual(['Garden', 'One']);
+  expect(screen.sent).toEqual([]);
+});
+
+test('Auto-Focus opens only the way to the selection and writes no fold', async () => {
+  const { map, idea, add } = await openMap();
+  const [one, two] = [add(idea, 'One', { collapsed: true }), add(idea, 'Two')];
+  const bough = add(one, 'Bough');
+  add(add(bough, 'Twig'), 'Bud');
+  add(two, 'Leaf');
+  map.folds.toggleAutoFocus();
+  expect(shown(map)).toEqual(['Garden', 'One', 'Two']);
+  map.selectionHandler.selectModel(bough);
+  expect(shown(map)).toEqual(['Garden', 'One', 'Bough', 'Twig', 'Two']);
+  expect(map.settings.autohide).toBe(true);
+  map.folds.toggleAutoFocus();
+  expect(shown(map)).toEqual(['Garden', 'One', 'Two', 'Leaf']);
+});
+
+test('a deleted branch takes along what hangs on it, the selection goes back, and undo restores all', async () => {
+  const { screen, map, idea, add } = await openMap();
+  const { entityManager } = screen;
+  const one = add(idea, 'One');
+  const twig = add(one, 'Twig');
+  const paperId = map.model.id;
+  const line = screen.put('PAPER_ITEM', { type: 'relationship', paperId, sourceId: twig.id, targetId: idea.id });
+  const category = screen.put('PAPER_ITEM', { type: 'category', paperId, categoryMembers: [twig.id] });
+  Events.trigger('undo_manager/enable');
+  map.selectionHandler.selectModel(one);
+  one.updateProperty(entityManager, 'deleted', true);
+  expect([twig, line, category].map(({ id }) => map.paperItems.has(id))).toEqual([false, false, false]);
+  expect(map.getSelectionModels()).toEqual([idea]);
+  expect(screen.sent).toHaveLength(1);
+  await expect.poll(() => shown(map)).toEqual(['Garden']);
+  entityManager.undoManager.undo();
+  await expect.poll(() => shown(map)).toEqual(['Garden', 'One', 'Twig']);
+  expect(map.paperItems.get(category.id)?.getCategoryMembers()).toEqual([twig.id]);
+});
+
+test('an organic branch takes its subtree along across the centre', async () => {
+  const { screen, map, idea, add } = await openMap({ themeId: 'organic' });
+  const one = add(idea, 'One', { relative: { x: 250, y: 0 } });
+  const twig = add(one, 'Twig');
+  one.setPosition(screen.entityManager, { x: -250, y: 0 });
+  await expect.poll(() => map.layout.lookupNode(twig.id)?.x).toBe(-450);
+  expect(screen.sent.at(-1)).toMatchObject({ type: 'SYNC_POSITIONS' });
+  expect(map.layers.edges.textContent).toContain('One');
+});
+
+test('a change of style and back leaves the places as they were', async () => {
+  const { map, idea, add } = await openMap();
+  const twig = add(add(idea, 'One'), 'Twig');
+  const before = map.getBoundsForModel(twig);
+  map.model.trigger('setStyle', 'organic');
+  expect(map.layout.lookupNode(twig.id)?.organic).toBe(true);
+  map.model.trigger('setStyle', 'box');
+  expect(map.getBoundsForModel(twig)).toEqual(before);
+});
+
+test('a large map keeps views near the window only, and the selection stays put while others edit', async () => {
+  const { screen, map, idea } = await openMap();
+  const items = Array.from({ length: 20 }, () => screen.aBranch(idea, 'Main')).flatMap((main) =>
+    Array.from({ length: 15 }, () => screen.aBranch(main, 'Twig')),
+  );
+  const [first = idea, last = idea] = [items[0], items.at(-1)];
+  Events.trigger('paperItem:select', { paperItemId: last.id });
+  await expect.poll(() => isInSight(map, last)).toBe(true);
+  map.centreOnNode(last, false);
+  expect(map.layers.nodes.childElementCount).toBeLessThan(60);
+  const place = map.getClientRect(last)?.y ?? 0;
+  screen.changeElsewhere(first, { text: 'word '.repeat(60) });
+  await expect.poll(() => map.layout.lookupNode(first.id)?.height).toBeGreaterThan(200);
+  expect(map.getClientRect(last)?.y).toBeCloseTo(place);
+
+  map.fitToScreen({ animate: false });
+  expect([map.layers.nodes.childElementCount, map.el.querySelectorAll('canvas').length]).toEqual([0, 1]);
+  map.scene.drawAll(true);
+  expect(map.layers.nodes.childElementCount).toBe(321);
+});
+
+test('while ideas are collected, those of others are hidden and cannot be selected', async () => {
+  const { screen, map, idea, add } = await openMap({ captureMode: true }, 'DEFAULT');
+  const secret = add(idea, 'Secret', { createdBy: screen.aUser('Ben').id });
+  map.selectionHandler.selectModel(secret);
+  expect(map.getSelectionModels()).toEqual([]);
+  expect(map.el.textContent).not.toContain('Secret');
+  expect(elementOf(map, secret, '.creator-avatar .face').ariaLabel).toBe('Ben');
+});
+
+test('the size of the board reaches every level, on this client only', async () => {
+  const { screen, map, idea, add } = await openMap();
+  const richText = TextUtils.ensureStyled(TextUtils.getInitialRichText('Text'), idea, map.model);
+  const items = [idea];
+  for (let depth = 1; depth < 5; depth++) items.push(add(items.at(-1) ?? idea, 'Text', { richText }));
+  screen.changeElsewhere(map.model, { boardFontSize: 14 });
+  map.runLayout();
+  const sizes = items.map(({ id }) => map.layout.lookupNode(id)?.label.lines[0]?.spans[0]?.size);
+  expect(sizes).toEqual([14, 13, 12, 10, 10]);
+  expect(screen.sent).toEqual([]);
+});
+
+test('an untitled map takes the first text of its central idea', async () => {
+  const { screen, map, idea } = await openMap({ name: 'Untitled Mind Map' });
+  for (const text of ['Library', 'Shed']) idea.setText(screen.entityManager, text);
+  expect(map.model.getName()).toBe('Library');
+});
+
+test('closing the map ends the edit and keeps zoom and selection for the next time', async () => {
+  const { screen, map, idea, add } = await openMap();
+  const one = add(idea, 'One');
+  const stopEditing = vi.fn<() => void>();
+  map.provide({ stopEditing });
+  map.selectionHandler.selectModel(one, {});
+  map.setScrollerValues({ left: 0, top: 0, zoom: 0.5 });
+  map.remove();
+  expect(stopEditing).toHaveBeenCalledOnce();
+  const again = screen.show(new MindMap({ model: map.model, entityManager: screen.entityManager }));
+  await expect.poll(() => again.getSelectedModel()).toBe(one);
+  expect([again.scroller.zoom, isInSight(again, one)]).toEqual([0.5, true]);
+});
+
+test('a category gives way to a second item, and the former selection can be brought back', async () => {
+  const { screen, map, idea, add } = await openMap();
+  const { selectionHandler } = map;
+  const category = screen.put('PAPER_ITEM', { type: 'category', paperId: map.model.id, categoryMembers: [idea.id] });
+  const one = add(idea, 'One');
+  category.trigger('requestSelection', category);
+  one.trigger('requestSelection', one, { multi: true });
+  expect(map.getSelectionModels()).toEqual([one]);
+  selectionHandler.restorePreviousSelection();
+  expect(map.getSelectionModels()).toEqual([category]);
+});
