@@ -1,3 +1,4 @@
+import { hasImageExtension } from '../../shared/file_names';
 import { isRecord } from '../../shared/json';
 import { type Entity, type Held, held } from '../core/entity';
 import { kindOfWord } from '../core/core';
@@ -48,6 +49,8 @@ function exportedFile({ items }: Entity<'EXPORT_JOB'>, id: string): unknown {
 
 type Sizes = Record<string, string | { thumbnailUrl: string; [size: string]: string }>;
 
+const storedTypes: readonly unknown[] = ['UPLOAD', 'SKETCH', 'RICH_NOTES'];
+
 /** The small pictures of the entities that the reader sees, with further sizes when they are asked for. */
 export function thumbnailsOf(
   work: Work,
@@ -65,9 +68,11 @@ export function thumbnailsOf(
     for (const attachment of attachmentsOf(one)) {
       const signed = (name: string): string | undefined => {
         const url = attachment[name];
-        return typeof url === 'string' && url !== '' && name.endsWith('Url') ? files.signed(one, url) : undefined;
+        return typeof url === 'string' && url !== '' && /^url$|Url$/.test(name) ? files.signed(one, url) : undefined;
       };
-      const thumbnailUrl = signed('thumbnailUrl');
+      // A picture that came with a comment or stands in notes has no small copy: it stands for itself.
+      const isPicture = storedTypes.includes(attachment['type']) && hasImageExtension(String(attachment['filename']));
+      const thumbnailUrl = signed('thumbnailUrl') ?? (isPicture ? signed('url') : undefined);
       if (thumbnailUrl === undefined) continue;
       const others = extraSizes.flatMap((name) => {
         const url = signed(name);

@@ -39,6 +39,18 @@ const read = (address: string): Promise<Response> => {
   return fetch(service.url + pathname + search);
 };
 
+test('a stored picture without a small copy is its own thumbnail', async () => {
+  const url = await upload('hello');
+  const attachments = [
+    { _id: 'picture', filename: 'a.png', url, thumbnailUrl: null, type: 'UPLOAD' },
+    { _id: 'text', filename: 'a.txt', url, thumbnailUrl: null, type: 'UPLOAD' },
+    { _id: 'link', filename: 'a.png', url: 'https://example.org/a.png', thumbnailUrl: null, type: 'LINK' },
+  ];
+  const taskId = await ann.createTask({ name: 'Look', attachments });
+  const { body } = await ann.get(`/api/v2/tasks/thumbnail-urls?taskIds[]=${taskId}`);
+  expect(body[taskId]).toEqual({ picture: expect.any(String) });
+});
+
 test('a file is read by those who see what it is attached to, for some minutes', async () => {
   const url = await upload('hello');
   expect((await read(url)).status).toBe(404);

@@ -22,6 +22,13 @@ function mapEmoji(text: string, show: (found: FoundEmoji, written: string) => st
   return html + escapeHtml(text.slice(from));
 }
 
+/** Where in a text the emoji stand that have a picture. */
+export const locateEmoji = (text: string): { from: number; to: number; address: string }[] =>
+  [...text.matchAll(candidates)].flatMap(({ 0: written, index }) => {
+    const found = neverEmoji.test(written) ? undefined : findEmoji(written);
+    return found ? { from: index, to: index + written.length, address: emojiAddress(found.native) } : [];
+  });
+
 function showOne(written: string, show: (found: FoundEmoji, written: string) => string): string | undefined {
   if (neverEmoji.test(written)) return undefined;
   const found = findEmoji(written);

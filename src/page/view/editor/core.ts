@@ -4,6 +4,7 @@ import { keymap } from 'prosemirror-keymap';
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { type Command, EditorState, type Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { type EditorProps, EditorView } from 'prosemirror-view';
+import { emojiPictures } from './emoji_pictures';
 
 export interface EditorOptions {
   /** Shown while there is no text. */
@@ -159,7 +160,7 @@ export class TextEditor {
     return EditorState.create({
       doc,
       selection: Selection.near(doc.resolve(Math.min(caret, doc.content.size)), -1),
-      plugins: [...(this.#form.plugins ?? []), history(), keymap({ ...baseKeymap, ...keys })],
+      plugins: [...(this.#form.plugins ?? []), emojiPictures, history(), keymap({ ...baseKeymap, ...keys })],
     });
   }
 

@@ -57,6 +57,13 @@ test('keys that the owner or the editor take go no further; an Escape that nobod
   expect([editor.getText(), heard]).toEqual(['a', ['Control false', 'Escape false']]);
 });
 
+test('emoji show as pictures and are edited as characters', async () => {
+  const editor = open({ content: '🌱🌱' });
+  expect(editor.el.querySelectorAll('.emoji-picture').length).toBe(2);
+  await userEvent.keyboard('a{ArrowLeft}{ArrowLeft}b{ArrowRight}{Backspace}');
+  expect(editor.getText()).toBe('🌱ba');
+});
+
 test('of a paste only the text comes in, and no more than the label may hold', () => {
   const editor = open({ maxLength: 8 });
   paste(editor.el, [], { 'text/plain': 'one\r\ntwo', 'text/html': '<h1>one</h1><img src="x">' });

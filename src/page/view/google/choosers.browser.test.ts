@@ -74,7 +74,7 @@ test('contacts: a failure can be tried again; those who are there already are le
   await expect.element(page.getByRole('button', { name: 'Add' })).toBeDisabled();
   for (const box of page.getByRole('checkbox').all().toReversed()) await box.click();
   await page.getByRole('button', { name: 'Add' }).click();
-  expect(added.map((user) => [user.get('fullname'), user.isEmailInvite])).toEqual([
+  expect(added.map((user) => [user.get('fullname'), user.marks.isEmailInvite])).toEqual([
     ['cleo', true],
     ['Zoe', true],
   ]);
