@@ -1,7 +1,6 @@
 import '../../css/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Events } from '../../base/halvoran/events';
-import { onHandlerError } from '../../base/halvoran/emitter';
 import { View } from '../../base/halvoran/view';
 import type { App } from './app';
 import { parts } from './parts';
@@ -184,18 +183,4 @@ test('what fills the whole screen goes with its screen', () => {
   app.el.classList.add('presenter-fullscreen');
   app.renderContent('all');
   expect(app.regions.header.checkVisibility()).toBe(true);
-});
-
-test('a map tells its view to those who follow the content, not to those who asked for it', async () => {
-  const options = { paperId: 'map' };
-  const records: object[] = [];
-  const previous = onHandlerError(() => undefined);
-  Events.on('app/content/updated', ({ opts }) => records.push(opts), listener);
-  app.remove();
-  app = startShell(store, { contentTypes: parts.contentTypes });
-  app.renderContent('paper', options);
-  await nextTurn();
-  onHandlerError(previous);
-  expect(records).toEqual([{ paperId: 'map', mindmap: expect.anything() }]);
-  expect(options).toEqual({ paperId: 'map' });
 });

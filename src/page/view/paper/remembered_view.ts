@@ -48,7 +48,7 @@ export function rememberView(map: PaperView): void {
     }
     zoom = selected = undefined;
   }, pauseMs);
-  map.own(store.flush);
+  map.own(() => store.flush());
   map.once('paperViewLoaded', () => {
     let shown = map.scroller.zoom;
     map.listenTo(map.scroller, 'scroll-changed', (values) => {

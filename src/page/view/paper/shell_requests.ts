@@ -34,7 +34,7 @@ export function followShell(map: PaperView): void {
   const writeAddress = debounce(() => {
     if (location.pathname.startsWith('/branches/')) Events.trigger('router/navigate', `mindmaps/${model.id}`);
   }, addressPauseMs);
-  map.own(writeAddress.cancel);
+  map.own(() => writeAddress.cancel());
   map.on('selectionChanged', (change, { isInitialising, shouldUpdateURI = true }) => {
     writeAddress.cancel();
     if (isAnswering || isInitialising) return;
