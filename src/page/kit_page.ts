@@ -20,6 +20,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
   },
   'The window': {
     'Signs and notices': () => import('./view/app/show'),
+    'Board settings and members': () => import('./view/board/show'),
   },
   'What floats': {
     'Tooltips and menus': () => import('./kit/show/floats'),

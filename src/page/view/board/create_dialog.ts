@@ -30,7 +30,6 @@ export class CreateBoard extends BoardDialog<Created> {
   readonly #people: PeopleToAdd | undefined;
   /** As it is stored, with its mentions. */
   readonly #givenDescription: string;
-  readonly #firstName: string;
   readonly #taskBoardTemplates = document.createElement('div');
   #name: string;
   #typedDescription: string | undefined;
@@ -51,7 +50,7 @@ export class CreateBoard extends BoardDialog<Created> {
     const isCopy = !this.#isTemplate || options.importingSharedTemplate;
     const { name = '', description } =
       (isCopy && findBoard(entityManager, kind, options.sourceId)?.attributes) || options;
-    this.#name = this.#firstName = name;
+    this.#name = name;
     this.#givenDescription = description ?? '';
     this.modal.on('shown', () => this.#nameField?.select());
     if (this.#isTemplate) return;
@@ -184,7 +183,7 @@ export class CreateBoard extends BoardDialog<Created> {
           dir="auto"
           placeholder=${namePrompt(this.kind)}
           aria-invalid=${this.#isNameMissing}
-          .value=${this.#firstName}
+          .value=${live(this.#name)}
           @input=${onName}
         />
         ${this.#isNameMissing ? html`<p class="error" role="alert">${i18n.getSingular('Please give it a name.')}</p>` : nothing}
@@ -197,7 +196,7 @@ export class CreateBoard extends BoardDialog<Created> {
           autocomplete="off"
           dir="auto"
           placeholder=${descriptionPrompt(this.kind, this.#isTemplate)}
-          .value=${textOfHtml(this.#givenDescription)}
+          .value=${live(this.#typedDescription ?? textOfHtml(this.#givenDescription))}
           @input=${(event: Event) => (this.#typedDescription = typedIn(event))}
         />
       </div>`;

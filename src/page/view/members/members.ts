@@ -81,12 +81,14 @@ export class PeopleToAdd extends View<{ 'members:updated': [{ numMembers: number
     return hasPermission(`${boardNames[entityType].prefix}/update/members/update/permissionGroup`, permissions);
   }
 
-  async #setRoles(): Promise<void> {
+  #setRoles(): void {
     const dialog = new MemberPermissions(this.options.entityType, this.invitees);
-    const result = await openDialog(this.replaceView('roles', dialog));
-    if (!result || this.isRemoved) return;
-    for (const { user, role } of result.invitees) this.#pending.setRole(user, role);
-    this.render();
+    // Not when it has faded: the people may be invited before that.
+    dialog.on('view:closing', () => {
+      for (const { user, role } of dialog.result?.invitees ?? []) this.#pending.setRole(user, role);
+      this.render();
+    });
+    void openDialog(this.replaceView('roles', dialog));
   }
 
   protected override template(): TemplateResult {
@@ -113,7 +115,7 @@ export class PeopleToAdd extends View<{ 'members:updated': [{ numMembers: number
       <span class="muted">
         ${i18n.getSingular('The people above will be added to your {{entityTypeLabel}}', { entityTypeLabel })}
       </span>
-      <button type="button" class="btn small" ?disabled=${!this.#maySetRoles()} @click=${() => void this.#setRoles()}>
+      <button type="button" class="btn small" ?disabled=${!this.#maySetRoles()} @click=${() => this.#setRoles()}>
         ${i18n.getSingular('Permissions')}
       </button>
     </p>`;
