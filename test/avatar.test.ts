@@ -3,6 +3,7 @@ import { build } from 'vite';
 import { afterEach, expect, test } from 'vitest';
 import { pageConfig, root } from '../tools/parts.js';
 import { createFolder, removeFolder, type RunningProgram, startProgram } from './program';
+import { passWelcome, waitForHome } from './seat';
 
 const userDataFolder = createFolder();
 let program: RunningProgram | undefined;
@@ -41,7 +42,7 @@ test('a picture cut for a team is kept by the service and seen again after a res
   await page.check('[name=terms]');
   await page.fill('[name=password]', 'correct horse');
   await page.keyboard.press('Enter');
-  await page.getByText('New board').waitFor();
+  await passWelcome(page);
 
   await page.evaluate(`${await bundleEditor()}; editor.editNewTeam(halvoran.controller.entityManager)`);
   await page.click('.avatar-edit');
@@ -55,7 +56,7 @@ test('a picture cut for a team is kept by the service and seen again after a res
   await program?.end();
   const again = await start();
   const kept = 'halvoran.controller.entityManager.getCollection("USER_GROUP").models[0].get("avatarUrl")';
-  await again.getByText('New board').waitFor();
+  await waitForHome(again);
   expect(await again.evaluate(kept)).toBe(address);
   const width = `(async () => { const it = new Image(); it.src = ${kept}; await it.decode(); return it.naturalWidth })()`;
   expect(await again.evaluate(width)).toBeGreaterThan(25);

@@ -25,6 +25,15 @@ export async function createAccount({ port }: RunningService, person: Person): P
   return authToken;
 }
 
+export const waitForHome = (page: Page, timeout = 30_000): Promise<void> =>
+  page.locator('#home-wrapper h1').waitFor({ timeout });
+
+/** Somebody who has just signed up is greeted first. */
+export async function passWelcome(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Get Started' }).click();
+  await waitForHome(page);
+}
+
 /** One installation of the program: its data folder, its line to the service, and its window while it runs. */
 export class Seat {
   readonly line: ServiceLine;
@@ -51,6 +60,7 @@ export class Seat {
     this.#program = await startProgram({ userDataFolder: this.#folder, args: ['--service', this.line.url] });
     // Left alone, the test's own connection would let a window go that still has writes to finish.
     this.page.on('dialog', () => undefined);
+    await this.page.addLocatorHandler(this.page.getByText('Yes, quit guide'), (button) => button.click());
   }
 
   async end(signal?: NodeJS.Signals): Promise<void> {
@@ -72,14 +82,40 @@ export class Seat {
     await this.page.keyboard.press('Enter');
   }
 
+  async signOut(): Promise<void> {
+    await this.page.locator('#menu-sidebar .btn-settings').click();
+    await this.page.getByRole('menuitem', { name: 'Logout' }).click();
+  }
+
+  ready(timeout?: number): Promise<void> {
+    return waitForHome(this.page, timeout);
+  }
+
+  /** The names at the place of the home that is open. */
   boards(): Promise<string[]> {
-    return this.page.locator('.board-list li').allTextContents();
+    return this.page.locator('[data-list=boards] .name').allTextContents();
+  }
+
+  /** Makes a task board, which opens, and comes back to the home. */
+  async createBoard(name: string): Promise<void> {
+    const { page } = this;
+    await page.getByRole('button', { name: 'New', exact: true }).click();
+    await page.getByRole('menuitem', { name: 'Task Board' }).click();
+    await page.locator('.blank-board', { hasText: 'Workflow' }).click();
+    await page.fill('#board-create-name', name);
+    await page.keyboard.press('Enter');
+    await page.locator('#header', { hasText: name }).getByRole('link', { name: 'Home' }).click();
+    await this.ready();
   }
 
   async rename(from: string, to: string): Promise<void> {
-    await this.page.getByRole('button', { name: from, exact: true }).click();
-    await this.page.keyboard.type(to);
-    await this.page.keyboard.press('Enter');
+    const { page } = this;
+    await page.getByRole('button', { name: `Settings of ${from}` }).click();
+    await page.locator('.modal .editable-text', { hasText: from }).click();
+    await page.keyboard.type(to);
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Escape');
+    await page.locator('.modal').waitFor({ state: 'detached' });
   }
 
   isOffline(): Promise<boolean> {

@@ -2,6 +2,7 @@ import type { Page } from 'playwright';
 import { afterEach, expect, test } from 'vitest';
 import { appCode } from '../src/service/http/secrets';
 import { type RunningProgram, startProgram } from './program';
+import { passWelcome } from './seat';
 import { type RunningService, startService } from './service_line';
 
 const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
@@ -86,7 +87,7 @@ async function addAuthenticator(token: string): Promise<{ code: () => string; re
 test('somebody signs up, out and in again by keyboard, with a second factor', async () => {
   const page = await start();
   await signUp(page);
-  await isSignedIn(page);
+  await passWelcome(page);
   const { code, recoveryCode } = await addAuthenticator(await page.evaluate('halvoran.service.authToken'));
   await signOut(page);
 
@@ -147,7 +148,7 @@ test('the steps after the sign-up follow one another, also when the program is s
 test('a public board opens for somebody else once its password is given', async () => {
   const page = await start();
   await signUp(page);
-  await isSignedIn(page);
+  await passWelcome(page);
   const board = await page.evaluate<string>(`(async () => {
     const { entityManager } = halvoran.controller;
     const attributes = { name: 'Summer fair', visibility: 'PUBLIC', createdBy: entityManager.user.id };
@@ -162,7 +163,7 @@ test('a public board opens for somebody else once its password is given', async 
   await tabTo(page, 'Create an account');
   await isFocused(page, 'fullname');
   await type(page, 'Ben', 'Tab', 'ben@example.org', 'Tab', 'battery staple', 'Tab', 'Space', 'Enter');
-  await isSignedIn(page);
+  await passWelcome(page);
 
   await page.evaluate(`halvoran.controller.showAppContent('project', { projectId: '${board}' })`);
   await page.getByText('This public Task Board requires a password').waitFor();

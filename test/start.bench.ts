@@ -59,7 +59,7 @@ afterAll(async () => {
 async function takeSeat(person: Person): Promise<Seat> {
   const taken = await Seat.take(service);
   await taken.signIn(person);
-  await taken.page.getByText('New board').waitFor({ timeout: 120_000 });
+  await taken.ready(120_000);
   return taken;
 }
 
@@ -69,7 +69,7 @@ async function measureStart(of: Seat): Promise<number> {
   for (let start = 0; start < 3; start++) {
     await of.end();
     await of.start();
-    await of.page.getByText('New board').waitFor();
+    await of.ready();
     times.push(await of.page.evaluate(() => performance.now()));
   }
   return times.toSorted((a, b) => a - b)[1] ?? NaN;
@@ -93,9 +93,8 @@ test('a change made in another window of the person', async () => {
   const other = await Seat.take(service);
   try {
     await other.signIn(ann);
-    await other.page.getByText('New board').first().click({ timeout: 120_000 });
-    await other.page.keyboard.type('Alpha');
-    await other.page.keyboard.press('Enter');
+    await other.ready(120_000);
+    await other.createBoard('Alpha');
     await expect.poll(() => seat.boards(), { timeout: 60_000 }).toEqual(['Alpha']);
     await other.rename('Alpha', 'Beta');
     const start = performance.now();

@@ -30,9 +30,7 @@ test('two windows of one person stay alike, whatever happens to the connection a
   await createAccount(service, ann);
   const x = await takeSeat();
   await x.signIn(ann);
-  await x.page.getByText('New board').click();
-  await x.page.keyboard.type('Alpha');
-  await x.page.keyboard.press('Enter');
+  await x.createBoard('Alpha');
   const y = await takeSeat();
   await y.signIn(ann);
   await expect.poll(() => y.boards(), soon).toEqual(['Alpha']);
@@ -105,11 +103,9 @@ test('nothing of a person is left after the sign-out, for whoever comes next', a
   await createAccount(service, ann);
   const x = await takeSeat();
   await x.signIn(ann);
-  await x.page.getByText('New board').click();
-  await x.page.keyboard.type('Secret');
-  await x.page.keyboard.press('Enter');
+  await x.createBoard('Secret');
   await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
-  await x.page.getByText('Logout').click();
+  await x.signOut();
   await x.page.fill('[name=email]', '');
   for (const database of [...kinds, 'OUTBOUND_MESSAGES']) expect(await x.stored(database)).toEqual([]);
 
@@ -120,7 +116,7 @@ test('nothing of a person is left after the sign-out, for whoever comes next', a
   expect(await x.page.textContent('body')).not.toContain('Secret');
   await x.page.unroute('**/v2/init');
   await x.page.getByText('Try again', { exact: true }).click();
-  await x.page.getByText('New board').waitFor();
+  await x.ready();
   await expect.poll(() => x.boards(), soon).toEqual([]);
 });
 
@@ -128,9 +124,7 @@ test('a sign-in that no longer counts costs no change', async () => {
   await createAccount(service, ann);
   const x = await takeSeat();
   await x.signIn(ann);
-  await x.page.getByText('New board').first().click();
-  await x.page.keyboard.type('Alpha');
-  await x.page.keyboard.press('Enter');
+  await x.createBoard('Alpha');
   await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
 
   const headers = { 'Access-Control-Allow-Origin': 'http://halvoran.localhost' };

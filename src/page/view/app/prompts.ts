@@ -59,11 +59,8 @@ export class Prompts {
 
   /** Accounts from before the guided start see the welcome once. */
   isWelcomeDue(): boolean {
-    const { contentTypes } = this.app.parts;
     const state = this.#state();
-    // Until it is built, the home screen stands in its place.
-    if (!state || contentTypes['welcome']?.screen === contentTypes['all']?.screen) return false;
-    return isWelcomeDue(state);
+    return state !== undefined && isWelcomeDue(state);
   }
 
   isFirstRatePopupDue(): boolean {

@@ -4,8 +4,10 @@ import { conf } from '../../base/conf';
 import type { View } from '../../base/halvoran/view';
 import { type Lazy, lazy } from '../../base/lazy';
 import { Paper } from '../../model/paper';
+import { FolderTrail } from '../home/folder_trail';
+import { Home } from '../home/home';
 import { Mobile } from '../welcome/mobile';
-import { BoardList } from './board_list';
+import { Welcome } from '../welcome/welcome';
 import type { ContentView, FilterBar, ShellEntityManager, SubHeaderView } from './contracts';
 import type { FilterControls } from './filter_controls';
 import type { Board } from './lookups';
@@ -35,7 +37,7 @@ export interface Screen {
   code?: Lazy<unknown>;
   /** Until there is one, a plain notice stands in its place. */
   make?(place: Place): ContentView;
-  makeHeaderContent?(place: Place): View;
+  makeHeaderContent?(place: Place): View | undefined;
   makeSubHeader?(place: Place, screen: ContentView | undefined): SubHeaderView | undefined;
 }
 
@@ -78,8 +80,16 @@ const mindMap: Screen = {
 };
 const whiteboard: Screen = { icon: 'whiteboard', board: 'PROJECT_BOARD', hasUndo: true, isCanvas: true };
 const overview: Screen = { icon: 'planner', isKept: true };
-const home: Screen = { icon: 'home', isKept: true };
-const boardList: Screen = { icon: 'home', make: ({ entityManager }) => new BoardList(entityManager) };
+const home: Screen = {
+  icon: 'home',
+  isKept: true,
+  make: (place) => new Home(place),
+  makeHeaderContent: ({ entityManager, options: { folderId } }) =>
+    folderId ? new FolderTrail(entityManager, folderId) : undefined,
+};
+const welcome: Screen = { icon: 'home', make: (place) => new Welcome(place) };
+const invites = lazy(() => import('../welcome/invite'));
+const invite: Screen = { icon: 'email', code: invites, make: (place) => new invites.now.Invite(place) };
 
 const teamsCode = lazy(() => import('../user_groups/user_groups'));
 const teams: Screen = {
@@ -122,7 +132,7 @@ export const contentTypes: Readonly<Record<string, ContentType>> = {
     keepsFilters: true,
     filters: { ...overviewFilters, status: false },
   },
-  all: { screen: boardList, title: text('Home'), isHome: true },
+  all: { screen: home, title: text('Home'), isHome: true },
   'shared-with-me': { screen: home, title: text('Shared with me') },
   templates: { screen: home, title: text('Templates') },
   archive: { screen: home, title: text('Archive') },
@@ -132,8 +142,8 @@ export const contentTypes: Readonly<Record<string, ContentType>> = {
   pulse: { screen: { icon: 'pulse' }, title: text('Team Pulse') },
   'user-groups': { screen: teams, title: text('Teams') },
   // Where a new person is led after signing up.
-  welcome: { screen: boardList, title: text('Home'), isHome: true },
-  invite: { screen: boardList, title: text('Home'), isHome: true },
+  welcome: { screen: welcome, title: text('Welcome'), isHome: true },
+  invite: { screen: invite, title: text('Invite') },
   'tavorell-import': { screen: { icon: 'download' }, title: text('Import') },
   'tavorell-file-import': { screen: { icon: 'download' }, title: text('Import') },
   'tavorell-cloud-import': { screen: { icon: 'download' }, title: text('Import') },

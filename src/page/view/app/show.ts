@@ -10,6 +10,7 @@ import { InactiveOwnerBanner } from '../component_kit/inactive_owner_banner';
 import { Header } from '../header/header';
 import { Settings } from '../widgets/settings';
 import type { SyncState } from './contracts';
+import type { ShellEntityManager } from './contracts';
 import { NoticeScreen } from './notice_screen';
 import { type UnavailableKind, UnavailableNotices } from './unavailable';
 
@@ -38,7 +39,8 @@ export function show(place: HTMLElement): () => void {
 
   const header = new Header({
     appView: { regions: { subHeader: document.createElement('div') } },
-    entityManager: store,
+    // Without a pulse it asks nothing of the service.
+    entityManager: store as unknown as ShellEntityManager,
   });
   header.setHeaderContentTitle('Summer fair');
   header.updateSyncIndicator('sync-offline');

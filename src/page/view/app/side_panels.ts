@@ -30,7 +30,8 @@ export class SidePanels {
     this.people = peopleSidebar && app.addView('people-sidebar', peopleSidebar({ entityManager }));
     this.toggle = peopleSidebarToggle && app.addView('people-sidebar-toggle', peopleSidebarToggle({ entityManager }));
     const openSettings = (): void => app.renderSettingsEdit();
-    this.menu = app.addView('menu-sidebar', new MenuSidebar({ entityManager, openSettings }));
+    const hasPeopleSidebar = this.people !== undefined;
+    this.menu = app.addView('menu-sidebar', new MenuSidebar({ entityManager, openSettings, hasPeopleSidebar }));
   }
 
   render(): void {

@@ -1,111 +1,237 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
+import { hasAbility } from '../../base/abilities';
+import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { lazy } from '../../base/lazy';
+import { openDialog } from '../../base/overlay/dialog';
+import type { ContentId } from '../../base/router/content_id';
+import { type MenuEntry, openMenu } from '../../kit/menu';
+import { closePopups } from '../../kit/popover';
 import type { User } from '../../model/user';
-import type { MenuSidebarView } from '../app/contracts';
+import type { MenuSidebarView, ShellEntityManager } from '../app/contracts';
+import { Avatar } from '../avatar/avatar';
+import { Help } from '../header/help';
+import { isHomeContent } from '../home/places';
+import { drawScrollArrow } from './scroll_arrows';
 
-interface Place {
-  typeId: string;
-  icon: string;
-  className: string;
-  label: () => string;
+export interface MenuSidebarOptions {
+  entityManager: ShellEntityManager;
+  openSettings: () => void;
+  /** The contacts are shown there. */
+  hasPeopleSidebar?: boolean;
 }
 
-const places: readonly Place[] = [
-  { typeId: 'all', icon: 'home', className: 'btn-home', label: () => i18n.getSingular('Home') },
-  {
-    typeId: 'overview-action-zone',
-    icon: 'planner',
-    className: 'btn-planner',
-    label: () => i18n.getSingular('My Planner'),
-  },
-  {
-    typeId: 'overview-archived',
-    icon: 'archive',
-    className: 'btn-archived',
-    label: () => i18n.getSingular('Archived tasks'),
-  },
-  { typeId: 'pulse', icon: 'pulse', className: 'btn-pulse', label: () => i18n.getSingular('Team Pulse') },
-  { typeId: 'user-groups', icon: 'teams', className: 'btn-user-groups', label: () => i18n.getSingular('Teams') },
-];
+interface Entry {
+  name: string;
+  icon: string;
+  label: string;
+  run: (button: HTMLElement) => void;
+  isCurrent?: boolean;
+  hasPopup?: boolean;
+  count?: number;
+}
+
+const papers = lazy(() => import('./papers'));
+const projects = lazy(() => import('./projects'));
+const openOutside = (address: string): void => void window.open(address, '_blank', 'noopener');
 
 /** The drawer at the left: who is signed in, and the places of the program. */
 export class MenuSidebar extends View implements MenuSidebarView {
-  readonly #user: User | undefined;
-  readonly #openSettings: () => void;
+  readonly #options: MenuSidebarOptions;
   #current = '';
 
-  constructor({
-    entityManager,
-    openSettings,
-  }: {
-    entityManager: { user?: User | undefined };
-    openSettings: () => void;
-  }) {
+  constructor(options: MenuSidebarOptions) {
     super();
+    this.#options = options;
     this.el.className = 'menu-list';
-    this.#user = entityManager.user;
-    this.#openSettings = openSettings;
-    if (this.#user) this.listenTo(this.#user, 'change:fullname', () => this.requestRender());
-    if (this.#user) this.listenTo(this.#user, 'change:team', () => this.requestRender());
+    const { entityManager } = options;
+    const { user } = entityManager;
+    const redraw = (): void => this.requestRender();
+    if (user) {
+      for (const field of ['fullname', 'team', 'contacts', 'legacyFeatures'] as const)
+        this.listenTo(user, `change:${field}`, redraw);
+      this.addView(
+        'user-avatar',
+        new Avatar({ entityManager, model: user, showEarlyAdopter: user.isEarlyAdopter() }),
+      ).render();
+    }
+    this.listenTo(Events, 'abilities:changed', redraw);
+    this.listenToDom(this.el, 'scroll', redraw, { capture: true });
+    const observer = new ResizeObserver(redraw);
+    observer.observe(this.el);
+    this.own(() => observer.disconnect());
+    this.own(() => closePopups());
   }
 
   setCurrentContent(typeId: string): void {
-    this.#current = typeId;
+    this.#current = isHomeContent(typeId) ? 'all' : typeId;
     this.requestRender();
   }
 
-  /** The list scrolls by itself. */
-  updateMenuListScroll(): void {}
-
-  protected override template(): TemplateResult {
-    return html`${this.#drawUser()}
-      <nav class="sidebar-menu-content-list" aria-label=${i18n.getSingular('Menu')}>
-        ${places.filter(({ typeId }) => typeId !== 'pulse' || i18n.locale !== 'ko').map((place) => this.#drawPlace(place))}
-      </nav>
-      <nav>
-        ${this.#drawAction('settings', 'btn-settings', i18n.getSingular('Settings'), this.#openSettings)}
-        ${this.#drawAction('sign-out', 'btn-logout', i18n.getSingular('Logout'), () => Events.trigger('auth/logout'))}
-      </nav>`;
+  updateMenuListScroll(): void {
+    this.requestRender();
   }
 
-  #drawUser(): TemplateResult | typeof nothing {
-    const user = this.#user;
-    if (!user) return nothing;
+  protected override template(): TemplateResult {
+    const { user } = this.#options.entityManager;
+    const list = this.el.querySelector('.sidebar-menu-content-list');
+    const draw = (entries: readonly (Entry | false | undefined)[]): unknown =>
+      entries.map((entry) => (entry ? drawEntry(entry) : nothing));
+    return html`${user ? this.#drawUser(user) : nothing}${drawScrollArrow(list, 'up')}
+      <nav class="sidebar-menu-content-list" aria-label=${i18n.getSingular('Menu')}>
+        ${draw([
+          this.#place('all', 'home', 'home', i18n.getSingular('Home')),
+          this.#place('overview-action-zone', 'planner', 'planner', i18n.getSingular('My Planner')),
+          user?.hasLegacyFeature('SCHEDULE') &&
+            this.#place('overview-calendar', 'calendar', 'calendar', i18n.getSingular('Calendar')),
+          user?.hasLegacyFeature('URGENCY_LISTS') &&
+            this.#place('overview-list', 'urgency', 'urgency', i18n.getSingular('Urgency lists')),
+          this.#place('overview-archived', 'archived', 'archive', i18n.getSingular('Archived tasks')),
+        ])}
+        <hr />
+        ${draw([
+          i18n.locale !== 'ko' && this.#place('pulse', 'pulse', 'pulse', i18n.getSingular('Team Pulse')),
+          this.#place('user-groups', 'user-groups', 'teams', i18n.getSingular('Teams')),
+          this.#options.hasPeopleSidebar && user && contactsEntry(user),
+        ])}
+        <hr />
+        ${draw([
+          menuEntry('browse', 'browse', i18n.getSingular('Browse boards'), () => this.#browseMenu()),
+          integrationsEntry(),
+          menuEntry('share', 'gift', i18n.getSingular('Recommend Zuvo'), shareMenu),
+        ])}
+      </nav>
+      ${drawScrollArrow(list, 'down')}
+      <div>
+        ${draw([
+          menuEntry('settings', 'settings', i18n.getSingular('Settings'), () => this.#settingsMenu()),
+          menuEntry('help', 'help', i18n.getSingular('Help'), () => this.#supportMenu()),
+        ])}
+      </div>`;
+  }
+
+  #drawUser(user: User): TemplateResult {
     const size = { count: user.getTeamMembersCount(), totalCount: user.getTeamSize() };
+    const team = html`<a
+      class="team-info btn-team small muted"
+      href=${conf.services.account.url}
+      target="_blank"
+      rel="noopener"
+      >${i18n.getSingular('Team')}
+      <span class="team-members-count">${i18n.getSingular('{{count}}/{{totalCount}}', size)}</span></a
+    >`;
     return html`<div class="sidebar-user">
-      <strong class="user-details clip">${user.getName()}</strong>
-      ${
-        user.hasTeam()
-          ? html`<span class="team-info small muted">${i18n.getSingular('{{count}}/{{totalCount}}', size)}</span>`
-          : nothing
-      }
+      <span class="user-avatar">${this.slot('user-avatar')}</span>
+      <div><strong class="user-details clip">${user.getName()}</strong>${user.hasTeam() ? team : nothing}</div>
     </div>`;
   }
 
-  #drawPlace({ typeId, icon, className, label }: Place): TemplateResult {
-    const isCurrent = typeId === this.#current;
-    return html`<button
-      type="button"
-      class=${classMap({ 'nav-item': true, 'sidebar-menu-item': true, [className]: true, active: isCurrent })}
-      aria-current=${isCurrent ? 'page' : nothing}
-      @click=${() => this.#goTo(typeId)}
-    >
-      <i class="icon-${icon}"></i>${label()}
-    </button>`;
+  /** Boards and lists need the width: the menu closes on the way to them. */
+  #place(typeId: ContentId, name: string, icon: string, label: string): Entry {
+    const run = (): void => {
+      if (typeId !== 'all') Events.trigger('menu/sidebar/close');
+      Events.trigger('controller/load/view', typeId);
+    };
+    return { name, icon, label, run, isCurrent: typeId === this.#current };
   }
 
-  /** Boards and lists need the width. */
-  #goTo(typeId: string): void {
-    if (typeId !== 'all') Events.trigger('menu/sidebar/close');
-    Events.trigger('controller/load/view', typeId);
+  #browseMenu(): MenuEntry[] {
+    const { entityManager } = this.#options;
+    const { user } = entityManager;
+    if (!user) return [];
+    const options = { entityManager, type: 'active' } as const;
+    const counted = (label: string, count: number): TemplateResult =>
+      html`${label} <span class="muted">${count}</span>`;
+    return [
+      {
+        label: counted(
+          i18n.getSingular('Mind Maps'),
+          entityManager.getCollection('PAPER').getActivePapers(user).length,
+        ),
+        icon: 'mind-map',
+        run: () => papers.use(({ Papers }) => this.isRemoved || this.#hold('overlay', new Papers(options))),
+      },
+      {
+        label: counted(
+          i18n.getSingular('Task Boards'),
+          entityManager.getCollection('PROJECT').getActiveProjects(user).length,
+        ),
+        icon: 'task-board',
+        run: () => projects.use(({ Projects }) => this.isRemoved || this.#hold('overlay', new Projects(options))),
+      },
+    ];
   }
 
-  #drawAction(icon: string, className: string, label: string, run: () => void): TemplateResult {
-    return html`<button type="button" class="nav-item ${className}" @click=${run}>
-      <i class="icon-${icon}"></i>${label}
-    </button>`;
+  #settingsMenu(): MenuEntry[] {
+    return [
+      { label: i18n.getSingular('App settings'), icon: 'settings', run: this.#options.openSettings },
+      { label: i18n.getSingular('Account settings'), icon: 'user', run: () => openOutside(conf.services.account.url) },
+      'divider',
+      {
+        label: i18n.getSingular('Logout'),
+        icon: 'sign-out',
+        className: 'btn-logout',
+        run: () => Events.trigger('auth/logout'),
+      },
+    ];
   }
+
+  #supportMenu(): MenuEntry[] {
+    return [
+      { label: i18n.getSingular('Help & tutorials'), icon: 'help', run: () => this.#hold('help-modal', new Help()) },
+      { label: i18n.getSingular('Navigation mode'), icon: 'move', run: () => Events.trigger('navigation-mode:show') },
+    ];
+  }
+
+  #hold(name: string, dialog: Parameters<typeof openDialog>[0]): void {
+    void openDialog(this.replaceView(name, dialog));
+  }
+}
+
+function drawEntry({ name, icon, label, run, isCurrent = false, hasPopup, count }: Entry): TemplateResult {
+  return html`<button
+    type="button"
+    class=${classMap({ 'nav-item': true, 'sidebar-menu-item': true, [`btn-${name}`]: true, active: isCurrent })}
+    aria-current=${isCurrent ? 'page' : nothing}
+    aria-haspopup=${hasPopup ? 'menu' : nothing}
+    @click=${({ currentTarget }: Event) => currentTarget instanceof HTMLElement && run(currentTarget)}
+  >
+    <i class="icon-${icon}"></i
+    ><span class="clip">${label}</span>${count ? html`<span class="end">${count}</span>` : nothing}
+  </button>`;
+}
+
+const menuEntry = (name: string, icon: string, label: string, entries: () => MenuEntry[]): Entry => ({
+  name,
+  icon,
+  label,
+  hasPopup: true,
+  run: (button) => void openMenu(button, entries(), { placement: 'right-start', label }),
+});
+
+const contactsEntry = (user: User): Entry => ({
+  name: 'contacts',
+  icon: 'contacts',
+  label: i18n.getSingular('Contacts'),
+  count: user.getCurrentContacts().length,
+  run: () => Events.trigger('people/sidebar/chat/add'),
+});
+
+const integrationsEntry = (): Entry | false =>
+  (['DROPBOX', 'EVERNOTE', 'ZOOM'] as const).some(hasAbility) && {
+    name: 'integrations',
+    icon: 'link',
+    label: i18n.getSingular('Integrations'),
+    run: () => openOutside(`${conf.services.account.url}/integrations`),
+  };
+
+function shareMenu(): MenuEntry[] {
+  const site = conf.services.home.url;
+  const invite = (): void => void Events.trigger('controller/load/view', 'invite');
+  const entries: MenuEntry[] = [{ label: i18n.getSingular('Invite by email'), icon: 'email', run: invite }];
+  const copy = (): void => void navigator.clipboard.writeText(site);
+  return site ? [...entries, { label: i18n.getSingular('Copy link'), icon: 'link', run: copy }] : entries;
 }

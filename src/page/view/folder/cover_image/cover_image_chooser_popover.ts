@@ -1,0 +1,145 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { styleMap } from 'lit-html/directives/style-map.js';
+import { i18n } from '../../../../shared/i18n/current';
+import { hasAbility } from '../../../base/abilities';
+import { Alert } from '../../../base/alert/alert';
+import { getFileContentType, isFileImage } from '../../../base/file/util';
+import { View } from '../../../base/halvoran/view';
+import { increment, track } from '../../../base/tracking/tracking';
+import { sendWebEvent } from '../../../base/tracking/web_analytics';
+import { chooseFiles, makeDropZone } from '../../../kit/drop_zone';
+import type { Folder } from '../../../model/folder';
+import { uploadFileToS3 } from '../../../sync/upload/util';
+import type { ShellEntityManager } from '../../app/contracts';
+import { ImageChooserSearchWeb } from '../../widgets/image_chooser/search_web';
+
+type State =
+  | { kind: 'idle'; error?: string }
+  | { kind: 'uploading'; fileName: string; previewUrl: string; progress: number }
+  | { kind: 'searching' };
+
+/** The upload that each folder waits for: one that was begun earlier and ends later sets no cover. */
+const newestUploads = new WeakMap<Folder, File>();
+
+/** Finds a cover for a folder: a picture from this computer, or a photo from the library. An upload outlives it. */
+export class CoverImageChooserPopover extends View {
+  readonly #entityManager: ShellEntityManager;
+  readonly #folder: Folder;
+  #state: State = { kind: 'idle' };
+
+  constructor({ entityManager, model }: { entityManager: ShellEntityManager; model: Folder }) {
+    super();
+    this.#entityManager = entityManager;
+    this.#folder = model;
+    this.el.className = 'cover-image-chooser';
+    const mayDrop = (): boolean => this.#state.kind === 'idle';
+    this.own(makeDropZone(this.el, { mayDrop, onFiles: ([file]) => void this.upload(file) }));
+  }
+
+  protected override template(): TemplateResult {
+    const state = this.#state;
+    if (state.kind === 'searching') return html`${this.slot('image-search')}`;
+    if (state.kind === 'uploading') {
+      const percent = Math.round(state.progress);
+      return html`<div class="cover-upload">
+        <img src=${state.previewUrl} alt="" />
+        <span class="clip">${state.fileName}</span>
+        <span class="progress" role="progressbar" aria-label=${i18n.getSingular('Uploading')} aria-valuenow=${percent}
+          ><i style=${styleMap({ '--value': `${percent}%` })}></i
+        ></span>
+      </div>`;
+    }
+    const choose = async (): Promise<void> =>
+      this.upload((await chooseFiles({ accept: 'image/*', isMultiple: false }))[0]);
+    return html`<div class="cover-drop-zone">
+        <i class="icon-image"></i>
+        <p class="small muted">${i18n.getSingular('Drop a picture here')}</p>
+        <button type="button" class="btn" @click=${() => void choose()}>${i18n.getSingular('Upload a picture')}</button>
+      </div>
+      ${state.error ? html`<p class="messages" role="alert">${state.error}</p>` : nothing}
+      ${
+        hasAbility('PHOTO_SEARCH')
+          ? html`<button type="button" class="btn btn-quiet wide" @click=${() => this.renderImageSearch()}>
+              <i class="icon-search"></i>${i18n.getSingular('Search photos')}
+            </button>`
+          : nothing
+      }`;
+  }
+
+  renderImageSearch(): void {
+    const entityManager = this.#entityManager;
+    const search = new ImageChooserSearchWeb({
+      entityManager,
+      onSelect: ({ id, urls }) => {
+        newestUploads.delete(this.#folder);
+        this.#folder.setCoverImage(entityManager, { largeUrl: urls.regular, smallUrl: urls.thumb });
+        entityManager.getAPI().unsplashDownload({ unsplashImageId: id });
+      },
+    });
+    search.on('close', () => this.trigger('view:closed'));
+    this.replaceView('image-search', search).render();
+    this.#become({ kind: 'searching' });
+  }
+
+  async upload(file: File | undefined): Promise<void> {
+    if (!file) return;
+    if (!isFileImage(file)) return this.#fail(i18n.getSingular('Please select an image to continue'));
+    const folder = this.#folder;
+    const state = {
+      kind: 'uploading' as const,
+      fileName: file.name,
+      previewUrl: URL.createObjectURL(file),
+      progress: 0,
+    };
+    newestUploads.set(folder, file);
+    this.#become(state);
+    const largeUrl = await this.#send(file, (progress) => this.#become({ ...state, progress }));
+    URL.revokeObjectURL(state.previewUrl);
+    if (newestUploads.get(folder) !== file || !this.#entityManager.user) return;
+    if (!largeUrl) return this.#fail(i18n.getSingular('The picture could not be uploaded. Please try again.'));
+    if (!folder.getDeleted()) folder.setCoverImage(this.#entityManager, { largeUrl, smallUrl: null });
+    sendWebEvent('Folder', 'Set Cover Image', 'From Image Upload');
+    track('cover image uploaded');
+    increment('#cover images uploaded');
+    this.trigger('view:closed');
+  }
+
+  /** Answers the address of the stored file; nothing when that has failed. */
+  async #send(file: File, tell: (percent: number) => void): Promise<string | undefined> {
+    const contentType = getFileContentType(file);
+    const request = {
+      filename: crypto.randomUUID(),
+      filesize: file.size,
+      contentType,
+      public: true,
+      useV2Upload: true,
+    };
+    const api = this.#entityManager.getAPI();
+    type Answer = Parameters<NonNullable<Parameters<typeof api.getUploadLocation>[1]>>[0];
+    const { status, body } = await new Promise<Answer>((resolve) => api.getUploadLocation(request, resolve));
+    if (status !== 200 || !body?.url || !body.form) {
+      console.error('Folder: cover image upload - API error', status);
+      return undefined;
+    }
+    const progressCallback = ({ lengthComputable, loaded, total }: ProgressEvent): void => {
+      if (lengthComputable) tell((loaded / total) * 100);
+    };
+    try {
+      await uploadFileToS3({ file, form: body.form, progressCallback });
+      return body.url;
+    } catch (error) {
+      console.error('Folder: cover image upload - PUT error', error);
+      return undefined;
+    }
+  }
+
+  #fail(error: string): void {
+    if (this.isRemoved) Alert.error(error);
+    else this.#become({ kind: 'idle', error });
+  }
+
+  #become(state: State): void {
+    this.#state = state;
+    this.requestRender();
+  }
+}

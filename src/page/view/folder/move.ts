@@ -1,0 +1,17 @@
+import { settle } from '../../base/halvoran/settle';
+import type { EntityStore } from '../../collection/entities';
+import { Folder } from '../../model/folder';
+import { kindOf } from '../board/kinds';
+import type { Filed } from './util';
+
+/** Takes each out of every folder that lists it, then files it last in the target. Without one it stands at the top. */
+export function moveToFolder(entityManager: EntityStore, models: readonly Filed[], target: Folder | undefined): void {
+  const folders = entityManager.getCollection('FOLDER');
+  settle(() => {
+    for (const model of models) {
+      const kind = model instanceof Folder ? 'FOLDER' : kindOf(model);
+      for (const folder of folders) folder.removeDocument(entityManager, kind, model.id);
+      target?.addDocument(entityManager, kind, model.id);
+    }
+  });
+}

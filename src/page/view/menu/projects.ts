@@ -1,0 +1,7 @@
+import { BrowseDialog, type BrowseOptions } from './browse_dialog';
+
+export class Projects extends BrowseDialog {
+  constructor(options: BrowseOptions) {
+    super('PROJECT', options);
+  }
+}

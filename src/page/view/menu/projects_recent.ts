@@ -1,0 +1,37 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { classMap } from 'lit-html/directives/class-map.js';
+import { i18n } from '../../../shared/i18n/current';
+import type { Project } from '../../model/project';
+import { addressOfBoard } from '../folder/board_actions';
+import { drawUnreadMark } from './browse_row';
+
+export interface RecentProjects {
+  projects: readonly Project[];
+  selectedProjectId?: string;
+  unreadDiscussionMap?: Readonly<Record<string, boolean>>;
+}
+
+/** Task boards as entries of a menu. Its host lets the links open them (`attachEventHandlers`). */
+export function drawRecentProjects({
+  projects,
+  selectedProjectId,
+  unreadDiscussionMap = {},
+}: RecentProjects): TemplateResult {
+  if (!projects.length) {
+    return html`<p class="empty muted"><i class="icon-task-board"></i>${i18n.getSingular('No Recent Task Boards')}</p>`;
+  }
+  return html`<nav class="recent-projects">
+    ${projects.map(
+      (project) =>
+        html`<a
+          class=${classMap({ 'nav-item': true, 'project-link': true, active: project.id === selectedProjectId })}
+          data-id=${project.id}
+          href=${addressOfBoard(project)}
+          title=${project.getName()}
+          ><i class="icon-task-board"></i
+          ><span class="clip" dir="auto">${project.getName()}</span
+          >${unreadDiscussionMap[project.id] ? drawUnreadMark() : nothing}</a
+        >`,
+    )}
+  </nav>`;
+}

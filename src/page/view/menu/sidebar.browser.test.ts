@@ -1,0 +1,62 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Events } from '../../base/halvoran/events';
+import { videos } from '../../base/video/util';
+import { type ScreenOptions, startScreen } from '../../test_screen';
+import { MenuSidebar } from './sidebar';
+
+async function showMenu(options: ScreenOptions = {}, height = 700): Promise<MenuSidebar> {
+  await page.viewport(900, height);
+  const screen = await startScreen(options);
+  screen.el.style.width = '208px';
+  return screen.show(new MenuSidebar({ entityManager: screen.entityManager, openSettings: () => undefined }));
+}
+const find = (selector: string): HTMLButtonElement | null => document.querySelector(selector);
+
+test('the menu offers what the account keeps, and closes before it leads there', async () => {
+  const menu = await showMenu({
+    user: { legacyFeatures: ['SCHEDULE'], team: { size: 10, members: [{ userId: 'ann' }] } },
+  });
+  expect([find('.btn-urgency'), find('.team-members-count')?.textContent]).toEqual([null, '1/10']);
+  const told: string[] = [];
+  menu.listenTo(Events, 'menu/sidebar/close', () => told.push('close'));
+  menu.listenTo(Events, 'controller/load/view', (typeId) => told.push(typeId));
+  find('.btn-calendar')?.click();
+  expect(told).toEqual(['close', 'overview-calendar']);
+  menu.setCurrentContent('archive');
+  await expect.poll(() => find('.nav-item.active')?.textContent.trim()).toBe('Home');
+});
+
+test('a list that is too long gets arrows, each of which rests at its end', async () => {
+  await showMenu({}, 400);
+  const disabled = (): unknown[] => ['up', 'down'].map((way) => find(`.sidebar-menu-scroll-${way}`)?.disabled);
+  await expect.poll(disabled).toEqual([true, false]);
+  find('.sidebar-menu-content-list')?.scrollTo({ top: 1000, behavior: 'instant' });
+  await expect.poll(disabled).toEqual([false, true]);
+  await page.viewport(900, 800);
+  await expect.poll(disabled).toEqual([undefined, undefined]);
+});
+
+test('help plays a video and comes back after it; a subject without videos says so', async () => {
+  const picture = '/images/icons/video-play-icon.svg';
+  videos.chat = {
+    embedUrl: 'about:blank',
+    videoUrl: '#',
+    thumbUrl: picture,
+    smallThumbUrl: picture,
+    caption: 'Chatting',
+    tracking: 'Chat',
+  };
+  onTestFinished(() => void delete videos.chat);
+  await showMenu();
+  await page.getByRole('button', { name: 'Help' }).click();
+  await page.getByRole('menuitem', { name: 'Help & tutorials' }).click();
+  await expect.element(page.getByText('There are no videos on this subject yet.')).toBeVisible();
+  await page.getByRole('tab', { name: 'Popular' }).click();
+  await page.getByText('Chatting').click();
+  expect(find('.stands-back #modal-help')).not.toBeNull();
+  find('.video-popup .close-button')?.click();
+  expect(find('.stands-back')).toBeNull();
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => document.body.classList.contains('modal-open-blurred')).toBe(false);
+});
