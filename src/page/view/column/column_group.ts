@@ -14,7 +14,7 @@ import { findCardBeside, TaskCards, touches } from '../list/task';
 import type { CardOptions } from '../list/task_look';
 import type { AddTaskOptions } from './add_task';
 import { CardDragging } from './column_drag';
-import { EndMark, lookAhead } from './end_mark';
+import { EndMark } from './end_mark';
 import { type EntryRow, InlineEntry } from './inline_entry';
 
 export interface ColumnGroupOptions extends CardOptions {
@@ -196,6 +196,11 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
     this.requestRender();
   }
 
+  /** For a list that starts beyond the window: it counts its tasks, and draws them when it comes near. */
+  waitUntilNear(): void {
+    this.#reach = 0;
+  }
+
   setFilters(filterState: FilterState): void {
     this.filterState = filterState;
     this.renderTasks({ forceReset: true });
@@ -299,7 +304,7 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
     this.listenTo(Events, 'task:select', () => (this.#looksForSelected = true));
     const sight = new IntersectionObserver((entries) => {
       this.#isInSight = entries.at(-1)?.isIntersecting ?? true;
-    }, lookAhead);
+    });
     sight.observe(this.el);
     this.own(() => sight.disconnect());
   }

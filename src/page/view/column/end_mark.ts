@@ -1,7 +1,7 @@
 import type { View } from '../../base/halvoran/view';
 
 /** So far ahead of the eye the next page is asked for. */
-export const lookAhead: IntersectionObserverInit = { rootMargin: '400px', scrollMargin: '400px' };
+const lookAhead: IntersectionObserverInit = { rootMargin: '400px', scrollMargin: '400px' };
 
 /** Stands behind a list that has more to show, and says when it comes near the window, whatever scrolls around it. */
 export class EndMark {

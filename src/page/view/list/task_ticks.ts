@@ -29,6 +29,7 @@ export class Ticks {
     private readonly host: CardHost,
     private readonly store: EntityStore,
     private readonly redraw: (task: Task) => void,
+    private readonly isTicked = (task: Task): boolean => task.isCompleted(),
   ) {
     host.own(() => this.#refusal?.hide());
     host.listenTo(Events, 'app:closing', () => this.#waiting.forEach((tick) => tick.write()));
@@ -45,9 +46,9 @@ export class Ticks {
 
   toggle(task: Task, checkbox: Element): void {
     if (!this.mayTick(task)) return this.#refuse(checkbox);
-    const isDone = !(this.find(task) ?? task.isCompleted());
+    const isDone = !(this.find(task) ?? this.isTicked(task));
     this.#forget(task);
-    if (isDone === task.isCompleted()) return;
+    if (isDone === this.isTicked(task)) return;
     const seen = task.get('status');
     const write = (): void => {
       this.#forget(task);

@@ -212,3 +212,27 @@ test('a card is moved by keys, and hands the focus on when it is archived', asyn
   await expect.poll(() => document.activeElement, { timeout: 5000 }).toBe(cardOf(d));
   expect(namesIn(done.id)).toEqual(['D']);
 });
+
+test('a column far to the right shows its cards once it is panned to', async () => {
+  const { screen, board, view, aTask } = await start();
+  const groups = Array.from({ length: 12 }, () => screen.aGroup(board));
+  const groupId = groups.at(-1)?.id ?? '';
+  aTask('Far', groupId);
+  flushViews();
+  expect(find('.column-tasks-count', headerOf({ id: groupId }))).toHaveTextContent('1');
+  view.onClickPanToCategory({ groupId });
+  await expect.poll(() => namesIn(groupId), { timeout: 10_000 }).toEqual(['Far']);
+});
+
+test('one column under the other, the tasks without a category come first and have no header', async () => {
+  const { screen, entityManager, board, view, aTask } = await start();
+  view.remove();
+  aTask('Loose', null);
+  screen.show(new Column({ entityManager, model: board, vertical: true }));
+  expect([headings(), namesIn()]).toEqual([
+    ['To do', 'Done'],
+    ['Loose', 'A', 'B', 'C', 'D'],
+  ]);
+  const tops = [...document.querySelectorAll('.title')].map((el) => el.getBoundingClientRect().top);
+  expect(tops).toEqual([...new Set(tops)].toSorted((a, b) => a - b));
+});

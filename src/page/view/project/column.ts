@@ -13,6 +13,9 @@ import type { ProjectColumnGroup } from './project_column_group';
 import { Workflow, type WorkflowOptions } from './workflow';
 import { WorkflowTour } from './workflow_tour';
 
+/** The columns behind these lie beyond the edge of most windows. */
+const firstColumns = 7;
+
 /** The workflow: a column for each top-level category of a board, and one for the tasks without a category. */
 export class Column extends View {
   readonly #workflow: Workflow;
@@ -172,6 +175,7 @@ export class Column extends View {
 
   #addColumn(group?: Group): ProjectColumn {
     const column = new ProjectColumn(this.#workflow, group);
+    if (this.#columns.size >= firstColumns) column.topLevelGroupView.waitUntilNear();
     column.on('event:scrollToTask', (taskEl) => this.#panTo(column, taskEl));
     return this.addView(group?.id ?? 'project-column-none', column);
   }
