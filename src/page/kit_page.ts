@@ -45,6 +45,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
     'Anchored popovers': () => import('./view/widgets/show_popovers'),
     'Pictures and growing text': () => import('./view/widgets/show_inputs'),
     'Comments, notes, files': () => import('./view/comment/show'),
+    'Task panel and sidebar': () => import('./view/task/show'),
     'Guided tours': () => import('./view/onboarding/show'),
     'Notices, photos, videos': () => import('./view/widgets/show_popups'),
   },

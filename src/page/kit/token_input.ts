@@ -28,6 +28,8 @@ export interface TokenInputOptions<T extends TokenOption> {
     row?: (text: string) => TemplateResult | string;
     /** Also when the focus leaves the field. */
     isOnBlur?: boolean;
+    /** It stands before the matches, so that Enter takes what was typed. */
+    isFirst?: boolean;
   };
   /** Where pasted text is cut into several; without one it is typed text. */
   separator?: RegExp;
@@ -242,7 +244,8 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     const offered = [...this.#known.values()].filter(({ id }) => !this.#chosen.has(id));
     this.#matches = findMatches(offered, { text, searchText, groups: groups.map(({ id }) => id) });
     const typed = text ? this.#read(text) : undefined;
-    if (typed?.kind === 'create') this.#matches = [...this.#matches, typed];
+    if (typed?.kind === 'create')
+      this.#matches = create?.isFirst ? [typed, ...this.#matches] : [...this.#matches, typed];
     this.#active = Math.min(this.#active, Math.max(0, this.#matches.length - 1));
 
     let group: string | undefined;

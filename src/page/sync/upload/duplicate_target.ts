@@ -1,7 +1,9 @@
+import { i18n } from '../../../shared/i18n/current';
 import { isRecord } from '../../../shared/json';
 import { type AttachmentEntry, AttachmentTypes } from '../../../shared/protocol/fields/entries';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { Alert } from '../../base/alert/alert';
 import { serverNow } from '../../base/server_time/server_time';
 import type { AnyEntity } from '../../collection/entities';
 import type { UploadStore } from './attachments';
@@ -33,6 +35,7 @@ export class DuplicateTarget {
       .getAPI()
       .duplicateAttachment({ attachmentId: attachment._id, entityId, entityType }, ({ status, body }) => {
         if (status === 200 && body?.newUrl) this.#add(attachment, body.newUrl);
+        else Alert.error(i18n.getSingular('The file could not be copied. Please check you are online and try again.'));
       });
   }
 

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import { View } from '../../base/halvoran/view';
-import type { Lazy } from '../../base/lazy';
+import { type Lazy, lazy } from '../../base/lazy';
 import type { AnyEntity } from '../../collection/entities';
 import type { DetailsView, ShellEntityManager } from './contracts';
 
@@ -26,10 +26,18 @@ export interface Details {
   make?(options: DetailsOptions): DetailsView;
 }
 
+const taskSidebar = lazy(() => import('../task/sidebar'));
+
 /** The panel of each kind of entity that has one. */
 export type DetailsByKind = Readonly<Partial<Record<EntityKind, Details>>>;
 export const detailsByKind: DetailsByKind = {
-  TASK: { icon: 'tasks', title: () => i18n.getSingular('Task'), usageEvent: 'OPEN_TASK' },
+  TASK: {
+    icon: 'tasks',
+    title: () => i18n.getSingular('Task'),
+    usageEvent: 'OPEN_TASK',
+    code: taskSidebar,
+    make: (options) => taskSidebar.now.makeTaskSidebar(options),
+  },
   PAPER_ITEM: { icon: 'mind-map', title: () => i18n.getSingular('Branch'), usageEvent: 'OPEN_BRANCH' },
   PROJECT_BOARD_ITEM: { icon: 'whiteboard', title: () => i18n.getSingular('Whiteboard Element') },
 };

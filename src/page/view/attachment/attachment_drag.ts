@@ -25,6 +25,8 @@ export interface AttachmentTargetOptions {
   entityManager: UploadStore;
   /** The entity that gets a copy of what is dropped. */
   model: AnyEntity;
+  /** Asked at the drop: it says why when it refuses. */
+  mayTake?: (() => boolean) | undefined;
   /** Runs before the copy is asked for. */
   dropExtra?: ((drag: DragSession, target: Element) => void) | undefined;
   over?: ((drag: DragSession, target: Element) => void) | undefined;
@@ -40,6 +42,7 @@ export function makeAttachmentTarget(el: Element, options: AttachmentTargetOptio
     onOver,
     onOut,
     onDrop(drag, at) {
+      if (options.mayTake?.() === false) return;
       dropExtra?.(drag, at);
       target.handleDropEvent(drag.item);
     },

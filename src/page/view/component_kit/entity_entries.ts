@@ -10,15 +10,23 @@ export const recentProjectsLimit = 5;
 type IsDisabled = (project: Project) => boolean;
 
 /** The signed-in user's boards in their order, those that can't be chosen last. */
-export function boardEntries(entityManager: EntityStore, isDisabled?: IsDisabled): EntityEntry<Project>[] {
+export function boardEntries(
+  entityManager: EntityStore,
+  isDisabled?: IsDisabled,
+  isWithLinked = false,
+): EntityEntry<Project>[] {
   const { user } = entityManager;
-  const boards = user ? entityManager.getCollection('PROJECT').getActiveProjects(user).models : [];
+  const boards = user ? entityManager.getCollection('PROJECT').getActiveProjects(user, isWithLinked).models : [];
   return entriesOf(boards, isDisabled).sort((a, b) => Number(a.disabled) - Number(b.disabled));
 }
 
-export function recentBoardEntries(entityManager: EntityStore, isDisabled?: IsDisabled): EntityEntry<Project>[] {
+export function recentBoardEntries(
+  entityManager: EntityStore,
+  isDisabled?: IsDisabled,
+  isWithLinked = false,
+): EntityEntry<Project>[] {
   const { user } = entityManager;
-  const boards = user ? entityManager.getCollection('PROJECT').getRecentProjects(user).models : [];
+  const boards = user ? entityManager.getCollection('PROJECT').getRecentProjects(user, isWithLinked).models : [];
   return entriesOf(boards.slice(0, recentProjectsLimit), isDisabled);
 }
 

@@ -52,8 +52,9 @@ const margin = 32;
 const sharpness = 2;
 
 /** What was drawn with a margin around it, on white. */
-export async function pictureOf(strokes: readonly Stroke[], name: string): Promise<File> {
-  const box = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
+export async function pictureOf(strokes: readonly Stroke[], name: string, ground?: Ground): Promise<File> {
+  const { left = Infinity, top = Infinity, right = -Infinity, bottom = -Infinity } = ground?.box ?? {};
+  const box = { left, top, right, bottom };
   for (const [x, y] of strokes.flatMap(({ points }) => points)) {
     box.left = Math.min(box.left, x - margin);
     box.top = Math.min(box.top, y - margin);
@@ -68,9 +69,16 @@ export async function pictureOf(strokes: readonly Stroke[], name: string): Promi
   context.fillStyle = '#fff';
   context.fillRect(0, 0, surface.width, surface.height);
   context.setTransform(sharpness, 0, 0, sharpness, -box.left * sharpness, -box.top * sharpness);
+  if (ground) context.drawImage(ground.picture, left, top, right - left, bottom - top);
   for (const stroke of strokes) {
     context.fillStyle = stroke.colour;
     context.fill(new Path2D(outlineOf(stroke)));
   }
   return new File([await encode(surface, 'image/png')], `${name}.png`, { type: 'image/png' });
+}
+
+/** A picture that is drawn over, and where it lies on the sheet. */
+export interface Ground {
+  picture: HTMLImageElement;
+  box: DOMRect;
 }

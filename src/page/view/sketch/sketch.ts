@@ -9,7 +9,7 @@ import { View } from '../../base/halvoran/view';
 import { rememberFocus, turnTabAround } from '../../base/overlay/focus';
 import { addLayer, attachTo } from '../../base/overlay/layers';
 import { drawTool } from '../common/tool_button';
-import { isErased, outlineOf, pictureOf, type Stroke, type StrokePoint } from './drawing';
+import { type Ground, isErased, outlineOf, pictureOf, type Stroke, type StrokePoint } from './drawing';
 
 export interface SketchEvents {
   'view:close': [];
@@ -51,6 +51,7 @@ export class Sketch extends View<SketchEvents> {
   #width = 7;
   #isErasing = false;
   #isSaving = false;
+  #ground: Ground | undefined;
 
   constructor({ contentContainer }: { contentContainer?: HTMLElement | null } = {}) {
     super();
@@ -79,7 +80,24 @@ export class Sketch extends View<SketchEvents> {
     return this;
   }
 
+  /** Lays a picture under the strokes, in the middle of the sheet; it becomes part of the sketch. */
+  async drawOver(url: string): Promise<void> {
+    const picture = Object.assign(new Image(), { crossOrigin: 'anonymous', src: url });
+    try {
+      await picture.decode();
+    } catch {
+      if (!this.isRemoved) Alert.error(i18n.getSingular('The image could not be loaded. Please check you are online.'));
+      return;
+    }
+    const { clientWidth, clientHeight } = this.el;
+    const scale = 0.7 * Math.min(clientWidth / picture.width, clientHeight / picture.height);
+    const [width, height] = [picture.width * scale, picture.height * scale];
+    this.#ground = { picture, box: new DOMRect((clientWidth - width) / 2, (clientHeight - height) / 2, width, height) };
+    this.requestRender();
+  }
+
   protected override template(): TemplateResult {
+    const ground = this.#ground;
     const running = this.#gesture?.stroke;
     const drawStroke = (stroke: Stroke): unknown => svg`<path fill=${stroke.colour} d=${this.#outlineOf(stroke)} />`;
     return html`<svg
@@ -91,10 +109,11 @@ export class Sketch extends View<SketchEvents> {
         @pointerup=${(event: PointerEvent) => this.#end(event)}
         @pointercancel=${() => this.#cancelGesture()}
       >
+        ${ground && svg`<image href=${ground.picture.src} x=${ground.box.x} y=${ground.box.y} width=${ground.box.width} height=${ground.box.height} />`}
         <g>${guard([this.#strokes], () => this.#strokes.map(drawStroke))}</g>
         ${running ? svg`<path fill=${running.colour} d=${outlineOf(running, false)} />` : nothing}
       </svg>
-      <p class="sketch-hint" ?hidden=${this.#strokes.length > 0 || running !== undefined}>
+      <p class="sketch-hint" ?hidden=${this.#strokes.length > 0 || running !== undefined || ground !== undefined}>
         ${i18n.getSingular('Draw with the mouse, a pen or a finger')}
       </p>
       <header>
@@ -244,7 +263,11 @@ export class Sketch extends View<SketchEvents> {
     this.render();
     const strokes = this.#strokes;
     try {
-      const image = await pictureOf(strokes, `${i18n.getSingular('Sketch')} ${localNow().format('YYYY-MM-DD HH.mm')}`);
+      const image = await pictureOf(
+        strokes,
+        `${i18n.getSingular('Sketch')} ${localNow().format('YYYY-MM-DD HH.mm')}`,
+        this.#ground,
+      );
       if (!this.isRemoved) this.trigger('view:save', strokes, image);
     } catch {
       Alert.error(i18n.getSingular('The sketch could not be saved. Please try again.'));
@@ -255,7 +278,11 @@ export class Sketch extends View<SketchEvents> {
 }
 
 /** Opens the sketch editor as the sub-view "sketch" of its owner, and hands over the picture when it is saved. */
-export function openSketch(owner: Pick<View, 'replaceView' | 'removeView'>, save: (image: File) => void): void {
+export function openSketch(
+  owner: Pick<View, 'replaceView' | 'removeView'>,
+  save: (image: File) => void,
+  backgroundImage?: string,
+): void {
   const sketch = owner.replaceView('sketch', new Sketch());
   sketch.on('view:close', () => owner.removeView('sketch'));
   sketch.on('view:save', (_drawing, image) => {
@@ -263,4 +290,5 @@ export function openSketch(owner: Pick<View, 'replaceView' | 'removeView'>, save
     save(image);
   });
   sketch.render();
+  if (backgroundImage) void sketch.drawOver(backgroundImage);
 }

@@ -18,6 +18,9 @@ export interface CoverUpload {
 
 const newest = new WeakMap<Task | PaperItem, CoverUpload>();
 
+/** The cover is set in another way: an upload that is still running must not replace it. */
+export const outdateCoverUpload = (model: Task | PaperItem): void => void newest.delete(model);
+
 /** Stores a picture and makes it the cover, whatever has become of the view that asked. Of several the one begun last counts. */
 export function uploadCover(upload: CoverUpload): void {
   const { entityManager, model, picture, onProgress = () => {}, onEnd } = upload;

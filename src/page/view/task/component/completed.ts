@@ -1,0 +1,115 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../../shared/i18n/current';
+import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
+import { getFormattedDateShort } from '../../../base/date/util';
+import { settle } from '../../../base/halvoran/settle';
+import { pluralMarkup, singularMarkup } from '../../../base/i18n/markup';
+import { prettyJoin } from '../../../base/text/util';
+import { drawFace } from '../../avatar/face_template';
+import { rainConfetti } from '../../widgets/task/confetti';
+import { drawPartyPopper, drawSayCongrats, findCongratulators } from '../../widgets/task/say_congrats_button';
+import { type Layout, TaskContext } from '../context';
+import { drawAction, drawName, shorten, TaskField } from './field';
+
+const mostFaces = 16;
+
+/** Who completed the task and who congratulated. Those who did the work get confetti, once. */
+export class TaskCompleted extends TaskField {
+  #stopConfetti: (() => void) | undefined;
+
+  constructor(
+    context: TaskContext,
+    private readonly layout: Layout,
+  ) {
+    super(context, 'task-completed');
+    this.own(() => this.#stopConfetti?.());
+  }
+
+  override render(): this {
+    if (!this.context.task.isCompleted()) this.#stopConfetti?.();
+    // By then the details have slid into their place.
+    else if (this.#isConfettiDue) this.after(350, () => this.#celebrate());
+    return super.render();
+  }
+
+  protected override template(): TemplateResult | typeof nothing {
+    const { context, layout } = this;
+    const { task, entityManager } = context;
+    const { completedBy, completedAt } = task.attributes;
+    if (!task.isCompleted() || (!completedBy && layout === 'sidebar')) return nothing;
+    const name =
+      entityManager.getCollection('USER').get(completedBy)?.getDisplayName() ?? i18n.getSingular('an unknown user');
+    const values = {
+      completedBy: html`<strong>${drawName(name)}</strong>`,
+      completedAt: completedAt ? getFormattedDateShort(completedAt) : '',
+    };
+    const archive = (): unknown =>
+      context.ask('task/update/status') && context.edit(new PatchBuilder().update('status', 'ARCHIVED'));
+    const reopen = (): void => settle(() => task.updateStatus(entityManager, 'NOT_STARTED'));
+    const line =
+      layout === 'sidebar'
+        ? singularMarkup('Completed by {{completedBy}} - {{completedAt}}', values)
+        : html`<strong>${i18n.getSingular('Task completed!')}</strong
+            ><br />${completedBy ? singularMarkup('{{completedBy}} - {{completedAt}}', values) : nothing}`;
+    const action =
+      layout === 'sidebar'
+        ? drawAction('archive', i18n.getSingular('Archive task'), archive)
+        : drawAction('undo', i18n.getSingular('Uncomplete'), reopen);
+    return html`<div class="completed-banner">
+      <i class="icon-done"></i>
+      <p>${line}</p>
+      ${this.#drawCongratulations()}
+      <div class="actions">${drawSayCongrats(context)}${context.can('task/update/status') ? action : nothing}</div>
+    </div>`;
+  }
+
+  #drawCongratulations(): unknown {
+    const users = findCongratulators(this.context);
+    const names = users.map((user) =>
+      user.id === this.context.userId ? i18n.getSingular('you') : user.getDisplayName(),
+    );
+    const [first] = names;
+    if (first === undefined) return nothing;
+    const userName = html`<strong>${drawName(first)}</strong>`;
+    const count = names.length - 1;
+    const shown = users.length > mostFaces ? mostFaces - 1 : users.length;
+    const join = (some: readonly string[]): string => prettyJoin(some.map((name) => shorten(name)));
+    return html`${drawPartyPopper()}
+      <p title=${count ? join(names) : nothing}>
+        ${
+          count
+            ? pluralMarkup(
+                'Congratulations from {{userName}} and 1 other',
+                'Congratulations from {{userName}} and {{count}} others',
+                { userName, count },
+              )
+            : singularMarkup('<strong>Congratulations</strong> from {{userName}}', { userName })
+        }
+      </p>
+      <span class="avatar-group">
+        ${users.slice(0, shown).map((user) => drawFace(user, { size: 24 }))}
+        ${shown < users.length ? html`<span class="avatar s more" title=${join(names.slice(shown))}>+${users.length - shown}</span>` : nothing}
+      </span>`;
+  }
+
+  get #isConfettiDue(): boolean {
+    const { task, userId } = this.context;
+    const { congrats, congratsSeen } = task.attributes;
+    return (
+      task.isCompleted() &&
+      !congratsSeen[userId] &&
+      task.getCompleterIds().includes(userId) &&
+      congrats.some((entry) => entry.userId !== userId)
+    );
+  }
+
+  #celebrate(): void {
+    const { entityManager, task, userId } = this.context;
+    // Without the right to note it, it would play at every visit.
+    if (!this.#isConfettiDue || !this.context.can('task/update/congratsSeen')) return;
+    const patches = new PatchBuilder().updateByKey('congratsSeen', userId, undefined, true).getPatches();
+    entityManager.updateEntity({ entity: task, patches });
+    this.#stopConfetti?.();
+    this.#stopConfetti = rainConfetti(this.el.closest('.task-sidebar-tab-content, .task-details-body') ?? this.el);
+  }
+}

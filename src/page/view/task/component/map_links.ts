@@ -1,0 +1,207 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { i18n } from '../../../../shared/i18n/current';
+import { Alert } from '../../../base/alert/alert';
+import { conf } from '../../../base/conf';
+import { Events } from '../../../base/halvoran/events';
+import { settle } from '../../../base/halvoran/settle';
+import type { CollectionPaperItem } from '../../../collection/paper_item';
+import { closePopupOf, openPopup } from '../../../kit/popover';
+import type { Paper } from '../../../model/paper';
+import type { PaperItem } from '../../../model/paper_item';
+import { hasPermission } from '../../../model/permissions/permissions';
+import { drawTool } from '../../common/tool_button';
+import { EntityList, type EntityRow } from '../../component_kit/entity_list';
+import { mayUpdate } from '../../entity/item';
+import { TaskContext } from '../context';
+import { drawAction, drawProperty, drawValueButton, TaskField } from './field';
+import { checkNobodyMissing, getUserIdsNotOnProject } from './move';
+
+const nameOfMap = (paper: Paper): string => paper.getName() || i18n.getSingular('Unnamed map');
+const nameOfBranch = (item: PaperItem): string => item.get('text') || i18n.getSingular('Unnamed branch');
+
+/** The maps and branches that the task is linked to. The links are stored there; one to a whole map is on its central idea. */
+export class MapLinks extends TaskField {
+  /** In the order in which they were first seen: a row keeps its place while others come and go. */
+  #linked: readonly PaperItem[] = [];
+  #isFetching = false;
+
+  constructor(
+    context: TaskContext,
+    /** The map on the screen behind. */
+    private readonly openPaper: string | undefined,
+  ) {
+    super(context, 'task-map-links');
+    this.listenTo(context.entityManager.getCollection('PAPER'), 'settled', () => this.requestRender());
+    this.listenTo(this.#items, 'settled', (news) => {
+      const isConcerned = (item: PaperItem): boolean => news.hasChanged(item, 'linkedEntities', 'text');
+      if (news.added.length || news.removed.length || news.changed.some(isConcerned)) this.requestRender();
+    });
+  }
+
+  protected override template(): TemplateResult | typeof nothing {
+    const found = this.#items.filterByLinkedTaskId(this.context.task.id).models;
+    const linked = (this.#linked = [...new Set([...this.#linked.filter((item) => found.includes(item)), ...found])]);
+    if (!linked.length && this.context.isReadOnly) return nothing;
+    const pick = (button: HTMLElement): void => this.#openMaps(button);
+    const add = linked.length
+      ? drawAction('plus', i18n.getSingular('Add to another Mind Map'), pick)
+      : drawValueButton(i18n.getSingular('Mind Map not set'), pick, { isEmpty: true });
+    return drawProperty(
+      'mind-map',
+      i18n.getSingular('Mind Map'),
+      html`<ul class="value-rows">
+        ${repeat(
+          linked,
+          ({ id }) => id,
+          (item) => this.#drawRow(item),
+        )}
+        <li class="value-line">${add}${this.#isFetching ? html`<span class="spinner small"></span>` : nothing}</li>
+      </ul>`,
+    );
+  }
+
+  get #items(): CollectionPaperItem {
+    return this.context.entityManager.getCollection('PAPER_ITEM');
+  }
+
+  #mapOf(item: PaperItem): Paper | undefined {
+    return this.context.entityManager.getCollection('PAPER').get(item.get('paperId'));
+  }
+
+  #may(change: 'add' | 'remove', item: PaperItem): boolean {
+    return mayUpdate(this.context.entityManager, item, `linkedEntities/${change}`);
+  }
+
+  #drawRow(item: PaperItem): TemplateResult {
+    const paper = this.#mapOf(item);
+    const isOnBranch = paper !== undefined && item.get('type') !== 'mainidea';
+    const mayLeave = paper !== undefined && mayTakeTasks(paper);
+    const mayChange = this.#may('add', item);
+    const view = (): unknown =>
+      Events.trigger('controller/load/view', 'paperItem', { paperItemId: item.id, editorTabId: 'editor-tasks-tab' });
+    const draw = (name: string): TemplateResult => html`<bdi class="clip" title=${name}>${name}</bdi>`;
+    return html`<li class="value-line">
+      ${drawValueButton(draw(paper ? nameOfMap(paper) : i18n.getSingular('Mind Map not set')), (button) => mayLeave && this.#openMaps(button, item), { isEnabled: mayLeave })}
+      ${drawValueButton(draw(isOnBranch ? nameOfBranch(item) : i18n.getSingular('No Branch')), (button) => mayChange && this.#openBranches(button, item), { isEnabled: mayChange, isEmpty: !isOnBranch })}
+      ${item.get('paperId') === this.openPaper ? nothing : drawTool('arrow-right', i18n.getSingular('View Mind Map'), view)}
+    </li>`;
+  }
+
+  #openList(anchor: HTMLElement, hint: string, nothingFound: string, rows: EntityRow[]): void {
+    if (closePopupOf(anchor)) return;
+    const list = this.replaceView('list', new EntityList(hint, nothingFound));
+    list.setRows(rows);
+    const { close } = openPopup(list.el, { anchor, placement: 'bottom-start', onClose: () => list.remove() });
+    list.on('view:closed', close).own(close);
+    list.showActive();
+  }
+
+  #openMaps(anchor: HTMLElement, former?: PaperItem): void {
+    const { entityManager } = this.context;
+    const { user } = entityManager;
+    const papers = user ? entityManager.getCollection('PAPER').getActivePapers(user).models : [];
+    const rows = papers
+      .filter((paper) => paper.get('type') === 'NORMAL')
+      .map((paper) => ({
+        name: nameOfMap(paper),
+        mark: nothing,
+        isChosen: paper.id === former?.get('paperId'),
+        isDisabled: this.#isLinkedTo(paper) || this.#findMissing(paper).length > 0,
+        run: () => this.#pickMap(paper, former),
+      }))
+      .sort((a, b) => Number(a.isDisabled) - Number(b.isDisabled));
+    const none = former
+      ? [{ name: i18n.getSingular('None'), mark: nothing, isChosen: false, run: () => this.#relink(former, undefined) }]
+      : [];
+    this.#openList(anchor, i18n.getSingular('Type to find a Mind Map'), i18n.getSingular('No Mind Maps found'), [
+      ...none,
+      ...rows,
+    ]);
+  }
+
+  #openBranches(anchor: HTMLElement, former: PaperItem): void {
+    const paperId = former.get('paperId');
+    const rowOf = (item: PaperItem, name: string): EntityRow => ({
+      name,
+      mark: nothing,
+      isChosen: item === former,
+      run: () => item === former || this.#relink(former, item),
+    });
+    const idea = former.get('type') === 'mainidea' ? undefined : this.#findIdea(paperId);
+    const branches = this.#items
+      .filterByPaperIdAndType(paperId, 'node')
+      .models.map((item) => rowOf(item, nameOfBranch(item)));
+    this.#openList(anchor, i18n.getSingular('Type to find a Branch'), i18n.getSingular('No branches'), [
+      ...(idea ? [rowOf(idea, i18n.getSingular('No Branch'))] : []),
+      ...branches,
+    ]);
+  }
+
+  #isLinkedTo({ id }: Paper): boolean {
+    return this.#linked.some((item) => item.get('paperId') === id);
+  }
+
+  #findMissing(paper: Paper): string[] {
+    const { board } = this.context;
+    return board ? getUserIdsNotOnProject(this.context, board, [paper]) : [];
+  }
+
+  #findIdea(paperId: string): PaperItem | undefined {
+    return this.#items.filterByPaperIdAndType(paperId, 'mainidea').models[0];
+  }
+
+  #pickMap(paper: Paper, former: PaperItem | undefined): void {
+    const { entityManager } = this.context;
+    if (!mayTakeTasks(paper)) return warnOfAdding();
+    if (!checkNobodyMissing(this.context, this.#findMissing(paper))) return;
+    if (this.#isLinkedTo(paper))
+      return Alert.warn(i18n.getSingular('This task is already linked to the selected Mind Map'));
+    const link = (): void => {
+      const idea = this.#findIdea(paper.id);
+      if (idea) this.#relink(former, idea);
+      else Alert.warn(i18n.getSingular("You don't have access to this Mind Map"));
+    };
+    if (this.#findIdea(paper.id)) return link();
+    if (this.#isFetching) return;
+    const setFetching = (isFetching: boolean): void => {
+      this.#isFetching = isFetching;
+      this.requestRender();
+    };
+    setFetching(true);
+    entityManager.retrieveEntity({
+      type: 'PAPER',
+      id: paper.id,
+      force: true,
+      skipDefaultErrorHandling: true,
+      success: () => {
+        setFetching(false);
+        entityManager.setPaperLoaded(paper, conf.supportOffline);
+        link();
+      },
+      error: ({ aborted }) => {
+        setFetching(false);
+        if (!aborted) Alert.warn(i18n.getSingular('The Mind Map could not be loaded. Please check you are online.'));
+      },
+    });
+  }
+
+  /** All is asked before anything is written, and the new link comes first: no refusal leaves the task without one. */
+  #relink(from: PaperItem | undefined, to: PaperItem | undefined): void {
+    const { entityManager, task } = this.context;
+    if (from && !this.#may('remove', from))
+      return Alert.warn(i18n.getSingular("You don't have permission to remove tasks from this Mind Map"));
+    if (to && !this.#may('add', to)) return warnOfAdding();
+    if (to?.getTaskIds().includes(task.id))
+      return Alert.warn(i18n.getSingular('This task is already linked to the selected Branch'));
+    if (to) this.#linked = this.#linked.map((item) => (item === from ? to : item));
+    settle(() => {
+      to?.addTask(entityManager, task.id);
+      from?.removeTask(entityManager, task.id);
+    });
+  }
+}
+
+const mayTakeTasks = (paper: Paper): boolean => hasPermission('paper/paperItem/update', paper.get('permissions'));
+const warnOfAdding = (): void =>
+  Alert.warn(i18n.getSingular("You don't have permission to add tasks to this Mind Map"));

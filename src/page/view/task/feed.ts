@@ -1,0 +1,191 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { Events } from '../../base/halvoran/events';
+import { slot } from '../../base/halvoran/slot';
+import { singularMarkup } from '../../base/i18n/markup';
+import { RowList } from '../../kit/row_list';
+import { CommentInputView } from '../comment/comment_input';
+import { TaskField } from './component/field';
+import type { TaskContext } from './context';
+import { FeedItem } from './feed/feed_item';
+import { drawFoldLine, type FoldLine, foldMinorRuns } from './feed/feed_type_group';
+import { type FeedFilter, type FeedRow, TaskHistory } from './feed/task_history';
+
+export interface FeedOptions {
+  feedFilter: FeedFilter;
+  /** Reads like a chat and scrolls by itself: the newest last, the comment field below. Otherwise both stand first. */
+  sidebar?: boolean;
+  autoFocus?: boolean;
+  onFeedCommentChange?: () => void;
+}
+
+/** What one person writes within this time stands under one name. */
+const sameBreathMs = 5 * 60_000;
+
+const isSameBreath = ({ record, time }: FeedRow, before: FeedRow | FoldLine | undefined): boolean =>
+  before !== undefined &&
+  'record' in before &&
+  before.record.get('user')._id === record.get('user')._id &&
+  before.record.isComment() === record.isComment() &&
+  Math.abs(Date.parse(time) - Date.parse(before.time)) < sameBreathMs;
+
+/** The comments or the whole history of a task, fetched page by page as one reads on. */
+export class Feed extends TaskField {
+  readonly #options: FeedOptions;
+  readonly #history: TaskHistory;
+  readonly #items = new Map<string, FeedItem>();
+  readonly #unfolded = new Set<string>();
+  readonly #lines = new RowList<FeedRow | FoldLine>(
+    ({ key }) => key,
+    (line) =>
+      'record' in line ? html`${slot(this.#items.get(line.key)?.el)}` : drawFoldLine(line, () => this.#toggleRun(line)),
+  );
+  /** Lies at the old end of the list: once it is seen, the next page is wanted. */
+  readonly #marker = document.createElement('div');
+  readonly #watcher = new IntersectionObserver((entries) => {
+    if (entries.at(-1)?.isIntersecting && this.#history.state === 'idle') this.#history.loadPage();
+  });
+  readonly #input: CommentInputView | undefined;
+  #isWarning = false;
+
+  constructor(context: TaskContext, options: FeedOptions) {
+    super(context, `task-feed ${options.sidebar ? 'newest-last' : ''}`);
+    this.#options = options;
+    this.#marker.className = 'feed-end';
+    this.#history = new TaskHistory(this, context, options.feedFilter);
+    this.own(() => this.#watcher.disconnect());
+    if (options.feedFilter === 'comments' && !context.isTemplate) this.#input = this.#addInput();
+  }
+
+  override render(): this {
+    super.render();
+    // Watching anew also tells when it has stayed in sight, as after a short page.
+    this.#watcher.unobserve(this.#marker);
+    if (this.#history.hasMore) this.#watcher.observe(this.#marker);
+    return this;
+  }
+
+  hasPendingComment(): boolean {
+    return this.#input?.hasPendingComment() ?? false;
+  }
+
+  hasPendingAttachments(): boolean {
+    return this.#input?.hasPendingAttachments() ?? false;
+  }
+
+  warnOfPendingComment(): void {
+    this.#isWarning = true;
+    this.render();
+    this.el.querySelector('.feed-comment-area')?.scrollIntoView({ block: 'nearest' });
+  }
+
+  protected override template(): TemplateResult {
+    const { sidebar } = this.#options;
+    const { rows } = this.#history;
+    this.#showRows(sidebar ? rows : rows.toReversed());
+    const end = html`${slot(this.#marker)}${this.#drawState(rows.length)}`;
+    const list = html`<div class="feed-scroller">
+      <div class="feed-list">${sidebar ? end : nothing}${slot(this.#lines.el)}${sidebar ? nothing : end}</div>
+    </div>`;
+    const okIcon = html`<i class="icon-send" role="img" aria-label=${i18n.getSingular('Send')}></i>`;
+    const warning = html`<p class="feed-warning" role="alert">
+      ${i18n.getSingular('Your comment was not sent.')}<br />${singularMarkup('Press "{{okIcon}}" to submit it.', { okIcon })}
+    </p>`;
+    const field =
+      this.#input &&
+      html`<div class="feed-comment-area">${this.#isWarning ? warning : nothing}${this.slot('input')}</div>`;
+    return sidebar ? html`${list}${field}` : html`${field}${list}`;
+  }
+
+  #addInput(): CommentInputView {
+    const { entityManager, task, userId } = this.context;
+    const { sidebar, autoFocus, onFeedCommentChange } = this.#options;
+    const onChange = (): void => {
+      if (this.#isWarning) this.requestRender();
+      this.#isWarning = false;
+      onFeedCommentChange?.();
+    };
+    const options = {
+      entityManager,
+      model: task,
+      allowAttachments: true,
+      cacheComment: true,
+      sidebar,
+      autoFocus,
+      onChange,
+    };
+    const input = this.hold('input', new CommentInputView(options));
+    input.composer.takeDropsOn(this.el);
+    input.on('comment:add', ({ _id }) => {
+      onChange();
+      this.after(0, () => this.#items.get(`comment-${_id}`)?.el.scrollIntoView({ block: 'nearest' }));
+    });
+    input.on('event:editPreviousComment', () => {
+      const isOwn = ({ record }: FeedRow): boolean =>
+        task.getComment(String(record.get('data').value))?.addedBy === userId;
+      const row = this.#history.rows.findLast(isOwn);
+      if (row) Events.trigger('taskComment:startEdit', row.record.id);
+    });
+    return input;
+  }
+
+  #showRows(rows: readonly FeedRow[]): void {
+    const lines = foldMinorRuns(rows, this.#unfolded);
+    for (const [index, line] of lines.entries()) {
+      if (!('record' in line)) continue;
+      const item = this.#items.get(line.key) ?? this.#addItem(line);
+      item.takeRecord(line.record);
+      item.el.classList.toggle('is-grouped-child', isSameBreath(line, lines[index - 1]));
+    }
+    this.#lines.show(lines);
+  }
+
+  #addItem({ key, record: model, isPlaceholder: placeholder }: FeedRow): FeedItem {
+    const { entityManager, task } = this.context;
+    const { sidebar, feedFilter } = this.#options;
+    const showAvatarSpeechBubbles = !sidebar && feedFilter === 'all';
+    const item = this.hold(key, new FeedItem({ entityManager, task, model, placeholder, showAvatarSpeechBubbles }));
+    item.on('event:inline-edit-shown', (el) => el.scrollIntoView({ block: 'nearest' }));
+    this.#items.set(key, item);
+    return item;
+  }
+
+  #toggleRun({ runKeys, isOpen }: FoldLine): void {
+    for (const key of runKeys) {
+      if (isOpen) this.#unfolded.delete(key);
+      else this.#unfolded.add(key);
+    }
+    this.render();
+  }
+
+  #drawState(count: number): unknown {
+    const { state, hasMore } = this.#history;
+    const isOfComments = this.#options.feedFilter === 'comments';
+    if (state === 'failed') {
+      const text = isOfComments
+        ? i18n.getSingular('Reactions to comments could not be loaded.')
+        : i18n.getSingular('The activity could not be loaded.');
+      const notice = html`<p class="feed-state failed" role="status">
+        ${text}
+        <button type="button" class="link" @click=${() => this.#history.loadPage()}>
+          ${i18n.getSingular('Try again')}
+        </button>
+      </p>`;
+      if (count || !isOfComments) return notice;
+    }
+    // The task holds all its comments itself: that there are none is known without the service.
+    if (isOfComments && !count) {
+      return html`<div class="empty">
+        <span class="sign"><i class="icon-comment"></i></span>
+        <h3>${i18n.getSingular('Comment on this task')}</h3>
+      </div>`;
+    }
+    if (state === 'loading')
+      return html`<p class="feed-state">
+        <span class="spinner small" role="status" aria-label=${i18n.getSingular('Loading')}></span>
+      </p>`;
+    return count || hasMore
+      ? nothing
+      : html`<p class="feed-state">${i18n.getSingular('There has been no activity on this task')}</p>`;
+  }
+}
