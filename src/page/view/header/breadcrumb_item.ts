@@ -16,8 +16,10 @@ const fillers = new WeakMap<BreadcrumbItem, (el: Element | undefined) => void>()
 
 function fillerOf(item: BreadcrumbItem): (el: Element | undefined) => void {
   const { label } = item;
-  const filler =
-    fillers.get(item) ?? ((el) => void (el instanceof HTMLElement && typeof label === 'function' && label(el)));
+  const fill = (el: Element | undefined): void => {
+    if (el instanceof HTMLElement && typeof label === 'function') label(el);
+  };
+  const filler = fillers.get(item) ?? fill;
   fillers.set(item, filler);
   return filler;
 }

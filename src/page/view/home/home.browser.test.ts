@@ -58,7 +58,7 @@ test('each address of the home shows its own boards', async () => {
   expect(screen.user.getFolderSettings2(folderId)?.lastOpenedAt).toBeTruthy();
 
   await page.getByRole('radio', { name: 'Task Boards' }).click();
-  await expect.poll(() => texts('.list-placeholder h3')).toEqual(['No boards of this kind']);
+  await expect.poll(() => texts('.list-placeholder h2')).toEqual(['No boards of this kind']);
 });
 
 test('boards are ticked into a new folder, dragged out and to the archive, and outlive the folder', async () => {

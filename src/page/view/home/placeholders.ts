@@ -22,7 +22,7 @@ export function drawPlaceholder(emptiness: Emptiness): TemplateResult {
   const [icon, title, message] = word(emptiness);
   return html`<div class="empty list-placeholder">
     ${hasOthers ? nothing : html`<span class="sign gone"><i class="icon-${icon}"></i></span>`}
-    <h3>${title}</h3>
+    <h2>${title}</h2>
     <p>${message}</p>
   </div>`;
 }
@@ -58,7 +58,9 @@ function word({
         i18n.getSingular('No boards yet'),
         i18n.getSingular('The boards that you open are listed here.'),
       ];
-    default: {
+    case 'all':
+    case 'folder':
+    case 'folders': {
       const title =
         folderId && !hasOthers ? i18n.getSingular('This Folder is empty.') : i18n.getSingular('No boards here');
       return [

@@ -47,7 +47,9 @@ test('help plays a video and comes back after it; a subject without videos says 
     caption: 'Chatting',
     tracking: 'Chat',
   };
-  onTestFinished(() => void delete videos.chat);
+  onTestFinished(() => {
+    delete videos.chat;
+  });
   await showMenu();
   await page.getByRole('button', { name: 'Help' }).click();
   await page.getByRole('menuitem', { name: 'Help & tutorials' }).click();

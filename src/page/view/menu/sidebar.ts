@@ -44,9 +44,10 @@ export class MenuSidebar extends View implements MenuSidebarView {
   #current = '';
 
   constructor(options: MenuSidebarOptions) {
-    super();
+    super(document.createElement('nav'));
     this.#options = options;
     this.el.className = 'menu-list';
+    this.el.ariaLabel = i18n.getSingular('Menu');
     const { entityManager } = options;
     const { user } = entityManager;
     const redraw = (): void => this.requestRender();
@@ -81,7 +82,7 @@ export class MenuSidebar extends View implements MenuSidebarView {
     const draw = (entries: readonly (Entry | false | undefined)[]): unknown =>
       entries.map((entry) => (entry ? drawEntry(entry) : nothing));
     return html`${user ? this.#drawUser(user) : nothing}${drawScrollArrow(list, 'up')}
-      <nav class="sidebar-menu-content-list" aria-label=${i18n.getSingular('Menu')}>
+      <div class="sidebar-menu-content-list">
         ${draw([
           this.#place('all', 'home', 'home', i18n.getSingular('Home')),
           this.#place('overview-action-zone', 'planner', 'planner', i18n.getSingular('My Planner')),
@@ -103,7 +104,7 @@ export class MenuSidebar extends View implements MenuSidebarView {
           integrationsEntry(),
           menuEntry('share', 'gift', i18n.getSingular('Recommend Zuvo'), shareMenu),
         ])}
-      </nav>
+      </div>
       ${drawScrollArrow(list, 'down')}
       <div>
         ${draw([
