@@ -34,6 +34,11 @@ import type { SyncService } from './service_types';
 import { DocStore } from './storage/doc_store';
 import { UndoManager } from './undo_manager';
 
+type NewEntity<K extends EntityKind> = Pick<
+  AddEntityOptions<K>,
+  'entityType' | 'attributes' | 'populateCreatedByObject'
+>;
+
 const undoableKinds: readonly EntityKind[] = ['PAPER_ITEM', 'PAPER', 'PROJECT_BOARD_ITEM'];
 
 /** Owns every entity in memory, and is the one place through which entities are created and changed. */
@@ -71,11 +76,9 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
   // Edits
 
   addEntity<K extends EntityKind>(options: AddEntityOptions<K>): ModelOf<K> {
-    const { entityType, sendToServer = true, setPersisted, populateCreatedByObject, ...sending } = options;
+    const { entityType, sendToServer = true, setPersisted, ...sending } = options;
     if (sendToServer) this.#edits.requireSender();
-    const createdByObject = populateCreatedByObject && this.#creatorOf(options.attributes);
-    const attributes = { ...options.attributes, ...(createdByObject && { createdByObject }) };
-    const made = this.attributesToModel({ entityType, attributes });
+    const made = this.#make(options);
     const held = this.find(entityType, made.id);
     const model = held ?? made;
     if (setPersisted === true) model.setPersisted(true);
@@ -123,8 +126,8 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
   }
 
   /** Shows an entity that is neither stored nor sent until `keepDraft` makes an ordinary one of it. */
-  addDraft<K extends EntityKind>(options: Pick<AddEntityOptions<K>, 'entityType' | 'attributes'>): ModelOf<K> {
-    const model = this.attributesToModel(options);
+  addDraft<K extends EntityKind>(options: NewEntity<K>): ModelOf<K> {
+    const model = this.#make(options);
     this.#edits.addDraft(options.entityType, model);
     return model;
   }
@@ -280,6 +283,14 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     const task = this.find('TASK', message.data.id);
     if (!task || !this.user || task.get('projectId') || peopleOfTask(task.attributes).includes(this.user.id)) return;
     this.removeEntities('TASK', [task.id]);
+  }
+
+  #make<K extends EntityKind>({ entityType, attributes, populateCreatedByObject }: NewEntity<K>): ModelOf<K> {
+    const createdByObject = populateCreatedByObject && this.#creatorOf(attributes);
+    return this.attributesToModel({
+      entityType,
+      attributes: { ...attributes, ...(createdByObject && { createdByObject }) },
+    });
   }
 
   #creatorOf(attributes: object): object | undefined {

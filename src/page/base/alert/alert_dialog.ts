@@ -18,6 +18,8 @@ export interface AlertOptions {
   confirmButtonText?: string;
   cancelButtonText?: string;
   confirmButtonColor?: string;
+  /** A third way out, between the other two. To whoever asked it counts as a refusal. */
+  otherButton?: { text: string; run: () => void };
   /** True when not given. Otherwise whoever asked closes it. */
   closeOnConfirm?: boolean;
   customClass?: string;
@@ -79,6 +81,7 @@ export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
               </button>`
             : nothing
         }
+        ${this.#otherButton()}
         ${
           showConfirmButton
             ? html`<button
@@ -93,6 +96,16 @@ export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
         }
       </div>
     </div>`;
+  }
+
+  #otherButton(): TemplateResult | typeof nothing {
+    const { otherButton } = this.options;
+    if (!otherButton) return nothing;
+    const choose = (): void => {
+      this.close();
+      otherButton.run();
+    };
+    return html`<button type="button" class="btn other" @click=${choose}>${otherButton.text}</button>`;
   }
 
   #text(): unknown {

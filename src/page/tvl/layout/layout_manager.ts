@@ -22,7 +22,7 @@ export interface LayoutOptions {
 export interface Gesture {
   kind: 'drag' | 'draw' | 'shape';
   item: PaperItem;
-  /** The item, or one above or below it, has been removed. */
+  /** The item, or one above it, has been removed; for a drag also one below it. */
   cancel: () => void;
 }
 
@@ -178,7 +178,8 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     const { gesture } = this;
     const [gone, held] = [this.lookupNode(item.id, true), this.lookupNode(gesture?.item.id, true)];
     this.invalidate(item);
-    if (!gesture || !(gesture.item === item || (gone && held && (held.isWithin(gone) || gone.isWithin(held))))) return;
+    const isLost = gone && held && (held.isWithin(gone) || (this.isDragging() && gone.isWithin(held)));
+    if (!gesture || !(gesture.item === item || isLost)) return;
     gesture.cancel();
     if (this.gesture === gesture) this.endGesture();
   }

@@ -13,6 +13,13 @@ declare module '../../base/halvoran/bus_events' {
     'paper:toggleSpeedKeys': [];
     'paper:cleanUp': [];
     'paper:freehandToggle': [];
+    clipboardPopulated: [];
+    clipboardCleared: [];
+    'presenter:previous': [];
+    'presenter:next': [];
+    'presenter:start': [];
+    'presenter:stop': [];
+    'presenter:fullScreen': [];
     /** While Shift is held. */
     'paper:multiSelectMode:enter': [];
     'paper:multiSelectMode:exit': [];

@@ -10,13 +10,33 @@ export type MapModule<M> = (map: M) => void;
 /** A picture becomes the cover of an item, or of a new floating idea at a point of the window. */
 export type PicturePlace = { item: PaperItem; at?: undefined } | { item?: undefined; at: Point };
 
+export interface EditOptions {
+  /** What was typed to begin the edit: it is put behind the label. */
+  text?: string;
+  dontSelect?: boolean;
+  /** The item has only just been added: its first text is no step of its own. */
+  isNew?: boolean;
+}
+
+export interface InsertRequest {
+  parentId: string;
+  /** The child of that parent that the new branch stands beside or, with `parent`, before. */
+  currentId?: string | undefined;
+  parent?: boolean;
+  above?: boolean;
+  /** The side of the central idea: -1 is the left one. */
+  offset?: number;
+  text?: string;
+  box?: boolean;
+}
+
 /**
  * What the modules of a map do for each other. Each is offered by one module of a kind of map, or by none: a menu shows only what
  * exists. Whoever offers a new one adds its row here.
  */
 export interface MapCommands {
   /** Opens the editor on the item's label; `text` is what was typed to begin it. */
-  edit(item: PaperItem, options?: { text?: string; dontSelect?: boolean }): void;
+  edit(item: PaperItem, options?: EditOptions): void;
   /** Keeps what was typed and closes the editor. */
   stopEditing(): void;
   /** Asks for the right and, where needed, the person. */
@@ -26,7 +46,7 @@ export interface MapCommands {
   copy(): void;
   paste(): void;
   /** Bends the item's line at a point of the map. */
-  addControlPoint(item: PaperItem, at: Point): void;
+  addControlPoint(item: PaperItem, at: Point, pointsOfRelationship?: readonly Point[]): void;
   runLocalCleanup(): void;
 
   // What menus and toolbars offer
@@ -35,6 +55,8 @@ export interface MapCommands {
   canPaste(): boolean;
   /** Adds a branch to the item and opens its editor. */
   insertBranch(item: PaperItem, as: 'child' | 'sibling' | 'parent'): void;
+  /** The same for keys, buttons and drops, which say more. Answers the branch, which waits for its text. */
+  insert(request: InsertRequest, successCallback?: (branch: PaperItem) => void): PaperItem | undefined;
   /** At a point of the window. */
   addFloatingIdea(at: Point): void;
   /** Folds or unfolds; `canFold` tells whether that would change anything. */
@@ -65,6 +87,12 @@ export interface MapCommands {
   showPublicSharing(): void;
   startMeeting(videoServiceType: 'ZOOM' | 'JITSI'): void;
   focusIn(item: PaperItem): void;
+  /** Opens the details of the item that was being edited. */
+  showDetails(item: PaperItem): void;
+  /** For a pasted picture; the floating idea is added only when the picture is taken. */
+  showCoverImagePicker(placeholder: PaperItem, file: File): void;
+  /** The panel of the slides is open: it has the arrow keys. */
+  isPresenterOpen(): boolean;
 }
 
 /** What a map view tells its modules. Whoever raises a new event adds its row here. */
@@ -79,6 +107,13 @@ export interface MapEvents {
   /** A press on the background has become a pan or a lasso. */
   'mouse-drag-start': [];
   multiSelectModeChanged: [isOn: boolean];
+  editingChanged: [item: PaperItem | undefined];
+  /** The item has been folded or opened for this screen only. */
+  foldShown: [item: PaperItem];
+  /** This person has put them where they are: they are to be seen, and others told what has made room. */
+  branchesPlaced: [branches: readonly PaperItem[]];
+  /** These and all below them have been copied, or have got or lost the mark `cut`. */
+  clipboardChanged: [roots: readonly PaperItem[], change: 'copied' | 'marked'];
   autoCollapseChanged: [isOn: boolean];
   showEditor: [request: { node: PaperItem; tab?: string; minimal?: boolean; done?: () => void }];
 }

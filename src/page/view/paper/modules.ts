@@ -3,6 +3,11 @@ import type { MapModule } from './contracts';
 import { showZoomTools } from './footer/scroller_tools';
 import { offerOptions } from './header/more_options';
 import { showSelectionTools } from './multiselect_toolbar';
+import { offerClipboard } from './edit/clipboard';
+import { editByComposing } from './edit/composing';
+import { offerDeleting } from './edit/deleting';
+import { editLabels } from './edit/label_editing';
+import { offerReactions } from './edit/reactions';
 import { nameAfterIdea } from './naming';
 import type { PaperView } from './paper';
 import { rememberView } from './remembered_view';
@@ -17,6 +22,12 @@ export const sharedModules: readonly MapModule<PaperView>[] = [
   rememberView,
   nameAfterIdea,
   tellSelection,
+  // Changing it
+  editLabels,
+  editByComposing,
+  offerDeleting,
+  offerClipboard,
+  offerReactions,
   // Tools around the map
   showSelectionTools,
   showZoomTools,

@@ -19,6 +19,7 @@ import type { ShellEntityManager } from '../app/contracts';
 import { showUpdatePaperItemAlert } from '../common/permission_alerts';
 import { Loading } from '../loading/loading';
 import type { Border, MapCommands, MapEvents } from './contracts';
+import type { LabelHost } from './edit/label_editing';
 import { loadMap } from './loading';
 import { sharedModules } from './modules';
 import { restoreView } from './remembered_view';
@@ -42,6 +43,8 @@ export abstract class PaperView extends View<MapEvents> {
   readonly selectionHandler: SelectionHandler;
   readonly scroller: PaperScroller;
   readonly commands: Partial<MapCommands> = {};
+  /** Whoever draws labels says here where they are edited. */
+  readonly labelHosts: LabelHost[] = [];
   /** The one stop for Tab on the map. */
   readonly focusEl = document.createElement('div');
   /** The map has been drawn. */

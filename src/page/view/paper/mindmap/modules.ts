@@ -7,7 +7,13 @@ import { showFoldMarks } from './fold_marks';
 import { followFontSize } from './font_size';
 import { offerLayoutCommands } from './layout_commands';
 import { showMultiSelectors } from './multi_selectors';
+import { showInsertTargets } from './insert_target';
+import { offerInsertion } from './insertion';
+import { followKeys } from './keys';
+import { hostLabels } from './labels';
+import { followClipboards } from './pasting';
 import { followPointer } from './pointer';
+import { followItemPresses } from './shaping';
 
 /** What the tree and organic maps have besides, one line each. */
 export const mindMapModules: readonly MapModule<MindMap>[] = [
@@ -17,6 +23,12 @@ export const mindMapModules: readonly MapModule<MindMap>[] = [
   showFoldMarks,
   showCreatorAvatars,
   // Tools and gestures
+  hostLabels,
+  offerInsertion,
+  followKeys,
+  followClipboards,
+  followItemPresses,
+  showInsertTargets,
   offerLayoutCommands,
   showMultiSelectors,
   showLevelColumns,

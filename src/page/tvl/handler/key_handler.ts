@@ -1,0 +1,152 @@
+import { Events } from '../../base/halvoran/events';
+import { hasOpenDialogs } from '../../base/overlay/modal';
+import type { PaperItem } from '../../model/paper_item';
+import type { PaperView } from '../../view/paper/paper';
+
+export type Direction = 'Left' | 'Right' | 'Up' | 'Down';
+
+/** What the keys leave to a kind of map. */
+export interface KeyRules {
+  /** Where an arrow leads. */
+  findNeighbour(item: PaperItem, direction: Direction): PaperItem | undefined;
+  /** An arrow with Ctrl or Cmd. */
+  rearrange?(item: PaperItem, direction: Direction): void;
+  /** A gesture is under way. */
+  isBusy?(): boolean;
+}
+
+const directions: Partial<Record<string, Direction>> = {
+  ArrowLeft: 'Left',
+  ArrowRight: 'Right',
+  ArrowUp: 'Up',
+  ArrowDown: 'Down',
+};
+const clipboardKeys: Partial<Record<string, 'cut' | 'copy' | 'paste'>> = { x: 'cut', c: 'copy', v: 'paste' };
+
+/** On keyboards for other alphabets, and with Alt on a Mac, the letter of a shortcut is known by the place of its key. */
+const letterOf = ({ key, code }: KeyboardEvent): string =>
+  (/^[a-z]$/i.test(key) ? key : code.replace(/^Key/, '')).toLowerCase();
+
+/** Names of keys are words; Ctrl with Alt is how some systems tell of AltGr. */
+const isPrintable = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  !/^[A-Z]\w+$|^\s*$/.test(key) && !metaKey && (!ctrlKey || altKey);
+
+/** The keys of an open map. Each acts when it goes down, and is done before the next one comes. */
+export class KeyHandler {
+  active = true;
+  readonly #map: PaperView;
+  readonly #rules: KeyRules;
+  /** A button around the map that was only clicked has no claim to the keys. */
+  #clicked: EventTarget | null = null;
+  #isShiftDown = false;
+
+  constructor(map: PaperView, rules: KeyRules) {
+    this.#map = map;
+    this.#rules = rules;
+    map.listenTo(Events, 'keyhandler:toggle', ({ active }) => (this.active = active));
+    map.listenToDom(document, 'keydown', (event) => this.#onKeyDown(event));
+    map.listenToDom(document, 'keyup', (event) => this.#setShiftDown(this.#isShiftDown && event.shiftKey));
+    map.listenToDom(window, 'blur', () => this.#setShiftDown(false));
+    map.listenToDom(document, 'focusin', ({ target }) => {
+      const isClicked =
+        target instanceof Element && target.matches('button:not(:focus-visible)') && !target.closest(ownKeys);
+      this.#clicked = isClicked ? target : null;
+    });
+  }
+
+  #isForMap({ target, defaultPrevented, isComposing }: KeyboardEvent): boolean {
+    const map = this.#map;
+    if (!this.active || defaultPrevented || isComposing || hasOpenDialogs() || this.#rules.isBusy?.()) return false;
+    if (map.isRefreshing || !(target instanceof Node)) return false;
+    return target === map.focusEl || target === this.#clicked || target.contains(map.el);
+  }
+
+  #setShiftDown(isDown: boolean): void {
+    if (isDown === this.#isShiftDown) return;
+    this.#isShiftDown = isDown;
+    Events.trigger(isDown ? 'paper:multiSelectMode:enter' : 'paper:multiSelectMode:exit');
+  }
+
+  #onKeyDown(event: KeyboardEvent): void {
+    if (!event.key || !this.#isForMap(event)) return;
+    this.#setShiftDown(event.key === 'Shift');
+    const item = this.#map.getSelectedModel();
+    const action = this.#forMap(event) ?? this.#forPresenter(event, item) ?? (item && this.#forSelection(event, item));
+    if (!action) return;
+    // A picture on the clipboard of the system is still to be pasted.
+    if (!(letterOf(event) === 'v' && (event.ctrlKey || event.metaKey))) event.preventDefault();
+    this.#map.focus();
+    if (!event.repeat || directions[event.key]) action();
+  }
+
+  #forMap(event: KeyboardEvent): (() => void) | undefined {
+    if (event.key === 'Escape' && this.#map.multiSelectMode) return () => this.#map.setMultiSelectMode(false);
+    if (!event.shiftKey || !event.altKey || event.ctrlKey) return undefined;
+    const name = ({ c: 'paper:cleanUp', f: 'paper:freehandToggle' } as const)[letterOf(event)];
+    return name && (() => Events.trigger(name));
+  }
+
+  #forPresenter(event: KeyboardEvent, item: PaperItem | undefined): (() => void) | undefined {
+    const map = this.#map;
+    if (!map.commands.isPresenterOpen?.()) return undefined;
+    const step = presenterStep(event, item !== undefined, map.settings.presenterActive === true);
+    return step && (() => Events.trigger(`presenter:${step}`));
+  }
+
+  #forSelection(event: KeyboardEvent, item: PaperItem): (() => void) | undefined {
+    const map = this.#map;
+    const { commands } = map;
+    const { key, shiftKey: box, altKey } = event;
+    const hasCommand = event.ctrlKey || event.metaKey;
+    const direction = directions[key];
+    if (isPrintable(event)) return () => commands.edit?.(item, { text: key });
+    if (altKey) return undefined;
+    if (direction) return box ? undefined : () => this.#onArrow(item, direction, hasCommand);
+    if (hasCommand) {
+      const name = clipboardKeys[letterOf(event)];
+      const isOfText = event.target !== map.focusEl && getSelection()?.isCollapsed === false;
+      return name && !box && !isOfText ? commands[name] : undefined;
+    }
+    const parentId = item.getParentId();
+    switch (key) {
+      case 'Tab':
+      case 'Insert':
+        return () => commands.insert?.({ parentId: item.id, box });
+      case 'Enter':
+        return () => parentId && commands.insert?.({ parentId, currentId: item.id, box });
+      case 'F2':
+        return () => commands.edit?.(item);
+      case 'Delete':
+      case 'Backspace': {
+        // The key is for what the details show, unless the map has the focus.
+        const isOfDetails = event.target !== map.focusEl && document.querySelector('#task-details.open');
+        return isOfDetails ? undefined : () => commands.deleteItems?.(map.getSelectionModels());
+      }
+      // With nothing selected Tab leads out of the map again.
+      case 'Escape':
+        return () => map.deselectAllModels();
+      case ' ':
+        return () => undefined;
+      default:
+        return undefined;
+    }
+  }
+
+  #onArrow(item: PaperItem, direction: Direction, hasCommand: boolean): void {
+    if (hasCommand) return this.#rules.rearrange?.(item, direction);
+    const next = this.#rules.findNeighbour(item, direction);
+    if (next) this.#map.selectionHandler.selectModel(next, { animated: true });
+  }
+}
+
+const ownKeys = '#task-details, [role="dialog"], [role="menu"], .dropdown-menu, #paper-item-input-tools';
+
+function presenterStep({ key, altKey, ctrlKey, metaKey }: KeyboardEvent, hasSelection: boolean, isPresenting: boolean) {
+  const hasCommand = ctrlKey || metaKey;
+  if (key === ' ' && hasSelection) return hasCommand ? 'previous' : 'next';
+  if (hasCommand || altKey) return undefined;
+  if (hasSelection && ['PageUp', 'ArrowUp', 'ArrowLeft'].includes(key)) return 'previous';
+  if (hasSelection && ['PageDown', 'ArrowDown', 'ArrowRight'].includes(key)) return 'next';
+  if (!isPresenting) return key === 'p' ? 'start' : undefined;
+  return key === 'Escape' ? 'stop' : key === 'f' ? 'fullScreen' : undefined;
+}

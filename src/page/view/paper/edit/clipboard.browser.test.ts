@@ -1,0 +1,184 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { MindMap } from '../mindmap';
+import { doCategoryAdd } from './adding';
+import { cut } from './clipboard';
+import { garden, openGarden, outlineOf } from './test_editing';
+
+const withCtrl = (letter: string): Promise<void> => userEvent.keyboard(`{Control>}${letter}{/Control}`);
+
+async function answer(name: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true }).click();
+  await vi.waitUntil(() => !document.querySelector('.modal.alert'), { timeout: 5000 });
+}
+
+test('a copy is pasted as it was, mirrored, with its notes and without its reactions', async () => {
+  const { screen, map, select, shelves, boards, books, expectOneStep } = await openGarden({ themeId: 'organic' });
+  screen.changeElsewhere(boards, {
+    richNotes: '<p>Larch</p>',
+    reactions: [{ addedBy: 'ben', emoji: '🌱', addedAt: '' }],
+  });
+  select(shelves, boards);
+  await withCtrl('c');
+  select(books);
+  await withCtrl('v');
+  const copies = books.getDescendantModels(screen.entityManager);
+  expect(copies.map((item) => item.getX() < 0)).toEqual([true, true, true]);
+  expect(copies[1]?.attributes).toMatchObject({ text: 'Boards', richNotes: '<p>Larch</p>', reactions: [] });
+  await expectOneStep('Garden(Shelves(Boards Paint) Permit <Books(Shelves(Boards Paint)))');
+  screen.changeElsewhere(shelves, { text: 'Racks' });
+  map.commands.paste?.();
+  expect(outlineOf(map)).toContain('<Books(Shelves(Boards Paint) Shelves(Boards Paint))');
+});
+
+test('a cut moves once, with its relationships, and is copied after that', async () => {
+  const { screen, map, select, shelves, paint, permit, books, travel } = await openGarden();
+  const line = screen.put('PAPER_ITEM', {
+    type: 'relationship',
+    paperId: map.model.id,
+    sourceId: paint.id,
+    targetId: books.id,
+  });
+  select(shelves);
+  await withCtrl('x');
+  expect(outlineOf(map)).toBe('Garden(Permit <Books)');
+  select(permit, books);
+  await withCtrl('v');
+  expect(outlineOf(map)).toBe('Garden(Permit(Shelves(Boards Paint)) <Books(Shelves(Boards Paint)))');
+  expect([shelves.getParentId(), map.paperItems.get(line.id)]).toEqual([permit.id, line]);
+  expect(await travel('undo')).toBe('Garden(Permit <Books)');
+  expect(await travel('undo')).toBe(garden);
+});
+
+test('a cut goes into another map, where it is no step to undo', async () => {
+  const { screen, map, select, shelves, paint, undoManager } = await openGarden();
+  select(shelves);
+  await withCtrl('x');
+  map.remove();
+  undoManager.clear();
+  const { paper, idea } = screen.aMap({ name: 'Shed', themeId: 'box' });
+  const other = screen.show(new MindMap({ model: paper, entityManager: screen.entityManager }));
+  await vi.waitUntil(() => other.modelLoaded);
+  other.selectionHandler.selectModel(idea);
+  other.commands.paste?.();
+  expect([outlineOf(other), paint.getPaperId(), undoManager.hasUndo()]).toEqual([
+    'Shed(Shelves(Boards Paint))',
+    paper.id,
+    false,
+  ]);
+});
+
+test('a cut that was undone pastes nothing', async () => {
+  const { map, select, shelves, books, travel } = await openGarden();
+  select(shelves);
+  await withCtrl('x');
+  await travel('undo');
+  select(books);
+  await withCtrl('v');
+  expect([outlineOf(map), map.commands.canPaste?.()]).toEqual([garden, false]);
+});
+
+test('a cut that keeps its items marks them, and can not be pasted into them', async () => {
+  const { map, select, shelves, paint, books, expectOneStep } = await openGarden();
+  cut(map, [shelves], { keepModels: true });
+  select(paint);
+  map.commands.paste?.();
+  expect([outlineOf(map), paint.marks.cut]).toEqual([garden, true]);
+  select(books);
+  map.commands.paste?.();
+  expect(paint.marks.cut).toBe(false);
+  await expectOneStep('Garden(Permit <Books(Shelves(Boards Paint)))');
+});
+
+test('a copy gets files of its own, which are no steps to undo', async () => {
+  const { screen, map, select, permit, books, undoManager } = await openGarden();
+  const file = {
+    _id: 'plan',
+    type: 'UPLOAD',
+    url: 'old',
+    filename: 'plan.png',
+    filesize: 1,
+    thumbnailUrl: null,
+    addedBy: 'ben',
+    addedAt: '',
+  };
+  screen.changeElsewhere(permit, {
+    attachments: [file],
+    coverImage: { attachmentId: 'plan', largeUrl: 'old', smallUrl: null },
+  });
+  select(permit);
+  map.commands.copy?.();
+  select(books);
+  map.commands.paste?.();
+  const [copy] = map.paperItems.childrenOf(books.id);
+  (await screen.call('duplicate')).answer(200, { newUrl: 'new' });
+  (await screen.call('duplicate')).answer(200, { newUrl: 'cover' });
+  await vi.waitUntil(() => copy?.getCoverImageLargeUrl() === 'cover');
+  const [own] = copy?.get('attachments') ?? [];
+  expect(own).toMatchObject({ url: 'new', addedBy: 'ann', _id: copy?.get('coverImage')?.attachmentId });
+  expect([own?._id === 'plan', undoManager.undoStack.length]).toEqual([false, 1]);
+});
+
+test.each([
+  ['A thought', false, 1],
+  ['false', false, 1],
+  ['["an-id"]', false, 0],
+  ['x'.repeat(250), false, 0],
+  ['A thought', true, 0],
+])('pasting "%s" (into a field: %s) makes %i floating ideas', async (text, isInField, count) => {
+  const { screen, map } = await openGarden();
+  map.deselectAllModels();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  const target = isInField ? screen.el.appendChild(document.createElement('input')) : map.focusEl;
+  target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  expect(map.paperItems.filterByType('floatingidea').length).toBe(count);
+});
+
+test.each([
+  ['Delete all', 'Garden(Permit <Books)'],
+  ['Delete and keep children', 'Garden(Boards Paint Permit <Books)'],
+])('"%s" is one step, and selects the parent', async (button, outline) => {
+  const { map, select, idea, shelves, expectOneStep } = await openGarden();
+  select(shelves);
+  await userEvent.keyboard('{Delete}');
+  await answer(button);
+  expect(map.getSelectedModel()).toBe(idea);
+  await expectOneStep(outline);
+});
+
+test('children that are kept stay where they are on an organic map', async () => {
+  const { map, shelves, paint, nodeOf } = await openGarden({ themeId: 'organic' });
+  const { x, y } = nodeOf(paint);
+  map.commands.deleteItems?.([shelves]);
+  await answer('Delete and keep children');
+  expect(outlineOf(map)).not.toContain('Shelves');
+  expect(nodeOf(paint)).toMatchObject({ x, y });
+});
+
+test('of several items the topmost are deleted, whether the central idea is among them or not', async () => {
+  const { select, idea, shelves, paint, books, written, expectOneStep } = await openGarden();
+  select(idea, paint, shelves, books);
+  await userEvent.keyboard('{Delete}');
+  await answer('Yes, delete ideas');
+  expect(written()).toHaveLength(2);
+  await expectOneStep('Garden(Permit)');
+});
+
+test('a vote counts once and goes in any skin tone; a reaction given again goes', async () => {
+  const { screen, map, permit, books } = await openGarden();
+  const emoji = (): string[] => [permit, books].flatMap((item) => item.get('reactions').map((entry) => entry.emoji));
+  screen.changeElsewhere(permit, { reactions: [{ addedBy: 'ann', emoji: '👍🏽', addedAt: '' }] });
+  map.commands.vote?.([permit, books], true);
+  map.commands.applyReaction?.(books, '🌱');
+  expect(emoji()).toEqual(['👍🏽', '👍', '🌱']);
+  map.commands.vote?.([permit, books], false);
+  map.commands.applyReaction?.(books, '🌱');
+  expect(emoji()).toEqual([]);
+});
+
+test('categories take the colours in turn', async () => {
+  const { map, permit, books } = await openGarden();
+  const strokes = [permit, books].map(({ id }) => doCategoryAdd(map, [id])?.get('strokeColour'));
+  expect(strokes).toEqual(['#169AFF', '#4DC9FF']);
+});

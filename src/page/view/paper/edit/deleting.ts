@@ -1,0 +1,137 @@
+import { LIST_POSITION_INCREMENT } from '../../../../shared/derive/list_position';
+import { i18n } from '../../../../shared/i18n/current';
+import { Alert } from '../../../base/alert/alert';
+import type { PaperItem } from '../../../model/paper_item';
+import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
+import type { PaperView } from '../paper';
+import { asLastChild } from './adding';
+import { inOneStep, type Step } from './step';
+
+const customClass = 'mindmap-delete-confirm';
+
+/** Those that stand below none of the others, in their order. */
+export function getRootsForSelectionSubtree({ paperItems }: PaperView, items: readonly PaperItem[]): PaperItem[] {
+  const ids = new Set(items.map(({ id }) => id));
+  return items.filter((item) => !paperItems.getParentIds(item).some((id) => ids.has(id)));
+}
+
+/** While a question was open somebody else may have been quicker. */
+const isThere = (map: PaperView, item: PaperItem): boolean => !map.isRemoved && map.paperItems.get(item.id) === item;
+
+export function offerDeleting(map: PaperView): void {
+  map.provide({
+    deleteItems: (given) => {
+      map.commands.stopEditing?.();
+      const items = given.filter((item) => isThere(map, item) && item.getType() !== 'mainidea');
+      const [first, another] = items;
+      if (another) deleteSeveral(map, items);
+      else if (first?.getType() === 'category') first.trigger('maybeDeleteSoon');
+      else if (first) maybeDeleteSoon(map, first);
+    },
+  });
+}
+
+function maybeDeleteSoon(map: PaperView, item: PaperItem): void {
+  const { entityManager } = map;
+  const count = map.paperItems.childrenOf(item.id).length;
+  if (!map.may('paperItem/update/deleted', item)) {
+    return Alert.warn(i18n.getSingular('You do not have the permission to delete this branch.'));
+  }
+  if (!count) return deleteSoon(map, item, false);
+  if (refusesForCaptureMode(map, item.getDescendantModels(entityManager))) return;
+  Alert.custom(
+    {
+      type: 'warning',
+      customClass,
+      title: i18n.getSingular('Delete'),
+      text: i18n.getPlural(
+        'This branch contains {{count}} child branch.',
+        'This branch contains {{count}} child branches.',
+        {
+          count,
+        },
+      ),
+      showCancelButton: true,
+      confirmButtonText: i18n.getSingular('Delete and keep children'),
+      otherButton: { text: i18n.getSingular('Delete all'), run: () => deleteSoon(map, item, false) },
+    },
+    (isConfirmed) => isConfirmed && deleteSoon(map, item, true),
+  );
+}
+
+function refusesForCaptureMode({ model, entityManager }: PaperView, below: readonly PaperItem[]): boolean {
+  if (!model.get('captureMode') || below.every((item) => item.canEditInCaptureMode(entityManager))) return false;
+  Alert.warn(
+    i18n.getSingular(
+      'This branch contains child branches that you are unable to delete due to the Mind Map being in Brainstorm Solo mode',
+    ),
+  );
+  return true;
+}
+
+function deleteSoon(map: PaperView, item: PaperItem, keepsChildren: boolean): void {
+  if (!isThere(map, item)) return;
+  const permissionName = 'paperItem/update/parentId';
+  // A child whose move is refused would go with its parent.
+  if (keepsChildren && !map.paperItems.childrenOf(item.id).every((child) => map.may(permissionName, child))) {
+    return showUpdatePaperItemAlert({ paper: map.model, permissionName });
+  }
+  const parent = item.getParentModel(map.entityManager);
+  map.selectionHandler.selectModels(parent ? [parent] : [], { pan: false });
+  inOneStep(map, (step) => {
+    if (keepsChildren) deleteImmediatelyKeepChildren(map, step, item);
+    else step.update(item, { deleted: true });
+  });
+}
+
+/** The children take the branch's place among its siblings, and stay where they are on the map. */
+export function deleteImmediatelyKeepChildren(map: PaperView, step: Step, item: PaperItem): void {
+  const childrenOf = (parent: PaperItem): readonly PaperItem[] =>
+    parent.getChildModels(map.entityManager).orderByY().orderByListPosition().models;
+  const parent = item.getParentModel(map.entityManager);
+  const row = parent ? childrenOf(parent).flatMap((sibling) => (sibling === item ? childrenOf(item) : sibling)) : [];
+  for (const [index, each] of row.entries()) {
+    const listPosition = (index + 1) * LIST_POSITION_INCREMENT;
+    if (parent && each.getParentId() === item.id) {
+      // A child may bend back, but it stays on its side of the central idea.
+      const across = item.getX() + each.getX();
+      const x = across * item.getX() > 0 ? across : item.getX();
+      const relative = { x, y: item.getY() + each.getY() };
+      step.update(each, { ...asLastChild(map, parent), listPosition, relative, controlPoints: null });
+    } else if (map.may('paperItem/update/listPosition', each)) step.update(each, { listPosition });
+  }
+  step.update(item, { deleted: true });
+}
+
+function deleteSeveral(map: PaperView, items: readonly PaperItem[]): void {
+  const { model, entityManager } = map;
+  const roots = getRootsForSelectionSubtree(map, items).filter(
+    (item) => item.isNode() || item.getType() === 'floatingidea',
+  );
+  const below = roots.flatMap((item) => item.getDescendantModels(entityManager));
+  if (!model.canDeletePaperItems({ paperItems: [...roots, ...below], checkDescendants: false, entityManager })) {
+    return showUpdatePaperItemAlert({ paper: model, permissionName: 'paperItem/update/deleted' });
+  }
+  if (refusesForCaptureMode(map, below)) return;
+  Alert.custom(
+    {
+      type: 'warning',
+      customClass,
+      title: i18n.getSingular('Delete ideas?'),
+      text: i18n.getSingular('Really delete {{count}} ideas? This is permanent and cannot be undone.', {
+        count: items.length,
+      }),
+      showCancelButton: true,
+      confirmButtonColor: '#e76b55',
+      confirmButtonText: i18n.getSingular('Yes, delete ideas'),
+      cancelButtonText: i18n.getSingular('No, keep ideas'),
+    },
+    (isConfirmed) => {
+      if (!isConfirmed || map.isRemoved) return;
+      map.deselectAllModels();
+      inOneStep(map, (step) => {
+        for (const item of roots) if (isThere(map, item)) step.update(item, { deleted: true });
+      });
+    },
+  );
+}

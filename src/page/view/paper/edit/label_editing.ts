@@ -1,0 +1,200 @@
+import { i18n } from '../../../../shared/i18n/current';
+import type { RichTextDocument } from '../../../../shared/protocol/fields/paper_item';
+import { Events } from '../../../base/halvoran/events';
+import { isLight } from '../../../base/luminance/util';
+import { contains } from '../../../base/overlay/layers';
+import { oncePerFrame } from '../../../base/timing/throttle';
+import type { Rect } from '../../../canvas/scroller/idea_scroller';
+import type { PaperItem } from '../../../model/paper_item';
+import { showUndoNotice } from '../../../sync/undo_manager_notice';
+import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
+import { PaperItemInput } from '../../input/paper_item_input';
+import type { EditOptions } from '../contracts';
+import type { PaperView } from '../paper';
+import { cancelAddedNode, doAddPermissionCheck, isDraft, keepAddedNode } from './adding';
+import { inOneStep, type ItemValues } from './step';
+
+export interface LabelPlace {
+  /** In map units. */
+  rect: Rect;
+  /** "box" wraps the text in the rectangle. The others are a small sheet that grows with the text, and say where to. */
+  fit: 'box' | 'rightwards' | 'leftwards' | 'centred';
+  /** Of text in a box. */
+  colour?: string;
+}
+
+/** What those who draw labels tell the editor. */
+export interface LabelHost {
+  /** It counts in map units, and is moved and zoomed with the map. */
+  container: HTMLElement;
+  /** None for an item that this host does not show. */
+  placeOf(item: PaperItem): LabelPlace | undefined;
+  /** Calls whenever places may have changed; answers how to stop. */
+  follow(update: () => void): () => void;
+  /** The item's own label gives way meanwhile. */
+  showEditing(item: PaperItem, isEditing: boolean): void;
+  /** The item may take the room of what is being typed. */
+  preview?(item: PaperItem, document: RichTextDocument): void;
+  /** What changes together with the text. */
+  valuesWith?(item: PaperItem, text: string): ItemValues;
+}
+
+const permissionName = 'paperItem/update/richText';
+/** From further away the editor stays at this size. */
+const leastZoom = 0.7;
+/** Somebody who types on needs no tools over the map. */
+const toolsPauseMs = 900;
+
+export const plainTextOf = ({ blocks }: RichTextDocument): string =>
+  blocks
+    .map(({ text }) => text)
+    .join(' ')
+    .replaceAll('\u200B', '')
+    .trim();
+
+export const tellRemoteDelete = (): void => showUndoNotice(i18n.getSingular('Remote delete received'));
+
+function startEditingPermissionCheck(map: PaperView, item: PaperItem): boolean {
+  if (isDraft(item)) return doAddPermissionCheck(map);
+  const isAllowed = map.may(permissionName, item) && item.canEditInCaptureMode(map.entityManager);
+  if (!isAllowed) showUpdatePaperItemAlert({ paper: map.model, permissionName });
+  return isAllowed;
+}
+
+/** Edits labels where they stand, one at a time. The editor has the focus before the key that opened it is done. */
+export function editLabels(map: PaperView): void {
+  let submit: (() => void) | undefined;
+  const stopEditing = (): void => submit?.();
+  const edit = (item: PaperItem, options: EditOptions = {}): void => {
+    stopEditing();
+    const isPicture = item.getType() === 'floatingidea' && item.hasCoverImage() && !item.hasText();
+    const host = map.labelHosts.find((each) => each.placeOf(item));
+    if (host && !isPicture && startEditingPermissionCheck(map, item)) {
+      submit = startEditing(map, host, item, options, () => (submit = undefined));
+    } else if (isDraft(item)) cancelAddedNode(map, item);
+  };
+  map.provide({ edit, stopEditing });
+  for (const event of ['paperDisplayOptions:shown', 'paperBoardOptions:shown', 'app:closing'] as const) {
+    map.listenTo(Events, event, stopEditing);
+  }
+}
+
+/** Answers how to end it with what has been typed. */
+function startEditing(
+  map: PaperView,
+  host: LabelHost,
+  item: PaperItem,
+  { text = '', dontSelect = false, isNew = false }: EditOptions,
+  onEnd: () => void,
+): () => void {
+  const { entityManager, scroller, commands } = map;
+  const first = host.placeOf(item);
+  let isOpen = true;
+
+  const end = (isKept: boolean): void => {
+    if (!isOpen) return;
+    isOpen = false;
+    onEnd();
+    const { editor } = input;
+    const richText = input.getRawContent();
+    // Only a picture can do without a text.
+    const isWritten = isKept && (editor.isEmpty ? item.hasCoverImage() && editor.isChanged : true);
+    const isChanged = editor.isChanged;
+    for (const stop of ends) stop();
+    if (isOurs(document.activeElement)) map.focus();
+    input.remove();
+    host.showEditing(item, false);
+    const plain = plainTextOf(richText);
+    const values = isWritten ? { richText, text: plain, ...host.valuesWith?.(item, plain) } : undefined;
+    if (!isDraft(item)) {
+      if (values && isChanged) inOneStep(map, (step) => step.update(item, values), { undoable: !isNew });
+    } else if (values) keepAddedNode(map, item, values);
+    else cancelAddedNode(map, item);
+    map.trigger('editingChanged', undefined);
+  };
+
+  const place = (): void => {
+    const found = host.placeOf(item);
+    if (found) return putAt(input.el, found, scroller.zoom);
+    // Somebody else has deleted it, or folded it away.
+    const top = map.paperItems.get(map.paperItems.getParentIds(item)[0] ?? item.id);
+    const isThere = map.paperItems.get(item.id) === item && top?.isNode() === false;
+    end(isThere);
+    if (!isThere) tellRemoteDelete();
+  };
+
+  const followText = oncePerFrame(() => {
+    host.preview?.(item, input.getRawContent());
+    if (isOpen) scroller.bringIntoView(() => (isOpen ? rectOnMap(map, input.el) : undefined), true, { isLeast: true });
+  });
+
+  const { showDetails } = commands;
+  const colour = first?.fit === 'box' ? first.colour : undefined;
+  const input = new PaperItemInput({
+    model: item,
+    entityManager,
+    textColour: colour,
+    readableColours: colour && isLight(colour) ? 'black' : 'white',
+    toolsDelayMs: isDraft(item) || text ? toolsPauseMs : 0,
+    placeholder: item.isNode() ? undefined : i18n.getSingular('Type here'),
+    onChange: followText,
+    onEscape: () => end(false),
+    onSubmit: (_document, addChild, box) => {
+      // A second Tab has nothing to add to yet.
+      if (addChild && isDraft(item) && input.editor.isEmpty) return;
+      end(true);
+      if (addChild) commands.insert?.({ parentId: item.id, box });
+    },
+    onTextAlignmentClicked: (align) => {
+      item.setTextProperties(entityManager, { ...item.getTextProperties(), align });
+    },
+    onOpenSidebar:
+      showDetails &&
+      (() => {
+        end(true);
+        if (map.paperItems.get(item.id)) showDetails(item);
+      }),
+  });
+  const isOurs = (target: EventTarget | null): boolean => target instanceof Node && contains(input.el, target);
+  const clickOffInput = ({ target }: Event): void => {
+    // The second press of a double click on a button that adds a branch is not meant to take that away.
+    if (!isOurs(target) && !(target instanceof Element && target.closest('.node-add-target'))) end(true);
+  };
+
+  host.showEditing(item, true);
+  host.container.append(input.el);
+  const ends = [
+    followText.cancel,
+    host.follow(place),
+    map.listenToDom(document, 'pointerdown', clickOffInput, { capture: true }),
+    map.listenToDom(document, 'focusin', clickOffInput),
+  ];
+  scroller.on('scroll-changed', place);
+  ends.push(() => scroller.off('scroll-changed', place));
+  place();
+  input.focus({ autoSelect: !dontSelect, text });
+  followText();
+  map.trigger('editingChanged', item);
+  return () => end(true);
+}
+
+function putAt(el: HTMLElement, { rect, fit }: LabelPlace, zoom: number): void {
+  const scale = Math.max(1, leastZoom / zoom);
+  const share = fit === 'rightwards' ? 0 : fit === 'leftwards' ? 1 : 0.5;
+  // A box that is too small to be read in is covered by a sheet.
+  el.dataset['fit'] = fit === 'box' && scale > 1 ? 'centred' : fit;
+  el.style.left = `${rect.x + share * rect.width}px`;
+  el.style.top = `${rect.y + rect.height / 2}px`;
+  el.style.setProperty('--label-width', `${rect.width}px`);
+  el.style.setProperty('--label-scale', String(scale));
+  el.style.setProperty('--label-anchor', `${share * 100}%`);
+}
+
+function rectOnMap({ scroller }: PaperView, el: HTMLElement): Rect {
+  const { left, top, width, height } = el.getBoundingClientRect();
+  return {
+    ...scroller.toMap({ clientX: left, clientY: top }),
+    width: width / scroller.zoom,
+    height: height / scroller.zoom,
+  };
+}

@@ -1,0 +1,61 @@
+import { expect, vi } from 'vitest';
+import type { Point } from '../../../../shared/protocol/fields/entries';
+import { Events } from '../../../base/halvoran/events';
+import type { PaperItem } from '../../../model/paper_item';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
+import type { MindMap } from '../mindmap';
+import { openMap } from '../test_map';
+
+/** The map as it is laid out, as in "Garden(Shelves(Boards) <Permit)"; "<" marks a main branch on the left. */
+export function outlineOf(map: MindMap): string {
+  const write = ({ model, allChildren, depth }: LayoutTreeNode): string =>
+    `${depth === -1 ? '<' : ''}${model.getText()}${allChildren.length ? `(${allChildren.map(write).join(' ')})` : ''}`;
+  map.flushLayout();
+  return map.layout.node ? write(map.layout.node) : '';
+}
+
+export const editorEl = (): HTMLElement | null => document.querySelector('#paper-item-input-root');
+
+/** "Garden(Shelves(Boards Paint) Permit <Books)" in the middle of the window, with the keys on the map and undo switched on. */
+export async function openGarden(...given: Parameters<typeof openMap>) {
+  const { screen, map, idea, add } = await openMap(...given);
+  const shelves = add(idea, 'Shelves', { relative: { x: 260, y: -90 } });
+  const boards = add(shelves, 'Boards', { relative: { x: 180, y: -40 } });
+  const paint = add(shelves, 'Paint', { relative: { x: 180, y: 40 } });
+  const permit = add(idea, 'Permit', { relative: { x: 260, y: 90 } });
+  const books = add(idea, 'Books', { relative: { x: -260, y: 0 } });
+  const { width, height } = map.scroller.size;
+  map.setScrollerValues({ left: 100 - width / 2, top: -height / 2, zoom: 1 });
+  Events.trigger('undo_manager/enable');
+  map.focus();
+  const { undoManager } = screen.entityManager;
+  const nodeOf = (item: PaperItem): LayoutTreeNode => {
+    const node = map.layout.lookupNode(item.id);
+    if (!node) throw new Error(`"${item.getText()}" is not shown`);
+    return node;
+  };
+  const travel = async (direction: 'undo' | 'redo'): Promise<string> => {
+    const steps = undoManager.undoStack.length;
+    undoManager[direction]();
+    await vi.waitUntil(() => undoManager.undoStack.length !== steps, { timeout: 5000 });
+    return outlineOf(map);
+  };
+  return {
+    ...{ screen, map, add, idea, shelves, boards, paint, permit, books, nodeOf, undoManager },
+    select: (...items: PaperItem[]): void => map.selectionHandler.selectModels(items),
+    /** In the window, so far from the middle of the item. */
+    at: (item: PaperItem, dx = 0, dy = 0): Point =>
+      map.scroller.toClient({ x: nodeOf(item).cx + dx, y: nodeOf(item).y + dy }),
+    /** The messages about the items of the map. */
+    written: () => screen.sent.filter(({ data }) => 'type' in data && data.type === 'PAPER_ITEM'),
+    /** The map stands so now; one undo brings the garden back, and one redo this. */
+    expectOneStep: async (outline: string): Promise<void> => {
+      expect(outlineOf(map)).toBe(outline);
+      expect(await travel('undo')).toBe(garden);
+      expect(await travel('redo')).toBe(outline);
+    },
+    travel,
+  };
+}
+
+export const garden = 'Garden(Shelves(Boards Paint) Permit <Books)';

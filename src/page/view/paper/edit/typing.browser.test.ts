@@ -1,0 +1,182 @@
+import { expect, test, vi } from 'vitest';
+import { cdp, userEvent } from 'vitest/browser';
+import { Events } from '../../../base/halvoran/events';
+import { openMap } from '../test_map';
+import { editorEl, garden, openGarden, outlineOf } from './test_editing';
+
+declare module 'vitest/internal/browser' {
+  interface CDPSession {
+    send(
+      method: 'Input.imeSetComposition' | 'Input.insertText' | 'Input.dispatchKeyEvent',
+      params: object,
+    ): Promise<unknown>;
+  }
+}
+
+/** All at once, as no hand could: nothing waits for a frame or for the answer to the key before. */
+function hammer(keys: readonly string[]): Promise<unknown> {
+  const codes: Record<string, number> = { Tab: 9, Enter: 13 };
+  return Promise.all(
+    keys
+      .flatMap((word) => (codes[word] ? [word] : word.split('')))
+      .flatMap((key) => {
+        const press = { key, windowsVirtualKeyCode: codes[key] ?? key.toUpperCase().charCodeAt(0) };
+        const text = key === 'Enter' ? '\r' : codes[key] ? '' : key;
+        return [
+          cdp().send('Input.dispatchKeyEvent', { type: 'keyDown', ...press, text }),
+          cdp().send('Input.dispatchKeyEvent', { type: 'keyUp', ...press }),
+        ];
+      }),
+  );
+}
+
+test.each(['box', 'organic'])('typing without a pause loses no letter in the style "%s"', async (themeId) => {
+  const { map, idea, screen } = await openMap({ themeId });
+  Events.trigger('undo_manager/enable');
+  map.selectionHandler.selectModel(idea);
+  map.focus();
+  await hammer(['Tab', 'Shelves', 'Enter', 'Enter', 'Permit', 'Enter', 'Enter', 'Books', 'Tab', 'Old ones', 'Enter']);
+  expect(outlineOf(map)).toBe('Garden(Shelves Permit Books(Old ones))');
+  const heights = map.layout.node?.children.map(({ y }) => y) ?? [];
+  expect(heights.slice(1).every((y, index) => y - (heights[index] ?? y) >= 42)).toBe(true);
+  expect(screen.sent.filter(({ type }) => type === 'CREATE_ENTITY')).toHaveLength(4);
+  expect(screen.entityManager.undoManager.undoStack).toHaveLength(4);
+  expect(document.activeElement).toBe(map.focusEl);
+});
+
+test.each([
+  ['permit', '{Tab}New{Enter}', 'Garden(Shelves(Boards Paint) Permit(New) <Books)'],
+  ['books', '{Insert}New{Enter}', 'Garden(Shelves(Boards Paint) Permit <Books(New))'],
+  ['books', '{Enter}New{Enter}', 'Garden(Shelves(Boards Paint) Permit <Books <New)'],
+  ['boards', '{Enter}New{Enter}', 'Garden(Shelves(Boards New Paint) Permit <Books)'],
+  ['idea', '{Tab}{Tab}New{Enter}', 'Garden(Shelves(Boards Paint) Permit New <Books)'],
+  ['permit', 's.{Enter}', 'Garden(Shelves(Boards Paint) Permits. <Books)'],
+  ['permit', '{F2}One{Shift>}{Enter}{/Shift}two{Enter}', 'Garden(Shelves(Boards Paint) One two <Books)'],
+  ['paint', '{Control>}{ArrowUp}{/Control}', 'Garden(Shelves(Paint Boards) Permit <Books)'],
+  ['paint', '{Backspace}', 'Garden(Shelves(Boards) Permit <Books)'],
+] as const)('on %s the keys %s are one step', async (name, keys, outline) => {
+  const open = await openGarden();
+  open.select(open[name]);
+  await userEvent.keyboard(keys);
+  await open.expectOneStep(outline);
+});
+
+test.each([
+  ['idea', '{Enter}{Delete} '],
+  ['permit', '{Tab}{Enter}'],
+  ['permit', '{Enter}Lost{Escape}'],
+  ['permit', '{F2}{Enter}'],
+  ['permit', '{F2}Other{Escape}'],
+  ['permit', '{F2}{Backspace}{Enter}'],
+] as const)('on %s the keys %s write nothing and leave the selection', async (name, keys) => {
+  const open = await openGarden();
+  open.select(open[name]);
+  await userEvent.keyboard(keys);
+  expect(outlineOf(open.map)).toBe(garden);
+  expect([open.written(), editorEl()]).toEqual([[], null]);
+  expect(open.map.getSelectedModel()).toBe(open[name]);
+});
+
+test.each([
+  ['idea', 'Right', 'Shelves'],
+  ['idea', 'Left', 'Books'],
+  ['idea', 'Up', 'Garden'],
+  ['shelves', 'Right', 'Boards'],
+  ['shelves', 'Left', 'Garden'],
+  ['shelves', 'Down', 'Permit'],
+  ['shelves', 'Up', 'Shelves'],
+  ['books', 'Right', 'Garden'],
+  ['books', 'Left', 'Books'],
+  ['paint', 'Down', 'Council'],
+] as const)('from %s the arrow %s leads to %s', async (name, direction, text) => {
+  const open = await openGarden();
+  open.add(open.permit, 'Council');
+  open.select(open[name]);
+  await userEvent.keyboard(`{Arrow${direction}}`);
+  expect(open.map.getSelectedModel()?.getText()).toBe(text);
+});
+
+test('a letter of any alphabet begins an edit, and so does a composition', async () => {
+  const { select, permit, books } = await openGarden();
+  select(permit);
+  await hammer(['жé', 'Enter']);
+  expect(permit.getText()).toBe('Permitжé');
+  select(books);
+  await cdp().send('Input.imeSetComposition', { text: 'zi', selectionStart: 2, selectionEnd: 2 });
+  await vi.waitUntil(() => document.querySelector('.map-composing')?.textContent === 'zi');
+  await cdp().send('Input.insertText', { text: '字' });
+  await vi.waitUntil(editorEl);
+  await userEvent.keyboard('{Enter}');
+  expect(books.getText()).toBe('Books字');
+});
+
+test('a rename is one update of both texts, also when the map is closed meanwhile', async () => {
+  const { map, select, permit, written } = await openGarden();
+  select(permit);
+  await userEvent.keyboard('{F2}{Control>}b{/Control}a < b');
+  map.remove();
+  const richText = { blocks: [{ text: 'a < b', inlineStyleRanges: [{ offset: 0, length: 5, style: 'BOLD' }] }] };
+  expect(written()).toMatchObject([{ data: { patches: [{ value: richText }, { path: '/text', value: 'a < b' }] } }]);
+});
+
+test.each(['{F2}', '{Tab}'])('an edit begun with %s ends when the branch is deleted elsewhere', async (key) => {
+  const { map, screen, select, permit, books, written } = await openGarden();
+  select(permit);
+  await userEvent.keyboard(`${key}Half`);
+  screen.changeElsewhere(permit, { deleted: true });
+  await vi.waitUntil(() => !editorEl());
+  expect(outlineOf(map)).toBe('Garden(Shelves(Boards Paint) <Books)');
+  expect([written(), map.paperItems.childrenOf(permit.id)]).toEqual([[], []]);
+  select(books);
+  await userEvent.keyboard('!{Enter}');
+  expect(books.getText()).toBe('Books!');
+});
+
+test('a folded branch opens for a new child, and for others only once that has a text', async () => {
+  const { screen, map, select, shelves, written, travel } = await openGarden();
+  screen.changeElsewhere(shelves, { collapsed: true });
+  map.runLayout();
+  select(shelves);
+  await userEvent.keyboard('{Tab}{Escape}');
+  expect([shelves.isCollapsed(), written()]).toEqual([true, []]);
+  await userEvent.keyboard('{Tab}Nails{Enter}');
+  expect([shelves.isCollapsed(), written().length]).toEqual([false, 2]);
+  expect([await travel('undo'), shelves.isCollapsed()]).toEqual([garden, true]);
+});
+
+test('a new parent with its first text is one step', async () => {
+  const { map, permit, expectOneStep } = await openGarden();
+  map.commands.insertBranch?.(permit, 'parent');
+  await userEvent.keyboard('Town{Enter}');
+  await expectOneStep('Garden(Shelves(Boards Paint) Town(Permit) <Books)');
+});
+
+test('a branch goes between siblings that have no list positions', async () => {
+  const { map, add, select, permit } = await openGarden();
+  const first = add(permit, 'A', { listPosition: null, relative: { x: 200, y: -50 } });
+  add(permit, 'C', { listPosition: null, relative: { x: 200, y: 50 } });
+  select(first);
+  await userEvent.keyboard('{Enter}B{Enter}');
+  expect(outlineOf(map)).toContain('Permit(A B C)');
+});
+
+test('Escape gives Tab back to the page, and keys in a field are not for the map', async () => {
+  const { screen, map, select, permit } = await openGarden();
+  const field = screen.el.appendChild(document.createElement('input'));
+  select(permit);
+  await userEvent.keyboard('{Escape}{Tab}');
+  expect([map.getSelectedModel(), document.activeElement === map.focusEl]).toEqual([undefined, false]);
+  select(permit);
+  field.focus();
+  await userEvent.keyboard('x{Enter}{Backspace}');
+  expect([outlineOf(map), editorEl()]).toEqual([garden, null]);
+});
+
+test('who may not change the map is told so, and gets no editor', async () => {
+  const { select, permit, map } = await openGarden({ archived: true });
+  select(permit);
+  await userEvent.keyboard('{Tab}');
+  await vi.waitUntil(() => document.querySelector('.modal.alert'));
+  expect([outlineOf(map), editorEl()]).toEqual([garden, null]);
+  await userEvent.keyboard('{Enter}');
+});

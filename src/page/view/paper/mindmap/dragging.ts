@@ -1,0 +1,114 @@
+import { i18n } from '../../../../shared/i18n/current';
+import type { PaperItem } from '../../../model/paper_item';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
+import { asLastChild, parentStyles, takesChildren } from '../edit/adding';
+import { inOneStep, unfold } from '../edit/step';
+import type { MindMap } from '../mindmap';
+import { convertFloatingIdeaToChildBranch, copyFloatingIdeaToBranch } from './floating_ideas';
+import { type GestureSteps, type Hand, trackGesture } from './gesture';
+import { getInsertListPosition, lastSlot, type Slot, slotAt, slotOf, valuesInSlot } from './placement';
+import { SlotMarker } from './slot_marker';
+
+/** Carries a branch with all below it, or a floating idea. Nothing is written before the drop. */
+export function startDrag(map: MindMap, press: PointerEvent, item: PaperItem): void {
+  if (!item.isNode() && item.getType() !== 'floatingidea') return;
+  const start = (): GestureSteps | undefined => {
+    const node = map.layout.lookupNode(item.id);
+    const isFree = node && !map.presentingBookmarks && item.canEditInCaptureMode(map.entityManager);
+    return isFree && map.movePermissionCheck(item) ? dragSteps(map, node) : undefined;
+  };
+  trackGesture(map, press, { kind: 'drag', item, start });
+}
+
+function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
+  const { scene, layout, paperItems } = map;
+  const { model: item, parent } = node;
+  const marker = new SlotMarker(map);
+  let lit: LayoutTreeNode | undefined;
+  let look = '';
+
+  /** Its parent may have changed elsewhere since the last layout, and must not come to hang below it. */
+  const takesIt = ({ id, model }: LayoutTreeNode): boolean =>
+    paperItems.get(id) === model &&
+    takesChildren(model) &&
+    scene.isShown(id) &&
+    !paperItems.getParentIds(model).includes(item.id);
+  const findTarget = ({ at, hasCommand }: Hand): LayoutTreeNode | undefined => {
+    const found = parent && hasCommand ? undefined : layout.nearest(at.x, at.y, node);
+    return found && takesIt(found) ? found : undefined;
+  };
+  /** In the tree styles a branch that is taken to the other side of the centre can only become a main branch there. */
+  const findSlot = ({ dx, dy }: Hand): Slot | undefined => {
+    const root = layout.node;
+    if (!parent || !root) return undefined;
+    const at = { x: node.cx + dx, y: node.y + dy };
+    const hasCrossed = !map.model.isOrganicTheme() && at.x > root.x !== node.depth > 0;
+    return slotAt(hasCrossed ? root : parent, at, node);
+  };
+  const light = (target: LayoutTreeNode | undefined, hint?: string): void => {
+    const wanted = `${target?.id} ${hint}`;
+    if (wanted === look) return;
+    look = wanted;
+    if (lit) scene.setState(lit.model, { isHighlighted: undefined, hint: undefined });
+    if (target) scene.setState(target.model, { isHighlighted: true, hint });
+    lit = target;
+    const opacity = node.organic ? 0 : 0.5;
+    scene.setState(item, { opacity: target && opacity, edgeOpacity: target && 0 });
+  };
+
+  return {
+    move: (hand) => {
+      const target = findTarget(hand);
+      light(target, hand.hasCommand ? i18n.getSingular('Add child branch') : i18n.getSingular('Add to branch'));
+      marker.show(target ? undefined : findSlot(hand));
+      scene.translate(node, hand.dx, hand.dy);
+    },
+    clear: () => {
+      light(undefined);
+      marker.show(undefined);
+    },
+    drop: (hand) => {
+      const target = findTarget(hand);
+      if (target && !parent) {
+        if (hand.hasCommand) convertFloatingIdeaToChildBranch(map, item, target);
+        else copyFloatingIdeaToBranch(map, item, target.model);
+        return;
+      }
+      const slot = target ? lastSlot(target, hand.at.x > target.x, node) : findSlot(hand);
+      if (!slot)
+        inOneStep(map, (step) => step.update(item, { relative: { x: node.x + hand.dx, y: node.y + hand.dy } }));
+      else if (slot.parent !== parent) reparent(map, item, slot);
+      else moveAmongSiblings(map, node, slot, hand);
+      map.runLayout({ persist: true });
+      map.selectionHandler.selectModel(item, { animated: true });
+    },
+  };
+}
+
+function reparent(map: MindMap, item: PaperItem, slot: Slot): void {
+  const parent = slot.parent.model;
+  inOneStep(map, (step) => {
+    unfold(map, step, parent);
+    const place = { ...asLastChild(map, parent), ...valuesInSlot(map, slot), controlPoints: null };
+    step.update(item, { ...place, ...parentStyles(map, parent, item) });
+  });
+}
+
+function moveAmongSiblings(map: MindMap, node: LayoutTreeNode, slot: Slot, { dx, dy }: Hand): void {
+  const { parent, siblings, index } = slot;
+  const before = slotOf(node, parent);
+  const isSameSlot = before.isRight === slot.isRight && before.index === index;
+  if (!map.model.isOrganicTheme()) {
+    if (!isSameSlot) inOneStep(map, (step) => step.update(node.model, valuesInSlot(map, slot)));
+    return;
+  }
+  // Its place is its outer end, which on the other side of the parent is the other one.
+  const centre = node.cx + dx - parent.x;
+  const relative = { x: centre + (centre > 0 ? node.width : -node.width) / 2, y: node.dy + dy };
+  inOneStep(map, (step) =>
+    step.update(node.model, {
+      relative,
+      ...(!isSameSlot && { listPosition: getInsertListPosition(map, siblings, index) }),
+    }),
+  );
+}

@@ -1,0 +1,203 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Events } from '../../../base/halvoran/events';
+import { nextFrame, TestMouse } from '../../../kit/drag/test_mouse';
+import { editorEl, garden, openGarden, outlineOf } from '../edit/test_editing';
+import { convertFloatingIdeaToChildBranch } from './floating_ideas';
+import { panStep } from './gesture';
+import { resizedPicture, turnAround, withPoint } from './shape_rules';
+
+const mouse = new TestMouse();
+
+function find(selector: string): Element {
+  const el = document.querySelector(selector);
+  if (!el) throw new Error(`There is no ${selector}`);
+  return el;
+}
+
+test.each([
+  ['onto another branch', 'books', 'permit', 0, 0, 'Garden(Shelves(Boards Paint) Permit(Books))'],
+  ['across the centre', 'shelves', 'books', 0, -80, 'Garden(Permit <Shelves(Boards Paint) <Books)'],
+  ['across the centre from further out', 'paint', 'books', 0, 80, 'Garden(Shelves(Boards) Permit <Books <Paint)'],
+  ['below its sibling', 'shelves', 'permit', 0, 70, 'Garden(Permit Shelves(Boards Paint) <Books)'],
+  ['onto the central idea', 'boards', 'idea', 20, 0, 'Garden(Shelves(Paint) Permit Boards <Books)'],
+] as const)('dragging %s is one step', async (_, name, target, dx, dy, outline) => {
+  const open = await openGarden();
+  await mouse.drag(open.at(open[name]), open.at(open[target], dx, dy));
+  expect(open.map.getSelectedModel()).toBe(open[name]);
+  await open.expectOneStep(outline);
+});
+
+test('a branch that is dropped on its own child, or given up with Escape, writes nothing', async () => {
+  const { map, at, nodeOf, shelves, paint, books, written } = await openGarden();
+  await mouse.drag(at(shelves), at(paint));
+  await vi.waitUntil(() => !nodeOf(shelves).shiftX);
+  await mouse.press(at(shelves));
+  await mouse.move(at(books));
+  await userEvent.keyboard('{Escape}');
+  await mouse.release();
+  await vi.waitUntil(() => !nodeOf(shelves).shiftX);
+  expect([outlineOf(map), written(), map.scene.getState(books)]).toEqual([garden, [], {}]);
+});
+
+test('a target that is deleted before the drop takes nothing along', async () => {
+  const { screen, map, at, paint, permit } = await openGarden();
+  await mouse.press(at(paint));
+  await mouse.move(at(permit));
+  screen.changeElsewhere(permit, { deleted: true });
+  await mouse.release();
+  expect(outlineOf(map)).toBe('Garden(Shelves(Boards Paint) <Books)');
+});
+
+test('a drag ends when its branch is deleted elsewhere', async () => {
+  const { screen, map, at, shelves, paint, books, written } = await openGarden();
+  await mouse.press(at(paint));
+  await mouse.move(at(books));
+  screen.changeElsewhere(shelves, { deleted: true });
+  await mouse.release();
+  expect([map.layout.isBusy(), written(), find('#toast').textContent]).toEqual([false, [], 'Remote delete received']);
+});
+
+test('an organic branch takes its children to the other side, and back at an undo', async () => {
+  const { at, select, nodeOf, shelves, paint, books, travel } = await openGarden({ themeId: 'organic' });
+  select(shelves);
+  await mouse.drag(find('#moveTarget'), at(books, 0, -200));
+  expect([nodeOf(shelves).right, nodeOf(paint).right, Math.round(nodeOf(shelves).y)]).toEqual([false, false, -200]);
+  expect(await travel('undo')).toBe(garden);
+  expect(nodeOf(paint).right).toBe(true);
+});
+
+test('the map pans while the pointer is held at its edge, and the branch stays in the hand', async () => {
+  const { map, at, nodeOf, permit } = await openGarden();
+  const { top } = map.getScrollerValues();
+  const edge = { x: at(permit).x, y: innerHeight - 5 };
+  await mouse.press(at(permit));
+  await mouse.move(edge);
+  await vi.waitUntil(() => map.getScrollerValues().top > top + 100);
+  expect(at(permit, 0, nodeOf(permit).shiftY).y).toBeCloseTo(edge.y, -1);
+  await mouse.release();
+});
+
+test('a floating idea gives its content to a branch, or becomes one', async () => {
+  const { screen, map, at, nodeOf, idea, permit, expectOneStep } = await openGarden();
+  const linkedEntities = [{ entityId: 'task', entityType: 'TASK' as const }];
+  const richText = { blocks: [{ text: 'Rain' }] };
+  const place = { paperId: map.model.id, relative: { x: 0, y: 200 } };
+  const floating = screen.put('PAPER_ITEM', { type: 'floatingidea', text: 'Rain', richText, linkedEntities, ...place });
+  map.runLayout({ animate: false });
+  await mouse.drag(at(floating), at(permit));
+  expect([permit.get('linkedEntities'), map.paperItems.get(floating.id)]).toEqual([linkedEntities, undefined]);
+  await expectOneStep('Garden(Shelves(Boards Paint) Rain <Books)');
+  const other = screen.put('PAPER_ITEM', { type: 'floatingidea', text: 'Sun', linkedEntities, ...place });
+  convertFloatingIdeaToChildBranch(map, other, nodeOf(idea));
+  expect(outlineOf(map)).toContain('<Books <Sun');
+  expect(map.getSelectedModel()?.get('linkedEntities')).toEqual(linkedEntities);
+});
+
+test('a double click on the plus adds one branch on its side', async () => {
+  const { select, idea, expectOneStep } = await openGarden();
+  select(idea);
+  await userEvent.dblClick(find('#addChildLeft'));
+  await userEvent.keyboard('New{Enter}');
+  await expectOneStep('Garden(Shelves(Boards Paint) Permit <Books <New)');
+});
+
+test('in a tree style a drawn branch goes between its siblings, before one of them, or nowhere', async () => {
+  const { map, at, select, nodeOf, shelves, paint, travel } = await openGarden();
+  select(shelves);
+  await mouse.drag(find('#addChildRight'), at(shelves, 110, 120));
+  expect([outlineOf(map), editorEl()]).toEqual([garden, null]);
+  await mouse.drag(
+    find('#addChildRight'),
+    map.scroller.toClient(nodeOf(paint).branchShape?.getCenter() ?? { x: 0, y: 0 }),
+  );
+  await userEvent.keyboard('Tins{Enter}');
+  expect(outlineOf(map)).toContain('Shelves(Boards Tins(Paint))');
+  await travel('undo');
+  select(shelves);
+  await vi.waitUntil(() => !nodeOf(shelves).shiftY);
+  await mouse.drag(find('#addChildRight'), at(shelves, 250));
+  await userEvent.keyboard('Nails{Enter}');
+  expect(outlineOf(map)).toContain('Shelves(Boards Nails Paint)');
+});
+
+test('a freehand branch runs the way of the hand, and is bent in one step', async () => {
+  const { map, at, select, nodeOf, permit, written, travel } = await openGarden({ themeId: 'organic' });
+  Events.trigger('paper:freehandToggle');
+  select(permit);
+  await mouse.press(find('#addChildRight'));
+  await mouse.move(at(permit, 60, 160));
+  await mouse.move(at(permit, 280, 160));
+  await mouse.release();
+  await userEvent.keyboard('Fee{Enter}');
+  const drawn = map.getSelectedModel() ?? permit;
+  const bends = drawn.get('controlPoints');
+  const corner = { x: nodeOf(permit).x + 60, y: nodeOf(permit).y + 160 };
+  expect(nodeOf(drawn).branchShape?.pointIntersectsPath(corner.x, corner.y, 25)).toBe(true);
+  await nextFrame();
+  await mouse.drag(find(`#control-1-${drawn.id}`), at(permit, -40, 200));
+  expect(drawn.get('controlPoints')).not.toEqual(bends);
+  expect(written().map(({ type }) => type)).toEqual(['CREATE_ENTITY', 'UPDATE_ENTITY']);
+  await travel('undo');
+  expect(drawn.get('controlPoints')).toEqual(bends);
+});
+
+test('a box on the left grows outwards, in one step', async () => {
+  const { at, select, nodeOf, books, written, travel } = await openGarden();
+  const { left, width, height } = nodeOf(books);
+  select(books);
+  await mouse.drag(find('#resizeTarget'), at(books, -width / 2 - 30, height / 2 + 10));
+  expect(nodeOf(books)).toMatchObject({ left: left - 30, width: width + 30, height: height + 20 });
+  expect(written()).toHaveLength(1);
+  await travel('undo');
+  expect(nodeOf(books)).toMatchObject({ left, width, height });
+});
+
+test('the picture on a branch is moved and sized by what shows it', async () => {
+  const { screen, map, nodeOf, permit, written } = await openGarden({ themeId: 'organic' });
+  screen.changeElsewhere(permit, { coverImage: { largeUrl: '', smallUrl: null, width: 100, height: 50 } });
+  map.runLayout({ animate: false });
+  const { x = 0, y = 0 } = nodeOf(permit).branchShape?.imageBounds ?? {};
+  const handle = map.layers.overlay.appendChild(document.createElement('div'));
+  handle.style.cssText = 'position: absolute; left: 0; top: 200px; width: 20px; height: 20px; pointer-events: auto';
+  Object.assign(handle.dataset, { itemId: permit.id, index: '3' });
+  for (const name of ['branch-image', 'image-control']) {
+    handle.className = name;
+    await mouse.drag(handle, map.scroller.toClient({ x: 60, y: 210 }));
+  }
+  const near = (value: number): unknown => expect.closeTo(value, 0);
+  expect(nodeOf(permit).branchShape?.imageBounds).toMatchObject({
+    x: near(x + 50),
+    y: near(y),
+    width: near(150),
+    height: near(75),
+  });
+  expect(written()).toHaveLength(2);
+});
+
+test.each([
+  [60, 0],
+  [45, -9],
+  [0, -18],
+  [500, 0],
+  [1200, 18],
+])('at %i of 1,000 pixels the map pans by %i', (at, step) => expect(panStep(at, 0, 1000)).toBe(step));
+
+test.each([
+  [3, 50, 0, true, { x: 0, y: 0, width: 150, height: 50 }],
+  [1, -50, 0, false, { x: -50, y: -25, width: 150, height: 75 }],
+  [3, -90, 0, true, undefined],
+  [3, 2000, 0, false, undefined],
+])('corner %i of a picture, moved by %i and %i (freely: %s)', (corner, dx, dy, isFree, rect) => {
+  expect(resizedPicture({ x: 0, y: 0, width: 100, height: 50 }, corner, dx, dy, isFree)).toEqual(rect);
+});
+
+test('the handle below a picture turns it against the clock on its way right', () => {
+  const turn = (x: number, y: number): number => turnAround({ x: 0, y: 0 }, { x: 0, y: 50 }, { x, y });
+  expect([turn(0, 90), turn(50, 0), Math.abs(turn(0, -50))]).toEqual([0, -90, 180]);
+});
+
+test('a new bend goes into the nearest part of the line', () => {
+  const line = [0, 100, 200].map((x) => ({ x, y: 0 }));
+  expect(withPoint(line, { x: 40, y: 9 }).map(({ x }) => x)).toEqual([0, 40, 100, 200]);
+});

@@ -1,0 +1,123 @@
+import { i18n } from '../../../../shared/i18n/current';
+import type { PaperItem } from '../../../model/paper_item';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
+import { lineColours } from '../../paper_item/colours';
+import { takesChildren } from '../edit/adding';
+import type { MindMap } from '../mindmap';
+import { startDrag } from './dragging';
+import { startDrawing } from './drawing';
+import { startBoxResizeControlDrag } from './shaping';
+
+/** So long the buttons wait for a pointer that has left their item, and one that was clicked for a second click. */
+const lingerMs = 400;
+
+/** At a point of the map, and so many of its own pixels beside it. */
+type Spot = readonly [x: number, y: number, beside?: number];
+
+/** The buttons at the selected item, or at the one under the pointer: for a new child on either side, to move it, to size it. */
+export function showInsertTargets(map: MindMap): void {
+  const { layout, scene, selectionHandler, model } = map;
+  let hovered: PaperItem | undefined;
+  let node: LayoutTreeNode | undefined;
+  let isEditing = false;
+  let cancelLeave: (() => void) | undefined;
+
+  const button = (id: string, label: string, icon: string, onPress: typeof startDrawing): HTMLElement => {
+    const el = Object.assign(document.createElement('button'), { id, type: 'button', tabIndex: -1, hidden: true });
+    el.className = 'node-add-target';
+    el.title = el.ariaLabel = label;
+    el.dataset['keepsDetails'] = '';
+    if (icon) el.append(Object.assign(document.createElement('i'), { className: `icon-${icon}` }));
+    map.listenToDom(el, 'mousedown', (event) => event.preventDefault());
+    map.listenToDom(el, 'pointerdown', (event) => {
+      if (event.button !== 0 || !node || isEditing) return;
+      map.focus();
+      onPress(map, event, node);
+    });
+    return map.layers.overlay.appendChild(el);
+  };
+  const addButton = (id: string, offset: number): HTMLElement => {
+    const el = button(id, i18n.getSingular('Add Child Branch'), 'plus', startDrawing);
+    map.listenToDom(el, 'click', ({ shiftKey: box }) => {
+      if (!node || isEditing) return;
+      el.classList.add('is-spent');
+      map.after(lingerMs, () => {
+        el.classList.remove('is-spent');
+        draw();
+      });
+      map.commands.insert?.({ parentId: node.id, offset, box });
+    });
+    return el;
+  };
+  const move = button('moveTarget', i18n.getSingular('Move Branch'), '', (_map, press, at) =>
+    startDrag(map, press, at.model),
+  );
+  const [left, right] = [addButton('addChildLeft', -1), addButton('addChildRight', 1)];
+  const resize = button('resizeTarget', i18n.getSingular('Resize Box'), 'resize', startBoxResizeControlDrag);
+
+  const put = (el: HTMLElement, spot: Spot | undefined): void => {
+    if (el.matches('.is-spent')) return;
+    el.hidden = !spot;
+    if (!spot || !node) return;
+    const [x, y, beside = 0] = spot;
+    el.dataset['itemId'] = node.id;
+    el.style.left = `${x + node.shiftX}px`;
+    el.style.top = `${y + node.shiftY}px`;
+    el.style.setProperty('--beside', `${beside}px`);
+  };
+  const draw = (): void => {
+    const item = selectionHandler.getSelectedCount() > 1 ? undefined : (hovered ?? map.getSelectedModel());
+    const isFree = !isEditing && !layout.isBusy() && !map.presentingBookmarks && !map.multiSelectMode;
+    const isShown =
+      item && isFree && !item.marks.cut && scene.isShown(item.id) && item.canEditInCaptureMode(map.entityManager);
+    node = isShown ? layout.lookupNode(item.id) : undefined;
+    const spots = node ? spotsAt(map, node) : {};
+    put(move, spots.move);
+    put(left, spots.left);
+    put(right, spots.right);
+    put(resize, spots.resize);
+    if (node && spots.move) move.style.color = lineColours(node.model, model).end;
+    move.classList.toggle('freehand', model.get('freehand'));
+    resize.classList.toggle('is-left', node?.parent !== undefined && !node.right);
+  };
+  const hover = (item: PaperItem | undefined): void => {
+    cancelLeave?.();
+    hovered = item;
+    draw();
+  };
+
+  map.on('hoverChanged', (item) => {
+    if (item && takesChildren(item)) return hover(item);
+    cancelLeave?.();
+    cancelLeave = map.after(lingerMs, () => hover(undefined));
+  });
+  map.on('selectionChanged', () => hover(undefined));
+  map.on('multiSelectModeChanged', draw);
+  map.on('editingChanged', (item) => {
+    isEditing = item !== undefined;
+    draw();
+  });
+  map.listenTo(scene, 'drawn', draw);
+  map.listenTo(model, 'change:freehand', draw);
+  for (const event of ['drag:start', 'draw:start'] as const) map.listenTo(layout, event, draw);
+}
+
+function spotsAt(map: MindMap, node: LayoutTreeNode): Partial<Record<'move' | 'left' | 'right' | 'resize', Spot>> {
+  const { model: item, parent, x, y, left, top, width, height, organic } = node;
+  const isOrganic = map.model.isOrganicTheme();
+  const isFreehand = isOrganic && map.model.get('freehand');
+  const mayAdd = takesChildren(item) && map.may('paperItem/create');
+  const mayResize =
+    !organic &&
+    map.selectionHandler.isModelSelected(item.id) &&
+    !item.marks.localTasksHidden &&
+    map.may('paperItem/update', item);
+  const corner: Spot = [parent && !node.right ? left : left + width, top + height];
+  const resize = mayResize && { resize: corner };
+  if (!parent) return { ...resize, ...(mayAdd && { left: [left, y, -20], right: [left + width, y, 20] }) };
+  const mayMove = isOrganic && map.may('paperItem/update/relative', item);
+  // A line drawn by hand begins where its parent ends: the button stands there, within the ring that moves it.
+  const beside = isFreehand ? 0 : (node.right ? 1 : -1) * (mayMove ? 26 : 20);
+  const add: Spot = [x, y, beside];
+  return { ...resize, ...(mayMove && { move: [x, y] }), ...(mayAdd && (node.right ? { right: add } : { left: add })) };
+}

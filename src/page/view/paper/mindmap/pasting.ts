@@ -1,0 +1,46 @@
+import { hasOpenDialogs } from '../../../base/overlay/modal';
+import { fields } from '../../../kit/drag/drag';
+import { createFloatingEntity, insertFloatingEntity } from '../edit/adding';
+import type { MindMap } from '../mindmap';
+
+const longestText = 249;
+const blinkMs = 400;
+
+/** Copied branches stand on the clipboard of the system as JSON. */
+function isJson(text: string): boolean {
+  try {
+    return Boolean(JSON.parse(text));
+  } catch {
+    return false;
+  }
+}
+
+/** With nothing selected a pasted picture or a short text becomes a floating idea, where the map was last pressed. */
+function handlePasteOnCanvas(map: MindMap, event: ClipboardEvent): void {
+  const { target, clipboardData, defaultPrevented } = event;
+  const isOfOthers = defaultPrevented || hasOpenDialogs() || (target instanceof Element && target.closest(fields));
+  if (isOfOthers || !clipboardData || map.getSelectedModel() || !map.may('paperItem/create')) return;
+  const { left, top, width, height } = map.scroller.el.getBoundingClientRect();
+  const { clientX: x = left + width / 2, clientY: y = top + height / 2 } = map.lastPress ?? {};
+  const file = [...clipboardData.files].findLast(({ name }) => /\.(?:jpe?g|gif|png|svg|bmp)$/i.test(name));
+  const text = clipboardData.getData('text/plain');
+  if (file)
+    map.commands.showCoverImagePicker?.(createFloatingEntity(map, { at: { x, y }, width: 250, height: 250 }), file);
+  else if (text.trim() && text.length <= longestText && !isJson(text)) {
+    insertFloatingEntity(map, { at: { x, y }, width: 300, height: 150, text: text.trim() });
+  }
+}
+
+export function followClipboards(map: MindMap): void {
+  const { layout, scene } = map;
+  map.listenToDom(document, 'paste', (event) => handlePasteOnCanvas(map, event));
+  map.on('clipboardChanged', (roots, change) => {
+    if (change === 'marked') return scene.repaint();
+    const nodes = roots.flatMap(({ id }) => layout.lookupNode(id) ?? []).flatMap((node) => layout.flattenTree(node));
+    for (const { id } of nodes) {
+      for (const el of [scene.getView(id)?.el, document.getElementById(`edge-svg-${id}`)]) {
+        el?.animate({ opacity: 0.4, offset: 0 }, blinkMs);
+      }
+    }
+  });
+}

@@ -1,0 +1,92 @@
+import { LIST_POSITION_INCREMENT, positionAt } from '../../../../shared/derive/list_position';
+import type { Point } from '../../../../shared/protocol/fields/entries';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
+import { inOneStep } from '../edit/step';
+import type { MindMap } from '../mindmap';
+
+/** How organic branches stand that nobody has placed, as main branches and further out. The tree styles read only the side. */
+const reach = { main: { x: 190, first: -90, gap: 95 }, twig: { x: 170, first: -30, gap: 50 } };
+const reachFrom = (parent: LayoutTreeNode) => (parent.parent ? reach.twig : reach.main);
+
+/** Only the central idea has two sides to choose from. */
+export const isRightOf = (parent: LayoutTreeNode, wantsRight: boolean): boolean =>
+  parent.parent ? parent.right : wantsRight;
+
+/** The children on one side from top to bottom, but for one that is being moved. */
+export function childrenOn(parent: LayoutTreeNode, isRight: boolean, moved?: LayoutTreeNode): LayoutTreeNode[] {
+  return parent.allChildren
+    .filter((child) => child !== moved && (parent.parent !== undefined || child.depth > 0 === isRight))
+    .toSorted((a, b) => a.dy - b.dy);
+}
+
+/** From the parent to a new branch that has `index` of these siblings above it. */
+export function placeAmong(
+  parent: LayoutTreeNode,
+  isRight: boolean,
+  siblings: readonly LayoutTreeNode[],
+  index: number,
+): Point {
+  const { x, first, gap } = reachFrom(parent);
+  const [above, below] = [siblings[index - 1], siblings[index]];
+  const across = (isRight ? 1 : -1) * (x + (parent.parent ? 0 : parent.width / 2));
+  if (above && below) return { x: across, y: (above.dy + below.dy) / 2 };
+  if (above) return { x: across, y: above.dy + gap };
+  return { x: across, y: below ? below.dy - gap : first };
+}
+
+/** The list position between those of the neighbours. Siblings that leave no room, as imported ones may, are numbered anew. */
+export function getInsertListPosition(map: MindMap, siblings: readonly LayoutTreeNode[], index: number): number {
+  if (!siblings.length) return LIST_POSITION_INCREMENT;
+  const items = () => siblings.map(({ id, model }) => ({ id, listPosition: model.getListPosition() }));
+  const hasRoom = items().every(
+    ({ listPosition }, at, all) =>
+      listPosition !== null && (all[at - 1]?.listPosition ?? -Infinity) < listPosition - 1e-6,
+  );
+  const renumbered = hasRoom ? [] : siblings.filter(({ model }) => map.may('paperItem/update/listPosition', model));
+  if (renumbered.length === siblings.length) {
+    inOneStep(
+      map,
+      (step) =>
+        siblings.forEach(({ model }, at) => step.update(model, { listPosition: (at + 1) * LIST_POSITION_INCREMENT })),
+      { undoable: false },
+    );
+  }
+  return positionAt(items(), index);
+}
+
+/** Where among the children of a parent a point of the map lies. */
+export interface Slot {
+  parent: LayoutTreeNode;
+  isRight: boolean;
+  siblings: readonly LayoutTreeNode[];
+  /** How many of them stand above. */
+  index: number;
+}
+
+export function slotAt(parent: LayoutTreeNode, { x, y }: Point, moved?: LayoutTreeNode): Slot {
+  const isRight = isRightOf(parent, x > parent.x);
+  const siblings = childrenOn(parent, isRight, moved);
+  return { parent, isRight, siblings, index: siblings.filter((sibling) => parent.y + sibling.dy <= y).length };
+}
+
+export function lastSlot(parent: LayoutTreeNode, wantsRight: boolean, moved?: LayoutTreeNode): Slot {
+  const isRight = isRightOf(parent, wantsRight);
+  const siblings = childrenOn(parent, isRight, moved);
+  return { parent, isRight, siblings, index: siblings.length };
+}
+
+export function valuesInSlot(
+  map: MindMap,
+  { parent, isRight, siblings, index }: Slot,
+): { relative: Point; listPosition: number } {
+  return {
+    relative: placeAmong(parent, isRight, siblings, index),
+    listPosition: getInsertListPosition(map, siblings, index),
+  };
+}
+
+/** The slot that a branch stands in. */
+export function slotOf(node: LayoutTreeNode, parent: LayoutTreeNode): Slot {
+  const slot = lastSlot(parent, node.depth > 0, node);
+  return { ...slot, index: childrenOn(parent, slot.isRight).indexOf(node) };
+}
