@@ -149,6 +149,7 @@ describe('the entity manager', () => {
       sendToServer: false,
     });
     const created = entityManager.addEntity({ entityType: 'GROUP', attributes: { name: 'New' } });
+    const board = entityManager.addEntity({ entityType: 'PROJECT', attributes: { name: 'Made offline' } });
     entityManager.updateEntity({ entity: created, patches: rename('Newer') });
     entityManager.updateEntity({ entity: task, patches: rename('Second') });
     await entityManager.whenWritten();
@@ -160,6 +161,7 @@ describe('the entity manager', () => {
 
     expect(restarted.getCollection('TASK').get('t1')?.attributes).toMatchObject({ name: 'Second', completedBy: 'u1' });
     expect(restarted.getCollection('GROUP').get(created.id)?.get('name')).toBe('Newer');
+    expect(restarted.getCollection('PROJECT').get(board.id)?.loaded).toBe(true);
   });
 
   it('tells what must be done when a version is missing, and ignores what it holds already', () => {

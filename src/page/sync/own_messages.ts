@@ -4,7 +4,7 @@ import type { ClientMessageRecord } from '../../shared/protocol/message';
 import { settle } from '../base/halvoran/settle';
 import type { OwnChange } from './confirmed';
 import type { EntityCore } from './entity_core';
-import type { HeldEntities } from './held_entities';
+import { type HeldEntities, markLoaded } from './held_entities';
 import type { QueuedMessage } from './queued_message';
 
 /** Shows what messages of this client change, beyond the edits that put their own changes on top. */
@@ -39,7 +39,10 @@ export class OwnMessages {
     const { _id: messageId } = message;
     if (message.type === 'CREATE_ENTITY') {
       const { type, attributes } = message.data;
-      this.#showOwn(type, String(attributes['_id']), { messageId, created: attributes, patches: [] });
+      const id = String(attributes['_id']);
+      this.#showOwn(type, id, { messageId, created: attributes, patches: [] });
+      // All that stands on a board which the service has not answered for is here, and nowhere else.
+      markLoaded(this.entities.getCollection(type)?.get(id));
     } else if (message.type === 'UPDATE_ENTITY') {
       this.#showOwn(message.data.type, message.data.id, { messageId, patches: message.data.patches });
     }
