@@ -4,6 +4,7 @@ import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
 import { reportFailure } from '../base/error_reporting/error_reporting';
 import { Events } from '../base/halvoran/events';
+import { endDialogs } from '../base/overlay/modal';
 import type { AnyEntity } from '../collection/entities';
 import type { CollectionNotification } from '../collection/notification';
 import { Paper } from '../model/paper';
@@ -250,6 +251,7 @@ export class Controller implements SessionWindow {
     this.viewApp?.closePeopleSidebar(false);
     this.viewApp?.remove();
     this.viewApp = undefined;
+    endDialogs();
     this.showSplash(true);
   }
 

@@ -31,7 +31,13 @@ const modals = new Set<Modal>();
 const blurs = new Set<object>();
 
 /** Tells when dialogs come and go: `allClosed` once none is left. */
-export const dialogs = new Emitter<{ opened: []; allClosed: [] }>();
+export const dialogs = new Emitter<{ opened: []; allClosed: []; ending: [] }>();
+
+/** The person is no longer signed in: only messages stay. Whoever would open a next dialog hears `ending`. */
+export function endDialogs(): void {
+  dialogs.trigger('ending');
+  for (const modal of modals) if (!modal.isAlert) modal.destroy();
+}
 
 export function hasOpenDialogs(): boolean {
   return [...modals].some((modal) => modal.isOpen);
@@ -65,6 +71,10 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
 
   get isOpen(): boolean {
     return this.#state === 'open';
+  }
+
+  get isAlert(): boolean {
+    return this.options.isAlert ?? false;
   }
 
   show(): this {

@@ -3,7 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
 import { lazy } from '../../base/lazy';
 import { openDialog } from '../../base/overlay/dialog';
-import { blurBehind } from '../../base/overlay/modal';
+import { blurBehind, dialogs as allDialogs } from '../../base/overlay/modal';
 import { Paper } from '../../model/paper';
 import { Project } from '../../model/project';
 import type { ShellEntityManager } from '../app/contracts';
@@ -21,10 +21,15 @@ const code = lazy(() => import('./dialogs'));
 type Made = Promise<AnyBoard | undefined>;
 
 /** The screen stays blurred from one dialog to the next. */
-async function blurred<T>(run: (dialogs: typeof code.now) => Promise<T>): Promise<T> {
+async function blurred<T>(run: (dialogs: typeof code.now, ended: AbortSignal) => Promise<T>): Promise<T> {
   const dialogs = await code.load();
   const endBlur = blurBehind();
-  return run(dialogs).finally(endBlur);
+  const ending = new AbortController();
+  allDialogs.on('ending', () => ending.abort(), ending);
+  return run(dialogs, ending.signal).finally(() => {
+    allDialogs.off(undefined, undefined, ending);
+    endBlur();
+  });
 }
 
 // Making a board. The caller files and opens it.
@@ -53,7 +58,7 @@ export const chooseNewBoard = (
     prefilledUsers,
   }: Pick<CreateOptions, 'prefilledUsers'> & { showBlankBoards?: boolean | undefined } = {},
 ): Made =>
-  blurred(async ({ BoardChooser }) => {
+  blurred(async ({ BoardChooser }, ended) => {
     for (let showFade = true; ; showFade = false) {
       const choice = await openDialog(new BoardChooser({ entityManager, entityType, showBlankBoards, showFade }));
       if (!choice) return undefined;
@@ -65,7 +70,7 @@ export const chooseNewBoard = (
       const board = await (choice.blank?.ai
         ? createAiMap(entityManager, options)
         : createBoard(entityManager, entityType, options));
-      if (board) return board;
+      if (board || ended.aborted) return board;
     }
   });
 
@@ -177,12 +182,13 @@ export type FollowUp = keyof typeof followUps;
 
 /** The settings come back after each dialog that they lead to, unless it has made a board, which is then answered. */
 export const openBoardSettings = (entityManager: ShellEntityManager, model: AnyBoard): Made =>
-  blurred(async ({ BoardSettings }) => {
+  blurred(async ({ BoardSettings }, ended) => {
     for (let showFade = true; !model.isDeleted(); showFade = false) {
       const result = await openDialog(new BoardSettings({ entityManager, model, showFade }));
       if (!result) break;
       const made = await followUps[result.followUp](entityManager, model, { showFade: false });
       if (made) return made;
+      if (ended.aborted) break;
     }
     return undefined;
   });

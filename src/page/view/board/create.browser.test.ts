@@ -35,8 +35,9 @@ test('an organic map is made once, with its people and then its central idea', a
   expect(paper?.loaded).toBe(true);
   const invite = { userId: null, email: 'ben@example.org', fullname: 'ben', permissionGroup: 'DEFAULT' };
   expect(screen.sent[1]?.data).toMatchObject({ members: [invite] });
-  const [block] = screen.entityManager.getCollection('PAPER_ITEM').first()?.get('richText')?.blocks ?? [];
-  expect(block?.inlineStyleRanges?.map(({ style }) => style)).toEqual(['fontsize-36', 'verylarge']);
+  expect(screen.entityManager.getCollection('PAPER_ITEM').first()?.get('richText')).toMatchObject({
+    blocks: [{ text: 'Garden', inlineStyleRanges: [{ style: 'fontsize-36' }, { style: 'verylarge' }] }],
+  });
   expect(document.body).not.toHaveClass('modal-open-blurred');
 });
 

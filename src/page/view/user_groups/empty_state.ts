@@ -23,7 +23,7 @@ const states = {
         "Create groups to easily collaborate with a set of contacts. You could create a group for your team or for a project you're currently working on, e.g. Marketing Team, Sales or Book Launch.",
       ),
     attachTo: '.user-group-heading',
-    x: { align: 'right', offset: -20 },
+    position: { x: { align: 'right', offset: -10 }, y: { offset: 0 } },
     event: 'OB view [user group create group]',
   },
   INVITE: {
@@ -34,7 +34,7 @@ const states = {
         'Add friends & colleagues to this group so everyone can access it. You’ll then be able to collaborate with your group throughout Zuvo. Try adding your group to a Task Board or @mentioning it in a chat.',
       ),
     attachTo: '#add-members .token-input',
-    x: { align: 'left', offset: 250 },
+    position: { x: { offset: 250 }, y: { align: 'bottom', offset: -4 } },
     event: 'OB view [user group edit group]',
   },
 };
@@ -69,8 +69,7 @@ export class TeamsEmptyState extends View {
   #pointAfter(delayMs: number): void {
     this.#dropReturn?.();
     this.#dropReturn = this.after(delayMs, () => {
-      const { attachTo, x, event } = states[this.step];
-      const position = { x, y: { align: 'bottom', offset: 10 } };
+      const { attachTo, position, event } = states[this.step];
       const arrows = [{ attachTo, position, animationDataKey: 'onboardingArrowBlueTopLeft' as const }];
       const steps = { [this.step]: { arrows, onRender: () => track(event) } };
       const tour = new Onboarding({

@@ -64,6 +64,10 @@ export class UserGroupEdit extends View {
     this.#followMembers();
   }
 
+  focusInvite(): void {
+    this.#invite.focus();
+  }
+
   #members(): User[] {
     return this.entityManager.getCollection('USER_GROUP').getMembersAsUsers(this.team, this.entityManager);
   }

@@ -37,6 +37,8 @@ const askFor = (team: UserGroup | undefined): void =>
 /** The person's teams, and the one that is open. */
 export class UserGroups extends View<ScreenEvents> implements ContentView {
   #editor: UserGroupEdit | TeamsEmptyState | undefined;
+  /** It opens ready for its first member. */
+  #justMade: UserGroup | undefined;
 
   constructor(private readonly entityManager: ShellEntityManager) {
     super();
@@ -68,6 +70,8 @@ export class UserGroups extends View<ScreenEvents> implements ContentView {
     const editor = team ? new UserGroupEdit(entityManager, team) : new TeamsEmptyState(entityManager, 'CREATE');
     this.#editor = this.replaceView('editor', editor).render();
     this.render();
+    if (editor instanceof UserGroupEdit && team === this.#justMade) editor.focusInvite();
+    this.#justMade = undefined;
   }
 
   #toggleForm(visibility: UserGroupVisibility, button: HTMLElement): void {
@@ -83,7 +87,8 @@ export class UserGroups extends View<ScreenEvents> implements ContentView {
     form.on('view:closed', close);
     form.on('named', (name) => {
       close();
-      askFor(createTeam(this.entityManager, { name, visibility }));
+      this.#justMade = createTeam(this.entityManager, { name, visibility });
+      askFor(this.#justMade);
     });
     this.render();
     form.focus();

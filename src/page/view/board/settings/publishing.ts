@@ -90,7 +90,7 @@ export class Publishing extends View {
       ${form.select<string>({
         name: 'type',
         label: i18n.getSingular('Status'),
-        note: isPublishable ? undefined : i18n.getSingular('It can be published once it is filed below.'),
+        note: isPublishable ? undefined : i18n.getSingular('Fill in what stands below to publish it.'),
         value: type,
         values: ['TEMPLATE', 'ZUVO_TEMPLATE'],
         textOf: (key) => (key === 'TEMPLATE' ? i18n.getSingular('Not published') : i18n.getSingular('Published')),

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { endDialogs } from '../../../base/overlay/modal';
 import { startScreen, type TestScreen } from '../../../test_screen';
 import { openBoardSettings } from '../actions';
 import type { AnyBoard } from '../kinds';
@@ -9,7 +10,8 @@ import { variants } from './variants';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const dialog = (name: string) => page.getByRole('dialog', { name });
-const patchesSent = ({ sent }: TestScreen) => sent.flatMap(({ data }) => ('patches' in data ? data.patches : []));
+const patchesSent = ({ sent }: TestScreen) =>
+  sent.flatMap((message) => (message.type === 'UPDATE_ENTITY' ? message.data.patches : []));
 const show = (screen: TestScreen, model: AnyBoard, variant: keyof typeof variants = 'current'): BoardSettings =>
   screen.show(new BoardSettings({ entityManager: screen.entityManager, model, variant: variants[variant] }));
 
@@ -30,6 +32,17 @@ test.each([
   await userEvent.keyboard('{Escape}');
   expect(await ending).toBeUndefined();
   expect(screen.sent).toEqual([]);
+});
+
+test('the settings do not come back over the sign-in', async () => {
+  const screen = await startScreen();
+  const ending = openBoardSettings(screen.entityManager, screen.aBoard('PAPER'));
+  await button('Duplicate').click();
+  await expect.element(dialog('New Mind Map')).toBeVisible();
+  endDialogs();
+  await ending;
+  expect(page.getByRole('dialog').elements()).toEqual([]);
+  expect(document.body).not.toHaveClass('modal-open-blurred');
 });
 
 test('a template that was saved from the settings ends them', async () => {
