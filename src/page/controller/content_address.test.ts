@@ -9,6 +9,8 @@ it.each([
   ['shared-with-me', {}, 'shared-with-me'],
   ['recent', {}, 'recent'],
   ['templates', {}, 'templates'],
+  ['archive', {}, 'archive'],
+  ['folders', {}, 'folders'],
   ['folder', { folderId: 'f1' }, 'folders/f1'],
   ['no-projects', {}, 'projects'],
   ['project', { projectId: 'p1' }, 'projects/p1'],
@@ -42,8 +44,6 @@ it.each([
 });
 
 it.each([
-  ['folders', {}],
-  ['archive', {}],
   ['mobile', {}],
   ['tavorell-export', {}],
   ['project', { projectId: undefined }],
