@@ -11,6 +11,7 @@ const markupOf = (value: unknown): string =>
 export function getFeedItemText({ type, taskId, data = {} }: Question): string | undefined {
   const [value, oldValue] = [markupOf(data.value), markupOf(data.oldValue)];
   const userNames = data.userEntitiesXml?.join(', ');
+  // oxlint-disable-next-line typescript/switch-exhaustiveness-check -- most kinds are of tasks
   switch (type) {
     case 'PROJECT_CREATE':
       return i18n.getSingular('Task Board created.');

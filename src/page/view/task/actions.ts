@@ -10,7 +10,7 @@ import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import { type Destination, ProjectsPopover, type ProjectsPopoverOptions } from '../widgets/projects_popover';
 import { moveTask } from './component/move';
-import { TaskContext } from './context';
+import type { TaskContext } from './context';
 
 type Owner = Pick<View, 'replaceView'>;
 

@@ -9,7 +9,7 @@ import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { Group } from '../../model/group';
 import { getTaskPermissionReason, hasTaskPermission } from '../../model/permissions/permissions';
 import type { Project } from '../../model/project';
-import { Task } from '../../model/task';
+import type { Task } from '../../model/task';
 import type { User } from '../../model/user';
 import type { ShellEntityManager } from '../app/contracts';
 import { editItem } from '../entity/item';

@@ -56,44 +56,35 @@ function fill(store: MemoryStore): Task {
     ...stamp,
   }));
   const permissions = boardPermissions('PROJECT', { members }, 'ann');
-  store.addEntity({ entityType: 'USER', attributes: { _id: 'ben', fullname: 'Ben Okafor', email: 'ben@example.org' } });
-  store.addEntity({
-    entityType: 'PROJECT',
-    attributes: { _id: 'garden', name: 'Garden library', type: 'NORMAL', members, permissions },
-  });
-  store.addEntity({
-    entityType: 'GROUP',
-    attributes: { _id: 'shelves', name: 'Shelves', projectId: 'garden', style: 'STYLE_7' },
-  });
-  const task = store.addEntity({
-    entityType: 'TASK',
-    attributes: {
-      name: 'Build the shelves for the shed',
-      projectId: 'garden',
-      groupId: 'shelves',
-      createdBy: 'ben',
-      status: 'IN_PROGRESS',
-      percentComplete: 40,
-      urgency: 'HIGH',
-      dueAt: inDays(3),
-      notes: 'Larch, not oak.\nThe lowest shelf starts at 30 cm.',
-      tags: ['wood'],
-      assigned: [{ userId: 'ben', byUserId: 'ann', addedAt }],
-      importantDates: [{ _id: 'delivery', notes: 'The boards arrive', startAt: inDays(1), endAt: null }],
-      subtasks: [
-        { _id: 'saw', name: 'Borrow the good saw', status: 'COMPLETED', listPosition: 0, ...stamp },
-        { _id: 'cut', name: 'Cut the boards', status: 'NOT_STARTED', listPosition: 1, ...stamp },
-      ],
-      comments: [
-        {
-          _id: 'four',
-          text: 'Four shelves. I measured the atlas of birds.',
-          notifiedUsers: [],
-          attachments: [],
-          ...stamp,
-        },
-      ],
-    },
+  store.put('USER', { _id: 'ben', fullname: 'Ben Okafor', email: 'ben@example.org' });
+  store.put('PROJECT', { _id: 'garden', name: 'Garden library', type: 'NORMAL', members, permissions });
+  store.put('GROUP', { _id: 'shelves', name: 'Shelves', projectId: 'garden', style: 'STYLE_7' });
+  const task = store.put('TASK', {
+    name: 'Build the shelves for the shed',
+    projectId: 'garden',
+    groupId: 'shelves',
+    createdBy: 'ben',
+    status: 'IN_PROGRESS',
+    percentComplete: 40,
+    urgency: 'HIGH',
+    dueAt: inDays(3),
+    notes: 'Larch, not oak.\nThe lowest shelf starts at 30 cm.',
+    tags: ['wood'],
+    assigned: [{ userId: 'ben', byUserId: 'ann', addedAt }],
+    importantDates: [{ _id: 'delivery', notes: 'The boards arrive', startAt: inDays(1), endAt: null }],
+    subtasks: [
+      { _id: 'saw', name: 'Borrow the good saw', status: 'COMPLETED', listPosition: 0, ...stamp },
+      { _id: 'cut', name: 'Cut the boards', status: 'NOT_STARTED', listPosition: 1, ...stamp },
+    ],
+    comments: [
+      {
+        _id: 'four',
+        text: 'Four shelves. I measured the atlas of birds.',
+        notifiedUsers: [],
+        attachments: [],
+        ...stamp,
+      },
+    ],
   });
   task.setPersisted(true);
   return task;

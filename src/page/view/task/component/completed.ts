@@ -8,7 +8,8 @@ import { prettyJoin } from '../../../base/text/util';
 import { drawFace } from '../../avatar/face_template';
 import { rainConfetti } from '../../widgets/task/confetti';
 import { drawPartyPopper, drawSayCongrats, findCongratulators } from '../../widgets/task/say_congrats_button';
-import { type Layout, TaskContext } from '../context';
+import type { TaskContext } from '../context';
+import { type Layout } from '../context';
 import { drawAction, drawName, shorten, TaskField } from './field';
 
 const mostFaces = 16;

@@ -3,7 +3,8 @@ import { i18n } from '../../../../shared/i18n/current';
 import type { DateAttribute } from '../../../model/task_reader';
 import { DateReminders } from '../../widgets/date_reminders';
 import { DateTimePicker, taskDateOptions } from '../../widgets/date_time_picker';
-import { type Layout, TaskContext } from '../context';
+import type { TaskContext } from '../context';
+import { type Layout } from '../context';
 import { drawProperty, TaskField } from './field';
 
 /** The start or the due date with the reminders before it. The due date of a milestone is its only one. */

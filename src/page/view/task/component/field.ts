@@ -3,7 +3,7 @@ import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
 import type { EventsOf } from '../../../base/halvoran/emitter';
 import { type SubView, View } from '../../../base/halvoran/view';
-import { TaskContext } from '../context';
+import type { TaskContext } from '../context';
 
 // oxlint-disable-next-line typescript/no-empty-object-type -- no events of its own
 type NoEvents = {};

@@ -7,7 +7,7 @@ import { drawTool } from '../../common/tool_button';
 import { DateReminders } from '../../widgets/date_reminders';
 import type { DateTimeChoice } from '../../widgets/date_time_choice';
 import { DateTimePicker, type DateTimePickerOptions } from '../../widgets/date_time_picker';
-import { TaskContext } from '../context';
+import type { TaskContext } from '../context';
 import { drawProperty, TaskField } from './field';
 
 const right = 'task/update/importantDates';

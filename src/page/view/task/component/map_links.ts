@@ -13,7 +13,7 @@ import { hasPermission } from '../../../model/permissions/permissions';
 import { drawTool } from '../../common/tool_button';
 import { EntityList, type EntityRow } from '../../component_kit/entity_list';
 import { mayUpdate } from '../../entity/item';
-import { TaskContext } from '../context';
+import type { TaskContext } from '../context';
 import { drawAction, drawProperty, drawValueButton, TaskField } from './field';
 import { checkNobodyMissing, getUserIdsNotOnProject } from './move';
 

@@ -9,7 +9,8 @@ import { openPopover } from '../../../kit/popover';
 import type { Reminder } from '../../../model/reminder';
 import type { DateTimeChoice } from '../../widgets/date_time_choice';
 import { DateTimePicker, type DateTimePickerOptions } from '../../widgets/date_time_picker';
-import { type Layout, TaskContext } from '../context';
+import type { TaskContext } from '../context';
+import { type Layout } from '../context';
 import { drawProperty, TaskField } from './field';
 
 /** The earliest day is read when the picker opens: the details may have stood open over midnight. */

@@ -1,7 +1,7 @@
 import type { PagedAnswer } from '../../../../shared/protocol/routes';
 import type { View } from '../../../base/halvoran/view';
 import { TaskFeedItem } from '../../../model/task_feed_item';
-import { TaskContext } from '../context';
+import type { TaskContext } from '../context';
 
 export type FeedFilter = 'comments' | 'all';
 
@@ -33,7 +33,7 @@ export class TaskHistory {
   #newestTime = '';
   #turns = 0;
   #isAsking = false;
-  #endPatience: () => void;
+  #endPatience: (() => void) | undefined;
 
   constructor(
     private readonly host: Pick<View, 'listenTo' | 'own' | 'after' | 'requestRender'>,
@@ -52,7 +52,6 @@ export class TaskHistory {
       if (this.state === 'failed') this.loadPage();
       host.requestRender();
     });
-    this.#endPatience = () => {};
     this.loadPage();
   }
 
@@ -91,7 +90,7 @@ export class TaskHistory {
   }
 
   #enter(state: TaskHistory['state']): void {
-    this.#endPatience();
+    this.#endPatience?.();
     this.state = state;
     this.host.requestRender();
   }

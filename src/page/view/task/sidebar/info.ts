@@ -111,7 +111,7 @@ export class SidebarInfo extends TaskField {
         label: i18n.getSingular('Choose an emoji'),
         run: (button: HTMLElement) => cover.pickEmoji(button),
       },
-      { icon: 'draw', label: i18n.getSingular('Draw a sketch'), run: () => cover.sketch() },
+      { icon: 'pen', label: i18n.getSingular('Draw a sketch'), run: () => cover.sketch() },
     ];
     if (!this.context.task.hasCoverImage()) {
       return drawProperty(
@@ -156,7 +156,7 @@ export class SidebarInfo extends TaskField {
     const tools = html`${drawCover(this.context)}
       <div class="cover-tools">
         ${drawAction('fit', i18n.getSingular('Crop'), () => cover.cropAgain(), '')}
-        ${drawAction('draw', i18n.getSingular('Draw on it'), () => cover.sketch(task.getCoverImageLargeUrl()), '')}
+        ${drawAction('pen', i18n.getSingular('Draw on it'), () => cover.sketch(task.getCoverImageLargeUrl()), '')}
         ${drawAction('delete', i18n.getSingular('Remove'), () => cover.remove(), 'btn-quiet warn')}
       </div>
       <label class="choice">

@@ -49,17 +49,17 @@ function drawInvitation(context: TaskContext, onClick: (() => void) | undefined)
   return html`<button
     type="button"
     class="btn small say-congrats"
-    title=${count ? prettyJoin(names) : nothing}
+    title=${count > 1 ? prettyJoin(names) : nothing}
     @click=${withButton(congratulate)}
   >
     ${drawPartyPopper()}<span class="clip"
       >${
-        count
+        count > 1
           ? i18n.getPlural('Say congrats to {{name}} and 1 other', 'Say congrats to {{name}} and {{count}} others', {
               name,
               count,
             })
-          : i18n.getSingular('Say congrats to {{name}}', { name })
+          : i18n.getSingular('Say congrats to {{name}}', { name: prettyJoin(names) })
       }</span
     >
   </button>`;

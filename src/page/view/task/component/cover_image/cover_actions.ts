@@ -9,7 +9,7 @@ import { openEmojiPicker } from '../../../emoji/emoji_picker';
 import { drawThumbnail } from '../../../entity/attachments/list_item';
 import { openSketch } from '../../../sketch/sketch';
 import type { StockPhoto } from '../../../widgets/image_chooser/stock_photo';
-import { TaskContext } from '../../context';
+import type { TaskContext } from '../../context';
 import { Picker, type PickerOptions } from './picker';
 import { outdateCoverUpload } from './upload';
 

@@ -1,0 +1,261 @@
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { cdp, userEvent } from 'vitest/browser';
+import type { Status } from '../../../shared/protocol/fields/task';
+import { Alert } from '../../base/alert/alert';
+import { flushViews } from '../../base/halvoran/view';
+import { TestMouse } from '../../kit/drag/test_mouse';
+import { assignedTo, find, startTask, textsOf } from './test_details';
+
+declare module 'vitest/internal/browser' {
+  interface CDPSession {
+    send(method: 'Emulation.setTimezoneOverride', params: { timezoneId: string }): Promise<unknown>;
+  }
+}
+
+const box = (): HTMLInputElement => find('.task-sidebar-header > .complete');
+
+test.each<[string, Status, boolean, number, Status | undefined, Status]>([
+  ['completes', 'IN_PROGRESS', false, 1, undefined, 'COMPLETED'],
+  ['reopens', 'COMPLETED', false, 1, undefined, 'NOT_STARTED'],
+  ['is taken back by a second one', 'ON_HOLD', false, 2, undefined, 'ON_HOLD'],
+  ['archives where that is set', 'IN_PROGRESS', true, 1, undefined, 'ARCHIVED'],
+  ['brings an archived task back where that is set', 'ARCHIVED', true, 1, undefined, 'NOT_STARTED'],
+  ['does not reopen what somebody else has completed meanwhile', 'IN_PROGRESS', false, 1, 'COMPLETED', 'COMPLETED'],
+])('a tick just before closing %s', async (_, status, autoArchiveTasks, clicks, meanwhile, expected) => {
+  const { screen, task, open } = await startTask({ status }, { user: { settings: { autoArchiveTasks } } });
+  const sidebar = open();
+  for (let click = 0; click < clicks; click++) box().click();
+  expect(task.get('status')).toBe(status);
+  if (meanwhile) screen.changeElsewhere(task, { status: meanwhile });
+  sidebar.remove();
+  expect(task.get('status')).toBe(expected);
+});
+
+test('who may only read is told so and changes nothing', async () => {
+  const { screen, warn, open } = await startTask({}, { role: 'READ_ONLY' });
+  open();
+  const controls = [
+    box(),
+    find('.status-dropdown-toggle'),
+    find('.progress-line'),
+    find('button', 'Very high'),
+    find('button', 'Later'),
+    find('button', 'Set due date'),
+    find('.add-assignee'),
+    find('.add-reminder'),
+  ];
+  for (const control of controls) control.click();
+  expect(warn.mock.calls).toEqual(controls.map(() => ["This task is read only and can't be edited"]));
+  expect(box().checked).toBe(false);
+  expect(find('.task-sidebar-read-only').hidden).toBe(false);
+  expect(screen.sent).toEqual([]);
+});
+
+test('a title in editing outlasts a renaming elsewhere, is never empty, and is saved when the sidebar goes', async () => {
+  const { screen, task, open } = await startTask();
+  const sidebar = open();
+  find('.task-title button').click();
+  await userEvent.keyboard(' {Enter}');
+  expect(textsOf('.editable-error')).toEqual(['Task title cannot be empty']);
+  await userEvent.keyboard('Buy');
+  screen.changeElsewhere(task, { name: 'Buy nails' });
+  await userEvent.keyboard(' larch ');
+  sidebar.remove();
+  expect(task.getName()).toBe('Buy larch');
+});
+
+test('a task of a template opens on its fields and lacks those of work under way', async () => {
+  const { screen, task, open } = await startTask();
+  screen.changeElsewhere(task, { projectId: screen.aBoard('PROJECT', { type: 'TEMPLATE' }).id, groupId: null });
+  expect(open('comment').activeTab).toBe('info');
+  expect(textsOf('.task-property > .name').slice(0, 7)).toEqual([
+    'Cover',
+    'Urgency',
+    'Importance',
+    'Start',
+    'Due',
+    'Reminders',
+    'Tags',
+  ]);
+});
+
+test('a milestone has one date, from the moment that it becomes one', async () => {
+  const { screen, task, open } = await startTask();
+  open();
+  screen.changeElsewhere(task, { milestone: true });
+  expect(textsOf('.task-date .name')).toEqual(['Milestone']);
+});
+
+test('the slider stays in the hand, and a press without a move starts the task', async () => {
+  const { screen, task, open } = await startTask();
+  open();
+  const slider = find<HTMLInputElement>('.slider');
+  const raise = (type: string): unknown => slider.dispatchEvent(new PointerEvent(type));
+  raise('pointerdown');
+  raise('pointerup');
+  await expect.poll(() => task.attributes).toMatchObject({ status: 'IN_PROGRESS', percentComplete: 5 });
+  raise('pointerdown');
+  slider.value = '60';
+  raise('input');
+  screen.changeElsewhere(task, { percentComplete: 20 });
+  expect(textsOf('.progress-line')).toEqual(['60%']);
+  raise('pointerup');
+  await expect.poll(() => task.get('percentComplete')).toBe(60);
+});
+
+test('the open list of statuses follows the task, and closes on the present one without a write', async () => {
+  const { screen, task, open } = await startTask();
+  open();
+  find('.status-dropdown-toggle').click();
+  screen.changeElsewhere(task, { status: 'ON_HOLD' });
+  find('.status-dropdown .active', 'On Hold').click();
+  expect(textsOf('.status-dropdown')).toEqual([]);
+  expect(screen.sent).toEqual([]);
+});
+
+test("confetti falls once, and only for somebody else's congratulation", async () => {
+  const { screen, task, open } = await startTask({ status: 'COMPLETED', completedBy: 'ann', ...assignedTo('ann') });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  open();
+  const playsAfter = (...userIds: string[]): boolean => {
+    vi.advanceTimersByTime(5000);
+    screen.changeElsewhere(task, {
+      congrats: userIds.map((userId) => ({ userId, addedAt: '2024-05-01T00:00:00.000Z' })),
+    });
+    flushViews();
+    vi.advanceTimersByTime(400);
+    return document.querySelector('canvas.confetti') !== null;
+  };
+  expect([playsAfter('ann'), playsAfter('ann', 'ben'), playsAfter('ann', 'ben', 'cleo')]).toEqual([false, true, false]);
+  expect(task.get('congratsSeen')).toEqual({ ann: true });
+});
+
+test('a reminder can be set for tonight in New York, where it is tomorrow in UTC, and then a second one', async () => {
+  await cdp().send('Emulation.setTimezoneOverride', { timezoneId: 'America/New_York' });
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2025-03-05T02:00:00.000Z') });
+  onTestFinished(async () => {
+    vi.useRealTimers();
+    await cdp().send('Emulation.setTimezoneOverride', { timezoneId: '' });
+  });
+  const { entityManager, open } = await startTask();
+  open();
+  for (let count = 0; count < 2; count++) {
+    find('.task-reminders .add-reminder').click();
+    expect(find<HTMLButtonElement>('.calendar .day.today').disabled).toBe(false);
+    find('.date-time-picker footer button', 'Set Reminder').click();
+  }
+  expect(entityManager.getCollection('REMINDER').models.map((each) => each.get('remindAt')?.date)).toEqual([
+    '2025-03-05T02:05:00.000Z',
+    '2025-03-05T02:05:00.000Z',
+  ]);
+});
+
+test('typed tags are stored small, offered ones as they are, and what is half typed stays', async () => {
+  const { screen, task, open } = await startTask({}, { user: { tags: ['ClientA'] } });
+  const sidebar = open();
+  find('.task-tags input').focus();
+  await userEvent.keyboard(' Design ,Client{Enter}Client{ArrowDown}{Enter}hal');
+  expect(task.get('tags')).toEqual(['design', 'client', 'ClientA']);
+  const count = screen.sent.length;
+  screen.changeElsewhere(task, { tags: ['wood'] });
+  expect(textsOf('.task-tags .chip')).toContain('wood');
+  sidebar.remove();
+  open();
+  expect(find<HTMLInputElement>('.task-tags input').value).toBe('hal');
+  expect(screen.sent).toHaveLength(count);
+});
+
+test('the checklist is filled, renamed under a change from elsewhere, and put in order', async () => {
+  const { screen, task, open } = await startTask();
+  open('list');
+  const names = (): string[] => task.getOrderedSubtasks().map(({ name }) => name);
+  find('.checklist-item.add textarea').focus();
+  await userEvent.keyboard(' {Enter}Saw{Enter}Cut{Enter}');
+  find('.checklist-item .name', 'Saw').click();
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}the');
+  const subtasks = task
+    .get('subtasks')
+    .map((item) => ({ ...item, status: 'COMPLETED' as const, listPosition: -item.listPosition }));
+  screen.changeElsewhere(task, { subtasks });
+  await userEvent.keyboard(' boards{Enter}');
+  expect(names()).toEqual(['Cut', 'Saw the boards']);
+  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
+  expect(names()).toEqual(['Saw the boards', 'Cut']);
+  const mouse = new TestMouse();
+  await mouse.drag(find('.checklist-item .name', 'Cut'), find('.checklist-summary'));
+  expect(names()).toEqual(['Cut', 'Saw the boards']);
+  expect(textsOf('[role=tab].active')).toEqual(['2/2']);
+});
+
+describe('addresses that are pasted as assignees', () => {
+  const paste = (text: string): void => {
+    find('.add-assignee').click();
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    find('.add-assignees input').dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    );
+  };
+
+  test('assign members as they are, and invite the others after a question', async () => {
+    const { screen, task, open } = await startTask();
+    const confirm = vi.spyOn(Alert, 'confirm').mockImplementation((_, answer) => answer(true));
+    open();
+    paste('BEN@example.org, Cleo <cleo@example.org>');
+    expect(confirm.mock.calls[0]?.[0]).toMatch(/project: cleo@example.org$/);
+    expect(task.getAssignedUserIds()).toEqual(['ben']);
+    expect(screen.sent.find(({ type }) => type === 'ADD_PROJECT_MEMBERS')?.data).toMatchObject({
+      assignToTaskId: task.id,
+      members: [{ userId: null, email: 'cleo@example.org', fullname: 'cleo@example.org', permissionGroup: 'DEFAULT' }],
+    });
+    expect(textsOf('.assignee-placeholder')).toEqual(['Adding cleo@example.org']);
+  });
+
+  test.each([
+    ['when they are too many', 21, 'YES', /more than 20 emails.* 21 emails/],
+    ['without the right to add members', 1, 'NO', /permission to add people/],
+  ] as const)('are refused %s', async (_, length, defaultPermissionGroupAddMembers, text) => {
+    const { screen, task, warn, open } = await startTask();
+    screen.changeElsewhere(task, {
+      projectId: screen.aBoard('PROJECT', { defaultPermissionGroupAddMembers }, { role: 'DEFAULT' }).id,
+    });
+    open();
+    paste(Array.from({ length }, (_item, index) => `guest${index}@example.org`).join(' '));
+    expect(warn.mock.calls[0]?.[0]).toMatch(text);
+    expect(screen.sent).toEqual([]);
+  });
+
+  test('go to the contacts without a board, and a failure is told', async () => {
+    const { screen, open } = await startTask({ projectId: null, groupId: null });
+    const error = vi.spyOn(Alert, 'error').mockImplementation(() => {});
+    open();
+    paste('cleo@example.org');
+    (await screen.call('user-contacts')).answer(0);
+    await expect.poll(() => error.mock.calls[0]?.[0]).toMatch(/^cleo@example.org could not be added/);
+    expect(textsOf('.assignee-placeholder')).toEqual([]);
+  });
+});
+
+test('a task is sent to a chosen notebook only, and a refusal is explained', async () => {
+  const { screen, task, open } = await startTask(
+    {},
+    { user: { evernoteStatus: 'AUTHORIZED' }, abilities: ['EVERNOTE'] },
+  );
+  open('more');
+  find('button', 'Send Task To Evernote').click();
+  (await screen.call('notebooks')).answer(200, { notebooks: [{ guid: 'diary', name: 'Diary' }] });
+  await expect.poll(() => textsOf('.task-evernote .value-button')).toEqual(['Choose a notebook']);
+  expect(find<HTMLButtonElement>('.task-evernote .btn').disabled).toBe(true);
+  find('.task-evernote .value-button').click();
+  find('.menu-item', 'Diary').click();
+  find('.task-evernote .btn').click();
+  (await screen.call('send-to-evernote/diary')).answer(400, { error: { service: 'EVERNOTE', code: 'QUOTA_REACHED' } });
+  await expect.poll(() => textsOf('.evernote-alert')).toEqual(['You have reached your monthly Evernote upload quota.']);
+  screen.put('USER_TASK_DATA', {
+    taskId: task.id,
+    service: 'EVERNOTE',
+    data: { noteLink: 'https://notes.example.org/1' },
+  });
+  expect(textsOf('.task-evernote a')).toEqual(['View in Evernote']);
+});
