@@ -8,6 +8,7 @@ import type { EntityStore } from '../../collection/entities';
 import type { User } from '../../model/user';
 import { drawFace } from '../avatar/face_template';
 import { attachEventHandlers } from '../common/entity_links';
+import { shorten } from './component/field';
 
 export interface CreatedByOptions {
   entityManager: EntityStore;
@@ -17,15 +18,6 @@ export interface CreatedByOptions {
 }
 
 const longestName = 28;
-
-function clipName(name: string): string {
-  const letters = Array.from(name);
-  if (letters.length <= longestName) return name;
-  return `${letters
-    .slice(0, longestName - 1)
-    .join('')
-    .trim()}…`;
-}
 
 /** Says who made something and when; the name leads to the chat with that person. */
 export class CreatedBy extends View {
@@ -56,7 +48,7 @@ export class CreatedBy extends View {
     const { entityManager, createdBy } = this.options;
     if (!createdBy) return i18n.getSingular('an unknown user');
     const isOwn = createdBy.id === entityManager.user?.id;
-    const name = isOwn ? i18n.getSingular('You') : clipName(createdBy.getDisplayName());
+    const name = isOwn ? i18n.getSingular('You') : shorten(createdBy.getDisplayName(), longestName);
     const chatId = isOwn
       ? createdBy.getPersonalDiscussionId()
       : entityManager.getCollection('DISCUSSION').getOneToOneByUserId(entityManager, createdBy.id)?.id;
