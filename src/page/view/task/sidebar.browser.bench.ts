@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { report } from '../../../../tools/bench/figure';
 import { flushViews } from '../../base/halvoran/view';
 import { assignedTo, startTask } from './test_details';
@@ -38,6 +38,7 @@ test('the sidebar opens on a board of 5,000 tasks', async () => {
       flushViews();
       sidebar.el.getBoundingClientRect();
       const time = performance.now() - start;
+      expect(sidebar.activeTab).toBe(tab);
       sidebar.remove();
       return time;
     });
