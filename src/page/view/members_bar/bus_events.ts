@@ -5,7 +5,14 @@ type AvatarNews = [avatar: Avatar, event: unknown];
 
 /** What a guided tour asks of a screen, or is told by it. */
 export interface TourRequest {
-  event: { type: BoardKind; action: string; callbackDelay?: number };
+  event: {
+    type: BoardKind;
+    action: string;
+    callbackDelay?: number;
+    /** What is to be clicked, and the class that it has while it is switched on. */
+    target?: string | HTMLElement;
+    targetIsActiveClass?: string;
+  };
   cb?: () => void;
 }
 

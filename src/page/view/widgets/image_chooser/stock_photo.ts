@@ -5,6 +5,8 @@ export interface StockPhoto {
   user: { first_name: string; last_name: string; links: { html: string } };
   width: number;
   height: number;
+  /** What it shows, in words. */
+  alt_description?: string;
 }
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -47,5 +49,6 @@ export function parseStockPhoto(value: unknown): StockPhoto | undefined {
     },
     width: sizeOf('width'),
     height: sizeOf('height'),
+    ...(textOf(photo, 'alt_description') && { alt_description: textOf(photo, 'alt_description') }),
   };
 }
