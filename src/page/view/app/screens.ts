@@ -78,7 +78,17 @@ const mindMap: Screen = {
       ? new maps.now.SubHeader({ ...options, entityManager, model: screen.model, paperWrapper: screen })
       : undefined,
 };
-const whiteboard: Screen = { icon: 'whiteboard', board: 'PROJECT_BOARD', hasUndo: true, isCanvas: true };
+const whiteboards = lazy(() => import('../project_board/screen'));
+const whiteboard: Screen = {
+  icon: 'whiteboard',
+  board: 'PROJECT_BOARD',
+  hasUndo: true,
+  isCanvas: true,
+  code: whiteboards,
+  make: (place) => whiteboards.now.makeScreen(place),
+  makeHeaderContent: (place) => whiteboards.now.makeBoardHeader(place),
+  makeSubHeader: (place, screen) => whiteboards.now.makeSubHeader(place, screen),
+};
 const overview: Screen = { icon: 'planner', isKept: true };
 const home: Screen = {
   icon: 'home',

@@ -1,0 +1,195 @@
+import { i18n } from '../../../../shared/i18n/current';
+import { Alert } from '../../../base/alert/alert';
+import { Events } from '../../../base/halvoran/events';
+import { isRichText } from '../../../base/text/rich_text';
+import { debounce } from '../../../base/timing/debounce';
+import { LabelEditor } from '../../editor/label_editor';
+import { patchesOf } from '../edits';
+import { type Changes, isCollection, type Item, kindOf, plainTextOf, traitsOf } from '../elements';
+import type { Canvas } from './canvas';
+
+interface Session {
+  item: Item;
+  editor: LabelEditor;
+  /** A new row is nobody's business until it has words. */
+  isDraft: boolean;
+  /** What an undo goes back to, once something has been written on the way. */
+  before?: Changes;
+  /** The stored text as this session knows it. */
+  known: unknown;
+}
+
+const pauseMs = 1000;
+const contentOf = (item: Item): ConstructorParameters<typeof LabelEditor>[0] => {
+  const text = item.get('text');
+  return { content: isRichText(text) ? text : plainTextOf(item) };
+};
+
+/** Writing in an element, in its place. Others see the words at every pause; all of it is one undo step. */
+export class Editing {
+  #session: Session | undefined;
+  readonly #saveSoon = debounce(() => this.#session && !this.#session.isDraft && this.#save(this.#session), pauseMs);
+
+  constructor(private readonly canvas: Canvas) {}
+
+  get item(): Item | undefined {
+    return this.#session?.item;
+  }
+
+  get editor(): LabelEditor | undefined {
+    return this.#session?.editor;
+  }
+
+  start(): void {
+    const { canvas } = this;
+    canvas.listenTo(Events, 'app:closing', () => this.finish());
+    // A window that was ended in the middle of writing has left its mark.
+    const me = canvas.entityManager.user?.id;
+    for (const item of canvas.scene.items) if (me && item.get('userIdEditing') === me) this.#mark(item, null);
+  }
+
+  mayEdit(item: Item): boolean {
+    return !!traitsOf(item.attributes).hasText && !item.get('locked') && this.canvas.edits.may('update/text', item);
+  }
+
+  /** `typed` is the key that began it. */
+  begin(item: Item, typed = ''): void {
+    const { edits, entityManager } = this.canvas;
+    if (this.item === item || !traitsOf(item.attributes).hasText || item.get('locked')) return;
+    if (!edits.check('update/text', [item])) return;
+    const writer = entityManager.getCollection('USER').get(item.get('userIdEditing'));
+    if (!writer || writer === entityManager.user) return this.#open(item, false, typed);
+    const question = '{{name}} is writing here. If you both write, the later text replaces the other. Write anyway?';
+    Alert.confirm(i18n.getSingular(question, { name: writer.getDisplayName() }), (isConfirmed) => {
+      // Once the question has given the focus back.
+      if (isConfirmed) this.canvas.after(0, () => edits.holds(item) && this.#open(item, false));
+    });
+  }
+
+  /** At the end of the list, or behind one of its rows. */
+  addRow(list: Item, after?: Item): void {
+    const { edits, entityManager } = this.canvas;
+    this.finish();
+    if (!edits.check('create')) return;
+    const rows = edits.rowsOf(list);
+    const [listPosition = null] = edits.makeRoom(rows, after ? rows.indexOf(after) + 1 : rows.length);
+    const type = kindOf(list.attributes) === 'group' ? 'note' : 'list_item';
+    const attributes = edits.getProjectBoardItemAttributes({ type, parentId: list.id, listPosition });
+    this.#open(entityManager.addDraft({ entityType: 'PROJECT_BOARD_ITEM', attributes }), true);
+  }
+
+  finish(): void {
+    const session = this.#session;
+    if (!session) return;
+    const { canvas } = this;
+    const { entityManager, edits, scene } = canvas;
+    const { item, editor, isDraft } = session;
+    const { hasFocus, isEmpty } = editor;
+    this.#saveSoon.cancel();
+    this.#session = undefined;
+    if (edits.holds(item) && entityManager.getOutboundMessageManager().user) {
+      if (isDraft && isEmpty) entityManager.dropDraft(item);
+      else this.#save(session);
+      if (isDraft && !isEmpty) entityManager.keepDraft(item);
+      if (!isDraft) this.#conclude(session);
+    }
+    if (hasFocus) canvas.focus();
+    scene.redraw([item]);
+    editor.destroy();
+    canvas.overlay.refresh();
+  }
+
+  /** The elements have changed. What has been typed stays; an untouched text goes along. */
+  follow(): void {
+    const session = this.#session;
+    if (!session) return;
+    const { item, editor } = session;
+    if (!this.canvas.edits.holds(item)) return this.finish();
+    if (item.get('text') === session.known || editor.isChanged || session.before) return;
+    session.known = item.get('text');
+    editor.setContent(contentOf(item)?.content);
+  }
+
+  #open(item: Item, isDraft: boolean, typed = ''): void {
+    const { canvas } = this;
+    this.finish();
+    canvas.select([item]);
+    const editor = new LabelEditor({
+      ...contentOf(item),
+      label: item.getFriendlyTypeName(),
+      maxLength: item.getMaxTextLength(),
+      onChange: () => this.#saveSoon(),
+      onSelect: () => canvas.overlay.requestRender(),
+      onBlur: () => canvas.after(0, () => this.#afterBlur(editor)),
+      onKeyDown: (event) => this.#onKey(event, item),
+    });
+    this.#session = { item, editor, isDraft, known: item.get('text') };
+    canvas.scene.redraw([item]);
+    canvas.overlay.refresh();
+    editor.focus(this.#isTitle(item) && !typed ? 'all' : 'end');
+    if (typed) editor.insertText(typed);
+    if (!isDraft) this.#mark(item, canvas.entityManager.user?.id ?? null);
+    canvas.reveal();
+  }
+
+  /** Another window, or a menu of the tools, leaves it open. */
+  #afterBlur(editor: LabelEditor): void {
+    const at = document.activeElement;
+    if (editor !== this.editor || at === editor.el || at?.closest('.selection-tools, .whiteboard-menu')) return;
+    this.finish();
+  }
+
+  #isTitle(item: Item): boolean {
+    return isCollection(item) || kindOf(item.attributes) === 'section';
+  }
+
+  #onKey({ key, shiftKey, ctrlKey, metaKey, isComposing }: KeyboardEvent, item: Item): boolean {
+    const { scene, insertion, edits } = this.canvas;
+    const list = scene.collectionOf(item);
+    const isLine = this.#isTitle(item) || kindOf(item.attributes) === 'row';
+    const isEnd =
+      key === 'Escape' || key === 'Tab' || (key === 'Enter' && (ctrlKey || metaKey || (isLine && !shiftKey)));
+    if (isComposing || !isEnd) return false;
+    const goesOn =
+      key !== 'Escape' && !ctrlKey && !metaKey && !shiftKey && !this.editor?.isEmpty && edits.may('create');
+    this.finish();
+    if (!edits.holds(item)) this.canvas.select(list ? [list] : []);
+    if (!goesOn) return true;
+    if (list) this.addRow(list, item);
+    else if (isCollection(item) && !edits.rowsOf(item).length) this.addRow(item);
+    else if (kindOf(item.attributes) === 'note') insertion.addNoteBeside(item);
+    return true;
+  }
+
+  #save(session: Session): void {
+    const { item, editor } = session;
+    if (!editor.isChanged && !session.before) return;
+    const { text, plainText } = item.attributes;
+    const words = { text: editor.getDocument(), plainText: editor.getText() };
+    if (session.before && JSON.stringify(words.text) === JSON.stringify(session.known)) return;
+    session.before ??= { text, plainText };
+    session.known = words.text;
+    this.canvas.entityManager.updateEntity({ entity: item, patches: patchesOf(words), undoable: false });
+  }
+
+  #conclude({ item, before }: Session): void {
+    const { entityManager, board } = this.canvas;
+    if (item.get('userIdEditing') === entityManager.user?.id) this.#mark(item, null);
+    if (!before) return;
+    const { text, plainText } = item.attributes;
+    entityManager.compound(() =>
+      entityManager.undoManager.currentEdit?.push({
+        id: item.id,
+        type: 'PROJECT_BOARD_ITEM',
+        before: patchesOf(before),
+        after: patchesOf({ text, plainText }),
+      }),
+    );
+    board.updateLocalLastUpdatedValues(entityManager);
+  }
+
+  #mark(item: Item, userIdEditing: string | null): void {
+    if (!this.canvas.edits.may('update/userIdEditing', item)) return;
+    this.canvas.entityManager.updateEntity({ entity: item, patches: patchesOf({ userIdEditing }), undoable: false });
+  }
+}

@@ -1,0 +1,239 @@
+import { isInside } from '../../../canvas/scroller/idea_scroller';
+import { outlineOf, type StrokePoint } from '../../sketch/drawing';
+import { fitsInCollection, isCollection, isSection, type Item, kindOf, traitsOf } from '../elements';
+import type { Canvas } from './canvas';
+import { penWidth } from './element_template';
+import {
+  between,
+  byReadingOrder,
+  centreOf,
+  covers,
+  distance,
+  grown,
+  moved,
+  overlaps,
+  type Point,
+  type Rect,
+  resized,
+  snap,
+  union,
+} from './geometry';
+
+/** What a drag does. Until its end it changes only what is seen. Points are in units of the board. */
+export interface Gesture {
+  step(point: Point, event: PointerEvent): void;
+  end(isCancelled: boolean): void;
+}
+
+const snapReachPx = 6;
+const mostSnapped = 80;
+const show = ({ style }: HTMLElement, { x, y, width, height }: Rect, heightAs: 'height' | 'minHeight'): void => {
+  Object.assign(style, { left: `${x}px`, top: `${y}px`, width: `${width}px`, [heightAs]: `${height}px` });
+};
+
+/** Moves the selection: over the board, into a section or out of it, to a place in a collection. */
+export function beginMove(canvas: Canvas, start: Point): Gesture | undefined {
+  const { scene, edits, overlay, scroller } = canvas;
+  const held = canvas.actions.unlocked
+    .map((item) => ({ item, rect: scene.rectOf(item) }))
+    .toSorted((a, b) => byReadingOrder(a.rect, b.rect));
+  const items = held.map(({ item }) => item);
+  const bounds = union(held.map(({ rect }) => rect));
+  if (!bounds || !edits.check('update/position', items)) return undefined;
+  const moving = new Set(canvas.actions.withContents(items));
+  const seen = scroller.getVisibleRect();
+  const neighbours = scene.items
+    .filter((item) => !moving.has(item) && !scene.collectionOf(item) && kindOf(item.attributes) !== 'stroke')
+    .map((item) => scene.rectOf(item))
+    .filter((rect) => overlaps(rect, seen))
+    .toSorted((a, b) => distance(centreOf(a), start) - distance(centreOf(b), start))
+    .slice(0, mostSnapped);
+  const areCards = items.every((item) => fitsInCollection(item.attributes));
+  const gap = Object.assign(document.createElement('div'), { className: 'gap' });
+  gap.style.height = `${Math.min(bounds.height, 140)}px`;
+  const giveBack = scene.take(items);
+  for (const { item, rect } of held) {
+    const el = scene.elOf(item);
+    if (!el) continue;
+    show(el, rect, 'minHeight');
+    scene.hand.append(el);
+  }
+
+  let by: Point = { x: 0, y: 0 };
+  let target: Item | undefined;
+  let index = 0;
+  const aim = (holder: Item | undefined): void => {
+    if (holder === target) return;
+    if (target) scene.elOf(target)?.classList.remove('is-target');
+    if (holder) scene.elOf(holder)?.classList.add('is-target');
+    target = holder;
+    gap.remove();
+  };
+  const othersIn = (list: Item): Item[] => edits.rowsOf(list).filter((row) => !moving.has(row));
+  const openGap = (list: Item, point: Point): void => {
+    const rows = othersIn(list);
+    const isAcross = kindOf(list.attributes) === 'group';
+    const isBefore = (rect: Rect): boolean =>
+      isAcross
+        ? point.y > rect.y + rect.height || (point.y > rect.y && point.x > centreOf(rect).x)
+        : point.y > centreOf(rect).y;
+    index = rows.filter((row) => isBefore(scene.rectOf(row))).length;
+    const next = rows[index];
+    const before = (next && scene.elOf(next)) ?? null;
+    if (!gap.isConnected || gap.nextSibling !== before) scene.heldIn(list)?.insertBefore(gap, before);
+  };
+
+  return {
+    step(point, { shiftKey, altKey }) {
+      by = { x: point.x - start.x, y: point.y - start.y };
+      if (shiftKey) by = Math.abs(by.x) > Math.abs(by.y) ? { x: by.x, y: 0 } : { x: 0, y: by.y };
+      const list = areCards
+        ? scene.holderAt(point, (holder) => isCollection(holder) && !holder.get('locked'))
+        : undefined;
+      const snapped = snap(moved(bounds, by), altKey || list ? [] : neighbours, snapReachPx / scroller.zoom);
+      by = { x: Math.round(by.x + snapped.by.x), y: Math.round(by.y + snapped.by.y) };
+      aim(list ?? (items.some(isSection) ? undefined : scene.holderAt(centreOf(moved(bounds, by)), isSection)));
+      if (list) openGap(list, point);
+      scene.hand.style.translate = `${by.x}px ${by.y}px`;
+      overlay.showGuides(snapped.guides);
+    },
+    end(isCancelled) {
+      const list = target && isCollection(target) && edits.holds(target) ? target : undefined;
+      const places = held.map(({ item, rect }) => scene.placeOf(moved(rect, by), !isSection(item)));
+      aim(undefined);
+      overlay.showGuides([]);
+      scene.hand.style.translate = '';
+      try {
+        if (isCancelled) return;
+        if (!list) return edits.updateAll(items, (_, at) => places[at] ?? {});
+        const rows = edits.rowsOf(list);
+        if (items.every((item, at) => rows[index + at] === item)) return;
+        edits.step(() => {
+          const positions = edits.makeRoom(othersIn(list), index, items.length);
+          edits.updateAll(items, (_, at) => ({ parentId: list.id, listPosition: positions[at] ?? null }));
+        });
+      } finally {
+        giveBack();
+      }
+    },
+  };
+}
+
+export const leastSizeOf = (item: Item): { width: number; height: number } =>
+  traitsOf(item.attributes).keepsRatio ? { width: 24, height: 24 } : { width: 96, height: 56 };
+
+/** Writes a new size. What a section holds stays where it is on the board; it takes in and lets go by its new edges. */
+export function resize({ scene, edits }: Canvas, item: Item, from: Rect, to: Rect): void {
+  const { position } = item.attributes;
+  const changes = {
+    position: { x: position.x + to.x - from.x, y: position.y + to.y - from.y },
+    width: to.width,
+    ...(traitsOf(item.attributes).heightIs !== 'own' && { height: to.height }),
+  };
+  const isConcerned = (other: Item): boolean => {
+    const parent = scene.parentOf(other);
+    return parent === item || (!parent && !isSection(other) && !other.get('locked'));
+  };
+  const others = (isSection(item) ? scene.items.filter(isConcerned) : []).map((other) => ({
+    other,
+    rect: scene.rectOf(other),
+    isHeld: scene.parentOf(other) === item,
+  }));
+  edits.step(() => {
+    edits.update(item, changes);
+    for (const { other, rect, isHeld } of others) {
+      if (isHeld ? covers(to, centreOf(rect)) : isInside(rect, to)) {
+        edits.update(other, { parentId: item.id, position: { x: rect.x - to.x, y: rect.y - to.y } });
+      } else if (isHeld) edits.update(other, { parentId: null, position: { x: rect.x, y: rect.y } });
+    }
+  });
+}
+
+export function beginResize(canvas: Canvas, item: Item, grip: Point, start: Point): Gesture | undefined {
+  const { scene, edits, overlay } = canvas;
+  const [el, held] = [scene.elOf(item), isSection(item) ? scene.heldIn(item) : undefined];
+  if (!el || !edits.check('update/width', [item])) return undefined;
+  const { heightIs, keepsRatio = false } = traitsOf(item.attributes);
+  const [from, position] = [scene.rectOf(item), item.get('position')];
+  const giveBack = scene.take([item]);
+  let to = from;
+  return {
+    step(point, { shiftKey }) {
+      const by = { x: point.x - start.x, y: point.y - start.y };
+      to = resized(from, grip, by, leastSizeOf(item), heightIs !== 'own' && keepsRatio !== shiftKey);
+      const shift = { x: to.x - from.x, y: to.y - from.y };
+      show(el, moved({ ...to, ...position }, shift), heightIs === 'fixed' ? 'height' : 'minHeight');
+      if (heightIs === 'own') el.style.minHeight = '';
+      if (held) held.style.translate = `${-shift.x}px ${-shift.y}px`;
+      overlay.showFrame({ ...to, height: el.offsetHeight });
+    },
+    end(isCancelled) {
+      if (held) held.style.translate = '';
+      try {
+        if (!isCancelled && to !== from && edits.holds(item)) resize(canvas, item, from, to);
+      } finally {
+        giveBack();
+      }
+    },
+  };
+}
+
+/** Selects what the box touches; a section only when it is wholly inside, or nothing in it could be picked. */
+export function beginMarquee(canvas: Canvas, start: Point, isAdding: boolean): Gesture {
+  const { scene, overlay, selected: before } = canvas;
+  const candidates = scene.items
+    .filter((item) => !scene.collectionOf(item) && !item.get('locked'))
+    .map((item) => ({ item, rect: scene.rectOf(item), isArea: isSection(item) }));
+  return {
+    step(point) {
+      const box = between(start, point);
+      const hit = candidates.filter(({ rect, isArea }) => (isArea ? isInside(rect, box) : overlaps(rect, box)));
+      overlay.showMarquee(box);
+      canvas.select([...(isAdding ? before : []), ...scene.outermost(hit.map(({ item }) => item))]);
+    },
+    end(isCancelled) {
+      overlay.showMarquee(undefined);
+      if (isCancelled) canvas.select(before);
+    },
+  };
+}
+
+const tenths = (value: number): number => Math.round(value * 10) / 10;
+
+/** One line of the pen becomes one element. */
+export function beginStroke(canvas: Canvas, start: Point): Gesture {
+  const { scene, edits, scroller, ink } = canvas;
+  const points: StrokePoint[] = [[start.x, start.y, 0.5]];
+  const [drawing, line] = (['svg', 'path'] as const).map((name) =>
+    document.createElementNS('http://www.w3.org/2000/svg', name),
+  );
+  if (drawing && line) {
+    drawing.classList.add('wet-ink');
+    drawing.style.fill = ink;
+    drawing.append(line);
+    scene.root.append(drawing);
+  }
+  return {
+    step(_, event) {
+      const moves = event.getCoalescedEvents();
+      for (const move of moves.length ? moves : [event]) {
+        const { x, y } = scroller.toMap(move);
+        const [lastX = x, lastY = y] = points.at(-1) ?? [];
+        const isNew = Math.hypot(x - lastX, y - lastY) * scroller.zoom >= 2;
+        if (isNew) points.push([x, y, move.pointerType === 'pen' ? move.pressure : 0.5]);
+      }
+      line?.setAttribute('d', outlineOf({ points, colour: ink, width: penWidth, hasPressure: true }, false));
+    },
+    end(isCancelled) {
+      drawing?.remove();
+      const bounds = union(points.map(([x, y]) => ({ x, y, width: 0, height: 0 })));
+      if (isCancelled || !bounds) return;
+      const rect = grown(bounds, penWidth);
+      const size = { width: Math.ceil(rect.width), height: Math.ceil(rect.height) };
+      const data = { ...size, points: points.map(([x, y, force]) => [x - rect.x, y - rect.y, force].map(tenths)) };
+      const name = 'Annotation';
+      const look = { type: 'flowchart', boxShape: 'stroke', stroke: ink, name } as const;
+      edits.add({ ...look, ...size, data, ...scene.placeOf(rect), zIndex: edits.nextZIndex });
+    },
+  };
+}

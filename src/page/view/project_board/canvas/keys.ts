@@ -1,0 +1,135 @@
+import { i18n } from '../../../../shared/i18n/current';
+import { Events } from '../../../base/halvoran/events';
+import { announce } from '../../../kit/announce';
+import { isCollection, isSection, type Item, traitsOf } from '../elements';
+import type { Canvas } from './canvas';
+import { centreOf, distance, nearestTowards, type Point, resized } from './geometry';
+import { leastSizeOf, resize } from './gestures';
+
+const directions: Readonly<Record<string, Point | undefined>> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+};
+const [smallStep, largeStep] = [4, 40];
+
+export function takeKeys(canvas: Canvas): void {
+  const { el } = canvas.scroller;
+  const { entityManager } = canvas;
+  // A key that is held makes one undo step of all its repeats.
+  let endHold: (() => void) | undefined;
+  const release = (): void => {
+    endHold?.();
+    endHold = undefined;
+  };
+  canvas.listenToDom(el, 'keyup', release);
+  canvas.listenToDom(el, 'blur', release);
+  canvas.listenToDom(el, 'pointerdown', release);
+  canvas.listenToDom(el, 'keydown', (event) => {
+    if (event.target !== el || event.defaultPrevented || event.isComposing || canvas.overlay.isBusy) return;
+    if (!event.repeat) release();
+    const run = findCommand(canvas, event);
+    if (!run) return;
+    event.preventDefault();
+    if (directions[event.key] && !endHold) {
+      entityManager.beginCompoundUpdate();
+      endHold = canvas.own(() => entityManager.endCompoundUpdate());
+    }
+    run();
+  });
+}
+
+function findCommand(canvas: Canvas, event: KeyboardEvent): (() => unknown) | undefined {
+  const { key, shiftKey, altKey } = event;
+  const { only, actions, editing, insertion, scroller, scene, selection } = canvas;
+  const hasControl = event.ctrlKey || event.metaKey;
+  const direction = directions[key];
+  if (direction) {
+    if (!selection.size) return undefined;
+    if (altKey || !canvas.edits.may('update')) return () => goTowards(canvas, direction);
+    if (hasControl) return () => only && resizeBy(canvas, only, direction);
+    const far = shiftKey ? largeStep : smallStep;
+    return () => {
+      actions.moveBy({ x: direction.x * far, y: direction.y * far });
+      canvas.reveal();
+    };
+  }
+  if (hasControl && !altKey) {
+    const commands: Readonly<Record<string, (() => unknown) | undefined>> = {
+      a: () => {
+        canvas.select(scene.outermost(scene.items));
+        announce(i18n.getSingular('{{count}} selected', { count: canvas.selection.size }));
+      },
+      d: () => canvas.clipboard.duplicate(),
+      g: () => insertion.addSectionAround(actions.unlocked.filter((item) => !isSection(item))),
+      enter: () => only && (isCollection(only) ? editing.addRow(only) : actions.toggleComments(only)),
+    };
+    return commands[key.toLowerCase()];
+  }
+  if (key.length === 1 && key !== ' ' && only && editing.mayEdit(only)) return () => editing.begin(only, key);
+  if (altKey) return undefined;
+  const commands: Readonly<Record<string, (() => unknown) | undefined>> = {
+    enter: () => (only ? actions.open(only) : goTo(canvas, nearestToMiddle(canvas))),
+    f2: () => only && editing.begin(only),
+    // Without a selection Tab leaves the board.
+    tab: selection.size ? () => goOn(canvas, shiftKey ? -1 : 1) : undefined,
+    escape: () => letGo(canvas),
+    delete: () => actions.remove(),
+    backspace: () => actions.remove(),
+    pageup: () => actions.stack('front'),
+    pagedown: () => actions.stack('back'),
+    n: () => insertion.addNote(),
+    s: () => insertion.write({ type: 'section' }),
+    l: () => insertion.write({ type: 'list' }),
+    p: () => canvas.setTool(canvas.tool === 'pen' ? 'hand' : 'pen'),
+    '+': () => scroller.zoomIn(),
+    '=': () => scroller.zoomIn(),
+    '-': () => scroller.zoomOut(),
+    '0': () => scroller.zoomReset(),
+    home: () => scroller.fit(),
+  };
+  return commands[key.toLowerCase()];
+}
+
+function letGo(canvas: Canvas): void {
+  if (canvas.tool !== 'hand') canvas.setTool('hand');
+  else if (canvas.selection.size) canvas.select([]);
+  else Events.trigger('newSidebar/hide', true);
+}
+
+function goTo(canvas: Canvas, item: Item | undefined): void {
+  if (!item) return;
+  canvas.select([item]);
+  canvas.reveal();
+}
+
+function goOn(canvas: Canvas, by: number): void {
+  const order = canvas.scene.inReadingOrder();
+  const at = order.findIndex((item) => canvas.selection.has(item));
+  goTo(canvas, order.at((at + by) % order.length));
+}
+
+function goTowards(canvas: Canvas, direction: Point): void {
+  const { scene, selection, selected } = canvas;
+  const from = scene.boundsOf(selected);
+  const others = scene.items.filter((item) => !selection.has(item) && isSection(item) === selected.every(isSection));
+  const placed = others.map((item) => [item, scene.rectOf(item)] as const);
+  goTo(canvas, from && nearestTowards(from, direction, placed));
+}
+
+function nearestToMiddle({ scene, middle }: Canvas): Item | undefined {
+  const away = scene.items.map((item) => ({ item, far: distance(centreOf(scene.rectOf(item)), middle) }));
+  return away.toSorted((a, b) => a.far - b.far)[0]?.item;
+}
+
+function resizeBy(canvas: Canvas, item: Item, { x, y }: Point): void {
+  const { scene, edits } = canvas;
+  if (item.get('locked') || scene.collectionOf(item) || !edits.check('update/width', [item])) return;
+  const from = scene.rectOf(item);
+  const [grip, by] = [
+    { x: Math.abs(x), y: Math.abs(y) },
+    { x: x * 20, y: y * 20 },
+  ];
+  resize(canvas, item, from, resized(from, grip, by, leastSizeOf(item), traitsOf(item.attributes).keepsRatio ?? false));
+}

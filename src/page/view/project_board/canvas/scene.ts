@@ -1,0 +1,297 @@
+import { nothing, render } from 'lit-html';
+import type { Settled } from '../../../base/halvoran/collection';
+import { isLight } from '../../../base/luminance/util';
+import { isInside } from '../../../canvas/scroller/idea_scroller';
+import { colourOf, isCollection, isSection, type Item, kindOf, sizeOf, titleOf, traitsOf } from '../elements';
+import type { Canvas } from './canvas';
+import { drawElement } from './element_template';
+import { byReadingOrder, centreOf, covers, overlaps, type Point, type Rect, union } from './geometry';
+
+interface Node {
+  readonly item: Item;
+  readonly el: HTMLElement;
+  /** Where the elements within it stand. */
+  held?: HTMLElement;
+  isFilled: boolean;
+}
+
+const idPrefix = 'project-board-item-';
+/** With more elements than this, notes that can't be read anyway are bare sheets. */
+const crowd = 400;
+const readableZoom = 0.25;
+/** Sections lie under everything else. */
+const sectionDepth = 1_000_000;
+const alignments = ['left', 'center', 'right'];
+const px = (value: number | false): string => (value === false ? '' : `${value}px`);
+
+/** The nodes of a whiteboard's elements, nested as these are, and where they stand. */
+export class Scene {
+  readonly root = document.createElement('div');
+  /** What is in the hand stands here, so that one transform moves all of it. */
+  readonly hand = document.createElement('div');
+  readonly #nodes = new Map<string, Node>();
+  /** Sections and collections. */
+  readonly #holders = new Set<Item>();
+  /** A gesture shows these as it likes: changes from elsewhere wait until it ends. */
+  readonly #taken = new Set<Item>();
+  /** Within it notes are written out; none while they are too small. */
+  #readable: Rect | 'all' | undefined;
+
+  constructor(private readonly canvas: Canvas) {
+    this.root.id = 'project-board-canvas';
+    this.hand.className = 'in-hand';
+    this.root.append(this.hand);
+  }
+
+  get size(): number {
+    return this.#nodes.size;
+  }
+
+  get items(): Item[] {
+    return Array.from(this.#nodes.values(), ({ item }) => item);
+  }
+
+  get sections(): Item[] {
+    return [...this.#holders].filter(isSection);
+  }
+
+  find(id: string | null | undefined): Item | undefined {
+    return this.#nodes.get(id ?? '')?.item;
+  }
+
+  elOf(item: Item): HTMLElement | undefined {
+    return this.#nodes.get(item.id)?.el;
+  }
+
+  heldIn(item: Item): HTMLElement | undefined {
+    return this.#nodes.get(item.id)?.held;
+  }
+
+  itemAt(target: EventTarget | null): Item | undefined {
+    const el = target instanceof Element ? target.closest('.project-board-item') : null;
+    return this.find(el?.id.slice(idPrefix.length));
+  }
+
+  /** None where it is missing, and where two people have put elements into each other. */
+  parentOf(item: Item): Item | undefined {
+    const parent = this.find(item.get('parentId'));
+    let above = parent;
+    for (let depth = 0; above; depth++) {
+      if (above === item || depth > 100) return undefined;
+      above = this.find(above.get('parentId'));
+    }
+    return parent;
+  }
+
+  /** The collection that arranges it. */
+  collectionOf(item: Item): Item | undefined {
+    const parent = this.parentOf(item);
+    return parent && isCollection(parent) ? parent : undefined;
+  }
+
+  /** Without those that are within one of the others. */
+  outermost(items: readonly Item[]): Item[] {
+    const all = new Set(items);
+    const isWithin = (item: Item | undefined): boolean => !!item && (all.has(item) || isWithin(this.parentOf(item)));
+    return items.filter((item) => !isWithin(this.parentOf(item)));
+  }
+
+  /** Each holder is followed by what it holds. */
+  inReadingOrder(): Item[] {
+    const loose = this.items.filter((item) => !this.parentOf(item));
+    const walk = (items: readonly Item[], isArranged: boolean): Item[] =>
+      (isArranged ? items : items.toSorted((a, b) => byReadingOrder(a.get('position'), b.get('position')))).flatMap(
+        (item) => {
+          const held = this.canvas.edits.rowsOf(item).filter((child) => this.parentOf(child) === item);
+          return [item, ...walk(held, isCollection(item))];
+        },
+      );
+    return walk(loose, false);
+  }
+
+  // Places, in units of the board
+
+  rectOf(item: Item): Rect {
+    const node = this.#nodes.get(item.id);
+    const el = node?.isFilled && node.el.isConnected ? node.el : undefined;
+    const size = el ? { width: el.offsetWidth, height: el.offsetHeight } : sizeOf(item.attributes);
+    return { ...this.#cornerOf(item), ...size };
+  }
+
+  boundsOf(items: readonly Item[] = this.items): Rect | undefined {
+    return union(items.map((item) => this.rectOf(item)));
+  }
+
+  /** The innermost and topmost one. */
+  holderAt(point: Point, isWanted: (holder: Item) => boolean): Item | undefined {
+    const isInHand = (item: Item): boolean => this.hand.contains(this.elOf(item) ?? null);
+    const found = [...this.#holders].filter(
+      (item) => isWanted(item) && covers(this.rectOf(item), point) && !isInHand(item),
+    );
+    const inner = found.filter((item) => !found.some((other) => this.parentOf(other) === item));
+    return inner.toSorted((a, b) => a.get('zIndex') - b.get('zIndex')).at(-1);
+  }
+
+  /** How a box on the board is stored: it belongs to the section under its middle, or under the point given. */
+  placeOf(rect: Rect, mayBeHeld = true, at = centreOf(rect)): { parentId: string | null; position: Point } {
+    const section = mayBeHeld ? this.holderAt(at, isSection) : undefined;
+    const { x, y } = section ? this.#cornerOf(section) : { x: 0, y: 0 };
+    return { parentId: section?.id ?? null, position: { x: Math.round(rect.x - x), y: Math.round(rect.y - y) } };
+  }
+
+  #cornerOf(item: Item): Point {
+    const parent = this.parentOf(item);
+    if (!parent) return item.get('position');
+    const from = this.#cornerOf(parent);
+    const el = isCollection(parent) ? this.elOf(item) : undefined;
+    const { x, y } = el ? { x: el.offsetLeft, y: el.offsetTop } : item.get('position');
+    return { x: from.x + x, y: from.y + y };
+  }
+
+  // Drawing
+
+  /** Takes in what has changed among the elements of all boards. Answers whether this one is concerned. */
+  follow({ added, changed, removed }: Pick<Settled<Item>, 'added' | 'changed' | 'removed'>): boolean {
+    const { edits, entityManager } = this.canvas;
+    const collection = entityManager.getCollection('PROJECT_BOARD_ITEM');
+    const touched = new Set<Item>();
+    let hasLost = false;
+    for (const item of [...removed, ...added, ...changed]) {
+      const [node, isHere] = [this.#nodes.get(item.id), edits.holds(item)];
+      if (isHere) touched.add(item);
+      if (isHere === (node?.item === item)) continue;
+      if (node) this.#forget(node);
+      if (isHere) this.#make(item);
+      hasLost ||= !isHere;
+      for (const child of collection.childrenOf(item.id)) touched.add(child);
+    }
+    this.redraw(touched);
+    return hasLost || touched.size > 0;
+  }
+
+  redraw(items: Iterable<Item> = this.items): void {
+    const nodes = [...items].flatMap((item) => this.#nodes.get(item.id) ?? []);
+    for (const node of nodes) this.#place(node);
+    for (const node of nodes) this.#fill(node);
+    for (const list of new Set(nodes.map(({ item }) => this.collectionOf(item)))) if (list) this.#arrange(list);
+  }
+
+  /** Writes out the notes in and around the window, and bares the others. Unless forced, only when the window has left them. */
+  refine(isForced = false): void {
+    const { scroller } = this.canvas;
+    const known = this.#readable;
+    if (known === 'all') return;
+    const isReadable = scroller.zoom >= readableZoom;
+    if (!isForced && (!isReadable || (known && isInside(scroller.getVisibleRect(), known)))) return;
+    this.#readable = isReadable ? scroller.getVisibleRect(0.5) : undefined;
+    const due = [...this.#nodes.values()].filter((node) => node.isFilled === this.#mayBeBare(node));
+    for (const node of due) this.#fill(node);
+  }
+
+  /** For a picture of the whole board. */
+  drawAll(): void {
+    this.#readable = 'all';
+    this.redraw();
+  }
+
+  /** The caller shows them from now on, until it gives them back. */
+  take(items: readonly Item[]): () => void {
+    for (const item of items) this.#taken.add(item);
+    return () => {
+      for (const item of items) this.#taken.delete(item);
+      this.redraw(items);
+    };
+  }
+
+  #make(item: Item): void {
+    const el = document.createElement('div');
+    el.id = idPrefix + item.id;
+    el.className = 'project-board-item';
+    el.role = 'group';
+    const node: Node = { item, el, isFilled: false };
+    this.#nodes.set(item.id, node);
+    if (!isSection(item) && !isCollection(item)) return;
+    this.#holders.add(item);
+    this.#heldOf(node);
+  }
+
+  #forget({ item, el }: Node): void {
+    el.remove();
+    this.#nodes.delete(item.id);
+    this.#holders.delete(item);
+  }
+
+  #heldOf(node: Node): HTMLElement {
+    if (node.held) return node.held;
+    node.held = Object.assign(document.createElement('div'), { className: 'held' });
+    if (node.el.isConnected) this.#fill(node);
+    return node.held;
+  }
+
+  #place({ item, el }: Node): void {
+    const { attributes } = item;
+    const { position, fill, stroke, textProperties, zIndex, userIdEditing, boxShape } = attributes;
+    const { style, dataset, classList } = el;
+    const [kind, paper] = [kindOf(attributes), colourOf(fill)];
+    dataset['kind'] = kind;
+    style.setProperty('--paper', paper ?? null);
+    style.setProperty('--pen', colourOf(stroke) ?? null);
+    const align = textProperties?.align;
+    style.textAlign = alignments.includes(align) ? align : '';
+    classList.toggle('is-deep', paper !== undefined && !isLight(paper));
+    classList.toggle('is-folded', boxShape === 'folded');
+    classList.toggle('is-written-in', !!userIdEditing && userIdEditing !== this.canvas.entityManager.user?.id);
+    classList.toggle('selected', this.canvas.selection.has(item));
+    if (this.#taken.has(item)) return;
+
+    const parent = this.#nodes.get(this.parentOf(item)?.id ?? '');
+    const isFree = !parent || !isCollection(parent.item);
+    const isRow = !isFree && kindOf(parent.item.attributes) === 'list';
+    const [{ width, height }, { heightIs }] = [sizeOf(attributes), traitsOf(attributes)];
+    style.left = px(isFree && position.x);
+    style.top = px(isFree && position.y);
+    style.width = px(!isRow && width);
+    style.height = px(isFree && heightIs === 'fixed' && height);
+    style.minHeight = px(!isRow && heightIs === 'least' && height);
+    style.aspectRatio = !isFree && heightIs === 'fixed' ? `${width} / ${height}` : '';
+    style.zIndex = isFree ? String(Math.round(zIndex || 0) - (kind === 'section' ? sectionDepth : 0)) : '';
+    const home = parent ? this.#heldOf(parent) : this.root;
+    // What held it a moment ago may now be held by it.
+    if (parent && el.contains(parent.el)) this.root.append(parent.el);
+    if (el.parentNode !== home) put(el, home);
+  }
+
+  #arrange(list: Item): void {
+    const held = this.heldIn(list);
+    const rows = this.canvas.edits.rowsOf(list).flatMap((row) => this.elOf(row) ?? []);
+    let next: HTMLElement | null = null;
+    for (const el of rows.toReversed()) {
+      if (!held || el.parentNode !== held) continue;
+      if (el.nextSibling !== next) put(el, held, next);
+      next = el;
+    }
+  }
+
+  #mayBeBare({ item, held }: Node): boolean {
+    const [readable, { attributes }] = [this.#readable, item];
+    if (this.size <= crowd || readable === 'all' || held || kindOf(attributes) !== 'note') return false;
+    if (this.canvas.editing.item === item || this.collectionOf(item)) return false;
+    return !readable || !overlaps({ ...this.#cornerOf(item), ...sizeOf(attributes) }, readable);
+  }
+
+  #fill(node: Node): void {
+    const { item, el, held } = node;
+    const isFilled = !this.#mayBeBare(node);
+    if (!isFilled && !node.isFilled) return;
+    node.isFilled = isFilled;
+    el.classList.toggle('is-filled', isFilled);
+    el.ariaLabel = `${item.getFriendlyTypeName()}: ${titleOf(this.canvas.entityManager, item)}`;
+    render(isFilled ? drawElement(this.canvas, item, held) : nothing, el);
+  }
+}
+
+/** What is being written in keeps its caret. */
+function put(el: HTMLElement, home: HTMLElement, before: HTMLElement | null = null): void {
+  if (el.isConnected && home.isConnected) home.moveBefore(el, before);
+  else home.insertBefore(el, before);
+}

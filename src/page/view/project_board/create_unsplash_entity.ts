@@ -1,0 +1,73 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { Dialog } from '../../base/overlay/dialog';
+import type { PaperItem } from '../../model/paper_item';
+import type { ShellEntityManager } from '../app/contracts';
+import { drawCloseButton } from '../common/dialog_parts';
+import { editItem } from '../entity/item';
+import { ImageChooserSearchWeb } from '../widgets/image_chooser/search_web';
+import type { StockPhoto } from '../widgets/image_chooser/stock_photo';
+
+interface Options {
+  entityManager: ShellEntityManager;
+  /** With both, the photo becomes the cover of this branch or floating idea. */
+  makeNodeCover?: boolean;
+  model?: PaperItem;
+}
+
+const widestIdea = 250;
+
+/** The photo search in a dialog, which closes with the chosen photo. */
+export class CreateUnsplashEntity extends Dialog<{ photo: StockPhoto }> {
+  constructor(private readonly options: Options) {
+    super();
+    const { entityManager, model } = options;
+    this.addView(
+      'search',
+      new ImageChooserSearchWeb({ entityManager, model, onSelect: (photo) => this.onSelect(photo) }),
+    ).render();
+  }
+
+  onSelect(photo: StockPhoto): void {
+    const { entityManager, makeNodeCover, model } = this.options;
+    if (makeNodeCover && model) this.makeCover(model, photo);
+    // The photo library wants to know which photos are used.
+    entityManager.getAPI().unsplashDownload({ unsplashImageId: photo.id });
+    this.close({ photo });
+  }
+
+  makeCover(item: PaperItem, { id, urls, width, height }: StockPhoto): void {
+    const { entityManager } = this.options;
+    const isFloating = item.getType() === 'floatingidea';
+    const attachment = item.get('attachments').find(({ filename, type }) => filename === id && type === 'UNSPLASH');
+    const builder = new PatchBuilder();
+    if (item.has('sticker')) builder.update('sticker', null);
+    if (isFloating && width && height) {
+      const scale = Math.min(1, widestIdea / width);
+      builder.update('width', width * scale).update('height', height * scale);
+    }
+    builder.update('coverImage', {
+      largeUrl: urls.regular,
+      smallUrl: urls.thumb,
+      ...(attachment && { attachmentId: attachment._id }),
+      hideText: false,
+      imageAlign: 'cover',
+      ...(isFloating ? { imageStyle: 'stretch', imageSize: 'giant' } : { imageStyle: 'fill' }),
+    });
+    entityManager.compound(() => {
+      entityManager.keepDraft(item);
+      editItem(entityManager, item, builder);
+    });
+  }
+
+  protected override template(): TemplateResult {
+    return html`<div class="modal whiteboard-photos">
+      <header>
+        <h2>${i18n.getSingular('Search photos')}</h2>
+        ${drawCloseButton()}
+      </header>
+      <div class="body">${this.slot('search')}</div>
+    </div>`;
+  }
+}
