@@ -68,7 +68,9 @@ export function fitBox(node: LayoutTreeNode, paragraphs: readonly Paragraph[], l
     node.width = Math.max(model.getWidth(), room.minWidth);
   } else if (parent) {
     const width = branchWidth(widthClass, level);
-    node.width = Math.max(width, wrap(width, 1.6 * width));
+    // Large letters would stand one word to a line.
+    const widest = width * Math.max(1, 1 + ((paragraphs[0]?.[0]?.size ?? 0) - 18) / 10);
+    node.width = Math.max(width, wrap(widest, 1.6 * widest));
   } else {
     const [least, most] = ideaWidths[widthClass] ?? ideaWidths['medium-w'];
     node.width = 2 * Math.ceil(Math.max(least, wrap(most, 1.3 * most)) / 2);

@@ -133,7 +133,8 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     const y = (parent?.y ?? 0) + node.dy;
     const glides = isAnimated && !isHidden && !node.isHidden && Number.isFinite(node.x);
     // What appears goes along with its parent.
-    node.shiftX = glides ? node.x + node.shiftX - x : (parent?.shiftX ?? 0);
+    // A box that grows with each letter must not wobble.
+    node.shiftX = glides && !node.preview ? node.x + node.shiftX - x : (parent?.shiftX ?? 0);
     node.shiftY = glides ? node.y + node.shiftY - y : (parent?.shiftY ?? 0);
     node.x = model.marks.absX = x;
     node.y = model.marks.absY = y;

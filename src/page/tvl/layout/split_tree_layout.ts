@@ -144,8 +144,9 @@ function coverOwn(outline: Outline, node: LayoutTreeNode, x: number): void {
   cover(width, -height / 2 - room.above, height / 2 + room.below);
 }
 
+/** Tall letters keep further from the fork, where the lines of siblings still run close together. */
 const ownLength = ({ organic, label, width }: LayoutTreeNode): number =>
-  (organic ? label.width || emptyLabelWidth : width) + organicSpacing;
+  (organic ? (label.width || emptyLabelWidth) + 6 * Math.max(0, label.height - 25) : width) + organicSpacing;
 
 /** The lines of the central idea begin in its middle. */
 const fullLength = (node: LayoutTreeNode, parent: LayoutTreeNode): number =>

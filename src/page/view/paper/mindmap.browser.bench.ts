@@ -116,28 +116,22 @@ test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async
   lookAt(1);
   map.selectionHandler.selectModel(twig, {});
   map.focus();
-  const { edit, stopEditing } = map.commands;
-  if (edit) {
-    let [pressed, focused] = [0, 0];
-    map.listenToDom(window, 'keydown', () => (pressed = performance.now()), { capture: true });
-    map.listenToDom(document, 'focusin', () => (focused = performance.now()));
-    await pause(500);
-    await userEvent.keyboard('{Tab}');
-    await vi.waitUntil(() => document.activeElement?.closest('#paper-item-input-root'));
-    tell('from Tab to a waiting editor', focused - pressed, 50);
-    stopEditing?.();
-  }
-  const attributes = { type: 'node', paperId: paper.id, parentId: twig.id, relative: { x: 200, y: 0 } } as const;
-  await pause(300);
-  const start = performance.now();
-  map.selectionHandler.selectModel(entityManager.addDraft({ entityType: 'PAPER_ITEM', attributes }));
-  tell('a new branch placed, drawn and selected', performance.now() - start, 25);
+  let [pressed, focused] = [0, 0];
+  map.listenToDom(window, 'keydown', () => (pressed = performance.now()), { capture: true });
+  map.listenToDom(document, 'focusin', () => (focused = performance.now()));
+  await pause(500);
+  await userEvent.keyboard('{Tab}');
+  await vi.waitUntil(() => document.activeElement?.closest('#paper-item-input-root'));
+  tell('from Tab to a waiting editor', focused - pressed, 50);
+  tell('a letter typed and shown', await timeOf(() => document.execCommand('insertText', false, 'a')), 50);
+  map.commands.stopEditing?.();
 
   const selectAll = (): void => map.selectionHandler.selectModels([idea, ...idea.getDescendantModels(entityManager)]);
   tell('selecting all', await timeOf(selectAll), 500);
   map.deselectAllModels();
   Events.trigger('undo_manager/enable');
-  const deleteMain = (): void => map.paperItems.get('branch-1000')?.updateProperty(entityManager, 'deleted', true);
-  tell('deleting 1,000', await timeOf(deleteMain), 500);
+  map.commands.deleteItems?.(map.paperItems.filterByIds(['branch-1000']).models);
+  const deleteAll = await vi.waitUntil(() => document.querySelector<HTMLElement>('.mindmap-delete-confirm .other'));
+  tell('deleting 1,000', await timeOf(() => deleteAll.click()), 500);
   expect(map.layout.visibleNodes.length).toBeLessThan(branchCount - 990);
 });

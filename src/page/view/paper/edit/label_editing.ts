@@ -27,6 +27,8 @@ export interface LabelPlace {
 export interface LabelHost {
   /** It counts in map units, and is moved and zoomed with the map. */
   container: HTMLElement;
+  /** Its items can do without a text. */
+  mayBeEmpty?: boolean;
   /** None for an item that this host does not show. */
   placeOf(item: PaperItem): LabelPlace | undefined;
   /** Calls whenever places may have changed; answers how to stop. */
@@ -97,8 +99,8 @@ function startEditing(
     onEnd();
     const { editor } = input;
     const richText = input.getRawContent();
-    // Only a picture can do without a text.
-    const isWritten = isKept && (editor.isEmpty ? item.hasCoverImage() && editor.isChanged : true);
+    // An idea without a picture keeps its old text rather than none.
+    const isWritten = isKept && (!editor.isEmpty || ((host.mayBeEmpty || item.hasCoverImage()) && editor.isChanged));
     const isChanged = editor.isChanged;
     for (const stop of ends) stop();
     if (isOurs(document.activeElement)) map.focus();

@@ -45,22 +45,24 @@ function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
     const hasCrossed = !map.model.isOrganicTheme() && at.x > root.x !== node.depth > 0;
     return slotAt(hasCrossed ? root : parent, at, node);
   };
-  const light = (target: LayoutTreeNode | undefined, hint?: string): void => {
-    const wanted = `${target?.id} ${hint}`;
+  const light = (target: LayoutTreeNode | undefined, hint?: string, isLoose = false): void => {
+    const wanted = `${target?.id} ${hint} ${isLoose}`;
     if (wanted === look) return;
     look = wanted;
     if (lit) scene.setState(lit.model, { isHighlighted: undefined, hint: undefined });
     if (target) scene.setState(target.model, { isHighlighted: true, hint });
     lit = target;
     const opacity = node.organic ? 0 : 0.5;
-    scene.setState(item, { opacity: target && opacity, edgeOpacity: target && 0 });
+    scene.setState(item, { opacity: target && opacity, edgeOpacity: isLoose ? 0 : undefined });
   };
 
   return {
     move: (hand) => {
       const target = findTarget(hand);
-      light(target, hand.hasCommand ? i18n.getSingular('Add child branch') : i18n.getSingular('Add to branch'));
-      marker.show(target ? undefined : findSlot(hand));
+      const slot = target ? undefined : findSlot(hand);
+      const hint = hand.hasCommand ? i18n.getSingular('Add child branch') : i18n.getSingular('Add to branch');
+      light(target, hint, slot?.parent !== parent);
+      marker.show(slot);
       scene.translate(node, hand.dx, hand.dy);
     },
     clear: () => {

@@ -112,7 +112,7 @@ function spotsAt(map: MindMap, node: LayoutTreeNode): Partial<Record<'move' | 'l
     map.selectionHandler.isModelSelected(item.id) &&
     !item.marks.localTasksHidden &&
     map.may('paperItem/update', item);
-  const corner: Spot = [parent && !node.right ? left : left + width, top + height];
+  const corner: Spot = parent && !node.right ? [left, top + height, -4] : [left + width, top + height, 4];
   const resize = mayResize && { resize: corner };
   if (!parent) return { ...resize, ...(mayAdd && { left: [left, y, -20], right: [left + width, y, 20] }) };
   const mayMove = isOrganic && map.may('paperItem/update/relative', item);

@@ -6,7 +6,13 @@ import type { MindMap } from '../mindmap';
 
 /** How organic branches stand that nobody has placed, as main branches and further out. The tree styles read only the side. */
 const reach = { main: { x: 190, first: -90, gap: 95 }, twig: { x: 170, first: -30, gap: 50 } };
-const reachFrom = (parent: LayoutTreeNode) => (parent.parent ? reach.twig : reach.main);
+
+/** Large letters need more room. */
+function reachFrom({ parent, label }: LayoutTreeNode): typeof reach.main {
+  const { x, first, gap } = parent ? reach.twig : reach.main;
+  const scale = Math.min(2, Math.max(1, (label.lines[0]?.height ?? 0) / 28));
+  return { x: x * scale, first: first * scale, gap: gap * scale };
+}
 
 /** Only the central idea has two sides to choose from. */
 export const isRightOf = (parent: LayoutTreeNode, wantsRight: boolean): boolean =>

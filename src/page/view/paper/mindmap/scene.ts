@@ -169,7 +169,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
       const wasInSight = isInside({ ...anchor, width: 0, height: 0 }, scroller.getVisibleRect());
       if (wasInSight && (dx || dy)) {
         if (isAnimated) this.#map.bringIntoView(anchor.node.model, true, true);
-        else scroller.follow(dx, dy);
+        else scroller.follow(anchor.node.preview ? 0 : dx, dy);
       }
     }
     for (const id of this.#states.keys()) if (!layout.lookupNode(id, true)) this.#states.delete(id);
