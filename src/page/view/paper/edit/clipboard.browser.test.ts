@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { MindMap } from '../mindmap';
 import { doCategoryAdd } from './adding';
 import { cut } from './clipboard';
-import { garden, openGarden, outlineOf } from './test_editing';
+import { garden, oneStepTo, openGarden, outlineOf } from './test_editing';
 
 const withCtrl = (letter: string): Promise<void> => userEvent.keyboard(`{Control>}${letter}{/Control}`);
 
@@ -13,7 +13,7 @@ async function answer(name: string): Promise<void> {
 }
 
 test('a copy is pasted as it was, mirrored, with its notes and without its reactions', async () => {
-  const { screen, map, select, shelves, boards, books, expectOneStep } = await openGarden({ themeId: 'organic' });
+  const { screen, map, select, shelves, boards, books, thereAndBack } = await openGarden({ themeId: 'organic' });
   screen.changeElsewhere(boards, {
     richNotes: '<p>Larch</p>',
     reactions: [{ addedBy: 'ben', emoji: '🌱', addedAt: '' }],
@@ -25,7 +25,7 @@ test('a copy is pasted as it was, mirrored, with its notes and without its react
   const copies = books.getDescendantModels(screen.entityManager);
   expect(copies.map((item) => item.getX() < 0)).toEqual([true, true, true]);
   expect(copies[1]?.attributes).toMatchObject({ text: 'Boards', richNotes: '<p>Larch</p>', reactions: [] });
-  await expectOneStep('Garden(Shelves(Boards Paint) Permit <Books(Shelves(Boards Paint)))');
+  expect(await thereAndBack()).toEqual(oneStepTo('Garden(Shelves(Boards Paint) Permit <Books(Shelves(Boards Paint)))'));
   screen.changeElsewhere(shelves, { text: 'Racks' });
   map.commands.paste?.();
   expect(outlineOf(map)).toContain('<Books(Shelves(Boards Paint) Shelves(Boards Paint))');
@@ -79,7 +79,7 @@ test('a cut that was undone pastes nothing', async () => {
 });
 
 test('a cut that keeps its items marks them, and can not be pasted into them', async () => {
-  const { map, select, shelves, paint, books, expectOneStep } = await openGarden();
+  const { map, select, shelves, paint, books, thereAndBack } = await openGarden();
   cut(map, [shelves], { keepModels: true });
   select(paint);
   map.commands.paste?.();
@@ -87,7 +87,7 @@ test('a cut that keeps its items marks them, and can not be pasted into them', a
   select(books);
   map.commands.paste?.();
   expect(paint.marks.cut).toBe(false);
-  await expectOneStep('Garden(Permit <Books(Shelves(Boards Paint)))');
+  expect(await thereAndBack()).toEqual(oneStepTo('Garden(Permit <Books(Shelves(Boards Paint)))'));
 });
 
 test('a copy gets files of its own, which are no steps to undo', async () => {
@@ -139,12 +139,12 @@ test.each([
   ['Delete all', 'Garden(Permit <Books)'],
   ['Delete and keep children', 'Garden(Boards Paint Permit <Books)'],
 ])('"%s" is one step, and selects the parent', async (button, outline) => {
-  const { map, select, idea, shelves, expectOneStep } = await openGarden();
+  const { map, select, idea, shelves, thereAndBack } = await openGarden();
   select(shelves);
   await userEvent.keyboard('{Delete}');
   await answer(button);
   expect(map.getSelectedModel()).toBe(idea);
-  await expectOneStep(outline);
+  expect(await thereAndBack()).toEqual(oneStepTo(outline));
 });
 
 test('children that are kept stay where they are on an organic map', async () => {
@@ -157,12 +157,12 @@ test('children that are kept stay where they are on an organic map', async () =>
 });
 
 test('of several items the topmost are deleted, whether the central idea is among them or not', async () => {
-  const { select, idea, shelves, paint, books, written, expectOneStep } = await openGarden();
+  const { select, idea, shelves, paint, books, written, thereAndBack } = await openGarden();
   select(idea, paint, shelves, books);
   await userEvent.keyboard('{Delete}');
   await answer('Yes, delete ideas');
   expect(written()).toHaveLength(2);
-  await expectOneStep('Garden(Permit)');
+  expect(await thereAndBack()).toEqual(oneStepTo('Garden(Permit)'));
 });
 
 test('a vote counts once and goes in any skin tone; a reaction given again goes', async () => {

@@ -166,7 +166,7 @@ function startEditing(
   host.showEditing(item, true);
   host.container.append(input.el);
   const ends = [
-    followText.cancel,
+    () => followText.cancel(),
     host.follow(place),
     map.listenToDom(document, 'pointerdown', clickOffInput, { capture: true }),
     map.listenToDom(document, 'focusin', clickOffInput),

@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest';
+import { vi } from 'vitest';
 import type { Point } from '../../../../shared/protocol/fields/entries';
 import { Events } from '../../../base/halvoran/events';
 import type { PaperItem } from '../../../model/paper_item';
@@ -41,21 +41,29 @@ export async function openGarden(...given: Parameters<typeof openMap>) {
     return outlineOf(map);
   };
   return {
-    ...{ screen, map, add, idea, shelves, boards, paint, permit, books, nodeOf, undoManager },
+    screen,
+    map,
+    add,
+    idea,
+    shelves,
+    boards,
+    paint,
+    permit,
+    books,
+    nodeOf,
+    undoManager,
     select: (...items: PaperItem[]): void => map.selectionHandler.selectModels(items),
     /** In the window, so far from the middle of the item. */
     at: (item: PaperItem, dx = 0, dy = 0): Point =>
       map.scroller.toClient({ x: nodeOf(item).cx + dx, y: nodeOf(item).y + dy }),
     /** The messages about the items of the map. */
     written: () => screen.sent.filter(({ data }) => 'type' in data && data.type === 'PAPER_ITEM'),
-    /** The map stands so now; one undo brings the garden back, and one redo this. */
-    expectOneStep: async (outline: string): Promise<void> => {
-      expect(outlineOf(map)).toBe(outline);
-      expect(await travel('undo')).toBe(garden);
-      expect(await travel('redo')).toBe(outline);
-    },
+    /** The map as it stands, after one undo, and after the redo. */
+    thereAndBack: async (): Promise<string[]> => [outlineOf(map), await travel('undo'), await travel('redo')],
     travel,
   };
 }
 
 export const garden = 'Garden(Shelves(Boards Paint) Permit <Books)';
+
+export const oneStepTo = (outline: string): string[] => [outline, garden, outline];

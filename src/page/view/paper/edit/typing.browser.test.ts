@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { Events } from '../../../base/halvoran/events';
 import { openMap } from '../test_map';
-import { editorEl, garden, openGarden, outlineOf } from './test_editing';
+import { editorEl, garden, oneStepTo, openGarden, outlineOf } from './test_editing';
 
 declare module 'vitest/internal/browser' {
   interface CDPSession {
@@ -14,7 +14,9 @@ declare module 'vitest/internal/browser' {
 }
 
 /** All at once, as no hand could: nothing waits for a frame or for the answer to the key before. */
-function hammer(keys: readonly string[]): Promise<unknown> {
+async function hammer(keys: readonly string[]): Promise<unknown> {
+  // The message that opens the line to the browser would be overtaken by those behind it.
+  await cdp().send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Shift' });
   const codes: Record<string, number> = { Tab: 9, Enter: 13 };
   return Promise.all(
     keys
@@ -58,7 +60,7 @@ test.each([
   const open = await openGarden();
   open.select(open[name]);
   await userEvent.keyboard(keys);
-  await open.expectOneStep(outline);
+  expect(await open.thereAndBack()).toEqual(oneStepTo(outline));
 });
 
 test.each([
@@ -145,10 +147,10 @@ test('a folded branch opens for a new child, and for others only once that has a
 });
 
 test('a new parent with its first text is one step', async () => {
-  const { map, permit, expectOneStep } = await openGarden();
+  const { map, permit, thereAndBack } = await openGarden();
   map.commands.insertBranch?.(permit, 'parent');
   await userEvent.keyboard('Town{Enter}');
-  await expectOneStep('Garden(Shelves(Boards Paint) Town(Permit) <Books)');
+  expect(await thereAndBack()).toEqual(oneStepTo('Garden(Shelves(Boards Paint) Town(Permit) <Books)'));
 });
 
 test('a branch goes between siblings that have no list positions', async () => {

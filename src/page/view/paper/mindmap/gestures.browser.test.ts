@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Events } from '../../../base/halvoran/events';
 import { nextFrame, TestMouse } from '../../../kit/drag/test_mouse';
-import { editorEl, garden, openGarden, outlineOf } from '../edit/test_editing';
+import { editorEl, garden, oneStepTo, openGarden, outlineOf } from '../edit/test_editing';
 import { convertFloatingIdeaToChildBranch } from './floating_ideas';
 import { panStep } from './gesture';
 import { resizedPicture, turnAround, withPoint } from './shape_rules';
@@ -25,7 +25,7 @@ test.each([
   const open = await openGarden();
   await mouse.drag(open.at(open[name]), open.at(open[target], dx, dy));
   expect(open.map.getSelectedModel()).toBe(open[name]);
-  await open.expectOneStep(outline);
+  expect(await open.thereAndBack()).toEqual(oneStepTo(outline));
 });
 
 test('a branch that is dropped on its own child, or given up with Escape, writes nothing', async () => {
@@ -79,7 +79,7 @@ test('the map pans while the pointer is held at its edge, and the branch stays i
 });
 
 test('a floating idea gives its content to a branch, or becomes one', async () => {
-  const { screen, map, at, nodeOf, idea, permit, expectOneStep } = await openGarden();
+  const { screen, map, at, nodeOf, idea, permit, thereAndBack } = await openGarden();
   const linkedEntities = [{ entityId: 'task', entityType: 'TASK' as const }];
   const richText = { blocks: [{ text: 'Rain' }] };
   const place = { paperId: map.model.id, relative: { x: 0, y: 200 } };
@@ -87,7 +87,7 @@ test('a floating idea gives its content to a branch, or becomes one', async () =
   map.runLayout({ animate: false });
   await mouse.drag(at(floating), at(permit));
   expect([permit.get('linkedEntities'), map.paperItems.get(floating.id)]).toEqual([linkedEntities, undefined]);
-  await expectOneStep('Garden(Shelves(Boards Paint) Rain <Books)');
+  expect(await thereAndBack()).toEqual(oneStepTo('Garden(Shelves(Boards Paint) Rain <Books)'));
   const other = screen.put('PAPER_ITEM', { type: 'floatingidea', text: 'Sun', linkedEntities, ...place });
   convertFloatingIdeaToChildBranch(map, other, nodeOf(idea));
   expect(outlineOf(map)).toContain('<Books <Sun');
@@ -95,11 +95,11 @@ test('a floating idea gives its content to a branch, or becomes one', async () =
 });
 
 test('a double click on the plus adds one branch on its side', async () => {
-  const { select, idea, expectOneStep } = await openGarden();
+  const { select, idea, thereAndBack } = await openGarden();
   select(idea);
   await userEvent.dblClick(find('#addChildLeft'));
   await userEvent.keyboard('New{Enter}');
-  await expectOneStep('Garden(Shelves(Boards Paint) Permit <Books <New)');
+  expect(await thereAndBack()).toEqual(oneStepTo('Garden(Shelves(Boards Paint) Permit <Books <New)'));
 });
 
 test('in a tree style a drawn branch goes between its siblings, before one of them, or nowhere', async () => {
@@ -146,7 +146,7 @@ test('a box on the left grows outwards, in one step', async () => {
   const { at, select, nodeOf, books, written, travel } = await openGarden();
   const { left, width, height } = nodeOf(books);
   select(books);
-  await mouse.drag(find('#resizeTarget'), at(books, -width / 2 - 30, height / 2 + 10));
+  await mouse.drag(find('#resizeTarget'), at(books, -width / 2 - 34, height / 2 + 10));
   expect(nodeOf(books)).toMatchObject({ left: left - 30, width: width + 30, height: height + 20 });
   expect(written()).toHaveLength(1);
   await travel('undo');
