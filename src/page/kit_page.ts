@@ -37,7 +37,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
     Emoji: () => import('./view/component_kit/show_emoji'),
   },
   Canvases: {
-    'Task canvas': () => import('./canvas/show/show'),
+    'Task canvas': () => import('./view/graphics/show'),
   },
   'Shared widgets': {
     'Avatars and loading': () => import('./view/avatar/show'),

@@ -34,7 +34,6 @@ export class LayoutMenu extends View {
   #toggle(): void {
     const anchor = this.#button;
     if (closePopupOf(anchor)) return;
-    document.querySelector('#visual-category-wrapper')?.classList.remove('open');
     this.#drawList();
     const release = steerMenu(this.#list, () => popup.close());
     const onClose = (): void => {

@@ -6,6 +6,7 @@ import '../../css/index.css';
 import { Box } from '../bounds/box';
 import { Circle } from '../element/circle';
 import type { Point } from '../math/vector';
+import { LayoutMenu } from './layout_menu';
 import { HalvoranScroller } from './scroller';
 
 let place: HTMLElement;
@@ -133,11 +134,9 @@ test('everything drawn can be brought into view', () => {
 });
 
 test('the layout menu of the board stays open while it is used', () => {
-  const header = document.createElement('div');
-  header.className = 'sub-header-right-section';
-  header.innerHTML = '<span id="scroller-layout-wrapper" style="display: none"></span>';
-  place.append(header);
-  const owner = new HalvoranScroller({ entityManager: store }).render();
+  const owner = new LayoutMenu(store).render();
+  const header = place.appendChild(document.createElement('div'));
+  header.append(owner.el);
   const told: unknown[] = [];
   const tell = (value?: unknown): unknown => told.push(value);
   Events.on('event:groups:collapse-all', tell).on('layout:auto', tell);

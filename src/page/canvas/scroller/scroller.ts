@@ -13,7 +13,6 @@ import type { GestureEvent } from '../input/recognizer';
 import { Matrix } from '../math/matrix';
 import type { Point } from '../math/vector';
 import { ScrollEngine, type ScrollValues } from './engine';
-import { LayoutMenu } from './layout_menu';
 import { readWheel } from './wheel';
 import { ZoomButtons } from './zoom_buttons';
 import { ZoomLayer } from './zoom_layer';
@@ -117,20 +116,9 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     new Rect().size(width, height).fill('#fff').class('canvas-paper').appendTo(this.#contentEl);
     this.#layer.drawing.append(root.getElement());
     this.el.append(this.#layer.el);
-    this.#renderLayoutMenu();
     if (!this.entityManager.user?.isRenderer()) this.#renderZoomButtons();
     this.#draw(this.getScrollerValues());
     return this;
-  }
-
-  #renderLayoutMenu(): void {
-    const place = document.querySelector<HTMLElement>('.sub-header-right-section #scroller-layout-wrapper');
-    if (!place) return;
-    this.addView('layout-menu', new LayoutMenu(this.entityManager));
-    place.append(this.renderView('layout-menu'));
-    place.style.display = 'inline';
-    const divider = place.nextElementSibling;
-    if (divider instanceof HTMLElement && divider.matches('.sub-header-divider')) divider.style.display = '';
   }
 
   #renderZoomButtons(): void {
@@ -309,6 +297,11 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     engine.setSizes({ width, height }, { width: this.scrollerWidth, height: this.scrollerHeight });
     this.#measurePlace();
     if (engine.getValues().zoom < minZoom) engine.zoomTo(minZoom);
+  }
+
+  /** After a jump: draws the picture in its right size now, not once the zoom has rested. */
+  sharpen(): void {
+    this.#layer.sharpen();
   }
 
   #measurePlace(): void {

@@ -15,6 +15,7 @@ import type { TaskCreateOptions } from '../widgets/task/create_popover';
 import type { ShellEntityManager } from './contracts';
 
 const taskCreate = lazy(() => import('../widgets/task/create_popover'));
+const groupEdit = lazy(() => import('../group/edit'));
 const groupCreate = lazy(() => import('../widgets/group/create_popover'));
 
 type Loose = Readonly<Record<string, unknown>>;
@@ -48,6 +49,7 @@ export type DialogMakers = {
 export const dialogs: DialogMakers = {
   taskCreate: async (options) => new (await taskCreate.load()).CreatePopover(options),
   groupCreate: async (options) => new (await groupCreate.load()).CreatePopover(options),
+  groupEdit: async (options) => new (await groupEdit.load()).Edit(options),
   settings: (options) => new Settings(options),
   paperCreate: makeCreateDialog('PAPER'),
   projectCreate: makeCreateDialog('PROJECT'),

@@ -1,4 +1,4 @@
-import { html, render, type TemplateResult } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { View } from '../../base/halvoran/view';
 import { create as withScrolling } from '../../canvas/autoscroll/util';
 import { type DragSession, makeDraggable } from '../../kit/drag/drag';
@@ -61,7 +61,11 @@ export abstract class CreateButton extends View {
 
   protected makePicture(): HTMLElement {
     const picture = Object.assign(document.createElement('div'), { className: 'create-picture' });
-    render(html`<div>${this.template()}</div>`, picture);
+    const isCircle = this.viewType === 'canvas';
+    render(
+      html`<div class=${isCircle ? `circle of-${this.look.icon}` : ''}>${isCircle ? nothing : this.template()}</div>`,
+      picture,
+    );
     return picture;
   }
 }

@@ -18,6 +18,12 @@ export function taskAt(store: UploadStore, el: EventTarget | null): Task | undef
   return store.getCollection('TASK').get(card?.dataset['id']);
 }
 
+/** For the face of a member that was dropped on a task. */
+export function assignDropped(store: UploadStore, task: Task, userId: string | undefined): void {
+  if (!userId || task.isUserAssigned(userId) || task.addAssignee(store, userId)) return;
+  Alert.warn(i18n.getSingular('Only members of its Task Board can be assigned to this task.'));
+}
+
 /** What can be dropped on the cards of one list: members, attachments of other entities, and files. */
 export class CardDrops {
   /** How many files are on their way, by task. */
@@ -30,10 +36,9 @@ export class CardDrops {
     private readonly store: UploadStore,
     private readonly redraw: (task: Task) => void,
   ) {
-    this.#accept('.member-draggable', 'assignment-drop', 'task/update/assigned/add', (task, { dataset: { id } }) => {
-      if (!id || task.isUserAssigned(id) || task.addAssignee(store, id)) return;
-      Alert.warn(i18n.getSingular('Only members of its Task Board can be assigned to this task.'));
-    });
+    this.#accept('.member-draggable', 'assignment-drop', 'task/update/assigned/add', (task, { dataset }) =>
+      assignDropped(store, task, dataset['id']),
+    );
     this.#accept('.attachment-draggable', 'attachment-drop', addAttachment, (model, dragged) =>
       new DuplicateTarget({ entityManager: store, model }).handleDropEvent(dragged),
     );

@@ -6,12 +6,14 @@ import type { FilterState } from '../../collection/filter_state';
 import { RowList } from '../../kit/row_list';
 import type { Group } from '../../model/group';
 import { scrollColumnIntoView, scrollTaskIntoView } from '../column/util';
+import type { SubHeaderSlots } from '../common/sub_header_slots';
+import { CategoriesButton } from '../group/list';
 import { touches } from '../list/task';
+import { BoardTour, workflowTour } from './board_tour';
 import { askForCategory, makeColumnsSortable, takeCreateDrops } from './column_drops';
 import { ProjectColumn } from './project_column';
 import type { ProjectColumnGroup } from './project_column_group';
 import { Workflow, type WorkflowOptions } from './workflow';
-import { WorkflowTour } from './workflow_tour';
 
 /** The columns behind these lie beyond the edge of most windows. */
 const firstColumns = 7;
@@ -20,7 +22,7 @@ const firstColumns = 7;
 export class Column extends View {
   readonly #workflow: Workflow;
   readonly #uncategorized: ProjectColumn;
-  readonly #tour: WorkflowTour | undefined;
+  readonly #tour: BoardTour | undefined;
   readonly #strip = new RowList<ProjectColumn>(
     ({ model }) => model?.id ?? '',
     ({ el }) => html`${el}`,
@@ -30,7 +32,9 @@ export class Column extends View {
   /** What decides in which list and where a task stands, besides the data. */
   #arrangement: string;
 
-  constructor(options: WorkflowOptions & { disableOnboarding?: boolean | undefined }) {
+  constructor(
+    options: WorkflowOptions & { disableOnboarding?: boolean | undefined; slots?: SubHeaderSlots | undefined },
+  ) {
     super();
     const { entityManager, model: project, vertical = false } = options;
     const workflow = (this.#workflow = new Workflow(this, options));
@@ -39,7 +43,10 @@ export class Column extends View {
     this.#arrangement = this.#readArrangement();
     this.#uncategorized = this.#addColumn();
     this.#uncategorized.on('event:updateTasksCount', () => this.#drawFrame());
-    this.#tour = options.disableOnboarding ? undefined : new WorkflowTour(this, workflow);
+    this.#tour = options.disableOnboarding ? undefined : new BoardTour(this, project, entityManager, workflowTour());
+    const categories = this.addView('group-list', new CategoriesButton({ ...options, columnView: this }));
+    categories.on('action:pan-to-group', (category) => this.onClickPanToCategory(category));
+    options.slots?.fill('visual-category-wrapper', categories.render(), this);
     this.own(makeColumnsSortable(this.#strip.el, workflow, () => this.requestRender()));
     this.own(takeCreateDrops(this.el, workflow));
     this.initTooltips();

@@ -6,7 +6,7 @@ import type { EntityStore } from '../../collection/entities';
 import type { Project } from '../../model/project';
 import type { Onboarding } from '../onboarding/onboarding';
 import { startTour } from '../onboarding/start_tour';
-import { canShowOnboarding } from './workflow_tour';
+import { canShowOnboarding } from './board_tour';
 
 /** Points at the way to bring others onto the board. */
 export class InviteTour {

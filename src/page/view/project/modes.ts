@@ -33,6 +33,10 @@ const mode = <M>(load: () => Promise<M>, make: (module: M, options: ModeOptions)
 
 /** The modes that there are; the switcher offers these. */
 export const modes: Partial<Record<ModeId, ReturnType<typeof mode>>> = {
+  visual: mode(
+    () => import('./visual'),
+    ({ Visual }, options) => new Visual(options),
+  ),
   column: mode(
     () => import('./column'),
     ({ Column }, options) => new Column(options),

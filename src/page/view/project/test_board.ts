@@ -4,7 +4,9 @@ import type { TestScreen } from '../../test_screen';
 
 // Reading a board in tests.
 
-export const toursSeen = { seenInfoMessages: ['WEBAPP_ONBOARDING_WORKFLOW', 'WEBAPP_ONBOARDING_URGENCY_LISTS'] };
+export const toursSeen = {
+  seenInfoMessages: ['WEBAPP_ONBOARDING_CANVAS', 'WEBAPP_ONBOARDING_WORKFLOW', 'WEBAPP_ONBOARDING_URGENCY_LISTS'],
+};
 
 export function find(selector: string, within: ParentNode = document): HTMLElement {
   const el = within.querySelector<HTMLElement>(selector);

@@ -105,6 +105,8 @@ export interface PaperSettings extends BoardSettings {
 export interface ProjectSettings extends BoardSettings {
   /** Nothing: the board follows the theme of the account. */
   theme?: Theme | null;
+  /** Of the canvas; only the theme VEY shows it. */
+  backgroundColor?: string | null;
   orderTasksBy?: 'custom' | 'date';
   lastSeenProjectFeedItemId?: string;
   groupsCollapsedInCanvas?: string[];

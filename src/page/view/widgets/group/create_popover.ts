@@ -1,6 +1,4 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
-import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { type GroupFields, type GroupStyle, GroupStyles } from '../../../../shared/protocol/fields/group';
 import type { ProjectType } from '../../../../shared/protocol/fields/project';
@@ -11,10 +9,10 @@ import type { EntityStore } from '../../../collection/entities';
 import type { Group } from '../../../model/group';
 import { calculateNextGroupListPosition } from '../../../model/list_positions/list_positions';
 import { getPermissionReason } from '../../../model/permissions/permissions';
-import { entryFor } from '../../../style/base';
 import { ColorManager } from '../../../style/color_manager';
 import { getThemeFromProjectId } from '../../../style/theme/themes';
 import { showPermissionAlert } from '../../common/permission_alerts';
+import { drawStyles } from '../../group/styles';
 import { FormPopover, type FormPopoverOptions } from '../form_popover';
 import { findLivingGroup, groupTree, hueOfStyle, setHue } from '../task/common/group_tree';
 import { drawGroupPicker } from '../task/common/project_group_picker';
@@ -63,22 +61,9 @@ export class CreatePopover extends FormPopover {
     const { parentId, style } = this.#choices();
     const palette = getThemeFromProjectId({ entityManager, projectId });
     setHue(this.el, hueOfStyle(style));
-    const drawStyle = (each: GroupStyle): TemplateResult =>
-      html`<input
-        type="radio"
-        name="style"
-        class="style-block ${hueOfStyle(each)}"
-        style=${styleMap({ '--fill': entryFor(each, palette).group.uiFill })}
-        aria-label=${i18n.getSingular('Colour {{number}}', { number: styles.indexOf(each) + 1 })}
-        .checked=${live(each === style)}
-        @change=${() => this.#chooseStyle(each)}
-      />`;
     return html`<form class="create-group-form" @submit=${(event: Event) => this.onSubmitForm(event)}>
       <div class="name-row"><i class="new-group"></i>${this.#name}</div>
-      <div class="group-edit-style" role="radiogroup" aria-label=${i18n.getSingular('Colour')}>
-        ${(parentId ? [style] : styles).map(drawStyle)}
-        ${parentId ? html`<span class="small muted">${i18n.getSingular('It takes the colour of its parent')}</span>` : nothing}
-      </div>
+      ${drawStyles({ style, palette, hasParent: parentId !== null, onChoose: (each) => this.#chooseStyle(each) })}
       <footer>
         ${
           groupTree(entityManager, projectId).length

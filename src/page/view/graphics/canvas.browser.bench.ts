@@ -1,21 +1,50 @@
 import { expect, test } from 'vitest';
-import { report } from '../../../../tools/bench/figure';
+import { medianMs, report } from '../../../../tools/bench/figure';
 import { frames, measureFrames, percentile } from '../../base/measure/test_frames';
 import { loadFonts } from '../../base/measure/text_width';
-import '../../css/index.css';
-import type { ScrollEngine } from '../scroller/engine';
-import { showBoard } from './show';
+import type { ScrollEngine } from '../../canvas/scroller/engine';
+import { nextFrame } from '../../kit/drag/test_mouse';
+import { startScreen } from '../../test_screen';
+import { GroupCanvas } from './group_canvas';
+import { sampleBoard } from './sample';
 
 const pause = (ms: number): Promise<unknown> => new Promise((done) => setTimeout(done, ms));
 
-test('a full canvas moves as smoothly as an empty page', async () => {
-  await loadFonts([{ family: 'Open Sans' }]);
+async function aFullBoard(counts: { groups: number; tasks: number }) {
+  await loadFonts([400, 600, 700].map((weight) => ({ family: 'Open Sans', weight })));
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const model = screen.aBoard('PROJECT');
+  entityManager.loadEntities({ data: sampleBoard(model.id, 'ann', counts) });
+  await entityManager.whenWritten();
+  return { screen, open: () => screen.show(new GroupCanvas({ entityManager, model })) };
+}
 
-  const place = document.createElement('div');
-  place.style.cssText = 'position: fixed; inset: 0';
+test('a drop among 1,000 tasks', async () => {
+  const { screen, open } = await aFullBoard({ groups: 1, tasks: 1000 });
+  open().scroller.getScroller().zoomTo(0.8);
+  await pause(700);
+  let drops = 0;
+  const value = await medianMs(9, async () => {
+    const task = screen.entityManager.getCollection('TASK').get(`task-${++drops * 97}`);
+    if (task) screen.changeElsewhere(task, { position: { x: 310 + drops * 27, y: -150 + drops * 13 } });
+    await Promise.resolve();
+    document.body.getBoundingClientRect();
+  });
+  report({ name: 'a drop among 1,000 tasks, until all know their places', value, unit: 'ms', limit: 100 });
+});
+
+test('a canvas of 5,000 tasks in 50 categories opens fast and moves as smoothly as an empty page', async () => {
+  const { screen, open } = await aFullBoard({ groups: 50, tasks: 5000 });
+  const start = performance.now();
+  const { scroller } = open();
+  await nextFrame();
+  await nextFrame();
+  report({ name: 'the first picture', value: performance.now() - start, unit: 'ms', limit: 600 });
+
+  const place = screen.el;
   const dot = document.createElement('div');
   dot.style.cssText = 'position: fixed; width: 40px; height: 40px; background: teal; will-change: transform';
-  const { scroller } = showBoard(place);
   const engine = scroller.getScroller();
 
   const onEmptyPage = async (): Promise<number[]> => {
@@ -66,5 +95,4 @@ test('a full canvas moves as smoothly as an empty page', async () => {
       yardstick: { name: 'empty page', value: Math.max(...empty) },
     });
   }
-  scroller.remove();
 });

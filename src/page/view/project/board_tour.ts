@@ -6,7 +6,6 @@ import type { EntityStore } from '../../collection/entities';
 import type { Project } from '../../model/project';
 import type { Onboarding, OnboardingStep } from '../onboarding/onboarding';
 import { startTour } from '../onboarding/start_tour';
-import type { Workflow } from './workflow';
 
 /** Tours are for those who can do what they show. */
 export function canShowOnboarding(project: Project, { user }: EntityStore): boolean {
@@ -14,15 +13,38 @@ export function canShowOnboarding(project: Project, { user }: EntityStore): bool
   return project.isTypeNormal() && !project.isArchived() && (role === 'ADMIN' || role === 'DEFAULT');
 }
 
+/** What differs between the tours of the modes: mostly the words of the steps. */
+export interface TourScript {
+  seenInfoMessageKey: string;
+  picture: AnimationKey;
+  createGroup: string;
+  createTask: string;
+  getOrganized: string;
+  end: string;
+  onQuit?: () => void;
+}
+
+export const workflowTour = (): TourScript => ({
+  seenInfoMessageKey: 'WEBAPP_ONBOARDING_WORKFLOW',
+  picture: 'onboardingUrgencyListsIntro',
+  createGroup: i18n.getSingular(
+    'Each category is a column, such as "To do" or "Shopping". Click Category to make one.',
+  ),
+  createTask: i18n.getSingular('Double-click in a column, type a name and press Enter.'),
+  getOrganized: i18n.getSingular('Drag a task to another column as the work moves on.'),
+  end: i18n.getSingular('Click a task for its details, and tick it when it is done.'),
+});
+
 /** Leads through the first category, the first task and the first move. It goes on as the person does each. */
-export class WorkflowTour {
+export class BoardTour {
   #tour: Onboarding | undefined;
 
   constructor(
     private readonly host: View,
-    private readonly workflow: Workflow,
+    private readonly project: Project,
+    private readonly entityManager: EntityStore,
+    private readonly script: TourScript,
   ) {
-    const { project } = workflow;
     const did = (stepId: string, projectId: string | null): void => {
       if (projectId === project.id && this.#tour?.getCurrentStepId() === stepId) this.#tour.renderNextStep();
     };
@@ -34,28 +56,29 @@ export class WorkflowTour {
       (task, move) => move.hasChangedGroup && did('GET_ORGANIZED', task.get('projectId')),
     );
     host.listenTo(project, 'change:permissions', () => {
-      if (!this.#tour || !canShowOnboarding(project, workflow.entityManager)) this.start(false);
+      if (!this.#tour || !canShowOnboarding(project, entityManager)) this.start(false);
     });
     host.after(0, () => this.#tour ?? this.start(false));
   }
 
   start(replaying: boolean): void {
-    const { host } = this;
-    const { project, entityManager } = this.workflow;
+    const { host, project, entityManager, script } = this;
     host.removeView('onboarding');
     this.#tour = canShowOnboarding(project, entityManager)
       ? startTour(host, {
           entityManager,
-          seenInfoMessageKey: 'WEBAPP_ONBOARDING_WORKFLOW',
+          seenInfoMessageKey: script.seenInfoMessageKey,
           replaying,
           ignoreQuitConfirm: true,
           steps: this.#steps(),
         })
       : undefined;
+    this.#tour?.on('event:onboarding:quit', () => script.onQuit?.());
   }
 
   #steps(): Record<string, OnboardingStep> {
-    const step = (animationDataKey: AnimationKey, title: string, text: string, isLast = false): OnboardingStep => ({
+    const { picture: animationDataKey, createGroup, createTask, getOrganized, end } = this.script;
+    const step = (title: string, text: string, isLast = false): OnboardingStep => ({
       ...(isLast && { onRender: () => this.#tour?.markAsSeen() }),
       bubbles: [
         {
@@ -76,29 +99,11 @@ export class WorkflowTour {
         },
       ],
     });
-    const picture = 'onboardingUrgencyListsIntro';
     return {
-      CREATE_GROUP: step(
-        picture,
-        i18n.getSingular('Start with a category'),
-        i18n.getSingular('Each category is a column, such as "To do" or "Shopping". Click Category to make one.'),
-      ),
-      CREATE_TASK: step(
-        picture,
-        i18n.getSingular('Add your tasks'),
-        i18n.getSingular('Double-click in a column, type a name and press Enter.'),
-      ),
-      GET_ORGANIZED: step(
-        picture,
-        i18n.getSingular('Get organized'),
-        i18n.getSingular('Drag a task to another column as the work moves on.'),
-      ),
-      END: step(
-        picture,
-        i18n.getSingular('You are all set'),
-        i18n.getSingular('Click a task for its details, and tick it when it is done.'),
-        true,
-      ),
+      CREATE_GROUP: step(i18n.getSingular('Start with a category'), createGroup),
+      CREATE_TASK: step(i18n.getSingular('Add your tasks'), createTask),
+      GET_ORGANIZED: step(i18n.getSingular('Get organized'), getOrganized),
+      END: step(i18n.getSingular('You are all set'), end, true),
     };
   }
 }
