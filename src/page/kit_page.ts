@@ -52,6 +52,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
   Maps: {
     'Map styles': () => import('./tvl/show/styles'),
     Fonts: () => import('./view/font/show'),
+    'Categories for an idea': () => import('./view/project_board/show'),
   },
 };
 

@@ -1,13 +1,16 @@
 import { html, type TemplateResult } from 'lit-html';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
-import { clipPlain } from '../../base/text/clip';
+
 import type { ProjectBoardItem } from '../../model/project_board_item';
 import { EntitySidebar, type SidebarOptions } from '../entity/sidebar';
 import { papers, titleOf } from '../project_board/elements';
 import { SidebarChat } from './sidebar/chat';
 
-const clipped = (text: string): string => clipPlain(text, EntitySidebar.entityNameMaxLength);
+function clipped(text: string): string {
+  const [characters, most] = [Array.from(text), EntitySidebar.entityNameMaxLength];
+  return characters.length > most ? `${characters.slice(0, most).join('').trim()}…` : text;
+}
 
 /** One element of a whiteboard, with what people say about it. */
 export class TaskSidebar extends EntitySidebar<ProjectBoardItem, 'comment'> {

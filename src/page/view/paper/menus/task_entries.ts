@@ -4,11 +4,12 @@ import { i18n } from '../../../../shared/i18n/current';
 import { Alert } from '../../../base/alert/alert';
 import { Events } from '../../../base/halvoran/events';
 import { isRichText } from '../../../base/text/rich_text';
+import type { EntityStore } from '../../../collection/entities';
 import type { PaperItem } from '../../../model/paper_item';
 import { hasPermission } from '../../../model/permissions/permissions';
 import type { Task } from '../../../model/task';
 import { getPillTaskStyle } from '../../common/pill_style';
-import type { ContextMenuItems } from '../../component_kit/context_menu';
+import type { ContextMenuItem, ContextMenuItems } from '../../component_kit/context_menu';
 import { createTask } from '../../widgets/task/create_task';
 import type { PaperView } from '../paper';
 
@@ -25,7 +26,11 @@ export function taskEntries(map: PaperView, item: PaperItem): ContextMenuItems {
         icon: 'tasks',
         onClick: () => addLinkedTask(map, item),
       },
-    { label: i18n.getSingular('Add to task board'), icon: 'task-board', items: categoryEntries(map, item) },
+    {
+      label: i18n.getSingular('Add to task board'),
+      icon: 'task-board',
+      items: categoryEntries(entityManager, map.settings.taskBarProjectId, item),
+    },
     sendToTaskBoard &&
       mayLink && {
         label: i18n.getSingular('Send to task board'),
@@ -36,8 +41,12 @@ export function taskEntries(map: PaperView, item: PaperItem): ContextMenuItems {
 }
 
 /** The outermost categories of the board in the map's task bar. */
-function categoryEntries({ entityManager, settings }: PaperView, item: PaperItem): ContextMenuItems {
-  const board = entityManager.getCollection('PROJECT').get(settings.taskBarProjectId);
+export function categoryEntries(
+  entityManager: EntityStore,
+  boardId: string | null | undefined,
+  item: PaperItem,
+): ContextMenuItem[] {
+  const board = entityManager.getCollection('PROJECT').get(boardId);
   if (!board || !hasPermission('project/task/create', board.get('permissions'))) return [];
   const projectId = board.id;
   const groups = entityManager.getCollection('GROUP').filterByProjectId(projectId).filterByParentId(null);

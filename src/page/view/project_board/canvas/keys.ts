@@ -23,6 +23,13 @@ export function takeKeys(canvas: Canvas): void {
     endHold?.();
     endHold = undefined;
   };
+  // Only who comes by Tab needs to be shown that the keys are here now.
+  canvas.listenToDom(
+    el,
+    'keyup',
+    ({ key }) => key === 'Tab' && !canvas.selection.size && el.classList.add('is-tabbed-to'),
+  );
+  canvas.listenToDom(el, 'blur', () => el.classList.remove('is-tabbed-to'));
   canvas.listenToDom(el, 'keyup', release);
   canvas.listenToDom(el, 'blur', release);
   canvas.listenToDom(el, 'pointerdown', release);

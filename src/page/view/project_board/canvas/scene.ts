@@ -254,7 +254,9 @@ export class Scene {
     style.height = px(isFree && heightIs === 'fixed' && height);
     style.minHeight = px(!isRow && heightIs === 'least' && height);
     style.aspectRatio = !isFree && heightIs === 'fixed' ? `${width} / ${height}` : '';
-    style.zIndex = isFree ? String(Math.round(zIndex || 0) - (kind === 'section' ? sectionDepth : 0)) : '';
+    const depth = Math.round(zIndex || 0);
+    if (kind === 'section') style.setProperty('--depth', String(depth - sectionDepth));
+    else style.zIndex = isFree ? String(depth) : '';
     const home = parent ? this.#heldOf(parent) : this.root;
     // What held it a moment ago may now be held by it.
     if (parent && el.contains(parent.el)) this.root.append(parent.el);

@@ -1,0 +1,254 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Alert } from '../../../base/alert/alert';
+import { makeDraggable } from '../../../kit/drag/drag';
+import { TestMouse } from '../../../kit/drag/test_mouse';
+import { startScreen } from '../../../test_screen';
+import { aFile, aPicture, holdUploads, paste } from '../../attachment/test_uploads';
+import { type Changes, type Item, kindOf, plainTextOf, wordsOf } from '../elements';
+import { anElement, showBoard } from '../test_board';
+
+const mouse = new TestMouse();
+const placeOf = ({ attributes: { parentId, position } }: Item) => ({ parentId, ...position });
+
+async function start({ zoom = 1, role = 'ADMIN' as 'ADMIN' | 'READ_ONLY' } = {}) {
+  const screen = await startScreen();
+  const board = screen.aBoard('PROJECT_BOARD', {}, { role, members: [screen.aUser('Ben')] });
+  const { canvas } = showBoard(screen, board, zoom);
+  const { undoManager } = screen.entityManager;
+  const put = (text: string, x: number, y: number, given?: Changes): Item =>
+    anElement(screen, board, text, { x, y }, given);
+  const turn = async (direction: 'undo' | 'redo'): Promise<void> => {
+    const stack = undoManager[`${direction}Stack`];
+    const { length } = stack;
+    undoManager[direction]();
+    await vi.waitUntil(() => stack.length < length);
+  };
+  const click = async (x: number, y: number): Promise<void> => {
+    await mouse.press({ x, y });
+    await mouse.release();
+  };
+  const dropFile = (file: File, clientX: number, clientY: number): void => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(file);
+    const event = new DragEvent('drop', { dataTransfer, clientX, clientY, bubbles: true, cancelable: true });
+    document.elementFromPoint(clientX, clientY)?.dispatchEvent(event);
+  };
+  return { screen, canvas, put, click, dropFile, undoManager, undo: () => turn('undo'), redo: () => turn('redo') };
+}
+
+test('A new note stands in the middle, ready for typing, and its words are one undo step however often they were saved', async () => {
+  const { canvas, undo, redo } = await start();
+  await userEvent.keyboard('nLarch');
+  const [note] = canvas.selected;
+  if (!note) throw new Error('No note');
+  expect(placeOf(note)).toEqual({ parentId: null, x: 610, y: 380 });
+  await expect.poll(() => note.get('plainText'), { timeout: 5000 }).toBe('Larch');
+  expect(note.get('userIdEditing')).toBe('ann');
+  await userEvent.keyboard(' boards{Escape}');
+  expect([plainTextOf(note), note.get('userIdEditing')]).toEqual(['Larch boards', null]);
+  await undo();
+  expect(canvas.scene.elOf(note)?.textContent).toBe('');
+  await redo();
+  expect(canvas.scene.elOf(note)?.textContent).toBe('Larch boards');
+});
+
+test('Every type is drawn, and what others have written into its fields stays text', async () => {
+  const { canvas, put, screen } = await start();
+  const file = { _id: 'f', addedBy: 'ben', addedAt: '', filesize: 84_000, thumbnailUrl: null, type: 'UPLOAD' };
+  const script = { ...file, type: 'LINK', filename: 'Trap', url: 'javascript:alert(1)' };
+  const cases: [Changes, string][] = [
+    ...(['note', 'list', 'list_item', 'section', 'group', 'flowchart'] as const).map((type): [Changes, string] => [
+      { type, fill: 'url(//example.org)' },
+      '<b>Shed</b>',
+    ]),
+    [{ text: 'Old words', plainText: null }, 'Old words'],
+    [{ type: 'image', group: true }, '<b>Shed</b>'],
+    [{ type: 'attachment', attachments: [{ ...file, filename: 'guests.pdf', url: 'http://files.test/1' }] }, '84 KB'],
+    [{ type: 'link', attachments: [script] }, 'Trap'],
+    [{ type: 'paper', referencedEntityId: screen.aMap({ name: 'Library' }).paper.id }, 'Library'],
+    [{ type: 'project', referencedEntityId: 'hidden' }, 'Not shared with you'],
+  ];
+  for (const [given, text] of cases)
+    expect(canvas.scene.elOf(put('<b>Shed</b>', 0, 0, given))?.textContent).toContain(text);
+  expect(canvas.el.querySelector('b, [href^=javascript], [style*="url("]')).toBeNull();
+});
+
+test.each([0.5, 1, 2])('At a zoom of %d a note goes into a section and out again, each in one step', async (zoom) => {
+  const { put, undo, undoManager } = await start({ zoom });
+  const section = put('Ideas', 300, 60, { type: 'section', width: 360, height: 300 });
+  const note = put('Bench', 20, 40, { width: 100, height: 60 });
+  const at = (x: number, y: number) => ({ x: x * zoom, y: y * zoom });
+  await mouse.drag(at(40, 60), at(360, 120));
+  expect(placeOf(note)).toEqual({ parentId: section.id, x: 40, y: 40 });
+  await mouse.drag(at(360, 120), at(100, 260));
+  expect(placeOf(note)).toEqual({ parentId: null, x: 80, y: 240 });
+  expect(undoManager.undoStack).toHaveLength(2);
+  await undo();
+  expect(document.querySelector(`#project-board-item-${note.id}`)?.getBoundingClientRect().left).toBe(340 * zoom);
+});
+
+test('Escape puts a dragged note back, where somebody else has moved it meanwhile', async () => {
+  const { put, screen, canvas } = await start();
+  const note = put('Bench', 100, 100);
+  await mouse.press({ x: 150, y: 150 });
+  await mouse.move({ x: 450, y: 350 });
+  screen.changeElsewhere(note, { position: { x: 700, y: 100 } });
+  const left = (): number | undefined => canvas.scene.elOf(note)?.getBoundingClientRect().left;
+  expect(left()).toBe(400);
+  await userEvent.keyboard('{Escape}');
+  await mouse.release();
+  expect([left(), screen.sent]).toEqual([700, []]);
+});
+
+test('What is being typed outlasts a move and new words from elsewhere; where another writes, one is asked', async () => {
+  const { put, screen, canvas } = await start();
+  const note = put('Bench', 100, 100);
+  const section = put('Ideas', 500, 100, { type: 'section' });
+  canvas.select([note]);
+  await userEvent.keyboard('{Enter} of');
+  screen.changeElsewhere(note, { parentId: section.id, position: { x: 40, y: 80 }, ...wordsOf('Chair') });
+  await userEvent.keyboard(' oak{Escape}');
+  expect([plainTextOf(note), placeOf(note)]).toEqual(['Bench of oak', { parentId: section.id, x: 40, y: 80 }]);
+
+  const taken = put('Shelf', 100, 400, { userIdEditing: 'ben' });
+  canvas.select([taken]);
+  expect(canvas.scene.elOf(taken)?.textContent).toContain('Ben is writing');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('Write anyway?')).toBeVisible();
+  expect(canvas.editing.item).toBeUndefined();
+  Alert.close();
+});
+
+test('Clicks and the marquee select; a locked element is neither moved nor deleted', async () => {
+  const { put, canvas, click } = await start();
+  const [first, second, locked] = [put('A', 100, 200), put('B', 400, 200), put('C', 700, 200, { locked: true })];
+  put('Around', 50, 100, { type: 'section', width: 1200, height: 600 });
+  await click(150, 250);
+  expect(canvas.selected).toEqual([first]);
+  canvas.setTool('marquee');
+  await click(450, 250);
+  expect(canvas.selected).toEqual([first, second]);
+  await click(20, 800);
+  await mouse.drag({ x: 360, y: 500 }, { x: 1000, y: 250 });
+  expect(canvas.selected).toEqual([second]);
+  canvas.select([second, locked]);
+  await userEvent.keyboard('{Shift>}{ArrowDown}{/Shift}{Delete}');
+  expect([second.get('position').y > 0, locked.get('position')]).toEqual([true, { x: 700, y: 200 }]);
+  expect(canvas.scene.find(second.id)).toBe(second);
+  await userEvent.click(await vi.waitUntil(() => document.querySelector('.modal .confirm')));
+  await expect.poll(() => canvas.scene.find(second.id)).toBeUndefined();
+  expect(canvas.selected).toEqual([locked]);
+});
+
+test('A section that is resized leaves its notes where they are, and takes in or lets go by its new edges', async () => {
+  const { put, canvas, undoManager } = await start();
+  const section = put('Ideas', 400, 300, { type: 'section', width: 400, height: 300 });
+  const [held, loose] = [put('A', 40, 80, { parentId: section.id }), put('B', 140, 150)];
+  canvas.select([section]);
+  await mouse.drag({ x: 396, y: 296 }, { x: 96, y: 96 });
+  expect(canvas.scene.rectOf(section)).toEqual({ x: 100, y: 100, width: 700, height: 500 });
+  expect([held, loose].map(placeOf)).toEqual([
+    { parentId: section.id, x: 340, y: 280 },
+    { parentId: section.id, x: 40, y: 50 },
+  ]);
+  await mouse.drag({ x: 804, y: 400 }, { x: 404, y: 400 });
+  expect(placeOf(held)).toEqual({ parentId: null, x: 440, y: 380 });
+  expect(undoManager.undoStack).toHaveLength(2);
+});
+
+test('A list is typed row by row, leaves no empty row, and is ordered by hand and by keys', async () => {
+  const { canvas, screen } = await start();
+  await userEvent.keyboard('lBorrow{Enter}Chairs{Enter}Teapot{Enter}Table{Enter}{Enter}');
+  const rows = (): Element[] => [...canvas.el.querySelectorAll('[data-kind=row]')];
+  const texts = (): string =>
+    rows()
+      .map((row) => row.textContent.trim())
+      .join();
+  expect(texts()).toBe('Chairs,Teapot,Table');
+  expect(screen.sent.filter(({ type }) => type === 'CREATE_ENTITY')).toHaveLength(4);
+  const [top, , bottom] = rows().map((row) => row.getBoundingClientRect());
+  if (!top || !bottom) throw new Error('No rows');
+  await mouse.drag({ x: bottom.x + 99, y: bottom.y + 9 }, { x: top.x + 99, y: top.y + 3 });
+  expect(texts()).toBe('Table,Chairs,Teapot');
+  await userEvent.keyboard('{ArrowDown}');
+  expect(texts()).toBe('Chairs,Table,Teapot');
+});
+
+test('A copy has what its original holds but not its comments; a cut is undone whole; an address becomes a link', async () => {
+  const { put, canvas, undo } = await start();
+  const section = put('Ideas', 100, 100, { type: 'section' });
+  const comments = [
+    { _id: 'c', addedBy: 'ben', addedAt: '', text: 'Yes', attachments: [], notifiedUsers: [], reactions: [] },
+  ];
+  put('Bench', 30, 70, { parentId: section.id, comments });
+  canvas.select([section]);
+  const clipboardData = new DataTransfer();
+  canvas.scroller.el.dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true }));
+  expect(canvas.scene.size).toBe(0);
+  await undo();
+  expect(canvas.scene.size).toBe(2);
+  paste(canvas.scroller.el, [], { 'text/plain': clipboardData.getData('text/plain') });
+  const inside = canvas.selected.flatMap((copy) => canvas.edits.rowsOf(copy));
+  expect(inside.map((item) => [plainTextOf(item), item.get('position'), item.get('comments')])).toEqual([
+    ['Bench', { x: 30, y: 70 }, []],
+  ]);
+  await undo();
+  expect(canvas.scene.size).toBe(2);
+  paste(canvas.scroller.el, [], { 'text/plain': 'https://example.org/larch' });
+  expect(canvas.only?.attributes).toMatchObject({ type: 'link', attachments: [{ url: 'https://example.org/larch' }] });
+});
+
+test.each([0.5, 2])('At a zoom of %d a dropped text lands with its corner under the pointer', async (zoom) => {
+  const { put, canvas, screen } = await start({ zoom });
+  const section = put('Ideas', 300, 100, { type: 'section' });
+  const source = Object.assign(document.createElement('div'), { className: 'create-projectboard-note' });
+  source.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 40px; height: 40px';
+  source.dataset['text'] = 'From the chat';
+  screen.el.append(source);
+  makeDraggable(source);
+  await mouse.drag(source, { x: 330 * zoom, y: 180 * zoom });
+  expect(canvas.selected.map(placeOf)).toEqual([{ parentId: section.id, x: 30, y: 80 }]);
+  await mouse.drag(source, { x: 120 * zoom, y: 110 * zoom });
+  expect(canvas.selected.map((note) => [plainTextOf(note), placeOf(note)])).toEqual([
+    ['From the chat', { parentId: null, x: 120, y: 110 }],
+  ]);
+});
+
+test('A picture dropped on a note makes a collection of both in its place, which one undo takes apart', async () => {
+  const { put, canvas, screen, dropFile, undo } = await start();
+  const next = holdUploads(screen);
+  const note = put('Bench', 100, 100);
+  dropFile(await aPicture(), 150, 150);
+  for (let size = 0; size < 3; size++) (await next()).end();
+  const collection = await vi.waitUntil(() => canvas.scene.parentOf(note));
+  expect(collection.attributes).toMatchObject({ type: 'image', group: true, width: 220, position: { x: 100, y: 100 } });
+  expect(canvas.edits.rowsOf(collection).map((item) => kindOf(item.attributes))).toEqual(['note', 'image']);
+  await undo();
+  expect([canvas.scene.items, placeOf(note)]).toEqual([[note], { parentId: null, x: 100, y: 100 }]);
+});
+
+test('A file that fails to upload is told and leaves nothing', async () => {
+  const { canvas, screen, dropFile } = await start();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const next = holdUploads(screen);
+  dropFile(aFile('guests.txt'), 200, 200);
+  expect(canvas.scene.root.textContent).toContain('guests.txt');
+  (await next()).end(500);
+  await expect.element(page.getByText('An unknown error occurred during upload')).toBeVisible();
+  expect([canvas.scene.root.textContent, screen.sent]).toEqual(['', []]);
+  Alert.close();
+});
+
+test('Who may only read can walk through the elements, and writes nothing', async () => {
+  const { put, canvas, screen } = await start({ role: 'READ_ONLY' });
+  const [right, left] = [put('B', 800, 400), put('A', 500, 400)];
+  await userEvent.keyboard('{Enter}');
+  expect(canvas.selected).toEqual([left]);
+  await userEvent.keyboard('{Tab}');
+  expect(canvas.scroller.el.ariaActiveDescendantElement).toBe(canvas.scene.elOf(right));
+  await userEvent.keyboard('{ArrowLeft}{Enter}x');
+  expect(canvas.selected).toEqual([left]);
+  await mouse.drag({ x: 550, y: 450 }, { x: 650, y: 650 });
+  expect(screen.sent.filter(({ data }) => 'type' in data && data.type !== 'USER')).toEqual([]);
+});
