@@ -1,3 +1,4 @@
+import { i18n } from '../../../shared/i18n/current';
 import type { Presentation } from '../../../shared/protocol/fields/entries';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
@@ -22,9 +23,22 @@ export function liveShareRole(board: AnyBoard, userId: string | undefined): Live
   return userId && presentation.followers.includes(userId) ? 'follower' : 'bystander';
 }
 
-/** Whether the person may start a live share, or end their own. */
-export const maySwitchLiveShare = (board: AnyBoard, userId: string | undefined): boolean =>
-  mayOnBoard(board, 'update/presentation') && ['none', 'presenter'].includes(liveShareRole(board, userId));
+/** None while no share runs. */
+export function getPresenterMessage(board: AnyBoard, store: EntityStore): string | undefined {
+  const presenter = board.getPresentation()?.presenter;
+  if (!presenter) return undefined;
+  if (presenter === store.user?.id) return i18n.getSingular('You are live sharing');
+  const userName = store.getCollection('USER').get(presenter)?.getDisplayName();
+  return userName
+    ? i18n.getSingular('{{userName}} is live sharing', { userName })
+    : i18n.getSingular('Someone is live sharing');
+}
+
+/** Whether the person may start a live share, or end it: their own, or one whose presenter has left the board. */
+export function maySwitchLiveShare(board: AnyBoard, userId: string | undefined): boolean {
+  const presenter = board.getPresentation()?.presenter;
+  return mayOnBoard(board, 'update/presentation') && (presenter === userId || !board.isUserMember(presenter));
+}
 
 export const mayFollow = (board: AnyBoard): boolean =>
   ['YES', 'LOGGED_IN_USER'].includes(
@@ -45,6 +59,21 @@ export function startLiveShare(store: EntityStore, board: AnyBoard, { hasZooming
 
 export function stopLiveShare(store: EntityStore, board: AnyBoard): void {
   write(store, board, new PatchBuilder().update('presentation', null));
+}
+
+/** What the presenter's screen tells the followers. */
+export type SharedState = Partial<Omit<Presentation, 'presenter' | 'followers'>>;
+
+/** Writes the fields that differ, and nothing unless the person presents. The order of a selection is no difference. */
+export function updateLiveShare(store: EntityStore, board: AnyBoard, state: SharedState): void {
+  const stored: Record<string, unknown> = { ...board.getPresentation() };
+  if (liveShareRole(board, store.user?.id) !== 'presenter') return;
+  const plain = (value: unknown): unknown => (Array.isArray(value) ? value.map(String).sort().join() : (value ?? null));
+  const builder = new PatchBuilder();
+  for (const [name, value] of Object.entries(state)) {
+    if (plain(value) !== plain(stored[name])) builder.update(`presentation/${name}`, value);
+  }
+  if (builder.getPatches().length) write(store, board, builder);
 }
 
 /** Each member writes only their own id, for many do it at once. */

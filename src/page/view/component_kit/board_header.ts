@@ -10,6 +10,7 @@ import type { Place } from '../app/screens';
 import { copyTemplate, duplicateBoard, saveAsTemplate } from '../board/actions';
 import { type AnyBoard, kindOf, openBoard } from '../board/kinds';
 import { drawBreadcrumbs, folderItems } from '../header/breadcrumbs';
+import { drawPresenterModeButton } from '../presentation/presenter_mode_button';
 import { BoardPicker } from './board_picker';
 import { findLimitedAccess, type LimitedAccess } from './limited_access';
 
@@ -70,7 +71,8 @@ export class BoardHeader extends View {
       model.attributes.type === 'TEMPLATE'
         ? html`<span class="chip template-label"><i class="icon-template"></i>${i18n.getSingular('Template')}</span>`
         : nothing
-    }`;
+    }
+    ${drawPresenterModeButton(model, this.#entityManager)}`;
   }
 
   #drawCopyButton(): TemplateResult {

@@ -4,6 +4,7 @@ import { ViewComponent } from '../../base/halvoran/component';
 import type { ShellEntityManager } from '../app/contracts';
 import type { AnyBoard } from '../board/kinds';
 import { MembersBar } from '../members_bar/members_bar';
+import { drawPublicSharingButton } from '../paper/public_sharing/button';
 
 export interface ShareOptionsProps {
   entity: AnyBoard;
@@ -24,11 +25,14 @@ export class ShareOptions extends ViewComponent<ShareOptionsProps> {
     this.el.className = 'share-options';
     this.#bar = this.addView('members', new MembersBar({ entityManager, model })).render();
     this.listenTo(model, 'change:members', () => this.requestRender());
+    this.listenTo(model, 'change:visibility', () => this.requestRender());
   }
 
   protected override template(): TemplateResult | typeof nothing {
     const { entity, entityManager } = this.props;
     const isShown = entity.isUserMember(entityManager.user?.id) && !conf.isBrindlewick;
-    return isShown ? html`${this.slot('members')}` : nothing;
+    return isShown
+      ? html`${this.slot('members')}${drawPublicSharingButton({ model: entity, entityManager })}`
+      : nothing;
   }
 }

@@ -18,6 +18,7 @@ import type { AnyBoard } from '../board/kinds';
 import { Contacts } from '../google/contacts';
 import { addressUser, isAddress } from '../members/invites';
 import { drawPerson } from '../members/member_template';
+import { openPublicSharing } from '../paper/public_sharing/button';
 import { InviteCSVUpload } from './invite_csv_upload';
 import { InviteWindow } from './invite_window';
 import { findOffers, type Offer, type OfferOptions } from './offers';
@@ -171,7 +172,20 @@ export class Invite extends View<InviteEvents> {
         <button type="button" class="btn btn-quiet small invite-csv-upload" @click=${() => this.#openCsv()}>
           <i class="icon-file"></i>${i18n.getSingular('CSV file')}
         </button>
+        ${this.#drawPublicLink()}
       </div>`;
+  }
+
+  #drawPublicLink(): TemplateResult | typeof nothing {
+    const { model, entityManager } = this.options;
+    if (!model || !('isPublic' in model)) return nothing;
+    return html`<button
+      type="button"
+      class="btn btn-quiet small template-public-share"
+      @click=${() => void openPublicSharing({ model, entityManager })}
+    >
+      <i class="icon-public"></i>${i18n.getSingular('Public link')}
+    </button>`;
   }
 }
 

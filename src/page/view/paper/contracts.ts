@@ -87,12 +87,25 @@ export interface MapCommands {
   showPublicSharing(): void;
   startMeeting(videoServiceType: 'ZOOM' | 'JITSI'): void;
   focusIn(item: PaperItem): void;
+  /** What stands in the middle of a radial map and how many levels show, for the record of a live share, and from it. */
+  getFocus(): Pick<Presentation, 'focused' | 'depth'>;
+  showFocus(focus: Pick<Presentation, 'focused' | 'depth'>): void;
+  /** Whether the selected segment turns to the top. */
+  isRotatingMode(): boolean;
+  setRotatingMode(isOn: boolean): void;
+  /** An idea of the bank is over a point of the window, or no longer. Both answer whether the rings take it there. */
+  dragIdea(idea: PaperItem, at: Point | undefined): boolean;
+  dropIdea(idea: PaperItem, at: Point): boolean;
+  /** Offered by a kind of map that does not ask about the children of a single branch. */
+  deleteBranch(item: PaperItem): void;
   /** Opens the details of the item that was being edited. */
   showDetails(item: PaperItem): void;
   /** For a pasted picture; the floating idea is added only when the picture is taken. */
   showCoverImagePicker(placeholder: PaperItem, file: File): void;
   /** The panel of the slides is open: it has the arrow keys. */
   isPresenterOpen(): boolean;
+  /** The person follows somebody's live share. */
+  isFollowing(): boolean;
 }
 
 /** What a map view tells its modules. Whoever raises a new event adds its row here. */
@@ -114,6 +127,8 @@ export interface MapEvents {
   branchesPlaced: [branches: readonly PaperItem[]];
   /** These and all below them have been copied, or have got or lost the mark `cut`. */
   clipboardChanged: [roots: readonly PaperItem[], change: 'copied' | 'marked'];
+  /** A radial map has another item in its middle, or shows another number of levels. */
+  focusChanged: [];
   autoCollapseChanged: [isOn: boolean];
   showEditor: [request: { node: PaperItem; tab?: string; minimal?: boolean; done?: () => void }];
 }

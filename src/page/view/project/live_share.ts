@@ -1,8 +1,9 @@
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
 import { debounce } from '../../base/timing/debounce';
-import type { EntityStore } from '../../collection/entities';
+import type { ShellEntityManager } from '../app/contracts';
+import { updateLiveShare } from '../board/live_share';
 import { selectGroup } from '../common/selection';
+import { type PresentationControls, showLiveShare } from '../presentation/controls';
 import type { Project as BoardScreen } from './project';
 
 const pauseMs = 50;
@@ -12,10 +13,11 @@ export class LiveShare {
   selectedTaskId: string | null;
   selectedGroupId: string | null = null;
   readonly requestUpdate = debounce(() => this.#maybeUpdatePresentation(), pauseMs);
+  readonly #controls: PresentationControls;
 
   constructor(
     private readonly screen: BoardScreen,
-    private readonly store: EntityStore,
+    private readonly store: ShellEntityManager,
     selectedTaskId: string | undefined,
   ) {
     const { model } = screen;
@@ -30,17 +32,16 @@ export class LiveShare {
       this.#select(null, selected.groupId, remote);
       if (remote) screen.content?.onGroupSelected?.(selected.groupId);
     });
-    screen.listenTo(model, 'change:presentation', () => {
-      if (!model.previous('presentation')?.presenter) this.requestUpdate();
-      // Not in the middle of the change: following may write to the board.
-      screen.after(0, () => this.updateFromPresenterOptions());
+    this.#controls = showLiveShare(screen, {
+      model,
+      entityManager: store,
+      updateFromPresenterOptions: () => this.updateFromPresenterOptions(),
+      onRoleChange: () => this.requestUpdate(),
     });
   }
 
   get isFollowingPresenter(): boolean {
-    const shared = this.screen.model.getPresentation();
-    const userId = this.store.user?.id;
-    return Boolean(userId && shared?.presenter && shared.presenter !== userId && shared.followers.includes(userId));
+    return this.#controls.isFollowingPresenter();
   }
 
   updateFromPresenterOptions(): void {
@@ -49,7 +50,7 @@ export class LiveShare {
     if (!shared || !this.isFollowingPresenter) return;
     if (shared.view && shared.view !== currentView) {
       // The history has nothing to follow.
-      if (shared.view === 'feed') this.#stopFollowing();
+      if (shared.view === 'feed') this.#controls.setFollowingPresenter(false);
       Events.trigger('controller/load/view', 'project', { projectId: model.id, projectView: shared.view });
       return;
     }
@@ -73,22 +74,9 @@ export class LiveShare {
     if (!isRemote) this.requestUpdate();
   }
 
-  #stopFollowing(): void {
-    const patches = new PatchBuilder().removeByValue('presentation/followers', this.store.user?.id ?? '').getPatches();
-    this.store.updateEntity({ entity: this.screen.model, patches });
-  }
-
   #maybeUpdatePresentation(): void {
     const { model, currentView } = this.screen;
-    const shared = model.getPresentation();
-    if (!shared?.presenter || shared.presenter !== this.store.user?.id) return;
     const id = this.selectedGroupId ?? this.selectedTaskId;
-    const builder = new PatchBuilder();
-    if (currentView && shared.view !== currentView) builder.update('presentation/view', currentView);
-    else if (id ? shared.selected.includes(id) : !shared.selected.length) return;
-    this.store.updateEntity({
-      entity: model,
-      patches: builder.update('presentation/selected', id ? [id] : []).getPatches(),
-    });
+    updateLiveShare(this.store, model, { ...(currentView && { view: currentView }), selected: id ? [id] : [] });
   }
 }

@@ -86,6 +86,9 @@ export interface BoardSettings {
   lastOpenedAt?: string | null;
   showCreatorAvatars?: boolean;
   presenterActive?: boolean;
+  presenterSlides?: { models: string[] }[];
+  /** The task board that is shown beside a map or whiteboard. */
+  taskBarProjectId?: string | null;
   hasAutoShownLimitedAccessTooltip?: boolean;
   lastZoom?: number;
   /** Ids of the items that were selected. */
@@ -93,13 +96,11 @@ export interface BoardSettings {
 }
 
 export interface PaperSettings extends BoardSettings {
-  presenterSlides?: { models: string[] }[];
   showIdeaBank?: boolean;
   autohide?: boolean;
   /** Ids of the bookmarked items in their order. */
   bookmarks?: string[];
   bookmarksActive?: boolean;
-  taskBarProjectId?: string | null;
 }
 
 export interface ProjectSettings extends BoardSettings {

@@ -1,19 +1,8 @@
 import { updatePatch } from '../../../../shared/derive/change';
-import { i18n } from '../../../../shared/i18n/current';
 import type { Presentation } from '../../../../shared/protocol/fields/entries';
 import { maySwitchLiveShare, stopLiveShare } from '../../board/live_share';
 import { isBranchOrCentre } from '../menus/item_entries';
 import type { PaperView } from '../paper';
-
-export function getPresenterMessage({ model, entityManager }: PaperView): string | undefined {
-  const presenter = model.getPresentation()?.presenter;
-  if (!presenter) return undefined;
-  if (presenter === entityManager.user?.id) return i18n.getSingular('You are live sharing');
-  const userName = entityManager.getCollection('USER').get(presenter)?.getDisplayName();
-  return userName
-    ? i18n.getSingular('{{userName}} is live sharing', { userName })
-    : i18n.getSingular('Someone is live sharing');
-}
 
 export function toggleLiveShare(map: PaperView): void {
   const { model, entityManager } = map;

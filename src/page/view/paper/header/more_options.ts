@@ -8,13 +8,13 @@ import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { openDialog } from '../../../base/overlay/dialog';
 import { getVideo } from '../../../base/video/util';
-import { maySwitchLiveShare } from '../../board/live_share';
+import { getPresenterMessage, maySwitchLiveShare } from '../../board/live_share';
 import { BackgroundChooser } from '../../component_kit/background_chooser';
 import { drawActionRow, drawFontRow, drawSwitchRow } from '../../component_kit/option_rows';
 import { VideoTutorial } from '../../video/video_tutorial';
 import type { PaperView } from '../paper';
 import { askToCleanUp } from '../style_change';
-import { getPresenterMessage, toggleLiveShare } from './live_share';
+import { toggleLiveShare } from './live_share';
 import { showPopover } from './popover';
 import { StyleChooser } from './style_chooser';
 import { canChangeView, faceOf } from './styles';
@@ -135,6 +135,7 @@ export class MoreOptions extends View {
     const { map } = this;
     const { model, entityManager, commands } = map;
     const { showCreatorAvatars = false, showIdeaBank = false } = map.settings;
+    const isRotating = commands.isRotatingMode?.() === true;
     const usesTrackpad = entityManager.user?.getNavigationMode(entityManager) === 1;
     return [
       commands.toggleAutoFocus &&
@@ -146,6 +147,18 @@ export class MoreOptions extends View {
           note: i18n.getSingular('Only the branch you work on is open'),
           isOn: map.autoCollapse,
           run: commands.toggleAutoFocus,
+        }),
+      commands.setRotatingMode &&
+        drawSwitchRow({
+          id: 'rotation',
+          icon: 'rotate',
+          label: i18n.getSingular('Rotation'),
+          note: i18n.getSingular('The selected branch turns to the top'),
+          isOn: isRotating,
+          run: () => {
+            commands.setRotatingMode?.(!isRotating);
+            this.requestRender();
+          },
         }),
       drawSwitchRow({
         id: 'show-creators',
@@ -215,7 +228,7 @@ export class MoreOptions extends View {
           id: 'live-share',
           icon: 'present',
           label: i18n.getSingular('Live share'),
-          note: getPresenterMessage(map),
+          note: getPresenterMessage(map.model, map.entityManager),
           isOn: model.isPresentationActive(),
           isDisabled: !maySwitchLiveShare(model, entityManager.user?.id),
           run: () => toggleLiveShare(map),

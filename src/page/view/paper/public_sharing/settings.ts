@@ -1,0 +1,137 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { i18n } from '../../../../shared/i18n/current';
+import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
+import { create } from '../../../base/clipboard/clipboard';
+import { conf } from '../../../base/conf';
+import { sendWebEvent } from '../../../base/tracking/web_analytics';
+import type { EntityStore } from '../../../collection/entities';
+import { Paper } from '../../../model/paper';
+import { type AnyBoard, boardNames, followBoard, kindOf, mayOnBoard } from '../../board/kinds';
+import { drawCloseButton, isChecked } from '../../common/dialog_parts';
+import { Popup } from '../../widgets/popups/popup';
+
+export interface SharingOptions {
+  model: AnyBoard;
+  entityManager: EntityStore;
+}
+
+type PublicRight = 'vote' | 'comment' | 'addBranch';
+
+const linkPaths = { PAPER: 'mindmaps', PROJECT: 'projects', PROJECT_BOARD: 'whiteboards' } as const;
+
+export function shareUrlOf(board: AnyBoard, partnerId: string | null | undefined): string {
+  const link = `${conf.shareHostname}/${linkPaths[kindOf(board)]}/${board.id}`;
+  if (!partnerId) return link;
+  return `${link}?${String(new URLSearchParams({ apid: partnerId, utm_medium: 'affiliate', utm_source: partnerId }))}`;
+}
+
+/** Makes a board readable for everybody who has its link, or private again. */
+export class Settings extends Popup {
+  constructor(private readonly options: SharingOptions) {
+    super({ focus: '.segmented > [aria-pressed="true"]:enabled' });
+    followBoard(this, options.entityManager, options.model, {
+      changed: () => this.requestRender(),
+      gone: () => this.close(),
+    });
+  }
+
+  get #url(): string {
+    return shareUrlOf(this.options.model, this.options.entityManager.user?.get('zuvoPartnerId'));
+  }
+
+  protected override onOpen(): void {
+    const button = this.el.querySelector('.copy-link');
+    const copying = button && create(button, { text: () => this.#url, container: this.el });
+    this.own(() => copying?.destroy());
+  }
+
+  #setPublic(isPublic: boolean): void {
+    const { model, entityManager } = this.options;
+    if (isPublic === model.isPublic() || !mayOnBoard(model, 'update/visibility')) return;
+    sendWebEvent(boardNames[kindOf(model)].category, isPublic ? 'Visibility - Public' : 'Visibility - Private');
+    model.updateVisibility(entityManager, isPublic ? 'PUBLIC' : 'PRIVATE');
+  }
+
+  #allow(map: Paper, right: PublicRight, isAllowed: boolean): void {
+    const { entityManager } = this.options;
+    const builder = new PatchBuilder();
+    if (isAllowed !== map.get('publicPermissions')[right]) builder.update(`publicPermissions/${right}`, isAllowed);
+    if (right === 'vote' && isAllowed && !map.get('voting')) builder.update('voting', true);
+    const patches = builder.getPatches();
+    if (!patches.length) return;
+    entityManager.updateEntity({ entity: map, patches });
+    map.updateLocalLastUpdatedValues(entityManager);
+  }
+
+  protected override template(): TemplateResult {
+    const { model } = this.options;
+    const isPublic = model.isPublic();
+    const choice = (label: string, icon: string, makesPublic: boolean): TemplateResult =>
+      html`<button
+        type="button"
+        class=${makesPublic === isPublic ? 'active' : ''}
+        aria-pressed=${makesPublic === isPublic}
+        ?disabled=${!mayOnBoard(model, 'update/visibility')}
+        @click=${() => this.#setPublic(makesPublic)}
+      >
+        <i class="icon-${icon}"></i>${label}
+      </button>`;
+    return html`<div class="modal public-sharing">
+      <header>
+        <h2>${i18n.getSingular('Public link')}</h2>
+        ${drawCloseButton()}
+      </header>
+      <div class="body">
+        <div class="visibility">
+          <div>
+            <strong class="clip" dir="auto">${model.getName()}</strong>
+            <p class="muted" role="status">
+              ${
+                isPublic
+                  ? i18n.getSingular('Anyone with the link can see it.')
+                  : i18n.getSingular('Only its members can see it.')
+              }
+            </p>
+          </div>
+          <div class="segmented" role="group" aria-label=${i18n.getSingular('Visibility')}>
+            ${choice(i18n.getSingular('Private'), 'lock', false)}${choice(i18n.getSingular('Public'), 'public', true)}
+          </div>
+        </div>
+        <div class="public-details" ?inert=${!isPublic}>
+          <div class="share-link">
+            <input
+              class="input"
+              readonly
+              autocomplete="off"
+              aria-label=${i18n.getSingular('Public link')}
+              .value=${live(this.#url)}
+              @focus=${({ target }: Event) => target instanceof HTMLInputElement && target.select()}
+            />
+            <button type="button" class="btn btn-primary copy-link">${i18n.getSingular('Copy link')}</button>
+          </div>
+          ${model instanceof Paper && !model.isTypeTemplate() ? this.#drawRights(model) : nothing}
+        </div>
+      </div>
+    </div>`;
+  }
+
+  #drawRights(map: Paper): TemplateResult {
+    const row = (right: PublicRight, label: string): TemplateResult =>
+      html`<label>
+        <input
+          type="checkbox"
+          class="check"
+          name=${right}
+          .checked=${live(map.get('publicPermissions')[right])}
+          ?disabled=${!mayOnBoard(map, `update/publicPermissions/${right}`)}
+          @change=${(event: Event) => this.#allow(map, right, isChecked(event))}
+        />${label}
+      </label>`;
+    return html`<fieldset>
+      <legend>${i18n.getSingular('Visitors may also')}</legend>
+      ${row('vote', i18n.getSingular('Vote on branches'))} ${row('comment', i18n.getSingular('Write comments'))}
+      ${row('addBranch', i18n.getSingular('Add branches'))}
+    </fieldset>`;
+  }
+}
