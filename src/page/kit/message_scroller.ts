@@ -21,7 +21,7 @@ const nearPx = 300;
  */
 export class MessageScroller {
   readonly #items: HTMLCollection;
-  readonly #sizes = new ResizeObserver(() => this.#restore());
+  readonly #sizes = new ResizeObserver(() => this.keepPlace(() => undefined));
   #isFollowing = true;
   #lastTop = 0;
   /** The first items in sight, with their distance from the content's top. Several, for one of them may be what goes. */
@@ -104,7 +104,7 @@ export class MessageScroller {
   /** Only a real move says where the person wants to be: content that has just grown is no reason to stop following. */
   #notePlace(): void {
     const { scrollTop } = this.el;
-    if (scrollTop === this.#lastTop) return;
+    if (scrollTop === this.#lastTop || !this.el.clientHeight) return;
     const isTowardsEnd = this.options.newestAt === 'top' ? scrollTop < this.#lastTop : scrollTop > this.#lastTop;
     this.#isFollowing = this.isAtEnd || (this.#isFollowing && isTowardsEnd);
     // Growth that has not been made up for yet must not be taken for the new place.
