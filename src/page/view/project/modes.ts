@@ -45,6 +45,10 @@ export const modes: Partial<Record<ModeId, ReturnType<typeof mode>>> = {
     () => import('../list/list'),
     ({ List }, options) => new List({ ...options, project: options.model, sortable: true }),
   ),
+  gantt: mode(
+    () => import('./gantt'),
+    ({ BoardGantt }, options) => new BoardGantt(options),
+  ),
   archived: mode(
     () => import('../completed/completed'),
     ({ Completed }, options) => new Completed({ ...options, project: options.model }),

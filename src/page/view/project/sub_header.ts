@@ -80,7 +80,7 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
     this.#createTask.setEnabled(model.checkPermission('project/task/create'));
     this.#createGroup.setEnabled(model.checkPermission('project/group/create'));
     return html`<div class="sub-header-left-section">
-        ${drawBackToBoard(this.#previous)}${this.slot('create-task')}${this.#mode === 'list' ? nothing : this.slot('create-group')}
+        ${drawBackToBoard(this.#previous)}${this.#mode === 'gantt' ? nothing : this.slot('create-task')}${this.#mode === 'list' || this.#mode === 'gantt' ? nothing : this.slot('create-group')}
         <div id="create-entity-dropdown-wrapper" hidden></div>
         <span class="sub-header-divider"></span>${ProjectViewSwitcher(model, this.#mode)}
       </div>

@@ -1,0 +1,7 @@
+declare module '../../base/halvoran/bus_events' {
+  interface BusEvents {
+    'gantt:loadedAllArchivedTasks': [];
+  }
+}
+
+export {};

@@ -1,0 +1,48 @@
+import { dayMs, instantAt, offsetMs, toInstant } from '../../../shared/days';
+import type { TaskFields } from '../../../shared/protocol/fields/task';
+import type { UserDate } from '../../../shared/protocol/fields/user_date';
+import type { Shift } from '../../kit/gantt/contracts';
+import type { Span } from '../../kit/gantt/scale';
+
+export type TaskDates = Pick<TaskFields, 'startAt' | 'dueAt'>;
+
+/** Where a date lies on the chart: one without a time at the start of its day, the same in every time zone. */
+export function chartTimeOf({ date, hasTime }: UserDate, timeZone: string): number {
+  const ms = Date.parse(date);
+  return (hasTime ? ms + offsetMs(ms, timeZone) : ms) / dayMs;
+}
+
+/** The date without a time for a day of the chart. */
+export const dateOfDay = (day: number): UserDate => ({ date: toInstant(Math.floor(day) * dayMs), hasTime: false });
+
+/** With both dates the span reaches one day beyond the due date, so that its day is covered. */
+export function spanOf({ startAt, dueAt }: TaskDates, timeZone: string): Span | undefined {
+  const first = startAt ?? dueAt;
+  if (!first) return undefined;
+  const start = chartTimeOf(first, timeZone);
+  return { start, end: startAt && dueAt ? chartTimeOf(dueAt, timeZone) + 1 : start };
+}
+
+/** It keeps the time that clocks show, also across a change of them. */
+function later(date: UserDate, days: number, timeZone: string): UserDate {
+  if (!days) return date;
+  const time = chartTimeOf(date, timeZone);
+  const day = dateOfDay(time + days);
+  if (!date.hasTime) return day;
+  const msOfDay = Math.round((time - Math.floor(time)) * dayMs);
+  return { date: instantAt(day.date.slice(0, 10), msOfDay, timeZone), hasTime: true };
+}
+
+/** The dates after a bar was moved or one of its ends. A task with one date gets the other only when its bar is pulled longer. */
+export function shiftDates({ startAt, dueAt }: TaskDates, shift: Shift, timeZone: string): TaskDates {
+  const only = startAt ?? dueAt;
+  const missing = only && shift.start !== shift.end ? dateOfDay(chartTimeOf(only, timeZone)) : null;
+  const [start, due] = [startAt ?? missing, dueAt ?? missing];
+  return { startAt: start && later(start, shift.start, timeZone), dueAt: due && later(due, shift.end, timeZone) };
+}
+
+/** The first and the last day that were drawn over. */
+export const datesOfDays = ({ start, end }: Span): { startAt: UserDate; dueAt: UserDate } => ({
+  startAt: dateOfDay(start),
+  dueAt: dateOfDay(end - 1),
+});
