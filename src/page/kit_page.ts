@@ -20,6 +20,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
   },
   'The window': {
     'Signs and notices': () => import('./view/app/show'),
+    'Planner panel and praise': () => import('./view/overview/show'),
     'More of the home': () => import('./view/home/show'),
     'Board settings and members': () => import('./view/board/show'),
   },

@@ -10,6 +10,8 @@ export interface Choice<K extends string = string> {
   /** A plain count beside the label. */
   count?: number;
   isDisabled?: boolean;
+  /** The tooltip of a segment. */
+  title?: string;
   /** The element that a tab shows. */
   panelId?: string;
 }
@@ -64,6 +66,7 @@ export function segmented<K extends string>(
           role="radio"
           class=${classMap({ active: choice.id === chosen })}
           data-id=${choice.id}
+          title=${choice.title ?? nothing}
           aria-checked=${choice.id === chosen}
           tabindex=${choice === stop ? 0 : -1}
           ?disabled=${choice.isDisabled ?? false}

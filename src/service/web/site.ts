@@ -1,3 +1,4 @@
+import { achievementPictureUrl } from '../../shared/achievement_picture';
 import { servicePrefixes } from '../../shared/protocol/routes';
 import type { Core } from '../core/core';
 import { Page } from '../http/answers';
@@ -49,7 +50,8 @@ function achievementPage(count: number | undefined): Page {
     return new Page(pageHtml('Nothing here', '<p>This link leads to no achievement.</p>'), { status: 404 });
   }
   const tasks = count === 1 ? '1 task' : `${count} tasks`;
-  return new Page(
-    pageHtml(`${tasks} completed!`, `<p>I'm on a productivity streak! I just completed ${tasks} in Zuvo.</p>`),
-  );
+  const body = `<style>main { text-align: center } img { width: 400px; max-width: 100%; margin: 0 auto }</style>
+    <img src="${achievementPictureUrl(count)}" alt="">
+    <p>I'm on a productivity streak! I just completed ${tasks} in Zuvo.</p>`;
+  return new Page(pageHtml(`${tasks} completed!`, body));
 }

@@ -89,7 +89,15 @@ const whiteboard: Screen = {
   makeHeaderContent: (place) => whiteboards.now.makeBoardHeader(place),
   makeSubHeader: (place, screen) => whiteboards.now.makeSubHeader(place, screen),
 };
-const overview: Screen = { icon: 'planner', isKept: true };
+const planner = lazy(() => import('../overview/screen'));
+const overview: Screen = {
+  icon: 'planner',
+  isKept: true,
+  code: planner,
+  make: (place) => new planner.now.Overview(place),
+  makeHeaderContent: ({ typeId }) => new planner.now.MainHeaderContent(contentTypes[typeId]?.title() ?? ''),
+  makeSubHeader: (place, screen) => planner.now.makeSubHeader(place, screen),
+};
 const home: Screen = {
   icon: 'home',
   isKept: true,

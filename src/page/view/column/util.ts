@@ -30,3 +30,10 @@ export function scrollColumnIntoView(stripEl: Element, columnEl: Element): void 
   const left = distanceToShow(column.left, column.right, room.left, room.right);
   if (left) stripEl.scrollBy({ left, behavior: scrollBehavior() });
 }
+
+/** Scrolls the body that a card stands in, and the strip that its column stands in. */
+export function showCardInStrip(taskEl: Element, columnEl: Element): void {
+  const body = taskEl.closest('.column-body');
+  if (body) scrollTaskIntoView(body, taskEl);
+  if (columnEl.parentElement) scrollColumnIntoView(columnEl.parentElement, columnEl);
+}

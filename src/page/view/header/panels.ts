@@ -1,4 +1,5 @@
 import type { View } from '../../base/halvoran/view';
+import { lazy } from '../../base/lazy';
 import type { ShellEntityManager } from '../app/contracts';
 
 export interface HeaderPanelEvents {
@@ -19,5 +20,9 @@ export type HeaderPanelName = 'search' | 'video-meetings' | 'notifications';
 type MakePanel = (options: { entityManager: ShellEntityManager }) => HeaderPanel | Promise<HeaderPanel>;
 export type HeaderPanels = Readonly<Partial<Record<HeaderPanelName, MakePanel>>>;
 
+const search = lazy(() => import('../search/search'));
+
 /** A feature adds its panel here; the button is there when its panel is. */
-export const headerPanels: HeaderPanels = {};
+export const headerPanels: HeaderPanels = {
+  search: async (options) => new (await search.load()).Search(options),
+};

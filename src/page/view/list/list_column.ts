@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 import { Task } from '../../model/task';
-import { scrollColumnIntoView, scrollTaskIntoView } from '../column/util';
+import { showCardInStrip } from '../column/util';
 import { ListColumnGroup, type ListColumnGroupOptions } from './list_column_group';
 
 const icons = { NORMAL: undefined, HIGH: 'icon-urgent', VHIGH: 'icon-very-urgent' } as const;
@@ -23,10 +23,7 @@ export class ListColumn extends View {
       new ListColumnGroup({ ...options, name: Task.GetUrgencyLabel(urgency) }),
     );
     this.group.takeHeader(this.#header, { takesCards: false });
-    this.listenTo(this.group, 'event:scrollToTask', ({ taskEl, columnGroupEl: { parentElement: body } }) => {
-      if (body) scrollTaskIntoView(body, taskEl);
-      if (this.el.parentElement) scrollColumnIntoView(this.el.parentElement, this.el);
-    });
+    this.listenTo(this.group, 'event:scrollToTask', ({ taskEl }) => showCardInStrip(taskEl, this.el));
     if (project) this.listenTo(project, 'change:permissions', () => this.requestRender());
   }
 

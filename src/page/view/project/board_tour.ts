@@ -4,6 +4,7 @@ import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import type { EntityStore } from '../../collection/entities';
 import type { Project } from '../../model/project';
+import { cornerStep } from '../onboarding/corner_step';
 import type { Onboarding, OnboardingStep } from '../onboarding/onboarding';
 import { startTour } from '../onboarding/start_tour';
 
@@ -77,28 +78,9 @@ export class BoardTour {
   }
 
   #steps(): Record<string, OnboardingStep> {
-    const { picture: animationDataKey, createGroup, createTask, getOrganized, end } = this.script;
-    const step = (title: string, text: string, isLast = false): OnboardingStep => ({
-      ...(isLast && { onRender: () => this.#tour?.markAsSeen() }),
-      bubbles: [
-        {
-          animationDataKey,
-          colour: 'blue',
-          title,
-          text: `<p>${text}</p>`,
-          actionButtons: [
-            isLast
-              ? { text: i18n.getSingular('Got it'), onClick: () => this.#tour?.quit() }
-              : { text: i18n.getSingular('Next'), onClick: () => this.#tour?.renderNextStep() },
-          ],
-          actionLinks: isLast ? [] : ['quit'],
-          // Out of the way of the work that it asks for.
-          position: { x: { align: 'right', offset: 24 }, y: { align: 'bottom', offset: 24 } },
-          contentPercent: { top: 42, width: 62, height: 40 },
-          baseResizePercent: 92,
-        },
-      ],
-    });
+    const { picture, createGroup, createTask, getOrganized, end } = this.script;
+    const step = (title: string, text: string, isLast = false): OnboardingStep =>
+      cornerStep({ picture, title, text, isLast, getTour: () => this.#tour });
     return {
       CREATE_GROUP: step(i18n.getSingular('Start with a category'), createGroup),
       CREATE_TASK: step(i18n.getSingular('Add your tasks'), createTask),

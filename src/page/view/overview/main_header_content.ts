@@ -1,0 +1,20 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { localNow } from '../../base/date/util';
+import { Events } from '../../base/halvoran/events';
+import { View } from '../../base/halvoran/view';
+import { drawBreadcrumbs } from '../header/breadcrumbs';
+
+/** The name of the mode in the header, and the day that it is. */
+export class MainHeaderContent extends View {
+  constructor(private readonly title: string) {
+    super();
+    this.el.className = 'overview-header-content';
+    this.listenTo(Events, 'day:changed', () => this.requestRender());
+  }
+
+  protected override template(): TemplateResult {
+    return html`${drawBreadcrumbs({ items: [{ label: this.title }] })}
+      <span class="muted clip">${i18n.formatDate(localNow(), 'dddd, D MMMM')}</span>`;
+  }
+}

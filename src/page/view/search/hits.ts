@@ -1,0 +1,81 @@
+import { html, type TemplateResult } from 'lit-html';
+import { styleMap } from 'lit-html/directives/style-map.js';
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import type { ProjectBoardItemType } from '../../../shared/protocol/fields/project_board_item';
+import { Events } from '../../base/halvoran/events';
+import { highlightMatches } from '../../base/search/util';
+import { clipAndEscape } from '../../base/text/clip';
+import type { EntityStore } from '../../collection/entities';
+import { PaperItem } from '../../model/paper_item';
+import { ProjectBoardItem } from '../../model/project_board_item';
+
+/** A found branch or whiteboard element, as its row shows it. */
+export interface Hit {
+  id: string;
+  sign: TemplateResult;
+  text: string;
+  maxLength: number;
+  /** Empty when the board is not held here. */
+  boardName: string;
+  open: () => void;
+}
+
+const elementIcons: Partial<Record<ProjectBoardItemType, string>> = {
+  note: 'note',
+  image: 'picture',
+  attachment: 'attach',
+  link: 'link',
+  list: 'list',
+  list_item: 'list',
+  paper: 'mind-map',
+  project: 'task-board',
+};
+
+const navigate = (path: string): void =>
+  void Events.trigger('router/navigate', path, { trigger: true, isSearch: true });
+
+export function findBranchHit(store: EntityStore, id: string): Hit | undefined {
+  const item = store.getCollection('PAPER_ITEM').get(id);
+  if (!item) return undefined;
+  const paperId = item.get('paperId');
+  const isIdea = item.get('type') === 'node' && !item.get('parentId');
+  return {
+    id,
+    sign: html`<i class="stem" style=${styleMap({ backgroundColor: item.get('edgeEndColour') })}></i>`,
+    text: item.getTextFromXML(),
+    maxLength: PaperItem.MaxTextLength,
+    boardName: store.getCollection('PAPER').get(paperId)?.getName() ?? '',
+    open: () => (isIdea ? openIdeaBank(paperId) : navigate(`branches/${id}`)),
+  };
+}
+
+/** An idea has no place on its map yet, and that map may be another than the one on screen. */
+function openIdeaBank(paperId: string): void {
+  Events.once('app/content/updated', ({ opts }) => opts['paperId'] === paperId && Events.trigger('papers:toggleIdea'));
+  Events.trigger('controller/load/view', 'paper', { paperId });
+}
+
+export function findElementHit(store: EntityStore, id: string): Hit | undefined {
+  const item = store.getCollection('PROJECT_BOARD_ITEM').get(id);
+  if (!item) return undefined;
+  return {
+    id,
+    sign: html`<span class="kind"><i class="icon-${elementIcons[item.get('type')] ?? 'whiteboard'}"></i></span>`,
+    text: item.getPlainText() || (item.get('name') ?? ''),
+    maxLength: ProjectBoardItem.MaxTextLength,
+    boardName: store.getCollection('PROJECT_BOARD').get(item.get('projectBoardId'))?.getName() ?? '',
+    open: () => {
+      Events.trigger('projectboard:search', id);
+      navigate(`whiteboard-elements/${id}`);
+    },
+  };
+}
+
+export function drawHit({ id, sign, text, maxLength, boardName, open }: Hit, searchText: string): TemplateResult {
+  const label = unsafeHTML(highlightMatches(clipAndEscape({ text, maxLength }), searchText));
+  return html`<li>
+    <button type="button" class="row search-result" data-id=${id} @click=${open}>
+      ${sign}<span class="main"><strong>${label}</strong><bdi class="small clip">${boardName}</bdi></span>
+    </button>
+  </li>`;
+}

@@ -1,0 +1,166 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { i18n } from '../../../shared/i18n/current';
+import { View } from '../../base/halvoran/view';
+import { sendWebEvent } from '../../base/tracking/web_analytics';
+import type { SearchParent } from '../../sync/api/api';
+import type { RequestHandle } from '../../sync/service_types';
+import type { ShellEntityManager } from '../app/contracts';
+import { EndMark } from '../column/end_mark';
+import { TaskList } from '../list/task_list';
+import { drawHit, findBranchHit, findElementHit } from './hits';
+
+const kinds = {
+  TASK: { answerKey: 'tasks', name: () => i18n.getSingular('Tasks') },
+  PAPER_ITEM: { answerKey: 'paperItems', name: () => i18n.getSingular('Branches') },
+  PROJECT_BOARD_ITEM: { answerKey: 'projectBoardItems', name: () => i18n.getSingular('Whiteboard elements') },
+} as const;
+export type SearchKind = keyof typeof kinds;
+
+export interface SearchResultsOptions {
+  entityManager: ShellEntityManager;
+  type: SearchKind;
+  noClick?: boolean | undefined;
+  /** These are never shown. */
+  ignoreList?: readonly string[] | undefined;
+}
+
+type Phase = 'idle' | 'searching' | 'more' | 'whole' | 'failed';
+
+const pageSize = 50;
+
+/** What the service finds of one kind, page by page. A new search ends the one that runs. */
+export class SearchResults extends View<{ 'view:change': [] }> {
+  readonly #end = new EndMark(this, () => this.#phase === 'more' && this.#fetch());
+  readonly #cards: TaskList | undefined;
+  #asked: { text: string; scope: SearchParent | undefined } | undefined;
+  /** The rows stay, with their marks, until the first page of the next search is there. */
+  #found = { text: '', ids: new Set<string>() };
+  #start = 1;
+  #phase: Phase = 'idle';
+  #request: RequestHandle | undefined;
+
+  constructor(private readonly options: SearchResultsOptions) {
+    super();
+    const { entityManager, type, noClick } = options;
+    this.el.className = 'search-results';
+    this.own(() => this.#request?.abort());
+    if (type === 'TASK')
+      this.#cards = this.addView('cards', new TaskList({ entityManager, noClick, searchResult: true }));
+    else this.listenTo(entityManager.getCollection(type), 'settled', () => this.requestRender());
+  }
+
+  /** The same search again asks nothing, unless it had failed. */
+  search(text: string, scope: SearchParent | undefined): void {
+    if (this.#asked?.text === text && this.#asked.scope === scope && this.#phase !== 'failed') return;
+    this.#asked = { text, scope };
+    this.#start = 1;
+    this.#fetch();
+  }
+
+  maybeClearResults(text: string): void {
+    if (this.#asked?.text !== text) this.clearResults();
+  }
+
+  clearResults(): void {
+    this.#request?.abort();
+    this.#asked = undefined;
+    this.#found = { text: '', ids: new Set() };
+    this.#enter('idle');
+  }
+
+  #fetch(): void {
+    const { entityManager, type, ignoreList = [] } = this.options;
+    const asked = this.#asked;
+    if (!asked) return;
+    const start = this.#start;
+    const { answerKey } = kinds[type];
+    this.#request?.abort();
+    this.#phase = 'searching';
+    this.requestRender();
+    const api = entityManager.getAPI();
+    this.#request = api.searchEntity(type, asked.scope, asked.text, start, ({ status, body, aborted }) => {
+      if (aborted || asked !== this.#asked || this.isRemoved) return;
+      if (start === 1) {
+        this.#found = { text: asked.text, ids: new Set() };
+        this.#cards?.cards.update({ searchText: asked.text });
+        this.el.scrollTop = 0;
+      }
+      if (status !== 200 || !body) {
+        if (status) console.error(`API Error: unable to search for ${answerKey}`, status);
+        return this.#enter('failed');
+      }
+      entityManager.loadEntities({ data: body });
+      const page = body[answerKey] ?? [];
+      for (const { _id } of page) if (_id && !ignoreList.includes(_id)) this.#found.ids.add(_id);
+      sendWebEvent('Search', 'Show Results');
+      if (!page.length || !body.more) sendWebEvent('Search', page.length ? 'No More Results' : 'No Results Found');
+      this.#start = start + pageSize;
+      this.#enter(body.more ? 'more' : 'whole');
+    });
+  }
+
+  #enter(phase: Phase): void {
+    this.#phase = phase;
+    this.render();
+    this.trigger('view:change');
+  }
+
+  override render(): this {
+    const tasks = this.options.entityManager.getCollection('TASK');
+    const cards = this.#cards?.show([...this.#found.ids].flatMap((id) => tasks.get(id) ?? []));
+    for (const card of cards?.el.querySelectorAll('.pill-task-wrapper') ?? []) card.classList.add('search-result');
+    this.el.classList.toggle('is-stale', this.#phase === 'searching' && this.#start === 1);
+    super.render();
+    this.#end.watch(this.#phase === 'more');
+    return this;
+  }
+
+  protected override template(): TemplateResult {
+    return html`${this.#cards ? this.slot('cards') : this.#drawHits()}
+      <div class="search-state" role="status">${this.#drawState()}</div>
+      ${this.#end.el}`;
+  }
+
+  #drawHits(): TemplateResult {
+    const { entityManager, type } = this.options;
+    const { text, ids } = this.#found;
+    const findHit = type === 'PAPER_ITEM' ? findBranchHit : findElementHit;
+    const hits = [...ids].flatMap((id) => findHit(entityManager, id) ?? []);
+    return html`<ul>
+      ${repeat(
+        hits,
+        ({ id }) => id,
+        (hit) => drawHit(hit, text),
+      )}
+    </ul>`;
+  }
+
+  #drawState(): unknown {
+    const entityName = kinds[this.options.type].name();
+    switch (this.#phase) {
+      case 'idle':
+        return nothing;
+      case 'searching':
+      case 'more':
+        return html`<p><span class="spinner" role="img" aria-label=${i18n.getSingular('Loading...')}></span></p>`;
+      case 'failed': {
+        const text = i18n.getSingular('Unable to search for {{entityName}}. Please check your internet connection.', {
+          entityName: entityName.toLocaleLowerCase(),
+        });
+        return html`<div class="empty">
+          <p>${text}</p>
+          <button type="button" class="btn" @click=${() => this.#fetch()}>${i18n.getSingular('Try again')}</button>
+        </div>`;
+      }
+      case 'whole':
+        if (this.#found.ids.size) {
+          return html`<p class="small muted">${i18n.getSingular('No more {{entityName}}', { entityName })}</p>`;
+        }
+        return html`<div class="empty">
+          <span class="sign gone"><i class="icon-search"></i></span>
+          <h3>${i18n.getSingular('No {{entityName}} Found', { entityName })}</h3>
+        </div>`;
+    }
+  }
+}
