@@ -1,4 +1,10 @@
-import type { ArrowStyle, BoxShape, EdgeStyle, TextProperties } from '../../../shared/protocol/fields/paper_item';
+import type {
+  ArrowStyle,
+  BoxShape,
+  EdgeStyle,
+  PaperItemFields,
+  TextProperties,
+} from '../../../shared/protocol/fields/paper_item';
 
 /** The look that the map's style gives an item; what the item has of its own counts more. */
 export interface StyleProps {
@@ -42,5 +48,9 @@ export interface PaperItemMarks {
   /** A floating idea that waits for its first text and is no entity yet. */
   placeholder?: boolean;
   deleteSoon?: boolean;
+  /** Colours that are being tried; they are drawn in place of the item's. */
+  preview?: Partial<PaperItemFields> | undefined;
+  /** Of its picture on a line, for as long as the record says none. */
+  pictureSize?: { width: number; height: number };
   localTasksHidden?: boolean;
 }

@@ -51,6 +51,7 @@ export abstract class PicturedPaperItem extends StyledPaperItem {
   setCoverImage(entityManager: EntityStore, coverImage: PaperItemCoverImage | null): void {
     if (isEqual(coverImage, this.get('coverImage'))) return;
     sendWebEvent('Branch', coverImage ? 'Set Cover Image' : 'Remove Cover Image');
+    if (coverImage && this.marks.placeholder) return this.#addWith(entityManager, coverImage);
     const builder = new PatchBuilder();
     if (coverImage && this.has('sticker')) builder.update('sticker', null);
     this.endEdit(entityManager, builder.update('coverImage', coverImage));
@@ -118,6 +119,13 @@ export abstract class PicturedPaperItem extends StyledPaperItem {
 
   protected stampPaper(entityManager: EntityStore): void {
     this.getPaper(entityManager)?.updateLocalLastUpdatedValues(entityManager);
+  }
+
+  /** A floating idea that has waited for its picture comes onto the map with it, and shows all of it. */
+  #addWith(entityManager: EntityStore, cover: PaperItemCoverImage): void {
+    const coverImage = { ...cover, imageStyle: cover.imageStyle === 'stretch' ? 'stretch' : 'fit' } as const;
+    entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes: { ...this.attributes, coverImage } });
+    this.stampPaper(entityManager);
   }
 
   /** A picture that changes its size or its side is placed anew; every other change leaves it where the user put it. */

@@ -31,27 +31,27 @@ export abstract class StyledPaperItem extends PlacedPaperItem {
   }
 
   getTextColour(): string | undefined {
-    return this.get('textColour') ?? this.styleProps.textColour;
+    return this.marks.preview?.textColour ?? this.get('textColour') ?? this.styleProps.textColour;
   }
 
   getFillStartColour(): string | undefined {
-    return this.get('fillStartColour') ?? this.styleProps.fillStartColour;
+    return this.marks.preview?.fillStartColour ?? this.get('fillStartColour') ?? this.styleProps.fillStartColour;
   }
 
   getFillEndColour(): string | undefined {
-    return this.get('fillEndColour') ?? this.styleProps.fillEndColour;
+    return this.marks.preview?.fillEndColour ?? this.get('fillEndColour') ?? this.styleProps.fillEndColour;
   }
 
   getStrokeColour(): string | undefined {
-    return this.get('strokeColour') ?? this.styleProps.strokeColour;
+    return this.marks.preview?.strokeColour ?? this.get('strokeColour') ?? this.styleProps.strokeColour;
   }
 
   getEdgeStartColour(): string | undefined {
-    return this.get('edgeStartColour') ?? this.styleProps.edgeStartColour;
+    return this.marks.preview?.edgeStartColour ?? this.get('edgeStartColour') ?? this.styleProps.edgeStartColour;
   }
 
   getEdgeEndColour(): string | undefined {
-    return this.get('edgeEndColour') ?? this.styleProps.edgeEndColour;
+    return this.marks.preview?.edgeEndColour ?? this.get('edgeEndColour') ?? this.styleProps.edgeEndColour;
   }
 
   getEdgeStyle(): EdgeStyle | undefined {

@@ -11,6 +11,8 @@ export interface KeyRules {
   findNeighbour(item: PaperItem, direction: Direction): PaperItem | undefined;
   /** An arrow with Ctrl or Cmd. */
   rearrange?(item: PaperItem, direction: Direction): void;
+  /** Keys of its own; those of the slides come first. */
+  forKey?(event: KeyboardEvent, item: PaperItem | undefined): (() => void) | undefined;
   /** A gesture is under way. */
   isBusy?(): boolean;
 }
@@ -71,7 +73,11 @@ export class KeyHandler {
     if (!event.key || !this.#isForMap(event)) return;
     this.#setShiftDown(event.key === 'Shift');
     const item = this.#map.getSelectedModel();
-    const action = this.#forMap(event) ?? this.#forPresenter(event, item) ?? (item && this.#forSelection(event, item));
+    const action =
+      this.#forMap(event) ??
+      this.#forPresenter(event, item) ??
+      this.#rules.forKey?.(event, item) ??
+      (item && this.#forSelection(event, item));
     if (!action) return;
     // A picture on the clipboard of the system is still to be pasted.
     if (!(letterOf(event) === 'v' && (event.ctrlKey || event.metaKey))) event.preventDefault();
@@ -139,7 +145,8 @@ export class KeyHandler {
   }
 }
 
-const ownKeys = '#task-details, [role="dialog"], [role="menu"], .dropdown-menu, #paper-item-input-tools';
+const ownKeys =
+  '#task-details, #sidebar-mount, [role="dialog"], [role="menu"], .dropdown-menu, #paper-item-input-tools';
 
 function presenterStep({ key, altKey, ctrlKey, metaKey }: KeyboardEvent, hasSelection: boolean, isPresenting: boolean) {
   const hasCommand = ctrlKey || metaKey;

@@ -4,6 +4,7 @@ import type { EntityKind } from '../../../shared/protocol/kinds';
 import { View } from '../../base/halvoran/view';
 import { type Lazy, lazy } from '../../base/lazy';
 import type { AnyEntity } from '../../collection/entities';
+import { branchSidebar } from '../paper_item/panel';
 import type { DetailsView, ShellEntityManager } from './contracts';
 
 export interface DetailsOptions {
@@ -38,7 +39,13 @@ export const detailsByKind: DetailsByKind = {
     code: taskSidebar,
     make: (options) => taskSidebar.now.makeTaskSidebar(options),
   },
-  PAPER_ITEM: { icon: 'mind-map', title: () => i18n.getSingular('Branch'), usageEvent: 'OPEN_BRANCH' },
+  PAPER_ITEM: {
+    icon: 'mind-map',
+    title: () => i18n.getSingular('Branch'),
+    usageEvent: 'OPEN_BRANCH',
+    code: branchSidebar,
+    make: (options) => branchSidebar.now.makeSidebar(options),
+  },
   PROJECT_BOARD_ITEM: { icon: 'whiteboard', title: () => i18n.getSingular('Whiteboard Element') },
 };
 

@@ -6,6 +6,7 @@ import type { Component } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
 import type { Service } from '../../sync/api/service';
 import type { EntityManager } from '../../sync/entity_manager';
+import { BranchPanel } from '../paper_item/panel';
 import { ElementPanel } from '../project_board_item/panel';
 
 export interface SidebarProps {
@@ -20,7 +21,10 @@ export interface SidebarProps {
 export type SidebarPanel = Component<SidebarProps>;
 
 /** The panel of each kind. A feature that builds one adds it here. */
-const panels: Partial<Record<EntityKind, new () => SidebarPanel>> = { PROJECT_BOARD_ITEM: ElementPanel };
+const panels: Partial<Record<EntityKind, new () => SidebarPanel>> = {
+  PAPER_ITEM: BranchPanel,
+  PROJECT_BOARD_ITEM: ElementPanel,
+};
 
 const titles: Partial<Record<EntityKind, () => string>> = {
   PAPER_ITEM: () => i18n.getSingular('Branch'),

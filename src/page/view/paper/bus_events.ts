@@ -12,6 +12,8 @@ declare module '../../base/halvoran/bus_events' {
     'paperDisplayOptions:shown': [];
     'paper:toggleSpeedKeys': [];
     'paper:cleanUp': [];
+    /** The sidebar of an item has been closed by its own button, or with its item. */
+    'paper:sidebarClosed': [];
     'paper:freehandToggle': [];
     clipboardPopulated: [];
     clipboardCleared: [];

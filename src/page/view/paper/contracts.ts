@@ -98,8 +98,16 @@ export interface MapCommands {
   dropIdea(idea: PaperItem, at: Point): boolean;
   /** Offered by a kind of map that does not ask about the children of a single branch. */
   deleteBranch(item: PaperItem): void;
-  /** Opens the details of the item that was being edited. */
-  showDetails(item: PaperItem): void;
+  /** The sidebar of an idea, the panel of a relationship or category. */
+  showDetails(item: PaperItem, tab?: string): void;
+  showSidebar(item: PaperItem, tab?: string): void;
+  /** Its name and members. Without a button it opens at the category, ready for a new name. */
+  editCategory(category: PaperItem, anchor?: HTMLElement): void;
+  /** The bubble with size and place of the selected item's picture. */
+  editImage(item: PaperItem): void;
+  /** Asks the right, and says why when it is refused. */
+  attachFiles(item: PaperItem, files: readonly File[]): void;
+  showMarkPopover(item: PaperItem, mark: string): void;
   /** For a pasted picture; the floating idea is added only when the picture is taken. */
   showCoverImagePicker(placeholder: PaperItem, file: File): void;
   /** The panel of the slides is open: it has the arrow keys. */

@@ -3,6 +3,10 @@ import type { MapModule } from './contracts';
 import { showZoomTools } from './footer/scroller_tools';
 import { offerOptions } from './header/more_options';
 import { showSelectionTools } from './multiselect_toolbar';
+import { offerFiles } from './details/file_actions';
+import { fetchLinkedTasks, followMarks } from './details/mark_actions';
+import { offerPanels } from './details/panels';
+import { offerPictures } from './details/picture_actions';
 import { offerClipboard } from './edit/clipboard';
 import { editByComposing } from './edit/composing';
 import { offerDeleting } from './edit/deleting';
@@ -28,6 +32,12 @@ export const sharedModules: readonly MapModule<PaperView>[] = [
   offerDeleting,
   offerClipboard,
   offerReactions,
+  // What its items hold
+  offerPanels,
+  offerPictures,
+  offerFiles,
+  followMarks,
+  fetchLinkedTasks,
   // Tools around the map
   showSelectionTools,
   showZoomTools,

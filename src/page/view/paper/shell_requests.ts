@@ -35,6 +35,11 @@ export function followShell(map: PaperView): void {
     if (location.pathname.startsWith('/branches/')) Events.trigger('router/navigate', `mindmaps/${model.id}`);
   }, addressPauseMs);
   map.own(() => writeAddress.cancel());
+  map.listenTo(Events, 'paper:sidebarClosed', () => {
+    map.focus();
+    writeAddress();
+    writeAddress.flush();
+  });
   map.on('selectionChanged', (change, { isInitialising, shouldUpdateURI = true }) => {
     writeAddress.cancel();
     if (isAnswering || isInitialising) return;

@@ -17,7 +17,7 @@ const clear = 'transparent';
 const defaultStroke = '#BABABA';
 
 /** Colours come from other people's records: anything but a plain one could name a file to fetch. */
-const plain = (colour: string | undefined, otherwise: string): string =>
+export const plainColour = (colour: string | undefined, otherwise: string): string =>
   colour && /^(?:#[\da-f]{3,8}|[a-z]+|rgba?\([\d\s,.%/]+\))$/i.test(colour) ? colour : otherwise;
 
 const is = (colour: string | undefined, other: string): boolean => colour?.toUpperCase() === other;
@@ -25,13 +25,13 @@ const groundOf = (paper: Paper): string => (paper.getDarkMode() ? dark : light);
 
 export function boxColours(item: PaperItem, paper: Paper, entityManager: EntityStore) {
   const { start, end } = item.getFillColours({ paper, entityManager });
-  const fillStart = plain(start, clear);
-  const stroke = plain(item.getStrokeColour(), defaultStroke);
+  const fillStart = plainColour(start, clear);
+  const stroke = plainColour(item.getStrokeColour(), defaultStroke);
   const isBare =
     item.getBoxShape() === 'none' && !item.isNode() && (item.getType() !== 'mainidea' || item.hasCoverImage());
   return {
     fillStart,
-    fillEnd: plain(end, fillStart),
+    fillEnd: plainColour(end, fillStart),
     stroke: isBare ? clear : is(stroke, light) || is(stroke, dark) ? groundOf(paper) : stroke,
   };
 }
@@ -39,15 +39,18 @@ export function boxColours(item: PaperItem, paper: Paper, entityManager: EntityS
 /** A clear end of a line melts into the map. */
 export function lineColours(item: PaperItem, paper: Paper): { start: string; end: string } {
   const shown = (colour: string | undefined): string =>
-    colour === clear ? groundOf(paper) : plain(colour, defaultStroke);
+    colour === clear ? groundOf(paper) : plainColour(colour, defaultStroke);
   return { start: shown(item.getEdgeStartColour()), end: shown(item.getEdgeEndColour()) };
 }
 
 /** The item's strongest colour that can be seen on this map. */
 export function selectionStroke(item: PaperItem, paper: Paper): string {
-  const [fill, stroke] = [plain(item.getFillStartColour(), clear), plain(item.getStrokeColour(), defaultStroke)];
+  const [fill, stroke] = [
+    plainColour(item.getFillStartColour(), clear),
+    plainColour(item.getStrokeColour(), defaultStroke),
+  ];
   const contrast = paper.getDarkMode() ? light : dark;
-  const line = item.isNode() ? plain(item.getEdgeEndColour(), contrast) : contrast;
+  const line = item.isNode() ? plainColour(item.getEdgeEndColour(), contrast) : contrast;
   if (fill === item.getFillEndColour() && fill !== clear && !is(fill, light)) return fill;
   if (stroke === clear) return is(line, groundOf(paper)) ? contrast : line;
   return is(stroke, groundOf(paper)) ? line : stroke;
@@ -57,7 +60,7 @@ export function selectionStroke(item: PaperItem, paper: Paper): string {
 export function textColourOf(node: LayoutTreeNode, ofRun: string, host: ItemHost): string {
   const { model: item, organic } = node;
   const { model: paper, entityManager } = host;
-  const colour = ofRun || plain(item.getTextColour(), dark);
+  const colour = ofRun || plainColour(item.getTextColour(), dark);
   if (organic && !ofRun && paper.getDarkMode()) return light;
   if (!is(colour, dark) && !is(colour, light)) return colour;
   if (!organic && item.hasCoverImage() && !item.isCoverImageAligned()) return colour;

@@ -3,6 +3,8 @@ import { i18n } from '../../../../shared/i18n/current';
 import { Alert } from '../../../base/alert/alert';
 import type { PaperItem } from '../../../model/paper_item';
 import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
+import { askToDelete } from '../../paper_item/deletion';
+import { isIdea } from '../menus/item_entries';
 import type { PaperView } from '../paper';
 import { asLastChild } from './adding';
 import { inOneStep, type Step } from './step';
@@ -25,7 +27,8 @@ export function offerDeleting(map: PaperView): void {
       const items = given.filter((item) => isThere(map, item) && item.getType() !== 'mainidea');
       const [first, another] = items;
       if (another) deleteSeveral(map, items);
-      else if (first?.getType() === 'category') first.trigger('maybeDeleteSoon');
+      else if (first && !isIdea(first)) askToDelete({ entityManager: map.entityManager, model: first });
+      else if (first && map.commands.deleteBranch) map.commands.deleteBranch(first);
       else if (first) maybeDeleteSoon(map, first);
     },
   });
@@ -57,6 +60,17 @@ function maybeDeleteSoon(map: PaperView, item: PaperItem): void {
     },
     (isConfirmed) => isConfirmed && deleteSoon(map, item, true),
   );
+}
+
+/** With all below it, and without a question. `heir` is selected in its place. */
+export function deleteAtOnce(map: PaperView, item: PaperItem, heir?: PaperItem): void {
+  const { model, entityManager } = map;
+  if (!model.canDeletePaperItems({ paperItems: [item], entityManager })) {
+    return Alert.warn(i18n.getSingular('You do not have the permission to delete this branch.'));
+  }
+  if (refusesForCaptureMode(map, item.getDescendantModels(entityManager))) return;
+  map.selectionHandler.selectModels(heir ? [heir] : [], { pan: false });
+  inOneStep(map, (step) => step.update(item, { deleted: true }));
 }
 
 function refusesForCaptureMode({ model, entityManager }: PaperView, below: readonly PaperItem[]): boolean {

@@ -20,7 +20,10 @@ export const patchesFor = (item: PaperItem, values: ItemValues): Patch[] =>
     .filter(([name, value]) => !isEqual(Reflect.get(item.attributes, name) ?? null, value ?? null))
     .map(([name, value]) => updatePatch(name, value ?? null));
 
-export const newItem = ({ model, entityManager }: PaperView, attributes: ItemValues) =>
+/** The map need not be on screen. */
+type Writer = Pick<PaperView, 'model' | 'entityManager'>;
+
+export const newItem = ({ model, entityManager }: Writer, attributes: ItemValues) =>
   ({
     entityType: 'PAPER_ITEM',
     attributes: { paperId: model.id, createdBy: entityManager.user?.id ?? '', ...attributes },
@@ -28,7 +31,7 @@ export const newItem = ({ model, entityManager }: PaperView, attributes: ItemVal
   }) as const;
 
 /** One action of a person: its changes are sent together, laid out once and undone at once. If it fails, none of them is left. */
-export function inOneStep<T>(map: PaperView, run: (step: Step) => T, { undoable = true } = {}): T {
+export function inOneStep<T>(map: Writer, run: (step: Step) => T, { undoable = true } = {}): T {
   const { entityManager } = map;
   const batchId = entityManager.beginBatch();
   let hasWritten = false;

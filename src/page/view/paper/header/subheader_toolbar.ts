@@ -4,6 +4,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import type { PaperItem } from '../../../model/paper_item';
 import { isIdea, itemsActedOn, mayEdit, pictureEntries } from '../menus/item_entries';
 import { SelectionToolbar } from '../menus/selection_toolbar';
+import { drawArrowChoosers } from './arrow_choosers';
 
 /** The tools of the one selected item, in the sub-header. */
 export class SubheaderToolbar extends SelectionToolbar {
@@ -12,7 +13,8 @@ export class SubheaderToolbar extends SelectionToolbar {
     const [item, another] = items;
     if (!item || another) return undefined;
     this.el.ariaLabel = i18n.getSingular('Selected idea');
-    const { styleItems, showAttachments, showTasks, sendToTaskBoard, focusIn } = map.commands;
+    const { styleItems, editCategory, showDetails, showAttachments, showTasks, sendToTaskBoard, focusIn } =
+      map.commands;
     const background = item.isNode() ? item.getEdgeEndColour() : item.getStrokeColour();
     const members = item.getType() === 'category' ? itemsActedOn(map, items) : [];
     return html`<button
@@ -25,7 +27,14 @@ export class SubheaderToolbar extends SelectionToolbar {
         <span class="clip tool-label" dir="auto">${item.getText().trim() || item.getFriendlyTypeName()}</span>
       </button>
       <span class="divider"></span>
+      ${drawArrowChoosers(map, item)}
       ${this.drawTools([
+        editCategory &&
+          item.getType() === 'category' && {
+            icon: 'edit',
+            label: i18n.getSingular('Edit category'),
+            run: (button) => editCategory(item, button),
+          },
         styleItems &&
           mayEdit(map, items) && {
             icon: 'brush',
@@ -37,6 +46,11 @@ export class SubheaderToolbar extends SelectionToolbar {
       ])}
       ${this.drawVote(items)}
       ${this.drawTools([
+        showDetails && {
+          icon: 'comment',
+          label: i18n.getSingular('Comments and notes'),
+          run: () => showDetails(item, isIdea(item) ? undefined : 'text'),
+        },
         showAttachments &&
           isIdea(item) && { icon: 'attach', label: i18n.getSingular('Attachments'), run: () => showAttachments(item) },
         showTasks &&

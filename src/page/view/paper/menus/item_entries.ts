@@ -131,7 +131,7 @@ export const emojiEntry = (label: string, icon: string, onPick: (emoji: PickedEm
 export function pictureEntries(map: PaperView, place: PicturePlace): ContextMenuItems {
   const { item } = place;
   if (!(item ? isIdea(item) && map.may('paperItem/update/coverImage', item) : map.may('paperItem/create'))) return [];
-  const { uploadImage, searchImages, generateImage, pasteImage, setCoverEmoji } = map.commands;
+  const { uploadImage, searchImages, generateImage, pasteImage, setCoverEmoji, editImage } = map.commands;
   const pasteFromClipboard = (): void => {
     const target = { trigger: (_event: string, picture: ClipboardItem) => pasteImage?.(place, picture) };
     // The menu has gone by the time the clipboard answers.
@@ -139,6 +139,12 @@ export function pictureEntries(map: PaperView, place: PicturePlace): ContextMenu
     void pasteFromClipboardAction(beside, target, 'picture', undefined);
   };
   return [
+    editImage &&
+      item?.hasCoverImage() && {
+        label: i18n.getSingular('Edit image'),
+        icon: 'sliders',
+        onClick: () => editImage(item),
+      },
     uploadImage && { label: i18n.getSingular('Upload image'), icon: 'upload', onClick: () => uploadImage(place) },
     searchImages &&
       hasAbility('PHOTO_SEARCH') && {

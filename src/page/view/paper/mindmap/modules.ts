@@ -1,7 +1,9 @@
 import { showLevelColumns } from '../columns/columns';
 import type { MapModule } from '../contracts';
 import type { MindMap } from '../mindmap';
+import { showCategories } from './categories';
 import { followChanges } from './changes';
+import { showCovers } from './covers';
 import { showCreatorAvatars } from './creator_avatars';
 import { showFoldMarks } from './fold_marks';
 import { followFontSize } from './font_size';
@@ -9,10 +11,12 @@ import { offerLayoutCommands } from './layout_commands';
 import { showMultiSelectors } from './multi_selectors';
 import { showInsertTargets } from './insert_target';
 import { offerInsertion } from './insertion';
+import { showItemMarks } from './item_marks';
 import { followKeys } from './keys';
 import { hostLabels } from './labels';
 import { followClipboards } from './pasting';
 import { followPointer } from './pointer';
+import { showRelationships } from './relationships';
 import { followItemPresses } from './shaping';
 
 /** What the tree and organic maps have besides, one line each. */
@@ -22,6 +26,10 @@ export const mindMapModules: readonly MapModule<MindMap>[] = [
   followPointer,
   showFoldMarks,
   showCreatorAvatars,
+  showItemMarks,
+  showCovers,
+  showRelationships,
+  showCategories,
   // Tools and gestures
   hostLabels,
   offerInsertion,

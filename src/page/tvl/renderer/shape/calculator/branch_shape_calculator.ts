@@ -103,7 +103,8 @@ function placeOnLine(shape: BranchShape, curve: Curve, node: BranchNode, parent:
   shape.labelPath = labelPath;
   shape.labelBounds = calculateLabelBounds(labelPath, textHeight / lineHeight);
 
-  const coverImage = node.model.get('coverImage');
+  const stored = node.model.get('coverImage');
+  const coverImage = stored && { ...node.model.marks.pictureSize, ...stored };
   const [start, end] = [shape.getStart(), shape.getEnd()];
   if (!coverImage || !start || !end) return;
   shape.imageBounds = calculateImageBounds(start, end, coverImage);

@@ -12,7 +12,7 @@ const fontSizeStyle = 'fontsize-';
 const fontFamilyStyle = 'fontfamily-';
 
 /** The only text colours that have names. */
-const textColours: Readonly<Record<string, string>> = {
+export const textColours: Readonly<Record<string, string>> = {
   darkblue: '#1F58B2',
   blue: '#1364AD',
   cyan: '#00918F',

@@ -1,0 +1,46 @@
+import { Events } from '../../../base/halvoran/events';
+import { openDialog } from '../../../base/overlay/dialog';
+import { hasOpenDialogs } from '../../../base/overlay/modal';
+import { fields } from '../../../kit/drag/drag';
+import type { PaperItem } from '../../../model/paper_item';
+import { mayChangeFiles } from '../../attachment/rights';
+import { EntityFiles } from '../../entity/attachments/files';
+import { EditCitation } from '../../widgets/edit_citation';
+import { isIdea } from '../menus/item_entries';
+import type { PaperView } from '../paper';
+import { showUpload } from './picture_actions';
+
+/** Files for an item that come from the clipboard or from a drop, and its citations. */
+export function offerFiles(map: PaperView): void {
+  const { entityManager } = map;
+  const followed = new WeakSet<EntityFiles>();
+  const attachFiles = (item: PaperItem, added: readonly File[]): void => {
+    if (!mayChangeFiles(entityManager, item, 'attachments/add', true)) return;
+    const files = EntityFiles.of(entityManager, item);
+    if (!followed.has(files)) {
+      followed.add(files);
+      map.listenTo(files, 'progress', () => showUpload(map, files.progress));
+    }
+    map.listenToOnce(files, 'stored', () => map.after(0, () => map.commands.showMarkPopover?.(item, 'attachment')));
+    map.commands.stopEditing?.();
+    files.addFiles(added);
+  };
+  map.provide({ attachFiles });
+
+  map.listenToDom(document, 'paste', (event) => {
+    const { target, clipboardData, defaultPrevented } = event;
+    const [item, file] = [map.getSelectedModel(), clipboardData?.files[0]];
+    const isOfOthers = defaultPrevented || hasOpenDialogs() || (target instanceof Element && target.closest(fields));
+    if (!item || !file || !isIdea(item) || isOfOthers) return;
+    event.preventDefault();
+    attachFiles(item, [file]);
+  });
+
+  map.listenTo(Events, 'paper:handleEditCitationButtonClick', (attachmentId) => {
+    // A popover lists the files of items that are not selected.
+    const items = [...map.getSelectionModels(), ...map.paperItems.filterByPaperId(map.model.id)];
+    const model = items.find((item) => item.getAttachment(attachmentId));
+    map.hidePopovers();
+    if (model) void openDialog(new EditCitation({ entityManager, model }, attachmentId));
+  });
+}

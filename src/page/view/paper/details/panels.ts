@@ -1,0 +1,151 @@
+import { i18n } from '../../../../shared/i18n/current';
+import { Events } from '../../../base/halvoran/events';
+import type { View } from '../../../base/halvoran/view';
+import type { Anchor } from '../../../base/overlay/float';
+import { addLayer } from '../../../base/overlay/layers';
+import { motionMs } from '../../../kit/slide';
+import type { PaperItem } from '../../../model/paper_item';
+import { MapLinks } from '../../paper_item/map_links';
+import { StyleTab } from '../../paper_item/sidebar/style';
+import type { MapEvents } from '../contracts';
+import { CategoryMembers } from '../editor/category';
+import { CategoryStyle } from '../editor/category_style';
+import { CentralIdeaChooser } from '../editor/central_idea_chooser';
+import { Editor, tabIdOf } from '../editor/editor';
+import { getPopoverPosition } from '../editor/placement';
+import { showPopover } from '../header/popover';
+import { isIdea, mayEdit } from '../menus/item_entries';
+import type { PaperView } from '../paper';
+
+const sidebarSlideMs = 320;
+
+/** Where the item stands, as long as it does. */
+export function anchorOf(map: PaperView, item: PaperItem): Anchor {
+  let last = new DOMRect(innerWidth / 2, innerHeight / 2);
+  return { getBoundingClientRect: () => (last = map.getClientRect(item) ?? last) };
+}
+
+/** Opens what edits an item: for ideas the sidebar, for relationships and categories a panel beside them. */
+export function offerPanels(map: PaperView): void {
+  const { entityManager } = map;
+  const showSidebar = (item: PaperItem, editorTabId?: string): void => {
+    Events.trigger('newSidebar/show', item, editorTabId ? { editorTabId } : {});
+    // The map gives way to it.
+    map.after(motionMs(sidebarSlideMs), () => map.getSelectedModel() === item && map.bringIntoView(item, true, true));
+  };
+  const showDetails = (node: PaperItem, tab?: string): void =>
+    void map.trigger('showEditor', { node, ...(tab && { tab }) });
+  const popover = (name: string, label: string, item: PaperItem, button: HTMLElement | undefined, make: () => View) => {
+    const anchor = button ?? anchorOf(map, item);
+    showPopover(
+      map,
+      name,
+      { anchor, label, placement: 'bottom', className: 'item-popover', isFollowing: !button },
+      make,
+    );
+    map.listenToOnce(item, 'change:deleted', () => map.removeView(name));
+  };
+
+  map.on('showEditor', (request) => {
+    const { node, tab, minimal } = request;
+    const id = tab && tabIdOf(tab);
+    if (isIdea(node) && !minimal) showSidebar(node, id === 'text' ? 'notes' : id);
+    else showOverlay(map, request);
+  });
+  map.on('selectionChanged', ({ new: [item, another] }) => {
+    const wasOpen = map.getView('editor') instanceof Editor;
+    map.removeView('editor');
+    if (wasOpen && !another && item?.getType() === 'relationship') showDetails(item);
+  });
+  map.once('paperViewLoaded', () => offerFirstLook(map));
+
+  map.provide({
+    showDetails,
+    showSidebar,
+    showAttachments: (item) => showDetails(item, 'files'),
+    styleItems: (models, button) => {
+      const [first, another] = models;
+      if (!first) return;
+      if (!another && first.getType() !== 'category') return showDetails(first, 'style');
+      const Tab = another ? StyleTab : CategoryStyle;
+      popover('item-style', i18n.getSingular('Style'), first, button, () => new Tab({ entityManager, models }));
+    },
+    editCategory: (model, button) => {
+      const make = (): View => {
+        const members = new CategoryMembers({ entityManager, model });
+        members.on('centreOnNode', (member) => {
+          map.reveal([member]);
+          map.centreOnNode(member);
+        });
+        if (!button && mayEdit(map, [model])) members.after(0, () => members.name.open());
+        return members;
+      };
+      popover('category-edit', i18n.getSingular('Edit category'), model, button, make);
+    },
+    showMapLinks: (model) =>
+      popover(
+        'add-map-link',
+        i18n.getSingular('Mind map links'),
+        model,
+        undefined,
+        () => new MapLinks({ entityManager, model }),
+      ),
+  });
+}
+
+/** Somebody who knows their way around is offered a look for an empty map. The keys stay with the map. */
+function offerFirstLook(map: PaperView): void {
+  const { model, entityManager, paperItems } = map;
+  const { user } = entityManager;
+  const node = map.getCentralIdea();
+  const tour = model.isOrganicTheme() ? 'WEBAPP_ONBOARDING_MINDMAP_ORGANIC' : 'WEBAPP_ONBOARDING_MINDMAP';
+  if (!node || !user?.hasSeenInfoMessage(tour) || !model.isUserMember(user.id) || !mayEdit(map, [node])) return;
+  if (!model.isCaptureTheme() && !paperItems.childrenOf(node.id).length)
+    map.trigger('showEditor', { node, minimal: true });
+}
+
+/** The panel follows its item until the selection changes; a press beside it may be the start of a pan. */
+function showOverlay(map: PaperView, { node, tab, minimal = false, done }: MapEvents['showEditor'][0]): void {
+  const { entityManager, scroller } = map;
+  map.removeView('editor');
+  const view: View = minimal
+    ? new CentralIdeaChooser({ entityManager, models: [node] })
+    : new Editor(map, node, tab && tabIdOf(tab));
+  const { el } = map.addView('editor', view).render();
+  const close = (): void => map.removeView('editor');
+  el.classList.add('editor-popover');
+  Object.assign(el, { role: 'dialog', ariaLabel: node.getFriendlyTypeName() });
+  Object.assign(el.dataset, { mapControl: '', keepsDetails: '' });
+  map.el.append(el);
+
+  const place = (): void => {
+    const [rect, container] = [map.getClientRect(node), map.el.getBoundingClientRect()];
+    const [bounds, idea] = [map.getBoundsForModel(node), map.getCentralIdea()];
+    const centre = idea && map.getBoundsForModel(idea);
+    if (!rect || !bounds || !centre) return;
+    const { x, y } = getPopoverPosition({
+      anchor: new DOMRect(rect.x - container.x, rect.y - container.y, rect.width, rect.height),
+      panel: { width: el.offsetWidth, height: el.offsetHeight },
+      container,
+      side: Math.sign(Math.round(bounds.x + bounds.width / 2 - centre.x - centre.width / 2)),
+      zoom: scroller.zoom,
+      minimal,
+    });
+    el.style.left = `${Math.round(x)}px`;
+    el.style.top = `${Math.round(y)}px`;
+  };
+  const observer = new ResizeObserver(place);
+  for (const watched of [el, map.el]) observer.observe(watched);
+  view.listenTo(scroller, 'scroll-changed', place);
+  view.listenTo(map.paperItems, 'settled', () => view.after(0, place));
+  view.on('view:closed', close);
+  if (minimal) view.listenTo(map, 'editingChanged', (item) => item && close());
+  view.own(addLayer({ el, dismiss: close }));
+  view.own(() => {
+    observer.disconnect();
+    if (el.contains(document.activeElement) || document.activeElement === document.body) map.focus();
+    done?.();
+  });
+  place();
+  if (!minimal) el.querySelector<HTMLElement>('.task-sidebar-tab.active')?.focus({ preventScroll: true });
+}

@@ -1,0 +1,44 @@
+import { i18n } from '../../../../shared/i18n/current';
+import { Events } from '../../../base/halvoran/events';
+import { View } from '../../../base/halvoran/view';
+import { InlineEdit } from '../../../kit/inline_edit';
+import { followItem } from '../../entity/item';
+import { changeItem, type ItemContext, mayChange } from '../../paper_item/context';
+import { labelValues } from '../edit/adding';
+
+/** The name of an item as plain text, edited where it stands. What is typed is kept when it goes; a blank name never is. */
+export class ItemName extends View {
+  readonly #edit: InlineEdit;
+
+  constructor(context: ItemContext) {
+    super();
+    const { model } = context;
+    const isCategory = model.getType() === 'category';
+    const placeholder = isCategory ? i18n.getSingular('Name the category') : i18n.getSingular('Set title');
+    const edit = (this.#edit = new InlineEdit(this.el, {
+      value: model.getText(),
+      placeholder,
+      label: placeholder,
+      opensOnClick: mayChange(context),
+      onBlur: 'save',
+      maxLength: model.getMaxTextLength(),
+    }));
+    const save = (typed = ''): void => {
+      const text = typed.replaceAll('\u200B', '').trim();
+      if (text && text !== model.getText()) changeItem(context, () => labelValues(text));
+      edit.setValue(model.getText());
+    };
+    this.el.classList.add('category-edit-container');
+    this.listenTo(edit, 'save', save);
+    this.listenTo(Events, 'app:closing', () => save(edit.input?.value));
+    followItem(this, model, ['text'], () => edit.setValue(model.getText()));
+    this.own(() => {
+      save(edit.input?.value);
+      edit.destroy();
+    });
+  }
+
+  open(): void {
+    this.#edit.open();
+  }
+}

@@ -1,0 +1,36 @@
+import { CategoryView } from '../../paper_item/category';
+import { doCategoryAdd } from '../edit/adding';
+import type { MindMap } from '../mindmap';
+import { keepViews } from './drawn_items';
+
+/** Kept free around the members: for the outline, and over the first of them for the name. */
+const [outlineRoom, headingRoom] = [8, 34];
+
+/** Draws the categories of a map around their members. */
+export function showCategories(map: MindMap): void {
+  const { entityManager, paperItems } = map;
+  const views = keepViews(map, 'category', (item) => new CategoryView(item, map));
+  map.provide({
+    addCategory: (items) =>
+      void doCategoryAdd(
+        map,
+        items.map(({ id }) => id),
+      ),
+  });
+
+  map.scene.decorate({
+    measure: ({ model }, room) => {
+      const members = views.size ? model.getCategoryModels(entityManager).first()?.getCategoryMembers() : undefined;
+      if (!members) return;
+      const siblings = paperItems
+        .filterChildModelsById(model.getParentId() ?? '')
+        .orderByY()
+        .orderByListPosition()
+        .models.filter((sibling) => sibling.getX() > 0 === model.getX() > 0);
+      const isMember = (offset: number): boolean =>
+        members.includes(siblings[siblings.indexOf(model) + offset]?.id ?? '');
+      if (!isMember(-1)) room.above += headingRoom;
+      if (!isMember(1)) room.below += outlineRoom;
+    },
+  });
+}

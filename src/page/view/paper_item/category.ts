@@ -1,0 +1,160 @@
+import { nothing, render, svg, type SVGTemplateResult } from 'lit-html';
+import { styleMap } from 'lit-html/directives/style-map.js';
+import type { Point } from '../../../shared/protocol/fields/entries';
+import { cssFont, type TextFont, textWidth } from '../../base/measure/text_width';
+import { cssFontFamily } from '../../base/text/font_families';
+import type { Rect } from '../../canvas/scroller/idea_scroller';
+import type { PaperItem } from '../../model/paper_item';
+import { defaultFontSize, fontFamilyOf } from '../../tvl/layout/label';
+import type { LayoutTreeNode } from '../../tvl/layout/tree_node';
+import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
+import type { MindMap } from '../paper/mindmap';
+import { boundsOfBoxes, hullOf, outlineRequestFor, partitionNodes } from './category_geometry';
+import { requestOutline } from './category_worker';
+import { plainColour } from './colours';
+import { LooseMarks } from './loose_marks';
+import { dashArrays } from './relationship';
+import { svgElement } from './svg';
+
+interface Outline {
+  path: string | null;
+  bounds: Rectangle;
+  /** Where the name stands: its start, or with `isCentred` its middle. */
+  heading: Point & { room: number; isCentred: boolean };
+}
+
+const [headingLift, leastHeadingRoom] = [7, 120];
+
+export function fitHeading(text: string, room: number, widthOf: (text: string) => number): string {
+  if (widthOf(text) <= room) return text;
+  const letters = Array.from(text.slice(0, room));
+  while (letters.length > 1 && widthOf(`${letters.join('')}...`) > room) letters.pop();
+  return `${letters.join('').trim()}...`;
+}
+
+function organicOutlineOf(partition: readonly LayoutTreeNode[]): Outline {
+  const { path, bounds, top } = hullOf(partition);
+  return { path, bounds, heading: { x: top.x, y: top.y - headingLift, room: bounds.width, isCentred: true } };
+}
+
+/** The name stands over the highest box. */
+async function boxOutlineOf(partition: readonly LayoutTreeNode[]): Promise<Outline> {
+  const bounds = boundsOfBoxes(partition);
+  const highest = partition.reduce((best, node) => (node.top < best.top ? node : best));
+  const x = highest.left + highest.shiftX;
+  const heading = { x, y: bounds.y - headingLift, room: bounds.x + bounds.width - x, isCentred: false };
+  return { bounds, heading, path: await requestOutline(outlineRequestFor(partition)) };
+}
+
+/** One outline with the category's name around each group of its members. It listens to nothing: its map draws it. */
+export class CategoryView {
+  readonly el: SVGGElement;
+  readonly #marks: LooseMarks;
+  #outlines: readonly Outline[] = [];
+  /** Of the members, when their outlines were last asked for. */
+  #places = '';
+  #isWaiting = false;
+  #look = '';
+  #isRemoved = false;
+
+  constructor(
+    readonly model: PaperItem,
+    private readonly map: MindMap,
+  ) {
+    this.el = svgElement('g', {
+      id: `category-${model.id}`,
+      class: 'category',
+      'data-item-id': model.id,
+      'data-keeps-details': '',
+    });
+    this.#marks = new LooseMarks(map, model);
+    map.layers.under.append(this.el);
+  }
+
+  invalidate(): void {
+    this.#look = '';
+  }
+
+  get bounds(): Rect | undefined {
+    const bounds = new Rectangle();
+    for (const outline of this.#outlines) bounds.add(outline.bounds);
+    return this.#outlines.length ? bounds : undefined;
+  }
+
+  /** While members move there is one request at a time, and the last one is for where they have come to rest. */
+  draw(): void {
+    const { model, map } = this;
+    const isOrganic = map.model.isOrganicTheme();
+    const ids = map.scene.isShown(model.id) ? model.getCategoryMembers() : [];
+    const members = ids.flatMap((id) => map.layout.lookupNode(id) ?? []);
+    const placeOf = ({ x, y, shiftX, shiftY, width, height, lineForm }: LayoutTreeNode): string =>
+      `${x + shiftX} ${y + shiftY} ${width} ${height} ${lineForm}`;
+    const places = `${isOrganic} ${members.map(placeOf).join()}`;
+    if (places !== this.#places && !this.#isWaiting) {
+      this.#places = places;
+      const partitions = partitionNodes(members);
+      if (isOrganic || !partitions.length) this.#take(partitions.map(organicOutlineOf));
+      else void this.#waitFor(partitions.map(boxOutlineOf));
+    }
+    this.#paint();
+  }
+
+  remove(): void {
+    this.#isRemoved = true;
+    this.#marks.show(undefined);
+    this.el.remove();
+  }
+
+  async #waitFor(outlines: readonly Promise<Outline>[]): Promise<void> {
+    this.#isWaiting = true;
+    this.#take(await Promise.all(outlines));
+    this.#isWaiting = false;
+    if (!this.#isRemoved && !this.map.isRemoved) this.draw();
+  }
+
+  #take(outlines: readonly Outline[]): void {
+    this.#outlines = outlines;
+    this.invalidate();
+  }
+
+  #paint(): void {
+    const { model, map } = this;
+    const [isSelected, isHovered] = [map.selectionHandler.isModelSelected(model.id), map.hoverModel === model];
+    const look = `${isSelected} ${isHovered}`;
+    if (look === this.#look) return;
+    this.#look = look;
+    this.el.classList.toggle('selected', isSelected);
+    this.el.classList.toggle('is-hovered', isHovered);
+    this.el.style.setProperty('--hue', plainColour(model.getStrokeColour(), '#BABABA'));
+
+    const { size = defaultFontSize, style = 'bold' } = model.getTextProperties();
+    const font: TextFont = {
+      family: cssFontFamily(fontFamilyOf(map.model, map.entityManager)),
+      weight: style.includes('bold') ? 'bold' : 'normal',
+      style: style.includes('italic') ? 'italic' : 'normal',
+    };
+    const widthOf = (text: string): number => textWidth(text, font, size);
+    const nameIn = ({ heading }: Outline): string =>
+      fitHeading(model.getText(), Math.max(heading.room, leastHeadingRoom), widthOf);
+    const textColour = model.getTextColour();
+    const looks = {
+      font: cssFont(font, size),
+      fill: textColour && plainColour(textColour, ''),
+      'text-decoration': style.includes('underline') ? 'underline' : undefined,
+    };
+    const drawOutline = (outline: Outline, index: number): SVGTemplateResult => {
+      const { path, heading } = outline;
+      return svg`<path class="category-selection-path" d=${path ?? nothing} />
+        <path id="category-path-${index}-${model.id}" class="category-path" d=${path ?? nothing}
+          fill=${plainColour(model.getFillStartColour(), 'transparent')}
+          stroke-dasharray=${dashArrays[model.getEdgeStyle() ?? 'dashed'] ?? nothing} />
+        <text id="category-text-${index}-${model.id}" class="category-heading" x=${heading.x} y=${heading.y}
+          text-anchor=${heading.isCentred ? 'middle' : 'start'} style=${styleMap(looks)}>${nameIn(outline)}</text>`;
+    };
+    render(this.#outlines.map(drawOutline), this.el);
+    const [first] = this.#outlines;
+    this.#marks.show(
+      first && { x: first.bounds.x + first.bounds.width / 2, y: first.bounds.y + first.bounds.height + 2 },
+    );
+  }
+}

@@ -1,0 +1,30 @@
+import type { CategoryOutlineRequest } from './category_outline';
+
+const waiting = new Map<string, (outline: string | null) => void>();
+let worker: Worker | undefined;
+
+function start(): Worker {
+  const started = new Worker(new URL('./category_outline_worker.ts', import.meta.url), { type: 'module' });
+  started.addEventListener('message', ({ data: [id, outline] }: MessageEvent<[string, string | null]>) => {
+    waiting.get(id)?.(outline);
+    waiting.delete(id);
+  });
+  // Nobody waits for ever, and the next request begins anew.
+  started.addEventListener('error', () => {
+    console.warn('PAPER: the outline of a category could not be worked out');
+    started.terminate();
+    worker = undefined;
+    for (const answer of waiting.values()) answer(null);
+    waiting.clear();
+  });
+  return started;
+}
+
+/** One worker serves all categories of the page, in the order of their requests. */
+export function requestOutline(request: CategoryOutlineRequest): Promise<string | null> {
+  return new Promise((resolve) => {
+    const id = crypto.randomUUID();
+    waiting.set(id, resolve);
+    (worker ??= start()).postMessage([id, request]);
+  });
+}

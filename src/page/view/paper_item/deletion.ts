@@ -1,0 +1,55 @@
+import { changesAfterDeletion } from '../../../shared/derive/paper_item';
+import { escapeHtml } from '../../../shared/html_text';
+import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
+import { findOpenMap, isOnMap, type ItemContext } from './context';
+import { nameOfItem } from './map_links';
+
+export function mayDeleteItem({ entityManager, model }: ItemContext): boolean {
+  const paper = model.getPaper(entityManager);
+  return model.getType() !== 'mainidea' && paper?.canDeletePaperItems({ paperItems: [model], entityManager }) === true;
+}
+
+const refusals: Partial<Record<string, () => string>> = {
+  category: () => i18n.getSingular('You do not have the permission to delete this Category.'),
+  relationship: () => i18n.getSingular('You do not have the permission to delete this Relationship.'),
+};
+
+/** Asks the right and the person, whether or not the item's map is open. An open map has its own questions for ideas. */
+export function askToDelete(context: ItemContext): void {
+  const { model } = context;
+  const type = model.getType();
+  const isIdea = !refusals[type];
+  const deleteItems = isIdea && findOpenMap(model.getPaperId())?.commands.deleteItems;
+  if (type === 'mainidea') return;
+  if (deleteItems) return deleteItems([model]);
+  if (!mayDeleteItem(context)) {
+    return Alert.warn(refusals[type]?.() ?? i18n.getSingular('You do not have the permission to delete this branch.'));
+  }
+  const answer = (isConfirmed: boolean): void => void (isConfirmed && isOnMap(context) && deleteNow(context));
+  if (type !== 'category') {
+    const name = isIdea && { name: escapeHtml(nameOfItem(model)) };
+    return Alert.deleteConfirm({ entityType: model.getFriendlyTypeName(), ...name }, answer);
+  }
+  const question = {
+    title: i18n.getSingular('Delete category?'),
+    text: i18n.getSingular('Deleting this category is permanent and cannot be undone.'),
+    confirmButtonText: i18n.getSingular('Yes, delete category'),
+    cancelButtonText: i18n.getSingular('No, keep category'),
+    confirmButtonColor: '#e76b55',
+    customClass: 'mindmap-delete-confirm',
+  };
+  Alert.custom({ ...question, type: 'warning', showCancelButton: true, isRisky: true }, answer);
+}
+
+/** What hangs on it goes here at once, unless an open map has seen to that; the service does the same by itself. */
+function deleteNow({ entityManager, model }: ItemContext): void {
+  const items = entityManager.getCollection('PAPER_ITEM');
+  entityManager.compound(() => {
+    model.updateProperty(entityManager, 'deleted', true);
+    for (const { id, patches } of changesAfterDeletion(model.id, items.source)) {
+      const entity = items.get(id);
+      if (entity) entityManager.updateEntity({ entity, patches, sendToServer: false });
+    }
+  });
+}

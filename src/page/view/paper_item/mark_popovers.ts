@@ -1,0 +1,75 @@
+import { html, type TemplateResult } from 'lit-html';
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { View } from '../../base/halvoran/view';
+import { sanitizeHtml } from '../../base/text/sanitize';
+import { findAttachments } from '../entity/attachments';
+import { drawLinkAttachment } from '../entity/attachments/link_attachment';
+import { drawAttachment } from '../entity/attachments/list_item';
+import { Thumbnails } from '../entity/attachments/thumbnails';
+import { followItem, mayUpdate } from '../entity/item';
+import { drawReactions, groupReactions, type ReactionOptions } from '../reaction/reaction';
+import type { ItemContext } from './context';
+
+// What the pointer finds when it rests on a mark. Each asks to be closed when what it shows is no longer true.
+
+export class ViewAttachments extends View {
+  readonly #thumbnails: Thumbnails;
+
+  constructor(private readonly context: ItemContext) {
+    super();
+    const { entityManager, model } = context;
+    this.#thumbnails = new Thumbnails(this, entityManager, model);
+    this.#thumbnails.load(model.get('attachments'));
+    followItem(this, model, ['attachments'], () => this.trigger('view:closed'));
+  }
+
+  protected override template(): TemplateResult {
+    const { model } = this.context;
+    return html`${findAttachments(model.get('attachments'), '', 'recent').map((attachment) => {
+      if (model.isLinkAttachment(attachment)) return drawLinkAttachment(attachment);
+      const thumbnailUrl = this.#thumbnails.get(attachment._id);
+      return drawAttachment({ ...this.context, attachment, thumbnailUrl, canEdit: false, canDelete: false });
+    })}`;
+  }
+}
+
+export class ViewNotes extends View {
+  constructor(
+    private readonly context: ItemContext,
+    openNotes: () => void,
+  ) {
+    super();
+    this.el.className = 'notes-preview';
+    this.el.dir = 'auto';
+    followItem(this, context.model, ['richNotes', 'description'], () => this.trigger('view:closed'));
+    this.listenToDom(this.el, 'click', ({ target }) => {
+      if (target instanceof Element && target.closest('a')) return;
+      this.trigger('view:closed');
+      openNotes();
+    });
+  }
+
+  protected override template(): TemplateResult {
+    return html`${unsafeHTML(sanitizeHtml(this.context.model.getRichNotes()))}`;
+  }
+}
+
+export class ViewReactions extends View {
+  constructor(private readonly context: ItemContext) {
+    super();
+    followItem(this, context.model, ['reactions'], () => {
+      if (groupReactions(this.#options).size) this.requestRender();
+      else this.trigger('view:closed');
+    });
+  }
+
+  protected override template(): TemplateResult {
+    return html`${drawReactions(this.#options)}`;
+  }
+
+  get #options(): ReactionOptions {
+    const { entityManager, model } = this.context;
+    const hasUpdateReactionsPermission = mayUpdate(entityManager, model, 'reactions');
+    return { entityManager, model, hasUpdateReactionsPermission, hideThumbsUp: true };
+  }
+}

@@ -1,0 +1,141 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import type { PaperItemCoverImage } from '../../../shared/protocol/fields/paper_item';
+import { locateEmoji } from '../../base/emoji/convert';
+import { Dialog, openDialog } from '../../base/overlay/dialog';
+import type { View } from '../../base/halvoran/view';
+import { sendWebEvent } from '../../base/tracking/web_analytics';
+import { mayChangeFiles } from '../attachment/rights';
+import { drawCloseButton } from '../common/dialog_parts';
+import { withoutCover } from '../paper/paper_styles';
+import { Sketch } from '../sketch/sketch';
+import { Picker } from '../task/component/cover_image/picker';
+import { ImageChooserSearchWeb } from '../widgets/image_chooser/search_web';
+import type { StockPhoto } from '../widgets/image_chooser/stock_photo';
+import { changeItem, isOnMap, type ItemContext } from './context';
+
+// The ways to give an item its picture. The item may be a floating idea that is added only once it has one.
+
+type Owner = Pick<View, 'replaceView' | 'removeView'>;
+
+export interface CoverOptions {
+  /** With one of these it begins at the crop step. */
+  image?: Blob | undefined;
+  imageURL?: string | undefined;
+  /** From 0 to 100; nothing when the upload has ended. */
+  onProgress?: ((percent: number | undefined) => void) | undefined;
+  onDone?: (() => void) | undefined;
+}
+
+/** Says why not. */
+function maySetCover({ entityManager, model }: ItemContext): boolean {
+  return model.marks.placeholder === true || mayChangeFiles(entityManager, model, 'coverImage', true);
+}
+
+function count({ entityManager, model }: ItemContext, action: string, label?: string): void {
+  const isTemplate = model.getPaper(entityManager)?.isTypeTemplate();
+  sendWebEvent(isTemplate ? 'Templates' : 'Branch', isTemplate ? `Branch - ${action}` : action, label);
+}
+
+export function chooseCover(owner: Owner, context: ItemContext, options: CoverOptions = {}): void {
+  const { image, imageURL, onProgress, onDone } = options;
+  if (!maySetCover(context)) return;
+  const picker = new Picker({
+    ...context,
+    ...(image && { image }),
+    imageURL,
+    title: i18n.getSingular('Add Image'),
+    resizable: true,
+    hideBackButton: Boolean(image ?? imageURL),
+    textHidden: context.model.isNameHidden(),
+    onUploadStarted: () => onProgress?.(0),
+    onUploadProgress: ({ progress }) => onProgress?.(progress),
+    onUploadError: () => onProgress?.(undefined),
+    onUploadFinished: () => {
+      onProgress?.(undefined);
+      onDone?.();
+    },
+  });
+  owner
+    .replaceView('cover-image-picker', picker)
+    .render()
+    .on('view:closed', () => picker.remove());
+}
+
+/** With `backgroundImage` over that picture. */
+export function sketchCover(owner: Owner, context: ItemContext, options: CoverOptions, backgroundImage?: string): void {
+  if (!maySetCover(context)) return;
+  const paper = context.model.getPaper(context.entityManager);
+  const sketch = owner.replaceView('sketch', new Sketch());
+  sketch.own(() => paper?.trigger('paper:sketch:closed'));
+  sketch.on('view:close', () => owner.removeView('sketch'));
+  sketch.on('view:save', (_drawing, image) => {
+    owner.removeView('sketch');
+    chooseCover(owner, context, { ...options, image });
+  });
+  paper?.trigger('paper:sketch:opened');
+  sketch.render();
+  if (backgroundImage) void sketch.drawOver(backgroundImage);
+}
+
+class PhotoDialog extends Dialog<{ photo: StockPhoto }> {
+  constructor({ entityManager }: ItemContext) {
+    super();
+    const onSelect = (photo: StockPhoto): void => void this.close({ photo });
+    this.addView('search', new ImageChooserSearchWeb({ entityManager, onSelect })).render();
+  }
+
+  protected override template(): TemplateResult {
+    return html`<div class="modal cover-search">
+      <header>
+        <h2>${i18n.getSingular('Search royalty free images')}</h2>
+        ${drawCloseButton()}
+      </header>
+      <div class="body">${this.slot('search')}</div>
+    </div>`;
+  }
+}
+
+/** Answers whether a photo was taken. It stands on the side of the text that faces the centre. */
+export async function searchCover(context: ItemContext): Promise<boolean> {
+  const { entityManager, model } = context;
+  if (!maySetCover(context)) return false;
+  const { photo } = (await openDialog(new PhotoDialog(context))) ?? {};
+  if (!photo || !(model.marks.placeholder || isOnMap(context))) return false;
+  const attached = model.get('attachments').find(({ filename, type }) => filename === photo.id && type === 'UNSPLASH');
+  const inner = (model.getAbsoluteX() ?? 0) > 0 ? 'left' : 'right';
+  model.setCoverImage(entityManager, {
+    largeUrl: photo.urls.regular,
+    smallUrl: photo.urls.thumb,
+    ...(attached && { attachmentId: attached._id }),
+    hideText: false,
+    imageSize: 'giant',
+    imageAlign: model.getType() === 'floatingidea' ? 'cover' : inner,
+  });
+  // The photo library wants to know which photos are used.
+  entityManager.getAPI().unsplashDownload({ unsplashImageId: photo.id });
+  return true;
+}
+
+/** Answers whether there is a picture of this emoji. */
+export function setEmojiCover(context: ItemContext, emoji: string, place: 'beside' | 'behind'): boolean {
+  const { entityManager, model } = context;
+  const largeUrl = locateEmoji(emoji)[0]?.address;
+  if (!largeUrl || !maySetCover(context)) return false;
+  const looks: Record<string, Partial<PaperItemCoverImage>> = {
+    beside: { imageAlign: 'left', imageSize: 'giant' },
+    behind: { imageAlign: 'cover', imageStyle: 'fill' },
+    floatingidea: { imageAlign: 'cover', imageStyle: 'stretch', imageSize: 'giant' },
+  };
+  const look = looks[model.getType()] ?? looks[place];
+  model.setCoverImage(entityManager, { largeUrl, smallUrl: null, hideText: false, ...look });
+  return true;
+}
+
+export function removeCover(context: ItemContext): void {
+  const { entityManager, model } = context;
+  changeItem(context, withoutCover);
+  if (model.hasCoverImage()) return;
+  count(context, 'Remove Cover Image');
+  model.getPaper(entityManager)?.trigger('leaveImageEditMode', model);
+}

@@ -1,0 +1,184 @@
+import { nothing, render, svg, type SVGTemplateResult } from 'lit-html';
+import { styleMap } from 'lit-html/directives/style-map.js';
+import type { Point } from '../../../shared/protocol/fields/entries';
+import type { ArrowStyle } from '../../../shared/protocol/fields/paper_item';
+import { isLight } from '../../base/luminance/util';
+import { cssFont } from '../../base/measure/text_width';
+import type { Rect } from '../../canvas/scroller/idea_scroller';
+import type { PaperItem } from '../../model/paper_item';
+import { DARK_BACKGROUND_COLOUR as dark, LIGHT_BACKGROUND_COLOUR as light } from '../../style/map_background';
+import { fontOf, type Label, labelOnOneLine, paragraphsOf } from '../../tvl/layout/label';
+import type { LayoutTreeNode } from '../../tvl/layout/tree_node';
+import type { BranchShape } from '../../tvl/renderer/shape/branch_shape';
+import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
+import type { MindMap } from '../paper/mindmap';
+import { lineColours, plainColour } from './colours';
+import { LooseMarks } from './loose_marks';
+import { chooseEnds, type End, generatePaths } from './relationship_geometry';
+import { pathThrough, svgElement } from './svg';
+
+export const dashArrays = { solid: undefined, dashed: '7 6', dotted: '0.1 5' };
+const marksDistance = 18;
+
+const endOf = ({ x, y, shiftX, shiftY, width, height, depth, right, organic, model }: LayoutTreeNode): End => ({
+  x: x + shiftX,
+  y: y + shiftY,
+  width,
+  height,
+  depth,
+  right,
+  boxShape: organic ? undefined : (model.getBoxShape() ?? 'rounded'),
+});
+
+/** At the first of the points, turned as the line leaves it. */
+function drawHead(style: ArrowStyle | null | undefined, points: readonly Point[], colour: string): unknown {
+  const [tip] = points;
+  const along = tip && points.find(({ x, y }) => Math.hypot(x - tip.x, y - tip.y) > 8);
+  if (!tip || !along || !style || style === 'none') return nothing;
+  if (style === 'dot') return svg`<circle class="head" cx=${tip.x} cy=${tip.y} r="3.5" fill=${colour} />`;
+  const angle = (Math.atan2(along.y - tip.y, along.x - tip.x) * 180) / Math.PI;
+  const d = style === 'arrow' ? 'M-1,0L11,-6.5L8.5,0L11,6.5Z' : 'M0,-5V5';
+  return svg`<path class="head" d=${d} fill=${colour} stroke=${colour} transform="translate(${tip.x} ${tip.y}) rotate(${angle})" />`;
+}
+
+/** The line between two items with its heads, label, marks and handles. It listens to nothing: its map draws it. */
+export class RelationshipView {
+  readonly el: SVGGElement;
+  /** None while an end is not shown. */
+  shape: BranchShape | undefined;
+  isEditing = false;
+  readonly #marks: LooseMarks;
+  #label: Label | undefined;
+  #drawn = '';
+
+  constructor(
+    readonly model: PaperItem,
+    private readonly map: MindMap,
+  ) {
+    const { id } = model;
+    this.el = svgElement('g', {
+      id: `relationship-${id}`,
+      class: 'relationship',
+      'data-item-id': id,
+      'data-keeps-details': '',
+    });
+    this.#marks = new LooseMarks(map, model);
+    map.layers.over.prepend(this.el);
+  }
+
+  /** Its item or the look of the map has changed. */
+  invalidate(): void {
+    this.#label = undefined;
+    this.#drawn = '';
+  }
+
+  get bounds(): Rect | undefined {
+    const bounds = new Rectangle();
+    for (const point of this.shape?.branchPath ?? []) bounds.addPoint(point);
+    return this.shape && bounds;
+  }
+
+  get centre(): Point | undefined {
+    return this.shape?.getPointAtLength(this.shape.getCurveLength() / 2, 0);
+  }
+
+  /** Does nothing while all is as it was. */
+  draw(): void {
+    const { model, map } = this;
+    const { layout, scene } = map;
+    const [source, target] = [layout.lookupNode(model.get('sourceId')), layout.lookupNode(model.get('targetId'))];
+    if (!source || !target || source === target || !layout.node || !scene.isShown(model.id)) return this.#hide();
+    const ends = [endOf(source), endOf(target)] as const;
+    const isSelected = map.selectionHandler.isModelSelected(model.id);
+    const isLit = isSelected || map.hoverModel === model;
+    const mayBend = map.model.isOrganicTheme() && map.model.areControlPointsEnabled();
+    const controlPoints = (mayBend && model.get('controlPoints')) || [];
+    const hasHandles =
+      mayBend && isLit && !map.presentingBookmarks && !this.isEditing && map.may('paperItem/update', model);
+    const colours = this.#coloursOf(source.model, target.model);
+    const state = JSON.stringify([ends, controlPoints, colours, isSelected, isLit, hasHandles, this.isEditing]);
+    if (state === this.#drawn) return;
+
+    if (!this.#label) map.styleManager.applyStyleToElement(model, false, false, true);
+    const label = (this.#label ??= labelOnOneLine(paragraphsOf(model, map.model, map.entityManager)));
+    const [start, end] = chooseEnds(...ends, layout.node);
+    const textProperties = { ...model.getTextProperties(), align: model.get('textProperties')?.align ?? 'center' };
+    const paths = generatePaths({
+      start,
+      end,
+      idea: layout.node,
+      controlPoints,
+      labelWidth: label.width + 4,
+      textProperties,
+    });
+    if (!paths) return this.#hide();
+    const { shape } = paths;
+    this.shape = shape;
+    this.#drawn = state;
+    this.el.classList.toggle('selected', isSelected);
+    this.el.classList.toggle('is-hovered', isLit);
+
+    const points = shape.branchPath ?? [];
+    const d = pathThrough(points);
+    const gradient = `relationship-gradient-${model.id}`;
+    const handles = hasHandles ? (shape.guidePoints ?? []).slice(1, -1) : [];
+    render(
+      svg`<linearGradient id=${gradient} gradientUnits="userSpaceOnUse" x1=${start.x} y1=${start.y} x2=${end.x} y2=${end.y}>
+          <stop offset="0" stop-color=${colours[0]} /><stop offset="1" stop-color=${colours[1]} />
+        </linearGradient>
+        <path class="edge-svg-selection" d=${d} />
+        <path class="line" d=${d} stroke="url(#${gradient})" stroke-dasharray=${dashArrays[model.getEdgeStyle() ?? 'dashed'] ?? nothing} />
+        ${drawHead(model.getArrowStartStyle(), points, colours[0])}${drawHead(model.getArrowEndStyle(), points.toReversed(), colours[1])}
+        ${this.isEditing || !model.canViewInCaptureMode(map.entityManager) ? nothing : this.#drawLabel(label, shape)}
+        ${handles.map(({ x, y }, index) => svg`<circle class="control-point" r="5" cx=${x} cy=${y} data-index=${index + 1} />`)}`,
+      this.el,
+    );
+    // Under the line as its label is read.
+    const [first, last] = [shape.labelPath?.[0] ?? start, shape.labelPath?.at(-1) ?? end];
+    const isAlong = (last.x - first.x) * (end.x - start.x) + (last.y - first.y) * (end.y - start.y) > 0;
+    const place = shape.getPointAtLength(shape.getCurveLength() / 2, isAlong ? -marksDistance : marksDistance);
+    this.#marks.show(this.isEditing ? undefined : place);
+  }
+
+  remove(): void {
+    this.#marks.show(undefined);
+    this.el.remove();
+  }
+
+  #hide(): void {
+    if (!this.shape) return;
+    this.shape = undefined;
+    this.#drawn = '';
+    this.#marks.show(undefined);
+    render(nothing, this.el);
+  }
+
+  /** An end without a colour of its own takes that of its branch. */
+  #coloursOf(source: PaperItem, target: PaperItem): readonly [start: string, end: string] {
+    const { model, map } = this;
+    const own = lineColours(model, map.model);
+    return [
+      model.getEdgeStartColour() ? own.start : lineColours(source, map.model).end,
+      model.getEdgeEndColour() ? own.end : lineColours(target, map.model).end,
+    ];
+  }
+
+  #drawLabel({ lines: [line] }: Label, shape: BranchShape): SVGTemplateResult | typeof nothing {
+    if (!line) return nothing;
+    const { model, map } = this;
+    const plain = isLight(map.backgroundColour) ? dark : light;
+    const colourOf = (ofRun: string): string => {
+      const colour = plainColour(ofRun || model.getTextColour(), plain);
+      return colour.toUpperCase() === dark || colour.toUpperCase() === light ? plain : colour;
+    };
+    const runs = line.spans.map((span) => {
+      const looks = styleMap({ font: cssFont(fontOf(span), span.size), 'text-decoration': span.decor });
+      return svg`<tspan fill=${colourOf(span.color)} style=${looks}>${span.text}</tspan>`;
+    });
+    const [id, overflowId] = [`label-${model.id}`, `label-overflow-${model.id}`];
+    const textLength = model.getFontAlign() === 'justify' ? shape.labelLength : undefined;
+    return svg`<defs><path id=${id} d=${pathThrough(shape.labelPath)} /><path id=${overflowId} d=${pathThrough(shape.labelOverflowPath)} /></defs>
+      <text dy="-7"><textPath href="#${id}" textLength=${textLength ?? nothing}>${runs}</textPath></text>
+      ${shape.labelOverflowPath?.length ? svg`<text dy="-7" fill=${plain}><textPath href="#${overflowId}">...</textPath></text>` : nothing}`;
+  }
+}

@@ -1,0 +1,133 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { Events } from '../../base/halvoran/events';
+import type { SubView } from '../../base/halvoran/view';
+import { clipText } from '../../base/text/util';
+import type { AnyEntity } from '../../collection/entities';
+import { PaperItem } from '../../model/paper_item';
+import { makeAttachmentTarget } from '../attachment/attachment_drag';
+import { followItem } from '../entity/item';
+import { EntitySidebar, type SidebarOptions, type SidebarTab } from '../entity/sidebar';
+import { hasLine } from '../paper/paper_styles';
+import { lineColours, selectionStroke } from './colours';
+import { findOpenMap, type ItemContext } from './context';
+import { askToDelete } from './deletion';
+import { nameOfItem } from './map_links';
+import { SidebarName } from './sidebar/name';
+import { builtTabs, describeTabs, makeTab } from './tabs';
+
+const validTabs = builtTabs(['comment', 'notes', 'files', 'tasks', 'style', 'more']);
+
+/** The map and the items above this one. A central idea that bears the map's name is not said twice. */
+export function breadcrumbOf({ entityManager, model }: ItemContext): string {
+  const items = entityManager.getCollection('PAPER_ITEM');
+  const mapName = model.getPaper(entityManager)?.getName() ?? '';
+  const above = items
+    .getParentIds(model)
+    .flatMap((id) => items.get(id) ?? [])
+    .filter((item) => item.getType() !== 'mainidea' || item.getText() !== mapName)
+    .map((item) => (item.canViewInCaptureMode(entityManager) ? nameOfItem(item) : i18n.getSingular('Text Hidden')));
+  return [mapName, ...above].map((crumb) => clipText(crumb, EntitySidebar.entityNameMaxLength)).join(' / ');
+}
+
+/** The frame of the sidebar and of the panel on the map: it takes the item's colour, and its tabs from the one table. */
+export abstract class ItemFrame extends EntitySidebar<PaperItem> {
+  protected readonly context: ItemContext;
+  readonly #tabs: readonly string[];
+
+  constructor(options: SidebarOptions<PaperItem>, tabs: readonly string[]) {
+    super(options, { validTabs: tabs, defaultActiveTab: 'comment' });
+    const { entityManager, model } = options;
+    this.context = { entityManager, model };
+    this.#tabs = tabs;
+    this.el.classList.add('branch-panel', 'hue-own');
+    this.listenTo(model, 'change', () => this.requestRender());
+    const isRefused = describeTabs([this.activeTab], this.context)[0]?.warning;
+    if (isRefused) this.activeTab = 'files';
+  }
+
+  override render(): this {
+    const { model } = this;
+    const paper = model.getPaper(this.entityManager);
+    if (paper)
+      this.el.style.setProperty(
+        '--hue',
+        hasLine(model) ? lineColours(model, paper).end : selectionStroke(model, paper),
+      );
+    return super.render();
+  }
+
+  canClose(): boolean {
+    return true;
+  }
+
+  protected override getTabs(): readonly SidebarTab<string>[] {
+    return describeTabs(this.#tabs, this.context);
+  }
+
+  protected makeTab(id: string, autoFocus: boolean): SubView {
+    if (id !== 'style') findOpenMap(this.model.getPaperId())?.commands.stopEditing?.();
+    return makeTab(id, { ...this.context, autoFocus });
+  }
+}
+
+/** The details of one item beside its map. */
+export class PaperItemSidebar extends ItemFrame {
+  /** Who asks for the comments gets nothing else. */
+  #isCommentsOnly: boolean;
+
+  constructor(options: SidebarOptions<PaperItem>) {
+    super(options, validTabs);
+    const { entityManager, model } = options;
+    this.#isCommentsOnly = options.editorTabId === 'comment' && this.activeTab === 'comment';
+    this.addView('name', new SidebarName(this.context)).render();
+    this.own(makeAttachmentTarget(this.el, { entityManager, model }));
+    const paper = model.getPaper(entityManager);
+    if (paper) followItem(this, paper, ['name', 'type'], () => this.requestRender());
+    // The shell keeps the sidebar of the item that is asked for again.
+    this.listenTo(Events, 'newSidebar/show', (entity, { editorTabId = this.activeTab } = {}) => {
+      const [tab] = describeTabs(
+        validTabs.filter((id) => id === editorTabId),
+        this.context,
+      );
+      if (entity !== model || !tab || tab.warning) return;
+      const isOther = tab.id !== this.activeTab;
+      this.activeTab = tab.id;
+      if (isOther) this.updateActiveTab();
+    });
+  }
+
+  override onClickDeleteEntity(): void {
+    askToDelete(this.context);
+  }
+
+  protected override getTabs(): readonly SidebarTab<string>[] {
+    this.#isCommentsOnly &&= this.activeTab === 'comment';
+    return this.#isCommentsOnly ? [] : super.getTabs();
+  }
+
+  protected drawHeader(): TemplateResult {
+    const showMap = (): void => {
+      const map = findOpenMap(this.model.getPaperId());
+      if (map) map.centreOnNode(this.model);
+      else Events.trigger('router/navigate', `mindmaps/${this.model.getPaperId()}`, { trigger: true });
+    };
+    const way = breadcrumbOf(this.context);
+    return html`<div class="titles">
+      ${this.#isCommentsOnly ? html`<h2>${i18n.getSingular('Comments')}</h2>` : this.slot('name')}
+      <p>
+        <button type="button" class="view-paper clip" dir="auto" @click=${showMap}>
+          ${this.#isCommentsOnly ? `${way} / ${nameOfItem(this.model)}` : way}
+        </button>
+      </p>
+    </div>`;
+  }
+}
+
+export function makeSidebar({
+  model,
+  ...options
+}: Omit<SidebarOptions<PaperItem>, 'model'> & { model: AnyEntity }): PaperItemSidebar {
+  if (!(model instanceof PaperItem)) throw new Error(`No map item to show: ${model.id}`);
+  return new PaperItemSidebar({ ...options, model });
+}

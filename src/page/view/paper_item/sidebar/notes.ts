@@ -1,0 +1,111 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { i18n } from '../../../../shared/i18n/current';
+import { Events } from '../../../base/halvoran/events';
+import { View } from '../../../base/halvoran/view';
+import { showWrittenText } from '../../comment/comments';
+import { RichNotes } from '../../editor/rich_notes';
+import { followItem, followRights } from '../../entity/item';
+import { Input } from '../../input/input';
+import { changeItem, type ItemContext, mayChange } from '../context';
+
+export interface NotesOptions extends ItemContext {
+  /** Empty notes are open for typing at once. */
+  opensWhenEmpty?: boolean;
+  autoFocus?: boolean;
+}
+
+/** The notes of an item: the formatted ones where it has such, else its plain ones. What is typed is kept when it goes. */
+export class NotesTab extends View {
+  readonly #options: NotesOptions;
+  #input: Input | undefined;
+  #shown = '';
+
+  constructor(options: NotesOptions) {
+    super();
+    const { entityManager, model } = options;
+    this.#options = options;
+    this.el.className = 'task-sidebar-text item-notes';
+    followItem(this, model, ['description', 'richNotes'], () => this.#follow());
+    followRights(this, entityManager, model, () => this.requestRender());
+    this.listenTo(Events, 'app:closing', () => this.#input?.onSubmit());
+    this.#follow();
+    if (options.opensWhenEmpty && !model.hasRichNotes() && !this.hasView('rich')) this.#open();
+  }
+
+  override remove(): void {
+    if (!this.isRemoved) this.#input?.onSubmit();
+    super.remove();
+  }
+
+  protected override template(): TemplateResult {
+    if (this.hasView('rich')) return html`${this.slot('rich')}`;
+    if (this.#input) {
+      return html`${this.slot('input')}
+        <p class="new-line-hint">${i18n.getSingular('New line')} <kbd>Shift+Enter</kbd></p>`;
+    }
+    const mayEdit = mayChange(this.#options);
+    const open = ({ target }: Event): void => void (target instanceof Element && (target.closest('a') ?? this.#open()));
+    const empty = mayEdit ? i18n.getSingular('Click to add notes') : i18n.getSingular('No notes');
+    return html`<div
+        class="notes-text ${mayEdit ? '' : 'disabled'} ${this.#shown ? '' : 'muted'}"
+        dir="auto"
+        @click=${open}
+      >
+        ${this.#shown ? unsafeHTML(this.#shown) : empty}
+      </div>
+      ${
+        mayEdit
+          ? html`<button type="button" class="btn btn-quiet small edit-notes" @click=${open}>
+              <i class="icon-edit"></i>${i18n.getSingular('Edit notes')}
+            </button>`
+          : nothing
+      }`;
+  }
+
+  #follow(): void {
+    const { entityManager, model, autoFocus } = this.#options;
+    if (model.has('richNotes') && !this.#input && !this.hasView('rich')) {
+      this.addView('rich', new RichNotes({ entityManager, model, autoFocus })).render();
+    }
+    const notes = model.getDescription() ?? '';
+    showWrittenText(notes, entityManager, (shown) => {
+      if (notes === (model.getDescription() ?? '')) this.#shown = shown;
+      this.requestRender();
+    });
+  }
+
+  #open(): void {
+    const { entityManager, model } = this.#options;
+    if (!mayChange(this.#options) || this.#input) return;
+    const before = model.getDescription() ?? '';
+    this.#input = new Input({
+      entityManager,
+      model,
+      initialText: before,
+      placeholder: i18n.getSingular('Set notes'),
+      isEditing: true,
+      isDescriptionInput: true,
+      autoFocus: true,
+      submitOnEnterKey: true,
+      allowMentions: false,
+      allowEmptyValue: true,
+      onCancel: () => this.#close(),
+      onSubmit: ({ text }) => {
+        this.#close();
+        if (text !== before) changeItem(this.#options, () => ({ description: text }));
+      },
+    });
+    this.addView('input', this.#input).render();
+    this.requestRender();
+  }
+
+  #close(): void {
+    const hadFocus = this.el.contains(document.activeElement);
+    this.#input = undefined;
+    this.removeView('input');
+    this.#follow();
+    this.render();
+    if (hadFocus) this.el.querySelector<HTMLElement>('.edit-notes')?.focus();
+  }
+}

@@ -1,0 +1,78 @@
+import { i18n } from '../../../shared/i18n/current';
+import type { SubView } from '../../base/halvoran/view';
+import type { PaperItem } from '../../model/paper_item';
+import { Attachments } from '../entity/attachments';
+import type { SidebarTab } from '../entity/sidebar';
+import { CategoryStyle } from '../paper/editor/category_style';
+import { ConnectionsTab } from '../paper/editor/connections';
+import { TextTab } from '../paper/editor/text';
+import type { ItemContext } from './context';
+import { CommentsTab } from './sidebar/chat';
+import { MoreTab } from './sidebar/more';
+import { NotesTab } from './sidebar/notes';
+import { StyleTab } from './sidebar/style';
+
+export interface TabOptions extends ItemContext {
+  /** The person has just chosen this tab. */
+  autoFocus: boolean;
+}
+
+interface ItemTab {
+  icon: string;
+  label(item: PaperItem): string;
+  make(options: TabOptions): SubView;
+  /** Why it can't be opened on a template. */
+  refusalOnTemplates?(): string;
+}
+
+function filesLabel(item: PaperItem): string {
+  const count = item.getAttachmentsCount();
+  return count ? i18n.getPlural('1 item', '{{count}} items', { count }) : i18n.getSingular('Attach');
+}
+
+function makeStyleTab({ entityManager, model }: ItemContext): SubView {
+  const Tab = model.getType() === 'category' ? CategoryStyle : StyleTab;
+  return new Tab({ entityManager, models: [model] });
+}
+
+/** Each tab of a map item once. The sidebar and the panel list the ids that they show; an id without a line here is passed over. */
+const itemTabs: Readonly<Record<string, ItemTab>> = {
+  comment: {
+    icon: 'comment',
+    label: () => i18n.getSingular('Comments'),
+    make: (options) => new CommentsTab(options),
+    refusalOnTemplates: () => i18n.getSingular('Comments cannot be added on templates'),
+  },
+  notes: {
+    icon: 'note',
+    label: () => i18n.getSingular('Notes'),
+    make: (options) => new NotesTab({ ...options, opensWhenEmpty: true }),
+  },
+  text: { icon: 'font', label: () => i18n.getSingular('Text'), make: (options) => new TextTab(options) },
+  files: { icon: 'attach', label: filesLabel, make: (options) => new Attachments(options) },
+  style: { icon: 'brush', label: () => i18n.getSingular('Style'), make: makeStyleTab },
+  connections: {
+    icon: 'draw',
+    label: () => i18n.getSingular('Connections'),
+    make: (options) => new ConnectionsTab(options),
+  },
+  more: { icon: 'more', label: () => i18n.getSingular('More'), make: (options) => new MoreTab(options) },
+};
+
+export const builtTabs = (ids: readonly string[]): string[] => ids.filter((id) => Object.hasOwn(itemTabs, id));
+
+export function describeTabs(ids: readonly string[], { entityManager, model }: ItemContext): SidebarTab<string>[] {
+  const isTemplate = model.getPaper(entityManager)?.isTypeTemplate();
+  return ids.flatMap((id) => {
+    const tab = itemTabs[id];
+    return tab
+      ? { id, icon: tab.icon, label: tab.label(model), warning: isTemplate ? tab.refusalOnTemplates?.() : undefined }
+      : [];
+  });
+}
+
+export function makeTab(id: string, options: TabOptions): SubView {
+  const tab = itemTabs[id];
+  if (!tab) throw new Error(`There is no tab "${id}"`);
+  return tab.make(options);
+}
