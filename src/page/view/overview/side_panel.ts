@@ -15,11 +15,11 @@ export interface SidePanelOptions {
 export class SidePanel extends View<{ opened: [] }> {
   constructor(private readonly options: SidePanelOptions) {
     super(document.createElement('aside'));
-    this.el.className = 'side-panel';
+    this.el.className = 'planner-side';
     this.el.ariaLabel = options.title;
     this.el.toggleAttribute('data-keeps-details', true);
     this.listenToDom(this.el, 'click', ({ target }) => {
-      const isOnButton = target instanceof Element && target.closest('.side-panel-toggle') !== null;
+      const isOnButton = target instanceof Element && target.closest('.planner-side-toggle') !== null;
       if (isOnButton || !this.isOpen) this.setOpen(!this.isOpen);
     });
     this.initTooltips();
@@ -50,7 +50,7 @@ export class SidePanel extends View<{ opened: [] }> {
     return html`<header>
         <button
           type="button"
-          class="btn btn-quiet btn-icon side-panel-toggle"
+          class="btn btn-quiet btn-icon planner-side-toggle"
           aria-expanded=${isOpen}
           aria-label=${text}
           title=${text}
