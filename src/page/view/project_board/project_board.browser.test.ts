@@ -35,7 +35,7 @@ test('A board that cannot be fetched says so, and is fetched again when the conn
   (await screen.call(board.id)).answer(0);
   await expect.element(page.getByText('This Whiteboard could not be loaded')).toBeVisible();
   Events.trigger('app:network', 'online');
-  (await screen.call(board.id)).answer(200, { projectBoards: [board.attributes], sequenceNumber: 0 });
+  (await screen.call(board.id)).answer(200, { projectBoard: board.attributes, sequenceNumber: 0 });
   await expect.poll(() => host.canvas).toBeDefined();
   expect([board.loaded, host.el.querySelector('.cannot-load')]).toEqual([true, null]);
 });

@@ -99,7 +99,6 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
   readonly #sheet = document.createElement('div');
   readonly #hint = document.createElement('div');
   #centresSelected: boolean;
-  #zoom = { told: 0, drawn: 0 };
 
   constructor(readonly options: CanvasOptions) {
     super();
@@ -133,7 +132,6 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
     this.#takeLooks();
     const items = entityManager.getCollection('PROJECT_BOARD_ITEM');
     scene.follow({ added: items.filterByProjectBoardId(board.id).models, changed: [], removed: [] });
-    this.#followViewport();
     this.#followData();
     this.#followRequests();
     this.editing.start();
@@ -144,6 +142,7 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
     if (!entityManager.user?.isRenderer()) this.el.append(this.addView('zoom', new ZoomControls(this)).render().el);
     this.#showHint();
     this.#restoreView();
+    this.#followViewport();
     this.initTooltips();
   }
 
@@ -258,21 +257,19 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
 
   #followViewport(): void {
     const rest = debounce(() => {
-      this.#sheet.classList.remove('is-moving');
-      this.#zoom.drawn = this.scroller.zoom;
+      this.#sheet.classList.remove('is-panning');
       this.scene.refine(true);
     }, restMs);
     this.own(() => rest.cancel());
+    let scale = this.scroller.zoom;
     this.listenTo(this.scroller, 'scroll-changed', (values) => {
-      const { zoom } = values;
-      // On the way the browser stretches the picture that it has. Much smaller, that one would have to be huge.
-      const isWorn = zoom < this.#zoom.drawn / 3;
-      if (isWorn || !this.#zoom.drawn) this.#zoom.drawn = zoom;
-      this.#sheet.classList.toggle('is-moving', !isWorn);
+      const isPan = values.zoom === scale;
+      scale = values.zoom;
+      // In a pan the browser moves the picture that it has. In a zoom, drawing anew is both sharper and faster than stretching it.
+      this.#sheet.classList.toggle('is-panning', isPan);
       this.#showViewport(values);
-      if (zoom === this.#zoom.told) this.scene.refine();
-      else if (this.#zoom.told) Events.trigger('projectBoard:zoomChanged', { scale: zoom });
-      this.#zoom.told = zoom;
+      if (isPan) this.scene.refine();
+      else Events.trigger('projectBoard:zoomChanged', { scale });
       rest();
     });
   }
