@@ -137,7 +137,7 @@ function makeMap(work: Work, template: MapTemplate): string {
 
 const section = { width: 480, height: 520, gap: 40 };
 const note = { size: 190, left: 35, top: 70, step: 220 };
-const noteFills = ['#d5f0d0', '#fff1b8', '#d3e6fb', '#fbd9d6'];
+const noteFills = ['#d2eeb8', '#ffe08a', '#cfe0ff', '#ffc4ba'];
 
 function makeWhiteboard(work: Work, template: WhiteboardTemplate): string {
   const projectBoardId = put(work, 'PROJECT_BOARD', boardFields(template));

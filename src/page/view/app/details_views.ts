@@ -27,6 +27,7 @@ export interface Details {
   make?(options: DetailsOptions): DetailsView;
 }
 
+const elementSidebar = lazy(() => import('../project_board_item/sidebar'));
 const taskSidebar = lazy(() => import('../task/sidebar'));
 
 /** The panel of each kind of entity that has one. */
@@ -46,7 +47,12 @@ export const detailsByKind: DetailsByKind = {
     code: branchSidebar,
     make: (options) => branchSidebar.now.makeSidebar(options),
   },
-  PROJECT_BOARD_ITEM: { icon: 'whiteboard', title: () => i18n.getSingular('Whiteboard Element') },
+  PROJECT_BOARD_ITEM: {
+    icon: 'whiteboard',
+    title: () => i18n.getSingular('Whiteboard Element'),
+    code: elementSidebar,
+    make: (options) => elementSidebar.now.makeSidebar(options),
+  },
 };
 
 const nameOf = ({ attributes }: AnyEntity): string => ('name' in attributes && attributes.name) || '';

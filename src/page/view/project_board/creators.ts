@@ -120,6 +120,7 @@ export function getCreateEntityOptions(canvas: Canvas, spot?: Spot): ContextMenu
     { icon: 'image', label: i18n.getSingular('New Image'), items: pictureEntries(canvas, spot) },
     edits.may('update/attachments/add') &&
       entry('attach', i18n.getSingular('New Attachment'), () => showCreateAttachmentItemView(canvas, spot)),
+    ...cloudEntries(canvas, spot),
     entry('link', i18n.getSingular('New Link'), () => addLink(canvas, spot)),
     entry('list', i18n.getSingular('New List'), () => insertion.write({ type: 'list' }, spot), 'L'),
     entry('pen', i18n.getSingular('New Annotation'), () => canvas.setTool('pen'), 'P'),

@@ -102,8 +102,11 @@ export const papers = (): readonly { fill: string; name: string; hue: number }[]
   { fill: '#ffffff', name: i18n.getSingular('White'), hue: 11 },
 ];
 
+/** On a dark board this one is drawn light. */
+export const plainInk = '#3a3a3c';
+
 export const inks = (): readonly { fill: string; name: string }[] => [
-  { fill: '#3a3a3c', name: i18n.getSingular('Black') },
+  { fill: plainInk, name: i18n.getSingular('Black') },
   { fill: '#007b58', name: i18n.getSingular('Green') },
   { fill: '#3a80ff', name: i18n.getSingular('Blue') },
   { fill: '#e63a51', name: i18n.getSingular('Red') },

@@ -17,13 +17,14 @@ import { chooseNewBoard } from '../board/actions';
 import { openBoard } from '../board/kinds';
 import { Loading } from '../loading/loading';
 import type { TourRequest } from '../members_bar/bus_events';
+import { TaskBar } from '../task_bar/task_bar';
 import { VideoPopup } from '../video/popup';
 import type { CreateOptions } from './bus_events';
 import { Canvas } from './canvas/canvas';
 import { colourOf } from './elements';
 import { drawForPage, pageSizeOf } from './export';
 import { showMoreOptions } from './header/more_options';
-import { LiveShare, rememberView } from './live_share';
+import { rememberView, shareLive } from './live_share';
 
 export interface ProjectBoardOptions {
   model: Board;
@@ -36,10 +37,11 @@ export interface ProjectBoardOptions {
 export class ProjectBoard extends View<ScreenEvents> implements ContentView {
   readonly model: Board;
   readonly entityManager: ShellEntityManager;
-  readonly liveShare: LiveShare;
+
   /** There once the elements are. */
   canvas: Canvas | undefined;
   readonly #projectBoardItemId: string | undefined;
+  readonly #taskBar = Object.assign(document.createElement('div'), { className: 'task-bar-container' });
   #state: 'new' | 'loading' | 'failed' | 'shown' = 'new';
 
   constructor({ model, entityManager, projectBoardItemId }: ProjectBoardOptions) {
@@ -52,7 +54,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     this.el.className = 'project_board';
     entityManager.currentProjectBoardId = model.id;
     this.own(() => (entityManager.currentProjectBoardId = undefined));
-    this.liveShare = new LiveShare(this);
+
     rememberView(this);
     this.#addListeners();
   }
@@ -83,6 +85,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
   override render(): this {
     this.el.style.setProperty('--board-background', this.backgroundColour);
     this.el.classList.toggle('is-dark', !isLight(this.backgroundColour));
+    this.el.classList.toggle('is-presenting', this.settings.presenterActive === true);
     super.render();
     if (this.#state === 'new') this.#load();
     return this;
@@ -93,7 +96,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
       <p>${i18n.getSingular('This Whiteboard could not be loaded. Check your connection and try again.')}</p>
       <button class="btn" type="button" @click=${() => this.#load()}>${i18n.getSingular('Try again')}</button>
     </div>`;
-    return html`${this.slot('canvas')}${this.slot('loading')}${this.#state === 'failed' ? failure : nothing}`;
+    return html`${this.slot('canvas')}${this.#taskBar}${this.slot('loading')}${this.#state === 'failed' ? failure : nothing}`;
   }
 
   refreshViewStart(): void {
@@ -111,11 +114,6 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     if (isLoading) this.replaceView('loading', new Loading()).render();
     else this.removeView('loading');
     this.render();
-  }
-
-  /** Takes the frame of the window away, or gives it back. */
-  setFullscreen(isOn: boolean): void {
-    this.el.closest('.window')?.classList.toggle('presenter-fullscreen', isOn);
   }
 
   showDeleteItemConfirmation({ multi = false } = {}): void {
@@ -198,6 +196,9 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     if (document.activeElement?.contains(this.el)) canvas.focus();
     const asked = canvas.scene.find(this.#projectBoardItemId);
     if (asked) canvas.actions.showComments(asked);
+    shareLive(this);
+    const props = { parentBoard: model, entityManager };
+    this.renderComponent({ container: this.#taskBar, component: TaskBar, props });
     this.trigger('view:rendered');
   }
 
@@ -218,6 +219,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     }
     const { user } = entityManager;
     if (user) {
+      this.listenTo(user, 'change:projectBoardSettings2', () => this.requestRender());
       this.listenTo(user, 'change:settings', () =>
         Events.trigger('projectboard:autocenter:update', user.getSetting('centreSelected') === true),
       );

@@ -10,6 +10,7 @@ import { BoardOptions } from '../component_kit/board_options';
 import { keepHalvesFitting } from '../component_kit/compact_halves';
 import { ShareOptions } from '../component_kit/share_options';
 import { ViewUndoRedo } from '../component_kit/undo_redo';
+import { PresentOptions } from '../slides/present_options';
 import type { Canvas } from './canvas/canvas';
 import { byReadingOrder } from './canvas/geometry';
 import { showMenu } from './canvas/menus';
@@ -17,8 +18,13 @@ import { plainTextOf } from './elements';
 import type { ProjectBoard } from './project_board';
 import { drawWordedTool, SubHeaderToolbar } from './sub_header_toolbar';
 
+const place = (id: string): HTMLElement => Object.assign(document.createElement('div'), { id, className: 'tray-part' });
+
 /** The strip of tools over a whiteboard. */
 export class SubHeader extends View<SubHeaderEvents> {
+  readonly #presentOptions = place('component-present-options');
+  readonly #boardOptions = place('component-board-options');
+  readonly #shareOptions = place('component-share-options');
   #isStarted = false;
   #hasSections = false;
 
@@ -49,6 +55,11 @@ export class SubHeader extends View<SubHeaderEvents> {
     const { canvas, model: entity, entityManager, backgroundColour, settings } = this.host;
     if (canvas && !this.hasView('sub-header-toolbar')) {
       this.addView('sub-header-toolbar', new SubHeaderToolbar(canvas)).render();
+      this.renderComponent({
+        container: this.#presentOptions,
+        component: PresentOptions,
+        props: { board: entity, entityManager },
+      });
       this.listenTo(canvas, 'elementsChanged', () => this.#findsSections !== this.#hasSections && this.requestRender());
     }
     this.#hasSections = this.#findsSections;
@@ -58,10 +69,9 @@ export class SubHeader extends View<SubHeaderEvents> {
     if (this.#isStarted) return this;
     this.#isStarted = true;
     const props = { entity, entityManager };
-    for (const [id, component] of Object.entries({ 'board-options': BoardOptions, 'share-options': ShareOptions })) {
-      const container = this.el.querySelector<HTMLElement>(`#component-${id}`);
-      if (container) this.renderComponent<typeof props, BoardOptions | ShareOptions>({ container, component, props });
-    }
+
+    this.renderComponent({ container: this.#boardOptions, component: BoardOptions, props });
+    this.renderComponent({ container: this.#shareOptions, component: ShareOptions, props });
     keepHalvesFitting(this);
     this.initTooltips();
     return this;
@@ -90,12 +100,13 @@ export class SubHeader extends View<SubHeaderEvents> {
       <div class="sub-header-right-section">
         <div class="tray">
           ${canvas && this.#hasSections ? html`${drawSectionNavigator(canvas)}<span class="divider sub-header-divider"></span>` : nothing}
+          ${this.#presentOptions}
           <span id="project-board-more-bar-wrapper" class="tray-part">
             ${drawTool('sliders', i18n.getSingular('Whiteboard options'), showOptions, { className: 'more-bar' })}
           </span>
-          <div id="component-board-options" class="tray-part"></div>
+          ${this.#boardOptions}
         </div>
-        <div id="component-share-options"></div>
+        ${this.#shareOptions}
       </div>`;
   }
 

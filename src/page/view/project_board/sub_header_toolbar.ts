@@ -73,9 +73,11 @@ export class SubHeaderToolbar extends View {
         ${menuTool('image', i18n.getSingular('Picture'), (button) => pictureEntries(canvas, undefined, button))}
         ${drawWordedTool('list', i18n.getSingular('List'), () => insertion.write({ type: 'list' }))}
         ${drawWordedTool('template', i18n.getSingular('Section'), () => insertion.write({ type: 'section' }))}
-        ${edits.may('update/attachments/add') ? fileTool : nothing}
-        ${drawWordedTool('link', i18n.getSingular('Link'), (button) => addLink(canvas, undefined, button))}
-        ${menuTool('browse', i18n.getSingular('Board'), () => [...boardEntries(canvas), 'divider', ...newBoardEntries()])}
+        <span class="tray-part is-rarer"
+          >${edits.may('update/attachments/add') ? fileTool : nothing}
+          ${drawWordedTool('link', i18n.getSingular('Link'), (button) => addLink(canvas, undefined, button))}
+          ${menuTool('browse', i18n.getSingular('Board'), () => [...boardEntries(canvas), 'divider', ...newBoardEntries()])}</span
+        >
         ${drawTool('pen', i18n.getSingular('Pen'), () => canvas.setTool(tool === 'pen' ? 'hand' : 'pen'), {
           className: '',
           isPressed: tool === 'pen',

@@ -1,7 +1,6 @@
 import { ViewComponent } from '../../base/halvoran/component';
 import { Events } from '../../base/halvoran/events';
 import { lazy } from '../../base/lazy';
-import { ProjectBoardItem } from '../../model/project_board_item';
 import type { SidebarProps } from '../component_kit/sidebar';
 
 const elementSidebarCode = lazy(() => import('./sidebar'));
@@ -10,7 +9,7 @@ const elementSidebarCode = lazy(() => import('./sidebar'));
 export class ElementPanel extends ViewComponent<SidebarProps> {
   protected override start(): void {
     const { model, entityManager, editorTabId } = this.props;
-    if (!(model instanceof ProjectBoardItem)) throw new Error(`No whiteboard element to show: ${model.id}`);
+
     this.el.className = 'element-panel';
     const tell = (id?: string): unknown => Events.trigger('projectBoardItem:sidebar', id);
     tell(model.id);
@@ -18,10 +17,10 @@ export class ElementPanel extends ViewComponent<SidebarProps> {
     // The board takes its room back while the frame slides away.
     this.listenTo(Events, 'newSidebar/hide', () => tell());
     this.listenTo(Events, 'newSidebar/show', (shown) => shown === model && tell(model.id));
-    elementSidebarCode.use(({ TaskSidebar }) => {
+    elementSidebarCode.use(({ makeSidebar }) => {
       if (this.isRemoved) return;
       const openProjectBoard = entityManager.currentProjectBoardId;
-      const sidebar = this.addView('sidebar', new TaskSidebar({ model, entityManager, editorTabId, openProjectBoard }));
+      const sidebar = this.addView('sidebar', makeSidebar({ model, entityManager, editorTabId, openProjectBoard }));
       sidebar.on('view:closed', () => Events.trigger('newSidebar/hide', true));
       this.el.append(sidebar.el);
       sidebar.render();

@@ -2,7 +2,8 @@ import { html, type TemplateResult } from 'lit-html';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 
-import type { ProjectBoardItem } from '../../model/project_board_item';
+import { ProjectBoardItem } from '../../model/project_board_item';
+import type { DetailsOptions } from '../app/details_views';
 import { EntitySidebar, type SidebarOptions } from '../entity/sidebar';
 import { papers, titleOf } from '../project_board/elements';
 import { SidebarChat } from './sidebar/chat';
@@ -45,4 +46,12 @@ export class TaskSidebar extends EntitySidebar<ProjectBoardItem, 'comment'> {
   protected makeTab(_id: 'comment', autoFocus: boolean): View {
     return new SidebarChat({ entityManager: this.entityManager, model: this.model, autoFocus });
   }
+}
+
+export function makeSidebar({
+  model,
+  ...options
+}: Pick<DetailsOptions, 'model'> & Omit<SidebarOptions<ProjectBoardItem>, 'model'>): TaskSidebar {
+  if (!(model instanceof ProjectBoardItem)) throw new Error(`No whiteboard element to show: ${model.id}`);
+  return new TaskSidebar({ ...options, model });
 }

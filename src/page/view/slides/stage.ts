@@ -38,7 +38,7 @@ export function makeWhiteboardStage(owner: View, board: ProjectBoard, store: Ent
     getSelection: () => selection,
     findName(id) {
       const item = items.get(id);
-      return item && (item.getName() || item.getPlainText() || item.getFriendlyTypeName());
+      return item && (item.getPlainText() || item.getName() || item.getFriendlyTypeName());
     },
     getFigures: () =>
       items.filterByProjectBoardId(board.id).models.map((item) => ({ id: item.id, bounds: boundsOf(item) })),

@@ -13,7 +13,7 @@ import { followFaces } from '../../avatar/face_template';
 import { ScrollerTools } from '../../paper/footer/scroller_tools';
 import type { SelectionRequest } from '../bus_events';
 import { BoardEdits } from '../edits';
-import { type Item, kindOf } from '../elements';
+import { type Item, kindOf, plainInk } from '../elements';
 import { Actions } from './actions';
 import { Clipboard } from './clipboard';
 import { takeDrops } from './drops';
@@ -89,7 +89,7 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
   selection: ReadonlySet<Item> = new Set();
   tool: Tool = 'hand';
   /** Of the next line that is drawn. */
-  ink = '#3a3a3c';
+  ink = plainInk;
   /** Where the pointer is in the window, while it is over the board. */
   pointer: Point | undefined;
   /** The element that the sidebar shows. */

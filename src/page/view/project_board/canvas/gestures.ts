@@ -1,6 +1,6 @@
 import { isInside } from '../../../canvas/scroller/idea_scroller';
 import { outlineOf, type StrokePoint } from '../../sketch/drawing';
-import { fitsInCollection, isCollection, isSection, type Item, kindOf, traitsOf } from '../elements';
+import { fitsInCollection, isCollection, isSection, type Item, kindOf, plainInk, traitsOf } from '../elements';
 import type { Canvas } from './canvas';
 import { penWidth } from './element_template';
 import {
@@ -209,7 +209,7 @@ export function beginStroke(canvas: Canvas, start: Point): Gesture {
   );
   if (drawing && line) {
     drawing.classList.add('wet-ink');
-    drawing.style.fill = ink;
+    drawing.style.fill = ink === plainInk ? 'var(--board-text)' : ink;
     drawing.append(line);
     scene.root.append(drawing);
   }

@@ -97,10 +97,11 @@ export class Insertion {
     const { edits, entityManager } = this.canvas;
     if (!edits.check('create')) return;
     const { id } = signedInUser(entityManager);
-    const spots = this.#spread(drafts.length, spot);
+    const spots = drafts.length > 1 ? this.#spread(drafts.length, spot) : [spot];
     const made = edits.step(() => drafts.map((draft, at) => this.#put(contentOfFile(entryOf(draft, id)), spots[at])));
     this.canvas.select(made);
     this.canvas.focus();
+    if (!spot) this.canvas.reveal();
   }
 
   /** Each file becomes an element once it is stored; until then only its uploader sees it. */
@@ -108,6 +109,7 @@ export class Insertion {
     const { canvas } = this;
     if (!files.length || !canvas.edits.check('create') || !canvas.edits.check('update/attachments/add')) return;
     const spots = this.#spread(files.length, spot);
+    if (!spot) this.#lookAt(spots[0]);
     const uploads = files.map((file, at) => ({ file, at: spots[at], sign: this.#showUpload(file, spots[at]) }));
     const uploader = new UploadAttachments({ entityManager: canvas.entityManager, showProgress: () => {} });
     void runFiveAtOnce(uploads, async ({ file, at, sign }) => {
@@ -163,6 +165,10 @@ export class Insertion {
       taken.push(rect);
       return isAsWished ? spot : { point: { x: rect.x + rect.width / 2, y: rect.y + rect.height / 2 } };
     });
+  }
+
+  #lookAt(spot: Spot | undefined): void {
+    if (spot) this.canvas.scroller.bringIntoView(around(spot.point, fileRoom), true, { isLeast: true });
   }
 
   #showUpload({ name }: File, spot: Spot | undefined): { el: HTMLElement; show: (percent: number) => void } {

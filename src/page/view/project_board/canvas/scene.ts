@@ -2,7 +2,7 @@ import { nothing, render } from 'lit-html';
 import type { Settled } from '../../../base/halvoran/collection';
 import { isLight } from '../../../base/luminance/util';
 import { isInside } from '../../../canvas/scroller/idea_scroller';
-import { colourOf, isCollection, isSection, type Item, kindOf, sizeOf, titleOf, traitsOf } from '../elements';
+import { colourOf, isCollection, isSection, type Item, kindOf, plainInk, sizeOf, titleOf, traitsOf } from '../elements';
 import type { Canvas } from './canvas';
 import { drawElement } from './element_template';
 import { byReadingOrder, centreOf, covers, overlaps, type Point, type Rect, union } from './geometry';
@@ -235,7 +235,7 @@ export class Scene {
     const [kind, paper] = [kindOf(attributes), colourOf(fill)];
     dataset['kind'] = kind;
     style.setProperty('--paper', paper ?? null);
-    style.setProperty('--pen', colourOf(stroke) ?? null);
+    style.setProperty('--pen', stroke === plainInk ? null : (colourOf(stroke) ?? null));
     const align = textProperties?.align;
     style.textAlign = alignments.includes(align) ? align : '';
     classList.toggle('is-deep', paper !== undefined && !isLight(paper));
