@@ -70,6 +70,7 @@ export const AnimationData = {
   onboardingFirstProject: bubble(circles, { top: 10, width: 75, height: 72 }, 150),
   onboardingProjectInvite: bubble(people, { top: 36, width: 79, height: 48 }, 150),
   onboardingUrgencyListsIntro: bubble(list, { scale: 92, top: 42, width: 62, height: 40 }, 150),
+  onboardingCanvasIntro: bubble(circles, { scale: 92, top: 42, width: 62, height: 40 }, 150),
   onboardingCompletedIntro: bubble(done, { scale: 80, top: 42, width: 32, height: 18 }, 150),
   onboardingGanttAddGroup: bubble(timeline, { scale: 95, top: 15, width: 66, height: 55 }, 186),
   onboardingChatIntro: bubble(talk, { scale: 120, top: 52, width: 58, height: 28 }, 170),

@@ -31,6 +31,7 @@ test('a drop among 1,000 tasks', async () => {
     await Promise.resolve();
     document.body.getBoundingClientRect();
   });
+  expect(drops).toBe(10);
   report({ name: 'a drop among 1,000 tasks, until all know their places', value, unit: 'ms', limit: 100 });
 });
 

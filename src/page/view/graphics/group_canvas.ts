@@ -12,6 +12,7 @@ import { boundsOf, type Circle, collapsedIds, readBoard } from './board_tree';
 import { Canvas, type CanvasOptions } from './canvas';
 import { mayChangeDependencies } from './dependency/actions';
 import { followDrags } from './drags';
+import { reaches } from './faces';
 import { followHover } from './hover';
 import { followKeys } from './keys';
 import { takeAttachments, takeMembers, takeNewOnes } from './outside_drops';
@@ -80,6 +81,7 @@ export class GroupCanvas extends Canvas {
   setFilter(filterState: FilterState): void {
     this.#filterState = filterState;
     this.requestRender();
+    this.#findContentSoon();
   }
 
   /** However many they are, it is one write. */
@@ -121,6 +123,15 @@ export class GroupCanvas extends Canvas {
     const circle = this.nodes.get(ids.findLast((id) => this.nodes.has(id)) ?? '')?.circle;
     this.#focusId = circle?.id ?? null;
     if (circle) this.panTo(boundsOf([circle]));
+  }
+
+  /** Categories that have shrunk may leave the window empty. */
+  #findContentSoon(): void {
+    this.after(0, () => {
+      const area = this.visibleArea();
+      if (this.circles.length && !this.circles.some((circle) => reaches(circle, area)))
+        this.panTo(boundsOf(this.circles));
+    });
   }
 
   showSelected(): void {
@@ -228,8 +239,7 @@ export class GroupCanvas extends Canvas {
       const groups = entityManager.getCollection('GROUP').filterByProjectId(model.id);
       if (isCollapsed) this.#focusId = null;
       this.setCollapsed(groups.filterByNotArchived(entityManager).pluck('_id'), isCollapsed);
-      // Everything has another size now.
-      this.#cancelMove = this.after(0, () => this.#focusId ?? this.panTo(boundsOf(this.circles)));
+      this.#findContentSoon();
     };
     this.listenTo(Events, 'event:groups:collapse-all', () => setAll(true));
     this.listenTo(Events, 'event:groups:expand-all', () => setAll(false));

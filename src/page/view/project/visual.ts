@@ -26,7 +26,7 @@ export class Visual extends View implements ModeView {
     slots?.fill('scroller-layout-wrapper', this.addView('layout-menu', new LayoutMenu(entityManager)).render(), this);
     this.#tour = new BoardTour(this, model, entityManager, {
       seenInfoMessageKey: 'WEBAPP_ONBOARDING_CANVAS',
-      picture: 'onboardingFirstProject',
+      picture: 'onboardingCanvasIntro',
       createGroup: i18n.getSingular(
         'A category is a circle that holds tasks. Drag Category from the top onto the canvas.',
       ),

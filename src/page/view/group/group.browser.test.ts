@@ -1,0 +1,70 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { startScreen } from '../../test_screen';
+import { Column } from '../project/column';
+import { find, toursSeen, watchWrites } from '../project/test_board';
+import { Edit } from './edit';
+import { CategoriesButton } from './list';
+
+async function aBoard() {
+  const screen = await startScreen({ user: toursSeen });
+  const board = screen.aBoard('PROJECT');
+  const shelves = screen.aGroup(board, { style: 'STYLE_7' });
+  const oak = screen.aGroup(board, { name: 'Oak', parentId: shelves.id });
+  return { screen, entityManager: screen.entityManager, board, shelves, oak };
+}
+const texts = (selector: string): string[] =>
+  [...document.querySelectorAll(selector)].map((el) => el.textContent.trim());
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+
+test('the list shows the tree, folds it, goes to a category, hides its column and closes at a click beside it', async () => {
+  const { screen, entityManager, board, shelves, oak } = await aBoard();
+  screen.aGroup(board, { name: 'Boards', parentId: oak.id });
+  screen.aGroup(board, { name: 'Old', archived: true });
+  const columnView = screen.show(new Column({ entityManager, model: board }));
+  const opener = screen.show(new CategoriesButton({ entityManager, model: board, columnView }));
+  opener.el.style.cssText = 'position: fixed; top: 0; right: 0';
+  const picked = vi.fn();
+  opener.on('action:pan-to-group', picked);
+  for (let round = 0; round < 2; round++) {
+    await userEvent.click(screen.el, { position: { x: 5, y: innerHeight - 5 } });
+    expect(texts('.group-item')).toEqual([]);
+    await userEvent.click(opener.el);
+  }
+  expect(texts('.group-item')).toEqual(['Shelves', 'Oak', 'Boards']);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(picked.mock.calls).toEqual([[{ groupId: oak.id }]]);
+  await button('Sub-categories').click();
+  screen.aGroup(board, { name: 'Paths' });
+  await expect.poll(() => texts('.group-item')).toEqual(['Shelves', 'Paths']);
+  await page.getByLabelText('Show Shelves').click();
+  expect(screen.user.getProjectSettings2(board.id)?.groupsHiddenInWorkflow).toEqual([shelves.id]);
+});
+
+test('the dialog renames and recolours with one write each, and refuses an empty name', async () => {
+  const { screen, entityManager, shelves } = await aBoard();
+  screen.show(new Edit({ entityManager, model: shelves }));
+  screen.changeElsewhere(shelves, { name: 'Cases' });
+  expect(find('.group-edit > header').textContent).toContain('Cases');
+  const writes = watchWrites(screen);
+  await userEvent.click(find('.edit-name'));
+  await userEvent.keyboard('  {Enter}');
+  expect(find('.group-edit').textContent).toContain('Category name cannot be empty');
+  await userEvent.keyboard('Racks {Enter}');
+  for (const colour of [7, 3, 3]) await page.getByLabelText(`Colour ${colour}`).click();
+  expect([shelves.getName(), shelves.get('style'), writes()]).toEqual(['Racks', 'STYLE_3', [['/name'], ['/style']]]);
+});
+
+test('deleting goes by the right to archive, asks first and closes the dialog', async () => {
+  const { screen, entityManager, board, oak } = await aBoard();
+  const dialog = screen.show(new Edit({ entityManager, model: oak }));
+  expect([...document.querySelectorAll('.style-block')].map((el) => el.ariaLabel)).toEqual(['Colour 7']);
+  const permissions = board.get('permissions');
+  screen.changeElsewhere(board, { permissions: { ...permissions, 'project/group/update/archived': { value: 'NO' } } });
+  await expect.element(find('.delete-group')).toBeDisabled();
+  screen.changeElsewhere(board, { permissions: { ...permissions, 'project/group/update/deleted': { value: 'NO' } } });
+  await userEvent.click(find('.delete-group'));
+  expect(oak.get('archived')).toBe(false);
+  await button(/Yes, delete/).click();
+  await expect.poll(() => [oak.get('archived'), dialog.modal.isOpen]).toEqual([true, false]);
+});
