@@ -13,6 +13,7 @@ const ideaWidths: Readonly<Record<NodeWidth, readonly [least: number, most: numb
   'large-w': [200, 440],
   'user-w': [130, 320],
 };
+const captureWidths = { least: 140, most: 340 };
 /** Longer texts fade out. */
 const mostHeights: Partial<Record<NodeHeight, readonly [branch: number, idea: number]>> = {
   'small-h': [60, 120],
@@ -66,6 +67,8 @@ export function fitBox(node: LayoutTreeNode, paragraphs: readonly Paragraph[], l
   if (widthClass === 'user-w' && isSize(model.getWidth())) {
     wrap(model.getWidth(), model.getWidth());
     node.width = Math.max(model.getWidth(), room.minWidth);
+  } else if (parent && node.isOneSided) {
+    node.width = Math.max(captureWidths.least, wrap(captureWidths.most, 1.3 * captureWidths.most));
   } else if (parent) {
     const width = branchWidth(widthClass, level);
     // Large letters would stand one word to a line.

@@ -37,7 +37,7 @@ export interface LayoutEvents {
 
 /** Larger maps jump into place. */
 const mostAnimatedItems = 200;
-const [levelSpacing, directionStyleSpacing] = [120, 130];
+const [levelSpacing, directionStyleSpacing, captureSpacing] = [120, 130, 70];
 
 /** The layout engine of one open map: knows where everything stands, and works it out anew for what has changed. */
 export class LayoutManager extends Emitter<LayoutEvents> {
@@ -111,7 +111,8 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     this.#tree.update();
     const { root, floating, opened } = this.#tree;
     if (!root) return console.warn('LAYOUT: No model available');
-    const spacing = paper.getThemeId() === Styles.direction ? directionStyleSpacing : levelSpacing;
+    const spacing =
+      paper.getThemeId() === Styles.direction ? directionStyleSpacing : root.isOneSided ? captureSpacing : levelSpacing;
     this.columns = computeLayout(root, { type, isOrganic, levelSpacing: spacing });
 
     const isSmall = (opened ? this.visibleNodes.length : this.#tree.nodes.size) < mostAnimatedItems;
@@ -141,7 +142,7 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     node.isHidden = model.marks.collapsed = isHidden;
     if (!isHidden) visible.push(node);
     const hasMoved = Math.abs(node.dx - model.getX()) > 0.01 || Math.abs(node.dy - model.getY()) > 0.01;
-    if (hasMoved && !isHidden) model.setAbsolutePosition(this.#options.entityManager, { x, y });
+    if (hasMoved && !isHidden && !node.isOneSided) model.setAbsolutePosition(this.#options.entityManager, { x, y });
     for (const child of node.allChildren) this.#position(child, isHidden || node.isFolded, isAnimated, visible);
   }
 

@@ -79,7 +79,8 @@ export class LayoutTree {
     const before = [this.root, ...this.floating];
     this.root = idea && this.#nodeFor(idea);
     this.floating.clear();
-    for (const item of items.filterByType('floatingidea')) this.floating.add(this.#nodeFor(item));
+    for (const item of paper.isCaptureTheme() ? [] : items.filterByType('floatingidea'))
+      this.floating.add(this.#nodeFor(item));
     for (const node of before) if (node && node !== this.root && !this.floating.has(node)) this.#dropped.push(node);
   }
 
@@ -87,6 +88,7 @@ export class LayoutTree {
     const known = this.nodes.get(item.id);
     if (known?.model === item) return known;
     const node = new LayoutTreeNode(item, this.#calculateShape);
+    node.isOneSided = this.#options.paper.isCaptureTheme();
     this.nodes.set(item.id, node);
     return node;
   }
@@ -108,7 +110,7 @@ export class LayoutTree {
     for (const item of items) {
       if (!item.isNode()) continue;
       const child = this.#nodeFor(item);
-      const childDepth = parent ? depth + Math.sign(depth) : isLeftSide(item.getX()) ? -1 : 1;
+      const childDepth = parent ? depth + Math.sign(depth) : !node.isOneSided && isLeftSide(item.getX()) ? -1 : 1;
       const hasMoved = child.parent !== node || child.depth !== childDepth;
       // A main branch without a number of its own takes its colour by its place among its siblings.
       const mayDiffer = !parent && item.getCreationIndex() === null;

@@ -68,7 +68,9 @@ function stackInColumns(node: LayoutTreeNode): Outline {
   if (node.outline) return node.outline;
   const outline = (node.outline = new Outline());
   const { depth, height, room, children } = node;
-  outline.cover(depth, depth, -height / 2 - room.above, height / 2 + room.below);
+  // With all levels in one column, each subtree has a band of the map to itself.
+  const column = node.isOneSided ? 0 : depth;
+  outline.cover(column, column, -height / 2 - room.above, height / 2 + room.below);
   if (!children.length) return outline;
   for (const side of node.parent ? [children] : bySide(children, (child) => child.depth > 0)) {
     const outlines = side.map(stackInColumns);

@@ -45,6 +45,8 @@ export class LayoutTreeNode {
   isHidden = false;
   /** Levels from the central idea, negative on its left. */
   depth = 0;
+  /** It belongs to a capture map: all branches stand on the right, whatever places are stored, and leave those alone. */
+  isOneSided = false;
 
   /** The outer end of a branch at mid-height; the centre of an idea. Not a number before the first layout. */
   x = Number.NaN;
