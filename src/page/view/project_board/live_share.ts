@@ -20,7 +20,7 @@ export function shareLive(host: ProjectBoard): void {
     () => updateLiveShare(entityManager, model, { selected: host.selection }),
     presentationPauseMs,
   );
-  const updateFromPresenterOptions = ({ selected: ids = [], autozoom: fit }: Presentation): void => {
+  const updateFromPresenterOptions = ({ selected: ids = [], autozoom: fit }: Partial<Presentation>): void => {
     // What a follower is writing is not taken out of their hands.
     if (host.canvas?.editing.item) return;
     Events.trigger('presenter:requestSelection', ids.length ? { ids, fit, animate: true } : { ids });

@@ -23,8 +23,24 @@ interface Copied {
 let copied: Copied | undefined;
 
 const looks = [
-  ...['referencedEntityId', 'position', 'width', 'height', 'name', 'text', 'plainText', 'textProperties'],
-  ...['description', 'richNotes', 'group', 'listPosition', 'size', 'stroke', 'fill', 'boxShape', 'data', 'zIndex'],
+  'referencedEntityId',
+  'position',
+  'width',
+  'height',
+  'name',
+  'text',
+  'plainText',
+  'textProperties',
+  'description',
+  'richNotes',
+  'group',
+  'listPosition',
+  'size',
+  'stroke',
+  'fill',
+  'boxShape',
+  'data',
+  'zIndex',
 ];
 const lines = (text: string): string => text.replace(/\r\n?/g, '\n').trim();
 
