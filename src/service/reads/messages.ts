@@ -1,6 +1,6 @@
+import { feedFilters, isFeedKind } from '../../shared/derive/feed_filters';
 import { textOfHtml } from '../../shared/html_text';
 import type { DiscussionMessageType } from '../../shared/protocol/fields/discussion_message';
-import type { TaskFeedItemType } from '../../shared/protocol/fields/task_feed_item';
 import { addNotificationFeed, notificationPage } from '../core/initial';
 import { addUsers } from '../core/contents';
 import { type Entity, held } from '../core/entity';
@@ -72,43 +72,10 @@ function messageFilter(values: Values): (message: Message) => boolean {
 
 type FeedItem = Entity<'TASK_FEED_ITEM'>;
 
-const ofTypes =
-  (...types: TaskFeedItemType[]) =>
-  ({ type }: FeedItem): boolean =>
-    type !== null && types.includes(type);
-
-/** The entries behind the names of the board's history filter. */
-const feedFilters: Readonly<Record<string, (item: FeedItem) => boolean>> = {
-  comments: ofTypes('UPDATE_COMMENTS_ADD'),
-  'task-created': ofTypes('CREATE'),
-  'task-assigned': ofTypes('UPDATE_ASSIGNED_ADD', 'UPDATE_ASSIGNED_REMOVE'),
-  'task-completed': ({ type, data }) => type === 'UPDATE_STATUS' && data.value === 'COMPLETED',
-  'task-attachment-added': ({ type, data }) => type === 'UPDATE_COMMENTS_ADD' && data.hasAttachment === true,
-  'task-checklists': ofTypes(
-    'UPDATE_SUBTASKS_ADD',
-    'UPDATE_SUBTASKS_REMOVE',
-    'UPDATE_SUBTASKS_UPDATE_NAME',
-    'UPDATE_SUBTASKS_UPDATE_STATUS',
-  ),
-  'task-dates': ofTypes(
-    'UPDATE_START_AT',
-    'UPDATE_DUE_AT',
-    'UPDATE_IMPORTANT_DATE_ADD',
-    'UPDATE_IMPORTANT_DATE_UPDATE_DATE',
-    'UPDATE_IMPORTANT_DATE_REMOVE',
-    'UPDATE_IMPORTANT_DATE_UPDATE_NOTES',
-  ),
-  'task-progress': ofTypes('UPDATE_PERCENT_COMPLETE'),
-  'task-notes': ofTypes('UPDATE_NOTES'),
-  'task-importance': ofTypes('UPDATE_IMPORTANCE'),
-  'task-urgency': ofTypes('UPDATE_URGENCY'),
-  'task-milestone': ofTypes('UPDATE_MILESTONE'),
-};
-
 function feedFilter(values: Values): (item: FeedItem) => boolean {
   const given = values.all['filter'];
   const names = typeof given === 'string' ? [given] : values.texts('filter');
-  const filters = names.flatMap((name) => (Object.hasOwn(feedFilters, name) ? (feedFilters[name] ?? []) : []));
+  const filters = names.filter(isFeedKind).map((name) => feedFilters[name]);
   const author = values.optionalId('userId');
   const [gte, lte] = [values.optionalText('gte'), values.optionalText('lte')];
   return (item) =>

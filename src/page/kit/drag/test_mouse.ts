@@ -11,8 +11,12 @@ declare module 'vitest/internal/browser' {
 export class TestMouse {
   #at: Point = { x: 0, y: 0 };
 
-  async press(at: Point | Element): Promise<void> {
+  async hover(at: Point | Element): Promise<void> {
     await this.#send('mouseMoved', middleOf(at), 0);
+  }
+
+  async press(at: Point | Element): Promise<void> {
+    await this.hover(at);
     await this.#send('mousePressed', this.#at, 1);
   }
 

@@ -8,6 +8,9 @@ import { drawRow, placeAcross } from './row_template';
 import { formatTime, isWeekend, labelOf, type Scale, type Span, type Unit } from './scale';
 import type { GanttRow, RowNode } from './tree';
 
+/** Below this width the grid has room only for the names. */
+const narrowGrid = 360;
+
 const placeOn = (scale: Scale, { start, end }: Span): string =>
   placeAcross({ start: scale.xOf(start), end: scale.xOf(end) });
 
@@ -52,7 +55,10 @@ export function drawChart<R extends GanttRow>(frame: Frame<R>): TemplateResult {
   const today = `left: ${Math.round(scale.xOf(owner.now()))}px`;
   const sizes = `--grid: ${gridWidth}px; --row: ${rowHeight}px; --head: ${headHeight}px`;
   const stretch = [scale, across.start, across.end];
-  return html`<div class="gantt-sheet" style=${`width: ${gridWidth + scale.width}px; ${sizes}`}>
+  return html`<div
+    class="gantt-sheet ${gridWidth < narrowGrid ? 'narrow-grid' : ''}"
+    style=${`width: ${gridWidth + scale.width}px; ${sizes}`}
+  >
     <div class="gantt-head" role="row" aria-rowindex="1">
       <div class="gantt-cells">${owner.drawHead()}</div>
       <div class="gantt-scale" role="columnheader" data-grip="pan">

@@ -46,7 +46,7 @@ export class Viewport {
   /** Answers whether the room has changed. */
   measure(): boolean {
     const { clientWidth, clientHeight } = this.el;
-    const gridWidth = Math.round(clamp(clientWidth * 0.36, 260, 500));
+    const gridWidth = Math.round(clamp(clientWidth * 0.36, 200, 500));
     const [width, height] = [Math.max(0, clientWidth - gridWidth), Math.max(0, clientHeight - headHeight)];
     const hasChanged = gridWidth !== this.gridWidth || width !== this.width || height !== this.height;
     Object.assign(this, { gridWidth, width, height });

@@ -165,10 +165,10 @@ export abstract class GanttView extends View {
   }
 
   /** All rows over a span of days, in an element of that width that stands in no page yet. */
-  drawPage(width: number, span = this.getRangeFromGanttTasks()): HTMLElement {
+  drawPage(width: number, span?: Span): HTMLElement {
     this.#buildSoon.flush();
     const page = Object.assign(document.createElement('div'), { className: this.el.className });
-    page.append(this.chart.drawPage(span, width));
+    page.append(this.chart.drawPage(span ?? this.getRangeFromGanttTasks(), width));
     return page;
   }
 

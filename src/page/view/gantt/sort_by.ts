@@ -14,7 +14,7 @@ export function drawSortBy(sortBy: SortOrder, onChange: (order: SortOrder) => vo
   const entries = orders.map((order) => ({
     label: labelOf(order),
     isActive: order === sortBy,
-    run: () => void (order === sortBy || onChange(order)),
+    run: () => order !== sortBy && onChange(order),
   }));
   return html`<button
     type="button"

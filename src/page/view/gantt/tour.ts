@@ -1,5 +1,6 @@
 import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
+import { cornerStep } from '../onboarding/corner_step';
 import type { Onboarding, OnboardingStep } from '../onboarding/onboarding';
 import { startTour } from '../onboarding/start_tour';
 import type { GanttView } from './gantt';
@@ -48,24 +49,18 @@ export class GanttTour {
       attachTo: '#create-entity-dropdown-wrapper',
       position: { x: { align: 'left', offset: 30 }, y: { align: 'bottom', offset: 10 } },
     } as const;
-    const button = isLast
-      ? { text: i18n.getSingular('Got it'), onClick: () => this.#tour?.quit() }
-      : { text: i18n.getSingular('Next'), onClick: () => this.#tour?.renderNextStep() };
+    const step = cornerStep({ picture: 'onboardingGanttAddGroup', title, text, isLast, getTour: () => this.#tour });
+    const look = {
+      colour: 'orange',
+      // Above the tray.
+      position: { x: { align: 'right', offset: 24 }, y: { align: 'bottom', offset: 76 } },
+      contentPercent: { top: 15, width: 66, height: 55 },
+      baseResizePercent: 95,
+    } as const;
     return {
-      ...(isLast ? { onRender: () => this.#tour?.markAsSeen() } : { arrows: [arrow] }),
-      bubbles: [
-        {
-          animationDataKey: 'onboardingGanttAddGroup',
-          colour: 'orange',
-          title,
-          text: `<p>${text}</p>`,
-          actionButtons: [button],
-          actionLinks: isLast ? [] : ['quit'],
-          position: { x: { align: 'right', offset: 24 }, y: { align: 'bottom', offset: 76 } },
-          contentPercent: { top: 15, width: 66, height: 55 },
-          baseResizePercent: 95,
-        },
-      ],
+      ...step,
+      bubbles: (step.bubbles ?? []).map((bubble) => ({ ...bubble, ...look })),
+      arrows: isLast ? [] : [arrow],
     };
   }
 }

@@ -39,6 +39,10 @@ export const plannerModes: Partial<Record<PlannerModeId, ReturnType<typeof mode>
     () => import('../action_zone/action_zone'),
     ({ ActionZone }, options) => new ActionZone(options),
   ),
+  gantt: mode(
+    () => import('../action_zone/gantt'),
+    ({ PlannerGantt }, options) => new PlannerGantt(options),
+  ),
   calendar: mode(
     () => import('../schedule/schedule'),
     ({ Schedule }, options) => new Schedule(options),

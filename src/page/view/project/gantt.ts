@@ -96,7 +96,7 @@ export class BoardGantt extends GanttView {
     });
     // Under the name: the button shows only while the pointer is on its row.
     const name = anchor.closest('.gantt-cells')?.querySelector('.name') ?? anchor;
-    const onDismiss = (): void => void (field.submit() || field.cancel());
+    const onDismiss = (): unknown => field.submit() || field.cancel();
     const popup = openPopover(field.el, {
       anchor: name,
       placement: 'bottom-start',

@@ -49,6 +49,10 @@ export const modes: Partial<Record<ModeId, ReturnType<typeof mode>>> = {
     () => import('./gantt'),
     ({ BoardGantt }, options) => new BoardGantt(options),
   ),
+  feed: mode(
+    () => import('./project_feed'),
+    ({ ProjectFeed }, options) => new ProjectFeed(options),
+  ),
   archived: mode(
     () => import('../completed/completed'),
     ({ Completed }, options) => new Completed({ ...options, project: options.model }),

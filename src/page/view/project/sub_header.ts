@@ -18,7 +18,7 @@ import { ProjectViewSwitcher } from './view_switcher';
 
 /** The tools over a task board. */
 export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
-  /** "create-entity-dropdown-wrapper" at the left; "visual-category-wrapper", "scroller-layout-wrapper" and "feed-filter" at the right. */
+  /** "create-entity-dropdown-wrapper" at the left; "visual-category-wrapper" and "scroller-layout-wrapper" at the right. */
   readonly slots = new SubHeaderSlots(this.el);
   readonly #createTask: HeaderCreateTask;
   readonly #createGroup: HeaderCreateGroup;
@@ -85,7 +85,6 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
         <span class="sub-header-divider"></span>${ProjectViewSwitcher(model, this.#mode)}
       </div>
       <div class="sub-header-right-section">
-        <div id="feed-filter" hidden></div>
         <div id="visual-category-wrapper" hidden></div>
         <div id="scroller-layout-wrapper" hidden></div>
         ${this.#share}${this.slot('display-options')}${this.#boardOptions}
