@@ -3,7 +3,6 @@ import { lazy } from '../../base/lazy';
 import type { Paper } from '../../model/paper';
 import type { PaperView, PaperViewOptions } from '../paper/paper';
 import type { ContentView, ScreenEvents } from './contracts';
-import { NoticeScreen } from './notice_screen';
 import type { Place } from './screens';
 
 type MapKind = 'radial' | 'capture' | 'tree';
@@ -11,9 +10,11 @@ type MapKind = 'radial' | 'capture' | 'tree';
 /** All that the map screen shows; the shell waits for it. */
 export const maps = lazy(() => import('../paper/screen'));
 
-/** The view of each kind of map. A feature that builds one adds it here. */
-const mapViews: Partial<Record<MapKind, (options: PaperViewOptions) => PaperView>> = {
+/** The view of each kind of map. */
+const mapViews: Record<MapKind, (options: PaperViewOptions) => PaperView> = {
   tree: (options) => new maps.now.MindMap(options),
+  radial: (options) => new maps.now.RadialView(options),
+  capture: (options) => new maps.now.FastCaptureView(options),
 };
 
 const kindOf = (map: Paper): MapKind => {
@@ -25,7 +26,7 @@ const kindOf = (map: Paper): MapKind => {
 export class MapScreen extends View<ScreenEvents> implements ContentView {
   readonly model: Paper;
   /** The map view itself. */
-  content: PaperView | NoticeScreen;
+  content: PaperView;
   readonly #place: Place & { model: Paper };
   #kind: MapKind;
 
@@ -40,7 +41,7 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
   }
 
   get mapView(): PaperView | undefined {
-    return this.content instanceof NoticeScreen ? undefined : this.content;
+    return this.content;
   }
 
   override render(): this {
@@ -67,11 +68,9 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
     this.render();
   }
 
-  #make(): PaperView | NoticeScreen {
+  #make(): PaperView {
     const { model, entityManager, options } = this.#place;
-    const content =
-      mapViews[this.#kind]?.({ model, entityManager, paperItemId: options.paperItemId }) ??
-      new NoticeScreen({ title: model.getName(), icon: 'mind-map' });
+    const content = mapViews[this.#kind]({ model, entityManager, paperItemId: options.paperItemId });
     return this.replaceView('content', content);
   }
 }

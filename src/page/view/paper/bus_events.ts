@@ -10,6 +10,7 @@ declare module '../../base/halvoran/bus_events' {
     'paper:returnedView': [view: PaperView];
     'paperDisplayOptions:setStyle': [styleId: string];
     'paperDisplayOptions:shown': [];
+    'radial:focusChanged': [view: PaperView];
     'paper:toggleSpeedKeys': [];
     'paper:cleanUp': [];
     /** The sidebar of an item has been closed by its own button, or with its item. */

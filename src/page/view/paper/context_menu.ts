@@ -114,7 +114,7 @@ function canvasEntries(map: PaperView, at: Point): ContextMenuItems {
   return [
     addFloatingIdea &&
       mayCreate && { label: i18n.getSingular('Add floating idea'), icon: 'plus', onClick: () => addFloatingIdea(at) },
-    { label: i18n.getSingular('Image'), icon: 'image', items: pictureEntries(map, { at }) },
+    addFloatingIdea && { label: i18n.getSingular('Image'), icon: 'image', items: pictureEntries(map, { at }) },
     'divider',
     mayCreate && stepEntry('undo', i18n.getSingular('Undo'), undoManager.hasUndo()),
     mayCreate && stepEntry('redo', i18n.getSingular('Redo'), undoManager.hasRedo()),

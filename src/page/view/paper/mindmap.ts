@@ -106,6 +106,13 @@ export class MindMap extends PaperView {
     this.folds.ensureAncestorsExpanded(items);
   }
 
+  drawForExport(items: readonly PaperItem[] | undefined): void {
+    this.reveal(items?.slice(0, 1) ?? []);
+    this.flushLayout();
+    this.scene.setFilter(items ?? [], false);
+    this.scene.drawAll(true);
+  }
+
   protected showSelection(change: SelectionChange, { animated = false, centre, pan }: SelectionOptions): void {
     this.folds.followSelection();
     const [item, another] = change.new;

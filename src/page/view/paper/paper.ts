@@ -3,7 +3,7 @@ import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { isLight } from '../../base/luminance/util';
-import type { ScrollValues } from '../../canvas/scroller/engine';
+import type { ScrollValues, Size } from '../../canvas/scroller/engine';
 import { PaperScroller, type Rect } from '../../canvas/scroller/idea_scroller';
 import type { CollectionPaperItem } from '../../collection/paper_item';
 import { closePopups } from '../../kit/popover';
@@ -20,6 +20,7 @@ import { showUpdatePaperItemAlert } from '../common/permission_alerts';
 import { Loading } from '../loading/loading';
 import type { Border, MapCommands, MapEvents } from './contracts';
 import type { LabelHost } from './edit/label_editing';
+import { type ExportOptions, pageFor, shapeForExport } from './export_shape';
 import { loadMap } from './loading';
 import { sharedModules } from './modules';
 import { restoreView } from './remembered_view';
@@ -96,6 +97,8 @@ export abstract class PaperView extends View<MapEvents> {
   /** In map units; none for what is not shown. */
   abstract getBoundsForModel(item: PaperItem): Rect | undefined;
   abstract getMapBounds(): Rect | undefined;
+  /** Draws these items and no others, or all, in full and wherever the window is. The first one stands above the others. */
+  abstract drawForExport(items: readonly PaperItem[] | undefined): void;
 
   /** The item whose drawing holds the target. */
   getPaperItemForEvent({ target }: Event): PaperItem | undefined {
@@ -105,6 +108,11 @@ export abstract class PaperView extends View<MapEvents> {
 
   /** Opens what hides these items. */
   reveal(_items: readonly PaperItem[]): void {}
+
+  /** The first selection, and the place of the window. */
+  protected showFirst(asked: PaperItem | undefined): void {
+    restoreView(this, asked);
+  }
 
   // Its life
 
@@ -135,7 +143,7 @@ export abstract class PaperView extends View<MapEvents> {
     });
     for (const install of sharedModules) install(this);
     this.modelLoaded = true;
-    restoreView(this, this.paperItems.get(this.#idToSelect));
+    this.showFirst(this.paperItems.get(this.#idToSelect));
     const { activeElement } = document;
     if (activeElement?.contains(this.el)) this.focus();
     this.trigger('paperViewLoaded');
@@ -254,6 +262,16 @@ export abstract class PaperView extends View<MapEvents> {
 
   deselectAllModels(): void {
     this.selectionHandler.deselectAllModels();
+  }
+
+  // For the renderer of exports
+
+  getDimensionsForWebappRendererExport(options: ExportOptions, done: (page: Size) => void): void {
+    done(pageFor(this, options));
+  }
+
+  prepareForWebappRendererExport(options: ExportOptions, done: () => void): void {
+    void shapeForExport(this, options).then(done);
   }
 
   // Viewport

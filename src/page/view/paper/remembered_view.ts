@@ -3,7 +3,7 @@ import type { PaperItem } from '../../model/paper_item';
 import type { PaperView } from './paper';
 
 const pauseMs = 1000;
-const firstSelection = { centre: true, animated: false, pan: true, isInitialising: true };
+export const firstSelection = { centre: true, animated: false, pan: true, isInitialising: true };
 
 const isBranch = (item: PaperItem): boolean => item.isNode() || item.getType() === 'mainidea';
 

@@ -4,6 +4,7 @@ import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { toImage } from '../../base/emoji/convert';
 import type { EntityStore } from '../../collection/entities';
+import type { Paper } from '../../model/paper';
 import type { PaperItem } from '../../model/paper_item';
 
 export type MarkName = 'task' | 'comment' | 'attachment' | 'note' | 'map-link' | 'vote' | 'reaction';
@@ -22,6 +23,9 @@ export interface Mark {
 
 const none: readonly Mark[] = [];
 
+/** Its boxes list their tasks themselves; a segment has no room for that. */
+const listsTasks = (paper: Paper | undefined): boolean => paper?.supportsTaskBarV2() === true && !paper.isRadialTheme();
+
 /** In the order in which they are shown. */
 export function marksOf(item: PaperItem, store: EntityStore): readonly Mark[] {
   const { comments, attachments, linkedEntities, reactions, description, richNotes } = item.attributes;
@@ -31,9 +35,7 @@ export function marksOf(item: PaperItem, store: EntityStore): readonly Mark[] {
   if (!hasAny || !item.canViewInCaptureMode(store)) return none;
   const counted = (name: MarkName, icon: string, label: string, count: number): Mark | false =>
     count > 0 && { name, icon, label, count };
-  const tasks = store
-    .getCollection('TASK')
-    .filterByIds(item.getPaper(store)?.supportsTaskBarV2() ? [] : item.getTaskIds());
+  const tasks = store.getCollection('TASK').filterByIds(listsTasks(item.getPaper(store)) ? [] : item.getTaskIds());
   const openTasks = tasks.length - tasks.filterByCompleted().length;
   const votes = item.getVotes(store);
   const emoji = item.getReactions(store, true).map((reaction) => reaction.emoji);

@@ -53,5 +53,7 @@ export class Columns extends View {
 }
 
 export function showLevelColumns(map: MindMap): void {
-  if (!map.entityManager.user?.isRenderer()) map.scroller.el.append(map.addView('columns', new Columns(map)).el);
+  // The boxes of a capture map are as wide as their texts.
+  if (map.entityManager.user?.isRenderer() || map.model.isCaptureTheme()) return;
+  map.scroller.el.append(map.addView('columns', new Columns(map)).el);
 }

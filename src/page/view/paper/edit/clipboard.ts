@@ -99,7 +99,9 @@ export function cut(map: PaperView, items: readonly PaperItem[], { keepModels = 
   resetClipboard(map);
   const relationships = [...new Set(deletedModels.flatMap((item) => item.getRelationshipModels(entityManager).models))];
   const record = fill(map, roots, { action: 'cut', deletedModels, relationships, deleted: !keepModels });
-  map.deselectAllModels();
+  // On a capture map the typing goes on from the parent.
+  const heir = model.isCaptureTheme() && roots.length === 1 ? roots[0]?.getParentModel(entityManager) : undefined;
+  map.selectionHandler.selectModels(heir ? [heir] : []);
   if (keepModels) return mark(map, record, true);
   inOneStep(map, (step) => {
     for (const root of roots) step.update(root, { deleted: true });
@@ -137,10 +139,10 @@ export function paste(map: PaperView, items: readonly PaperItem[]): void {
 }
 
 /** As the last child, on the side of the target. Below the central idea a branch keeps its side. */
-function placeUnder(
+export function placeUnder(
   map: PaperView,
   target: PaperItem,
-  source: PaperItem['attributes'],
+  source: Pick<PaperItem['attributes'], 'relative' | 'position'>,
 ): { values: ItemValues; flips: boolean } {
   const { x } = source.relative ?? source.position;
   const flips = target.isNode() && target.getX() > 0 !== x > 0;

@@ -6,9 +6,6 @@ import type { PaperView } from '../paper';
 /** The four faces of a map. */
 export type MapFace = 'speed' | 'organic' | 'radial' | 'capture';
 
-/** The faces that a view can draw; only these are offered. */
-const drawnFaces: readonly MapFace[] = ['speed', 'organic'];
-
 export interface StyleEntry {
   buttonId: string;
   styleId: StyleId;
@@ -26,9 +23,7 @@ export function styleEntries(): StyleEntry[] {
     ['radial', 'radial', 'radial', i18n.getSingular('Radial')],
     ['capture', 'capture', 'capture', i18n.getSingular('Capture')],
   ];
-  return rows
-    .map(([name, styleId, face, label]) => ({ buttonId: `${name}-style-button`, styleId, face, label }))
-    .filter(({ face }) => drawnFaces.includes(face));
+  return rows.map(([name, styleId, face, label]) => ({ buttonId: `${name}-style-button`, styleId, face, label }));
 }
 
 export function faceOf(map: Paper): MapFace {

@@ -1,11 +1,9 @@
-import { changesAfterDeletion } from '../../../../shared/derive/paper_item';
 import { Styles } from '../../../../shared/protocol/map_styles';
 import type { Settled } from '../../../base/halvoran/collection';
-import { settle } from '../../../base/halvoran/settle';
-import { debounce } from '../../../base/timing/debounce';
 import { oncePerFrame } from '../../../base/timing/throttle';
 import type { PaperItem } from '../../../model/paper_item';
 import { isLeftSide } from '../../../model/paper_item/side';
+import { cleanUpAfter, newsOfMap, onFontsLoaded } from '../changes';
 import type { MindMap } from '../mindmap';
 
 /** Brings the layout and the drawing in line with what changes on the map and its items, here or elsewhere. */
@@ -39,25 +37,13 @@ export function followChanges(map: MindMap): void {
     map.listenTo(model, `change:${name}`, repaint);
   }
   map.listenTo(paperItems, 'styleChanged', repaint);
-  // Another alphabet, weight or family is fetched when it is first drawn: what was measured until then had a stand-in.
-  const measureAgain = debounce(layOutAll, 0);
-  const onFontLoaded = ({ fontfaces }: FontFaceSetLoadEvent): void => {
-    if (fontfaces.some(({ family }) => !family.includes('Variable'))) measureAgain();
-  };
-  document.fonts.addEventListener('loadingdone', onFontLoaded);
-  map.own(() => {
-    document.fonts.removeEventListener('loadingdone', onFontLoaded);
-    repaint.cancel();
-    measureAgain.cancel();
-  });
+  map.own(() => repaint.cancel());
+  onFontsLoaded(map, layOutAll);
 }
 
 function onItemsSettled(map: MindMap, news: Settled<PaperItem>): void {
   const { model, layout } = map;
-  const isOurs = (item: PaperItem): boolean =>
-    item.getPaperId() === model.id || layout.lookupNode(item.id, true) !== undefined;
-  const [added, removed] = [news.added.filter(isOurs), news.removed.filter(isOurs)];
-  const changed = news.changed.filter((item) => isOurs(item) && isSeen(item, news));
+  const { added, changed, removed } = newsOfMap(map, news, ({ id }) => layout.lookupNode(id, true) !== undefined);
   if (!added.length && !removed.length && !changed.length) return;
   const isOwn = news.origin === 'own';
   for (const item of removed) layout.processRemove(item);
@@ -68,28 +54,6 @@ function onItemsSettled(map: MindMap, news: Settled<PaperItem>): void {
   for (const item of [...added, ...changed]) layout.invalidate(item);
   if ([...added, ...changed, ...removed].some((item) => item.getType() === 'category')) layout.invalidateAll();
   map.requestLayout({ persist: isOwn && hasMirrored }, isOwn);
-}
-
-/** The answer of the service to an edit changes nothing but its stamps. */
-const stamps: readonly string[] = ['version', 'updatedBy', 'updatedAt'];
-
-function isSeen(item: PaperItem, news: Settled<PaperItem>): boolean {
-  const names = Object.keys(item.attributes).filter((name) => !stamps.includes(name));
-  return news.hasChanged(item, ...(names as (keyof PaperItem['attributes'])[]));
-}
-
-/** What hangs on a deleted item goes at once, as part of the same edit; of other people's deletions the service tells it. */
-function cleanUpAfter({ entityManager, paperItems }: MindMap, removed: readonly PaperItem[]): void {
-  if (!entityManager.isWithinOwnEdit) return;
-  const { source } = paperItems;
-  settle(() => {
-    for (const item of removed) {
-      for (const { id, patches } of item.isDeleted() ? changesAfterDeletion(item.id, source) : []) {
-        const entity = paperItems.get(id);
-        if (entity) entityManager.updateEntity({ entity, patches, sendToServer: false });
-      }
-    }
-  });
 }
 
 /** An organic branch that went to the other side takes its subtree along, unless that was placed with it. Answers whether. */

@@ -3,19 +3,21 @@ import type { PaperItem } from '../../../model/paper_item';
 import { User } from '../../../model/user';
 import { drawFace } from '../../avatar/face_template';
 import type { MindMap } from '../mindmap';
+import type { PaperView } from '../paper';
+
+export function creatorOf({ entityManager }: PaperView, item: PaperItem): User | undefined {
+  const known = item.get('createdByObject');
+  return entityManager.getCollection('USER').get(item.get('createdBy')) ?? (known && new User({ ...known }));
+}
 
 /** Branches show who made them while the map collects ideas, and otherwise when the person asks for it. */
 export function showCreatorAvatars(map: MindMap): void {
   const { entityManager, model, scene } = map;
-  const creatorOf = (item: PaperItem): User | undefined => {
-    const known = item.get('createdByObject');
-    return entityManager.getCollection('USER').get(item.get('createdBy')) ?? (known && new User({ ...known }));
-  };
   let isWanted = map.settings.showCreatorAvatars === true;
   scene.decorate({
     draw: (view) => {
       const item = view.node.model;
-      const creator = (isWanted || model.get('captureMode')) && item.isNode() ? creatorOf(item) : undefined;
+      const creator = (isWanted || model.get('captureMode')) && item.isNode() ? creatorOf(map, item) : undefined;
       if (creator) render(drawFace(creator, { size: 22 }), view.part('creator-avatar'));
       else view.removePart('creator-avatar');
     },

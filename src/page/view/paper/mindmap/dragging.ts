@@ -42,7 +42,7 @@ function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
     const root = layout.node;
     if (!parent || !root) return undefined;
     const at = { x: node.cx + dx, y: node.y + dy };
-    const hasCrossed = !map.model.isOrganicTheme() && at.x > root.x !== node.depth > 0;
+    const hasCrossed = !map.model.isOrganicTheme() && !node.isOneSided && at.x > root.x !== node.depth > 0;
     return slotAt(hasCrossed ? root : parent, at, node);
   };
   const light = (target: LayoutTreeNode | undefined, hint?: string, isLoose = false): void => {
@@ -101,7 +101,9 @@ function moveAmongSiblings(map: MindMap, node: LayoutTreeNode, slot: Slot, { dx,
   const before = slotOf(node, parent);
   const isSameSlot = before.isRight === slot.isRight && before.index === index;
   if (!map.model.isOrganicTheme()) {
-    if (!isSameSlot) inOneStep(map, (step) => step.update(node.model, valuesInSlot(map, slot)));
+    if (isSameSlot) return;
+    const values = valuesInSlot(map, slot);
+    inOneStep(map, (step) => step.update(node.model, node.isOneSided ? { listPosition: values.listPosition } : values));
     return;
   }
   // Its place is its outer end, which on the other side of the parent is the other one.

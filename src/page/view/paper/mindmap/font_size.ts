@@ -58,13 +58,19 @@ export function applyBoardFontSize({ model, paperItems, entityManager }: PaperVi
   );
 }
 
-export function followFontSize(map: MindMap): void {
+export function keepFontSizes(map: PaperView, redraw: () => void): void {
   const { model } = map;
   const idea = map.getCentralIdea();
   if (idea && !model.getBoardFontSize())
     model.updateLocal(map.entityManager, 'boardFontSize', legacyFontSize(map, idea));
   map.listenTo(model, 'change:boardFontSize', () => {
     applyBoardFontSize(map);
+    redraw();
+  });
+}
+
+export function followFontSize(map: MindMap): void {
+  keepFontSizes(map, () => {
     map.layout.invalidateAll();
     map.requestLayout({ animate: false });
   });

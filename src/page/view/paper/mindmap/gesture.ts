@@ -1,9 +1,12 @@
 import type { Point } from '../../../../shared/protocol/fields/entries';
 import { PointerHold } from '../../../kit/drag/pointer_hold';
 import type { PaperItem } from '../../../model/paper_item';
-import type { Gesture } from '../../../tvl/layout/layout_manager';
+import type { Gesture, LayoutManager } from '../../../tvl/layout/layout_manager';
 import { tellRemoteDelete } from '../edit/label_editing';
-import type { MindMap } from '../mindmap';
+import type { PaperView } from '../paper';
+
+/** A map whose layout holds still during a gesture. */
+type GestureHost = PaperView & { layout: Pick<LayoutManager, 'startGesture' | 'endGesture'>; flushLayout(): void };
 
 /** Where the pointer is, in map units. */
 export interface Hand {
@@ -49,7 +52,7 @@ export function panStep(at: number, start: number, end: number): number {
  * Follows a press on the map once a frame, and pans when it nears the edge. It ends with the release, wherever that is; Escape, a
  * lost window or the deletion of the item cancel it.
  */
-export function trackGesture(map: MindMap, press: PointerEvent, options: GestureOptions): void {
+export function trackGesture(map: GestureHost, press: PointerEvent, options: GestureOptions): void {
   const { scroller, layout } = map;
   const { kind, item, cursor = 'grabbing', slack = 4 } = options;
   const from = scroller.toMap(press);

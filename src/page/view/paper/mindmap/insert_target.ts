@@ -114,7 +114,8 @@ function spotsAt(map: MindMap, node: LayoutTreeNode): Partial<Record<'move' | 'l
     map.may('paperItem/update', item);
   const corner: Spot = parent && !node.right ? [left, top + height, -4] : [left + width, top + height, 4];
   const resize = mayResize && { resize: corner };
-  if (!parent) return { ...resize, ...(mayAdd && { left: [left, y, -20], right: [left + width, y, 20] }) };
+  const onLeft = mayAdd && !node.isOneSided && { left: [left, y, -20] satisfies Spot };
+  if (!parent) return { ...resize, ...onLeft, ...(mayAdd && { right: [left + width, y, 20] }) };
   const mayMove = isOrganic && map.may('paperItem/update/relative', item);
   // A line drawn by hand begins where its parent ends: the button stands there, within the ring that moves it.
   const beside = isFreehand ? 0 : (node.right ? 1 : -1) * (mayMove ? 26 : 20);

@@ -33,7 +33,7 @@ function handlePasteOnCanvas(map: MindMap, event: ClipboardEvent): void {
 
 export function followClipboards(map: MindMap): void {
   const { layout, scene } = map;
-  map.listenToDom(document, 'paste', (event) => handlePasteOnCanvas(map, event));
+  if (!map.model.isCaptureTheme()) map.listenToDom(document, 'paste', (event) => handlePasteOnCanvas(map, event));
   map.on('clipboardChanged', (roots, change) => {
     if (change === 'marked') return scene.repaint();
     const nodes = roots.flatMap(({ id }) => layout.lookupNode(id) ?? []).flatMap((node) => layout.flattenTree(node));

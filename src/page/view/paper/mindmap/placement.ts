@@ -1,8 +1,10 @@
-import { LIST_POSITION_INCREMENT, positionAt } from '../../../../shared/derive/list_position';
+import { LIST_POSITION_INCREMENT, type ListItem, positionAt } from '../../../../shared/derive/list_position';
 import type { Point } from '../../../../shared/protocol/fields/entries';
+import { isLeftSide } from '../../../model/paper_item/side';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { inOneStep } from '../edit/step';
 import type { MindMap } from '../mindmap';
+import type { PaperView } from '../paper';
 
 /** How organic branches stand that nobody has placed, as main branches and further out. The tree styles read only the side. */
 const reach = { main: { x: 190, first: -90, gap: 95 }, twig: { x: 170, first: -30, gap: 50 } };
@@ -16,7 +18,7 @@ function reachFrom({ parent, label }: LayoutTreeNode): typeof reach.main {
 
 /** Only the central idea has two sides to choose from. */
 export const isRightOf = (parent: LayoutTreeNode, wantsRight: boolean): boolean =>
-  parent.parent ? parent.right : wantsRight;
+  parent.parent ? parent.right : wantsRight || parent.isOneSided;
 
 /** The children on one side from top to bottom, but for one that is being moved. */
 export function childrenOn(parent: LayoutTreeNode, isRight: boolean, moved?: LayoutTreeNode): LayoutTreeNode[] {
@@ -40,9 +42,14 @@ export function placeAmong(
   return { x: across, y: below ? below.dy - gap : first };
 }
 
-/** The list position between those of the neighbours. Siblings that leave no room, as imported ones may, are numbered anew. */
-export function getInsertListPosition(map: MindMap, siblings: readonly LayoutTreeNode[], index: number): number {
-  if (!siblings.length) return LIST_POSITION_INCREMENT;
+type Sibling = Pick<LayoutTreeNode, 'id' | 'model'>;
+
+/** The list position between those of the neighbours. */
+export const getInsertListPosition = (map: PaperView, siblings: readonly Sibling[], index: number): number =>
+  siblings.length ? positionAt(spacedOut(map, siblings), index) : LIST_POSITION_INCREMENT;
+
+/** Siblings that leave no room between them, as imported ones may, are numbered anew. */
+export function spacedOut(map: PaperView, siblings: readonly Sibling[]): ListItem[] {
   const items = () => siblings.map(({ id, model }) => ({ id, listPosition: model.getListPosition() }));
   const hasRoom = items().every(
     ({ listPosition }, at, all) =>
@@ -57,7 +64,7 @@ export function getInsertListPosition(map: MindMap, siblings: readonly LayoutTre
       { undoable: false },
     );
   }
-  return positionAt(items(), index);
+  return items();
 }
 
 /** Where among the children of a parent a point of the map lies. */
@@ -85,8 +92,10 @@ export function valuesInSlot(
   map: MindMap,
   { parent, isRight, siblings, index }: Slot,
 ): { relative: Point; listPosition: number } {
+  // On a map with one side, a branch is still to follow its parent when the map gets two.
+  const isStoredLeft = parent.isOneSided && parent.parent !== undefined && isLeftSide(parent.model.getX());
   return {
-    relative: placeAmong(parent, isRight, siblings, index),
+    relative: placeAmong(parent, isRight && !isStoredLeft, siblings, index),
     listPosition: getInsertListPosition(map, siblings, index),
   };
 }

@@ -121,9 +121,9 @@ export class Scene extends Emitter<{ drawn: [] }> {
   }
 
   /** Shows only these items with their ancestors; none shows all. */
-  setFilter(items: readonly PaperItem[]): void {
+  setFilter(items: readonly PaperItem[], withAncestors = true): void {
     const { paperItems } = this.#map;
-    const ids = items.flatMap((item) => [item.id, ...paperItems.getParentIds(item)]);
+    const ids = items.flatMap((item) => [item.id, ...(withAncestors ? paperItems.getParentIds(item) : [])]);
     this.#filter = ids.length ? new Set(ids) : undefined;
     this.#draw(false);
   }

@@ -1,0 +1,105 @@
+import { arc as makeArc } from 'd3-shape';
+import type { Point } from '../../../shared/protocol/fields/entries';
+import type { Rect } from '../../canvas/scroller/idea_scroller';
+
+/** A piece of a ring. Angles are in turns, clockwise from twelve o'clock; radii in map units. */
+export interface Arc {
+  x: number;
+  dx: number;
+  y: number;
+  dy: number;
+}
+
+export interface Polar {
+  turn: number;
+  radius: number;
+}
+
+const [gap, cornerRadius] = [4.8, 7];
+/** Narrower pieces are drawn as one with their neighbours. */
+const finest = 3;
+
+export const convertX = (turns: number): number => turns * 2 * Math.PI;
+
+/** From 0 up to 1. */
+export const withinTurn = (turn: number): number => turn - Math.floor(turn);
+
+/** The same direction as `turn`, as near to the other one as can be. */
+export const nearestTurn = (turn: number, to: number): number => turn - Math.round(turn - to);
+
+export const turnsApart = (a: number, b: number): number => Math.abs(nearestTurn(a, b) - b);
+
+export const pointAt = (turn: number, radius: number): Point => ({
+  x: Math.sin(convertX(turn)) * radius,
+  y: -Math.cos(convertX(turn)) * radius,
+});
+
+export const polarOf = ({ x, y }: Point): Polar => ({
+  turn: withinTurn(Math.atan2(x, -y) / convertX(1)),
+  radius: Math.hypot(x, y),
+});
+
+export const middleOf = ({ x, dx }: Arc): number => x + dx / 2;
+
+/** Along its middle. */
+export const widthOf = ({ dx, y, dy }: Arc): number => convertX(dx) * (y + dy / 2);
+
+export const centreOf = (arc: Arc): Point => pointAt(middleOf(arc), arc.y ? arc.y + arc.dy / 2 : 0);
+
+/** In the lower half text runs the other way round, to stand upright. */
+export const isReversed = (arc: Arc): boolean => turnsApart(middleOf(arc), 0.5) < 0.25 - 1e-9;
+
+export const between = (from: Arc, to: Arc, share: number): Arc => ({
+  x: from.x + (to.x - from.x) * share,
+  dx: from.dx + (to.dx - from.dx) * share,
+  y: from.y + (to.y - from.y) * share,
+  dy: from.dy + (to.dy - from.dy) * share,
+});
+
+export function rectOf({ x, dx, y, dy }: Arc): Rect {
+  const points = [x, x + dx].flatMap((turn) => [pointAt(turn, y), pointAt(turn, y + dy)]);
+  for (let quarter = Math.ceil(x * 4); quarter < (x + dx) * 4; quarter++) points.push(pointAt(quarter / 4, y + dy));
+  const [xs, ys] = [points.map((point) => point.x), points.map((point) => point.y)];
+  const [left, top] = [Math.min(...xs), Math.min(...ys)];
+  return { x: left, y: top, width: Math.max(...xs) - left, height: Math.max(...ys) - top };
+}
+
+const outline = makeArc<Arc>()
+  .startAngle(({ x }) => convertX(x))
+  .endAngle(({ x, dx }) => convertX(x + dx))
+  .innerRadius(({ y }) => Math.max(0, y))
+  .outerRadius(({ y, dy }) => y + dy)
+  .padRadius(1000)
+  .padAngle((arc) => Math.min(gap, widthOf(arc) / 3) / 1000)
+  .cornerRadius((arc) => (widthOf(arc) < 2 * cornerRadius ? 0 : Math.min(cornerRadius, arc.dy / 3)))
+  .digits(1);
+
+export const outlineOf = (arc: Arc): string => (arc.dx > 0 ? (outline(arc) ?? '') : '');
+
+/** One outline for many pieces of a ring, in clockwise order. Those too fine to be told apart are joined. */
+export function outlineOfMany(arcs: readonly Arc[]): string {
+  let path = '';
+  let run: Arc | undefined;
+  for (const arc of arcs) {
+    const isFine = widthOf(arc) < finest;
+    if (run && isFine && widthOf({ ...arc, dx: Math.abs(arc.x - run.x - run.dx) }) < finest) {
+      run.dx = arc.x + arc.dx - run.x;
+      continue;
+    }
+    if (run) path += outlineOf(run);
+    run = isFine ? { ...arc } : undefined;
+    if (!isFine) path += outlineOf(arc);
+  }
+  return run ? path + outlineOf(run) : path;
+}
+
+/** What a line of text follows. It is centred on the turn, and longer than any line that is written on it. */
+export function textPathAt(turn: number, radius: number, reversed: boolean): string {
+  const reach = reversed ? -0.245 : 0.245;
+  const at = (offset: number): string => {
+    const { x, y } = pointAt(turn + offset, radius);
+    return `${x.toFixed(2)},${y.toFixed(2)}`;
+  };
+  const bend = `A${radius},${radius} 0 0 ${reversed ? 0 : 1}`;
+  return `M${at(-reach)}${bend} ${at(0)}${bend} ${at(reach)}`;
+}

@@ -1,0 +1,51 @@
+import { conf } from '../../base/conf';
+import type { Rect } from '../../canvas/scroller/idea_scroller';
+import type { PaperItem } from '../../model/paper_item';
+import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
+import type { PaperView } from './paper';
+
+export interface ExportOptions {
+  /** The id of a branch; without a known one the whole map is meant. */
+  model?: string | undefined;
+  includeDescendants?: boolean | undefined;
+  includeBranchIcons?: boolean | undefined;
+}
+
+/** In map units, on all sides together. */
+const margin = 110;
+
+/** Draws all that is to be in the picture, and answers where that stands. */
+function drawExported(map: PaperView, { model, includeDescendants }: ExportOptions): Rect | undefined {
+  const item = map.paperItems.get(model);
+  const below = (top: PaperItem): PaperItem[] => (includeDescendants ? top.getDescendantModels(map.entityManager) : []);
+  const items = item && [item, ...below(item)];
+  map.deselectAllModels();
+  map.drawForExport(items);
+  if (!items) return map.getMapBounds();
+  const all = new Rectangle();
+  for (const { x, y, width, height } of items.flatMap((each) => map.getBoundsForModel(each) ?? [])) {
+    all.add(new Rectangle(x, y, width, height));
+  }
+  return all.isEmpty() ? undefined : all;
+}
+
+export function pageFor(map: PaperView, options: ExportOptions): { width: number; height: number } {
+  const bounds = drawExported(map, options);
+  const isWide = bounds !== undefined && Math.round(bounds.width) > Math.round(bounds.height);
+  return isWide ? conf.export.landscapeDimensions : conf.export.portraitDimensions;
+}
+
+/** Fills the window with what is exported, and ends when pictures and letters are there. The map stays so. */
+export async function shapeForExport(map: PaperView, options: ExportOptions): Promise<void> {
+  map.el.classList.add('is-exported');
+  map.el.classList.toggle('hides-marks', !options.includeBranchIcons);
+  drawExported(map, options);
+  const pictures = [...map.el.querySelectorAll<HTMLImageElement>('img, image')];
+  await Promise.allSettled([document.fonts.ready, ...pictures.map((picture) => picture.decode())]);
+  // Both may have changed the size of a box.
+  await new Promise<void>((done) => map.after(50, done));
+  const bounds = drawExported(map, options);
+  if (bounds) map.scroller.panToRect(bounds, false, true, margin);
+  // The drawing becomes sharp once the zoom has rested.
+  await new Promise<void>((done) => map.after(300, done));
+}

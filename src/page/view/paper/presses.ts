@@ -1,0 +1,112 @@
+import { hasLeft, type Rect } from '../../canvas/scroller/idea_scroller';
+import { fields } from '../../kit/drag/drag';
+import type { PaperItem } from '../../model/paper_item';
+import { svgElement } from '../paper_item/svg';
+import type { PaperView } from './paper';
+
+/** What the pointer leaves to a kind of map. */
+export interface PressRules {
+  /** Where the lasso is drawn. */
+  sheet: SVGElement;
+  /** Answers whether a drag from here is its own. */
+  onPress(event: PointerEvent, item: PaperItem | undefined): boolean;
+  /** Answers whether it did something in place of selecting. */
+  onClick?(event: MouseEvent, item: PaperItem): boolean;
+  /** Those that lie wholly inside. */
+  itemsWithin(rect: Rect): PaperItem[];
+}
+
+/** These take their presses themselves. */
+const controls = `${fields}, button, a, [data-map-control], #paper-item-input-root`;
+
+export const isOnControl = ({ target }: Event): boolean =>
+  target instanceof Element && target.closest(controls) !== null;
+const isOnHandle = ({ target }: Event): boolean => target instanceof Element && target.matches('.control-point');
+
+/** Clicks select, double clicks edit, and a drag on the background pans or draws a lasso. */
+export function followPresses(map: PaperView, rules: PressRules): void {
+  const { scroller, selectionHandler } = map;
+  const { el } = scroller;
+  /** The press that may still become a click. What it began on counts: a redraw may have put something else there. */
+  let press: { event: PointerEvent; item: PaperItem | undefined } | undefined;
+
+  map.listenToDom(el, 'pointerdown', (event) => {
+    press = undefined;
+    if (event.button !== 0 || isOnControl(event)) return;
+    const item = map.getPaperItemForEvent(event);
+    map.commands.stopEditing?.();
+    map.focus();
+    if (event.isPrimary && !isOnHandle(event)) press = { event, item };
+    if (event.isPrimary && rules.onPress(event, item)) return;
+    if (event.shiftKey || map.multiSelectMode) startLasso(map, event, rules);
+    else scroller.startPan(event);
+  });
+  // The focus stays where it was put, on the map or in an editor that the press has opened.
+  map.listenToDom(el, 'mousedown', (event) => isOnControl(event) || event.preventDefault());
+  map.listenTo(scroller, 'drag:start', () => map.trigger('mouse-drag-start'));
+  const endClick = (event: PointerEvent): void => {
+    if (press && hasLeft(press.event, event)) press = undefined;
+  };
+  map.listenToDom(window, 'pointermove', endClick, { capture: true });
+
+  map.listenToDom(el, 'click', (event) => {
+    const clicked = press;
+    press = undefined;
+    if (!clicked || isOnControl(event)) return;
+    const { item } = clicked;
+    if (!item) map.deselectAllModels();
+    else if (!rules.onClick?.(event, item)) {
+      const multi = event.ctrlKey || event.metaKey || event.shiftKey || map.multiSelectMode;
+      selectionHandler.selectModel(item, { multi, centre: false, animated: true });
+    }
+  });
+  map.listenToDom(el, 'dblclick', (event) => {
+    const item = isOnControl(event) || isOnHandle(event) ? undefined : map.getPaperItemForEvent(event);
+    if (!item || event.ctrlKey || event.metaKey || event.shiftKey) return;
+    selectionHandler.selectModel(item, {});
+    map.commands.edit?.(item);
+  });
+}
+
+/** Selects the ideas and branches that lie wholly inside the rectangle that is drawn. */
+function startLasso(map: PaperView, press: PointerEvent, rules: PressRules): void {
+  const { scroller } = map;
+  const from = scroller.toMap(press);
+  const lasso = svgElement('rect', { id: 'marquee-container' });
+  const rectTo = (event: PointerEvent) => {
+    const { x, y } = scroller.toMap(event);
+    return {
+      x: Math.min(x, from.x),
+      y: Math.min(y, from.y),
+      width: Math.abs(x - from.x),
+      height: Math.abs(y - from.y),
+    };
+  };
+  const end = (): void => {
+    for (const stop of listeners) stop();
+    lasso.remove();
+  };
+  const move = (event: PointerEvent): void => {
+    if (!event.buttons) return end();
+    if (!lasso.isConnected && !hasLeft(press, event)) return;
+    if (!lasso.isConnected) {
+      rules.sheet.append(lasso);
+      map.trigger('mouse-drag-start');
+    }
+    for (const [name, value] of Object.entries(rectTo(event))) lasso.setAttribute(name, String(value));
+  };
+  const release = (event: PointerEvent): void => {
+    const wasDrawn = lasso.isConnected;
+    end();
+    if (!wasDrawn) return;
+    map.selectionHandler.selectModels(rules.itemsWithin(rectTo(event)));
+    if (!event.shiftKey) map.setMultiSelectMode(false);
+  };
+  const capture = { capture: true };
+  const listeners = [
+    map.listenToDom(window, 'pointermove', move, capture),
+    map.listenToDom(window, 'pointerup', release, capture),
+    map.listenToDom(window, 'pointercancel', end, capture),
+    map.listenToDom(window, 'keydown', ({ key }) => key === 'Escape' && end(), capture),
+  ];
+}

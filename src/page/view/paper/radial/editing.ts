@@ -1,0 +1,68 @@
+import type { PaperItem } from '../../../model/paper_item';
+import { centreOf } from '../../../tvl/radial/arcs';
+import type { InsertRequest } from '../contracts';
+import { doAdd, labelValues, parentStyles } from '../edit/adding';
+import { placeUnder } from '../edit/clipboard';
+import { deleteAtOnce } from '../edit/deleting';
+import { getInsertListPosition } from '../mindmap/placement';
+import type { RadialView } from '../radial';
+
+/** How far from its parent a new branch stands in the other styles. */
+const reach = 240;
+
+function insert(map: RadialView, request: InsertRequest, onKept?: (branch: PaperItem) => void): PaperItem | undefined {
+  const { layout } = map;
+  map.commands.stopEditing?.();
+  map.flushLayout();
+  // What stands in the middle has no siblings here.
+  const parent = layout.getNodeById(request.parentId);
+  if (!parent || layout.gesture) return undefined;
+  const { children, model } = parent;
+  const at = children.findIndex(({ id }) => id === request.currentId);
+  const index = at < 0 ? children.length : at + (request.above ? 0 : 1);
+  // In the other styles the main branches are to share both sides.
+  const onRight = children.filter((child) => child.model.getX() > 0).length;
+  const place = { x: 2 * onRight > children.length ? -reach : reach, y: 0 };
+  return doAdd(
+    map,
+    {
+      type: 'node',
+      ...parentStyles(map, model),
+      ...placeUnder(map, model, { relative: place, position: place }).values,
+      ...labelValues(request.text ?? ''),
+      listPosition: getInsertListPosition(map, children, index),
+      importance: model.getImportance(),
+    },
+    onKept,
+  );
+}
+
+/** Adding, naming and deleting branches. */
+export function offerEditing(map: RadialView): void {
+  const { layout, scene } = map;
+  map.provide({
+    insert: (request, onKept) => insert(map, request, onKept),
+    insertBranch: (item, as) => {
+      const parentId = as === 'child' ? item.id : item.getParentId();
+      if (parentId) insert(map, { parentId, currentId: item.id });
+    },
+    deleteBranch: (item) => item !== map.getFocusedCentre() && deleteAtOnce(map, item),
+  });
+  map.labelHosts.push({
+    container: map.layers.overlay,
+    placeOf: ({ id }) => {
+      map.flushLayout();
+      const node = layout.getNodeById(id);
+      return node && { rect: { ...centreOf(layout.turned(node)), width: 0, height: 0 }, fit: 'centred' };
+    },
+    follow: (update) => {
+      layout.on('layoutComplete', update);
+      return () => layout.off('layoutComplete', update);
+    },
+    showEditing: ({ id }, isEditing) => scene.setState('is-editing', isEditing ? [id] : []),
+    valuesWith: (item) => {
+      const cover = item.get('coverImage');
+      return cover?.hideText ? { coverImage: { ...cover, hideText: false } } : {};
+    },
+  });
+}

@@ -1,0 +1,195 @@
+import { easeCubicOut } from 'd3-ease';
+import { type Arc, between, middleOf, nearestTurn, outlineOfMany, widthOf } from '../../../tvl/radial/arcs';
+import type { RingNode } from '../../../tvl/radial/rings';
+import { setAttributes, svgElement } from '../../paper_item/svg';
+import type { RadialView } from '../radial';
+import { coloursOf } from './colours';
+import { SegmentView } from './segment';
+
+export const ANIMATION_DURATION = 500;
+const LOW_QUALITY_CUT_OFF = 0.3;
+/** In map units: a narrower segment shows only its colour, in one path with its like. */
+const leastOwnWidth = 22;
+/** With more segments than this the rings jump into place. */
+const mostAnimated = 300;
+
+/** Where a node is seen, and the way that it is on. */
+interface Piece {
+  node: RingNode;
+  shown: Arc;
+  from: Arc;
+  to: Arc;
+  view: SegmentView | undefined;
+}
+
+/**
+ * Draws the rings. Whatever has changed, every piece glides from where it is seen to where it belongs, what is new grows in and what
+ * has gone fades.
+ */
+export class RingScene {
+  readonly el = svgElement('g', { id: 'radialContent', 'data-keeps-details': '' });
+  readonly #bandSheet = this.el.appendChild(svgElement('g', { class: 'radial-bands' }));
+  readonly #isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+  #pieces = new Map<string, Piece>();
+  /** For each ring and colour, the pieces without a view. */
+  #bands = new Map<string, { path: SVGPathElement; pieces: Piece[] }>();
+  #previews: ReadonlyMap<string, Arc> = new Map();
+  #states = new Map<string, ReadonlySet<string>>();
+  #only: ReadonlySet<string> | undefined;
+  #frame = 0;
+
+  constructor(private readonly map: RadialView) {
+    const { layers, scroller, layout } = map;
+    layers.under.append(this.el);
+    map.listenTo(layout, 'layoutComplete', ({ isAnimated }) => this.draw(isAnimated ? ANIMATION_DURATION : 0));
+    map.listenTo(scroller, 'scroll-changed', (values) => {
+      layers.show(values);
+      this.el.classList.toggle('is-far', values.zoom < LOW_QUALITY_CUT_OFF);
+    });
+    map.own(() => {
+      cancelAnimationFrame(this.#frame);
+      layers.remove();
+    });
+  }
+
+  get isMoving(): boolean {
+    return this.#frame !== 0;
+  }
+
+  getView(id: string): SegmentView | undefined {
+    return this.#pieces.get(id)?.view;
+  }
+
+  /** The item, or every one, may look different at the next drawing. */
+  invalidate(id?: string): void {
+    for (const view of id ? [this.getView(id)] : [...this.#pieces.values()].map((piece) => piece.view)) {
+      if (view) view.isStale = true;
+    }
+  }
+
+  /** These segments have this class, in place of those that had it. */
+  setState(name: string, ids: readonly string[]): void {
+    this.#states.set(name, new Set(ids));
+    for (const { view } of this.#pieces.values()) if (view) this.#mark(view);
+  }
+
+  /** Shows some segments elsewhere than the layout has them, until the next preview. */
+  preview(arcs: ReadonlyMap<string, Arc>, durationMs: number): void {
+    this.#previews = arcs;
+    this.draw(durationMs);
+  }
+
+  /** Over all others. */
+  raise(id: string): void {
+    const el = this.getView(id)?.el;
+    if (el?.nextSibling) this.el.append(el);
+  }
+
+  showOnly(ids: ReadonlySet<string> | undefined): void {
+    this.#only = ids;
+    this.draw(0);
+  }
+
+  draw(durationMs: number): void {
+    const { layout, layers, selectionHandler } = this.map;
+    const before = this.#pieces;
+    const bands = this.#bands;
+    this.#pieces = new Map();
+    this.#bands = new Map();
+    const entered: SegmentView[] = [];
+    let viewCount = 0;
+    for (const node of layout.data) {
+      const { id } = node;
+      if (this.#only?.has(id) === false) continue;
+      const [old, preview] = [before.get(id), this.#previews.get(id)];
+      const to = layout.turned(preview ?? node);
+      const from = old?.shown ?? { ...to, x: middleOf(to), dx: 0 };
+      const isAlone =
+        preview !== undefined || (selectionHandler.getSelectedCount() === 1 && selectionHandler.isModelSelected(id));
+      const hasView = isAlone || (!layout.isHidden(node) && widthOf(to) >= leastOwnWidth);
+      const piece: Piece = { node, shown: from, from, to, view: undefined };
+      // The rings turn as one; only what has left its place in them takes a way of its own.
+      if (preview || Math.abs(from.x - to.x) >= 1) piece.from = { ...from, x: nearestTurn(from.x, to.x) };
+      this.#pieces.set(id, piece);
+      if (!hasView) {
+        this.#bandOf(node, bands).push(piece);
+        continue;
+      }
+      const view = (piece.view = old?.view ?? new SegmentView(node, this.map));
+      if (!old?.view) entered.push(view);
+      view.isStale ||= view.node.model !== node.model;
+      view.node = node;
+      view.draw(to);
+      this.#mark(view);
+      viewCount++;
+    }
+    const isAnimated = durationMs > 0 && before.size > 0 && viewCount <= mostAnimated && !this.#isCalm;
+    for (const view of entered) {
+      this.el.append(view.el);
+      for (const el of isAnimated ? view.elements : []) el.animate({ opacity: 0, offset: 0 }, durationMs);
+    }
+    for (const [id, { view }] of before)
+      if (view && !this.getView(id)) this.#drop(view, isAnimated ? durationMs / 2 : 0);
+    for (const [key, { path }] of bands) if (!this.#bands.has(key)) path.remove();
+    this.el.classList.toggle('has-selection', selectionHandler.getSelectedCount() > 0);
+    this.el.classList.toggle('is-presenting', this.map.presentingBookmarks);
+    const bounds = this.map.getMapBounds();
+    if (bounds) layers.cover(bounds);
+    this.#glide(isAnimated ? durationMs : 0);
+  }
+
+  #bandOf(node: RingNode, known: ReadonlyMap<string, { path: SVGPathElement }>): Piece[] {
+    const { layout, selectionHandler } = this.map;
+    const isSelected = selectionHandler.isModelSelected(node.id);
+    const fill = layout.isHidden(node) ? undefined : coloursOf(node).end;
+    const key = `${node.depth} ${fill} ${isSelected}`;
+    let band = this.#bands.get(key);
+    if (!band) {
+      const path = known.get(key)?.path ?? this.#bandSheet.appendChild(svgElement('path'));
+      setAttributes(path, { fill, class: `${fill ? '' : 'hidden-ring'} ${isSelected ? 'selected' : ''}` });
+      this.#bands.set(key, (band = { path, pieces: [] }));
+    }
+    return band.pieces;
+  }
+
+  #mark(view: SegmentView): void {
+    const { id } = view.node;
+    view.el.classList.toggle('selected', this.map.selectionHandler.isModelSelected(id));
+    for (const [name, ids] of this.#states) for (const el of view.elements) el.classList.toggle(name, ids.has(id));
+  }
+
+  /** What is outside the new focus sinks into the middle. */
+  #drop(view: SegmentView, durationMs: number): void {
+    const { el, node } = view;
+    for (const part of view.elements) if (part !== el || !durationMs) part.remove();
+    if (!durationMs) return;
+    const { layout, paperItems } = this.map;
+    const isOutOfFocus = paperItems.get(node.id) && !layout.getNodeById(node.id);
+    // The item may be drawn again before this has gone.
+    el.querySelector('.text')?.remove();
+    el.querySelector('.image')?.remove();
+    for (const named of [el, ...el.querySelectorAll('path')]) named.removeAttribute('id');
+    el.removeAttribute('data-item-id');
+    el.animate({ opacity: 0, scale: isOutOfFocus ? 0.3 : 1 }, { duration: durationMs, fill: 'forwards' });
+    this.map.after(durationMs, () => el.remove());
+  }
+
+  #glide(durationMs: number): void {
+    cancelAnimationFrame(this.#frame);
+    const start = performance.now();
+    const step = (): void => {
+      const share = durationMs ? Math.min(1, (performance.now() - start) / durationMs) : 1;
+      this.#frame = share < 1 ? requestAnimationFrame(step) : 0;
+      for (const piece of this.#pieces.values()) {
+        piece.shown = share < 1 ? between(piece.from, piece.to, easeCubicOut(share)) : piece.to;
+        piece.view?.place(piece.shown);
+      }
+      for (const { path, pieces } of this.#bands.values()) {
+        const d = outlineOfMany(pieces.map(({ shown }) => shown));
+        if (d !== path.getAttribute('d')) path.setAttribute('d', d);
+      }
+      this.el.classList.toggle('is-moving', share < 1);
+    };
+    step();
+  }
+}

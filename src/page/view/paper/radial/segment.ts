@@ -1,0 +1,132 @@
+import { html, nothing, render } from 'lit-html';
+import { type Arc, isReversed, middleOf, outlineOf, pointAt, widthOf } from '../../../tvl/radial/arcs';
+import type { RingNode } from '../../../tvl/radial/rings';
+import { drawFace } from '../../avatar/face_template';
+import { drawMarks, marksOf } from '../../paper_item/marks';
+import { setAttributes, svgElement } from '../../paper_item/svg';
+import { creatorOf } from '../mindmap/creator_avatars';
+import type { RadialView } from '../radial';
+import { coloursOf } from './colours';
+import { placeCover } from './cover';
+import { SegmentText } from './segment_text';
+
+/** What one mark takes of the outer edge, and how far an avatar stands from the inner one. */
+const [markWidth, CREATOR_AVATAR_OFFSET] = [38, 4];
+
+type Part = 'indicators' | 'creator-avatar';
+
+/** One segment that is wide enough to show more than its colour. It listens to nothing: the scene draws it. */
+export class SegmentView {
+  readonly el: SVGGElement;
+  /** Its item has changed since it was drawn. */
+  isStale = true;
+  readonly #path: SVGPathElement;
+  readonly #text: SegmentText;
+  readonly #parts = new Map<Part, HTMLElement>();
+  #gradient: SVGElement | undefined;
+  #picture: { layer: SVGGElement; image: SVGImageElement } | undefined;
+  #form = '';
+  #isReversed = false;
+
+  constructor(
+    public node: RingNode,
+    private readonly map: RadialView,
+  ) {
+    const { id } = node;
+    this.#path = svgElement('path', { id: `path-${id}`, class: 'radial-segment-path' });
+    this.#text = new SegmentText(id, map);
+    const marks = { id: `g-${id}`, class: 'radial-segment-group', 'data-item-id': id };
+    this.el = svgElement('g', marks, this.#path, this.#text.el);
+  }
+
+  /** Its own element, and those that stand in the sheet of marks. */
+  get elements(): (HTMLElement | SVGElement)[] {
+    return [this.el, ...this.#parts.values()];
+  }
+
+  /** All but its place, for the arc that it is going to have. */
+  draw(arc: Arc): void {
+    const { node, map } = this;
+    const isHidden = map.layout.isHidden(node);
+    const form = `${node.depth} ${isHidden} ${node.y} ${Math.floor(widthOf(arc) / markWidth)}`;
+    const isStale = this.isStale || form !== this.#form;
+    const colours = coloursOf(node);
+    this.#form = form;
+    this.isStale = false;
+    this.#isReversed = node.depth > 0 && isReversed(arc);
+    this.#text.write(node, isHidden ? { ...arc, dx: 0 } : arc, colours, isStale);
+    if (!isStale) return;
+    const { start, end, stroke } = colours;
+    this.#gradient?.remove();
+    this.#gradient = start === end ? undefined : this.el.appendChild(gradientOf(node, start, end));
+    setAttributes(this.#path, { fill: this.#gradient ? `url("#${this.#gradient.id}")` : start, stroke });
+    this.el.classList.toggle('root-group', !node.depth);
+    this.el.classList.toggle(
+      'is-outlined',
+      !node.depth || end === '#FFFFFF' || node.model.hasModelStyle('strokeColour'),
+    );
+    this.#drawPicture(isHidden ? undefined : node.model.getCoverImageLargeUrl());
+
+    const marks = isHidden ? [] : marksOf(node.model, map.entityManager);
+    const most = node.depth ? Math.max(1, Math.floor(widthOf(arc) / markWidth)) : marks.length;
+    this.#drawPart(
+      'indicators',
+      marks.length ? html`<span class="item-marks">${drawMarks(marks.slice(0, most))}</span>` : nothing,
+    );
+    const creator = map.settings.showCreatorAvatars && !isHidden && node.model.isNode() && creatorOf(map, node.model);
+    this.#drawPart('creator-avatar', creator ? drawFace(creator, { size: 24, showPresence: true }) : nothing);
+  }
+
+  place(shown: Arc): void {
+    const { node } = this;
+    this.#path.setAttribute('d', outlineOf(shown));
+    this.#text.place(node, shown);
+    const cover = node.model.get('coverImage');
+    if (cover && this.#picture) setAttributes(this.#picture.image, placeCover(shown, cover));
+    for (const [name, { style }] of this.#parts) {
+      const isMarks = name === 'indicators';
+      // The button that adds a branch stands on the middle of the outer edge, just beyond the marks.
+      const turn = node.depth ? middleOf(shown) : isMarks ? 0.5 : 0;
+      const inner = node.depth ? shown.y + CREATOR_AVATAR_OFFSET : shown.dy - 5 * CREATOR_AVATAR_OFFSET;
+      const { x, y } = pointAt(turn, isMarks ? shown.y + shown.dy - 6 : inner);
+      style.left = `${x}px`;
+      style.top = `${y}px`;
+      if (isMarks) style.rotate = node.depth ? `${turn + (this.#isReversed ? 0.5 : 0)}turn` : '';
+    }
+  }
+
+  #drawPicture(href: string | undefined): void {
+    const { id, model } = this.node;
+    const wanted = model.canViewInCaptureMode(this.map.entityManager) ? href : undefined;
+    if ((this.#picture?.image.getAttribute('href') ?? undefined) === wanted) return;
+    this.#picture?.layer.remove();
+    this.#picture = undefined;
+    if (!wanted) return;
+    const clip = svgElement('clipPath', { id: `clipPath-${id}` }, svgElement('use', { href: `#path-${id}` }));
+    const image = svgElement('image', { href: wanted, 'clip-path': `url("#${clip.id}")` });
+    this.#picture = { image, layer: svgElement('g', { id: `image-${id}`, class: 'image' }, clip, image) };
+    this.#text.el.before(this.#picture.layer);
+  }
+
+  #drawPart(name: Part, content: unknown): void {
+    let part = this.#parts.get(name);
+    if (content === nothing) {
+      this.#parts.delete(name);
+      return part?.remove();
+    }
+    if (!part) {
+      part = Object.assign(document.createElement('div'), { className: `segment-part ${name}` });
+      Object.assign(part.dataset, { itemId: this.node.id, keepsDetails: '' });
+      this.#parts.set(name, this.map.layers.nodes.appendChild(part));
+    }
+    render(content, part);
+  }
+}
+
+const gradientOf = ({ id, y, dy }: RingNode, start: string, end: string): SVGElement =>
+  svgElement(
+    'radialGradient',
+    { id: `gradient-${id}`, gradientUnits: 'userSpaceOnUse', cx: 0, cy: 0, r: y + dy },
+    svgElement('stop', { offset: y / (y + dy), 'stop-color': start }),
+    svgElement('stop', { offset: 1, 'stop-color': end }),
+  );
