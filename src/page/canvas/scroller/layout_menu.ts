@@ -22,8 +22,14 @@ export class LayoutMenu extends View {
   }
 
   protected override template() {
-    return html`<button class="btn btn-quiet" id="scroller-layout-menu-button" @click=${() => this.#toggle()}>
-      ${i18n.getSingular('Layout')}<i class="icon-chevron-down"></i>
+    const label = i18n.getSingular('Layout');
+    return html`<button
+      class="btn btn-quiet"
+      title=${label}
+      id="scroller-layout-menu-button"
+      @click=${() => this.#toggle()}
+    >
+      <i class="icon-clean-up"></i><span class="tool-label">${label}</span>
     </button>`;
   }
 

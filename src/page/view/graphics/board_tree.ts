@@ -40,7 +40,8 @@ export interface Counts {
 
 /** Of a task of medium size. */
 export const taskRadius = 50;
-const labelRoom = 10;
+/** Around it, for dates and tags, and for the progress ring. */
+const [labelRoom, progressRoom] = [10, 5];
 const sizeScales: Readonly<Record<Size, number>> = { SMALL: 0.8, MEDIUM: 1, LARGE: 1.3 };
 
 export const collapsedIds = ({ user }: EntityStore, projectId: string): readonly string[] =>
@@ -80,7 +81,8 @@ export function readBoard(store: EntityStore, projectId: string, filterState: Fi
     for (const model of tasksIn.get(parent?.id ?? null) ?? []) {
       const { size, tags, startAt, dueAt } = model.attributes;
       const scale = sizeScales[size] ?? 1;
-      const [r, margin] = [taskRadius * scale, tags.length || startAt || dueAt ? labelRoom * scale : 0];
+      const room = (tags.length || startAt || dueAt ? labelRoom : 0) + (model.isInProgress() ? progressRoom : 0);
+      const [r, margin] = [taskRadius * scale, room * scale];
       circles.push({ kind: 'task', model, ...recordOf(model), r, margin, parent, style: parent?.style });
     }
     return circles;

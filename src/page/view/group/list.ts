@@ -149,12 +149,13 @@ export class CategoriesButton extends View<ListEvents> {
     super(Object.assign(document.createElement('button'), { type: 'button', className: 'btn btn-quiet' }));
     this.el.id = 'visual-category-selector-menu-button';
     this.el.ariaHasPopup = 'dialog';
+    this.el.title = i18n.getSingular('Categories');
     this.listenToDom(this.el, 'click', () => closePopupOf(this.el) || this.#open());
     this.own(() => this.#popup?.close());
   }
 
   protected override template(): TemplateResult {
-    return html`${i18n.getSingular('Categories')}<i class="icon-chevron-down"></i>`;
+    return html`<i class="icon-bullets"></i><span class="tool-label">${i18n.getSingular('Categories')}</span>`;
   }
 
   #open(): void {

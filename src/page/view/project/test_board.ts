@@ -5,7 +5,14 @@ import type { TestScreen } from '../../test_screen';
 // Reading a board in tests.
 
 export const toursSeen = {
-  seenInfoMessages: ['WEBAPP_ONBOARDING_CANVAS', 'WEBAPP_ONBOARDING_WORKFLOW', 'WEBAPP_ONBOARDING_URGENCY_LISTS'],
+  seenInfoMessages: [
+    'WEBAPP_ONBOARDING_CANVAS',
+    // These are due once the tour of the canvas has been seen.
+    'WEBAPP_FIRST_RATE_POPUP',
+    'WEBAPP_SECOND_RATE_POPUP',
+    'WEBAPP_ONBOARDING_WORKFLOW',
+    'WEBAPP_ONBOARDING_URGENCY_LISTS',
+  ],
 };
 
 export function find(selector: string, within: ParentNode = document): HTMLElement {
