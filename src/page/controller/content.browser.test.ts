@@ -128,6 +128,18 @@ describe('details', () => {
     expect(log).toEqual(expected);
   });
 
+  it.each([
+    ['overview-calendar', {}, []],
+    ['paper', {}, []],
+    ['overview-calendar', { ensureEntityParentLoaded: true }, ['show project']],
+    ['all', {}, ['show project']],
+  ])('of a task that is clicked on "%s" with %j change the screen by %j', async (typeId, options, expected) => {
+    Object.assign(controller.viewApp ?? {}, { currentContentTypeId: typeId });
+    showEntityDetails(controller, store.getCollection('TASK').get('onBoard'), options);
+    await settled();
+    expect(log.filter((line) => /^(show|details) /.test(line))).toEqual([...expected, 'details onBoard']);
+  });
+
   it('of nothing stay closed', async () => {
     showEntityDetails(controller, undefined);
     await settled();

@@ -181,8 +181,10 @@ export class Content {
     const options = { ...given, ...(isOnBoard && { [place.idName]: board.id }), dontCloseEntitySidebar: true };
     if (!this.#mayShow(home)) return;
     if (!board && kind !== 'TASK') return this.#render(viewApp, home, options);
-    this.updateUri(home, options);
-    this.#render(viewApp, home, options);
+    if (kind !== 'TASK' || given['ensureEntityParentLoaded'] !== false) {
+      this.updateUri(home, options);
+      this.#render(viewApp, home, options);
+    }
     this.controller.activeEntity = entity;
     // Without the tab: the details open it, and a map that was told would ask for them again.
     this.updateUri(contentId, { [idName]: entity.id });

@@ -6,6 +6,9 @@ import type { Controller } from './controller';
 import { defer } from './defer';
 import { contentIdOf, entityContents } from './entity_content';
 
+/** Planner, maps and whiteboards: a task that is clicked there opens over them. */
+const showsTasksOfOtherBoards = /^(overview-|paper|first-paper|project-board)/;
+
 /** Opens the details of a task, branch or whiteboard element, for whatever screen asks. */
 export function showEntityDetails(
   controller: Controller,
@@ -17,7 +20,9 @@ export function showEntityDetails(
   const previous = controller.activeEntity;
   controller.activeEntity = entity;
   if (contentId === 'task' && previous?.getEntityType() === 'PAPER_ITEM') createEvent({ type: 'CLOSE_BRANCH' });
-  void controller.showAppContent(contentId, { ...options, [entityContents[contentId].idName]: entity.id });
+  const staysInPlace = contentId === 'task' && showsTasksOfOtherBoards.test(controller.viewApp.currentContentTypeId);
+  const place = staysInPlace ? { ensureEntityParentLoaded: false } : {};
+  void controller.showAppContent(contentId, { ...place, ...options, [entityContents[contentId].idName]: entity.id });
 }
 
 /** The address of what lies under the details comes back, and nothing stays selected. */
