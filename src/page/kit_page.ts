@@ -51,6 +51,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
     'Notices, photos, videos': () => import('./view/widgets/show_popups'),
   },
   Maps: {
+    'Files of a branch': () => import('./view/paper_item/show'),
     'Map styles': () => import('./tvl/show/styles'),
     Fonts: () => import('./view/font/show'),
     'Categories for an idea': () => import('./view/project_board/show'),

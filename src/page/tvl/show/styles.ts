@@ -1,6 +1,7 @@
 import { curveCatmullRom, line } from 'd3-shape';
 import { html, nothing, render, svg, type TemplateResult } from 'lit-html';
 import type { StyleId } from '../../../shared/protocol/map_styles';
+import { conf } from '../../base/conf';
 import { loadFonts } from '../../base/measure/text_width';
 import { MemoryStore } from '../../collection/memory_store';
 import { specimen, specimens } from '../../kit/show/specimen';
@@ -133,6 +134,6 @@ const drawStickers = (): TemplateResult =>
     'Stickers',
     12,
     html`<div style="display: flex; flex-wrap: wrap; gap: 16px">
-      ${stickerNames.map((name) => html`<img src="data:image/svg+xml,${encodeURIComponent(STICKER_MAP[name] ?? '')}" alt=${name} title=${name} width="130" />`)}
+      ${stickerNames.map((name) => html`<img src=${conf.assetPath + (STICKER_MAP[name] ?? '')} alt=${name} title=${name} width="130" />`)}
     </div>`,
   );

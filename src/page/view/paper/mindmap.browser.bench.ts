@@ -21,10 +21,11 @@ async function timeOf(run: () => unknown): Promise<number> {
   return performance.now() - start;
 }
 
-/** Five main branches of a thousand each, and five children for each branch. */
+/** Five main branches of a thousand each, and five children for each branch; marks on a tenth, 100 relationships, 20 categories. */
 function aLargeMap(screen: TestScreen, themeId: string) {
   const { paper, idea } = screen.aMap({ themeId, layoutType: themeId === 'organic' ? 'PARTIAL' : 'FULL' });
-  const paperItems = Array.from({ length: branchCount }, (_, index) => {
+  const reactions = ['👍', '🌱'].map((emoji) => ({ emoji, addedBy: screen.user.id, addedAt: '' }));
+  const branches = Array.from({ length: branchCount }, (_, index) => {
     const [main, place] = [Math.floor(index / 1000), index % 1000];
     return {
       _id: `branch-${index}`,
@@ -36,9 +37,18 @@ function aLargeMap(screen: TestScreen, themeId: string) {
       creationIndex: main,
       listPosition: index,
       relative: { x: main % 2 ? -240 : 240, y: 0 },
+      ...(index % 10 === 0 && { description: 'Notes', reactions }),
     };
   });
-  screen.entityManager.loadEntities({ data: { paperItems } });
+  const idsFrom = (first: number, length: number): string[] =>
+    Array.from({ length }, (_, index) => `branch-${first + index}`);
+  const others = Array.from({ length: 120 }, (_, index) => {
+    const [sourceId = null, , , , targetId = null] = idsFrom(index * 40 + 20, 5);
+    const own = { _id: `other-${index}`, paperId: paper.id, text: `${words[index % words.length]}` };
+    if (index < 100) return { ...own, type: 'relationship' as const, sourceId, targetId };
+    return { ...own, type: 'category' as const, categoryMembers: idsFrom((index - 100) * 250 + 1, 10) };
+  });
+  screen.entityManager.loadEntities({ data: { paperItems: [...branches, ...others] } });
   return { paper, idea };
 }
 

@@ -26,6 +26,8 @@ export interface CategoryOutlineRequest {
 
 const [PADDING, EDGE_PADDING, CORNER_SAMPLES, SCALE] = [10, 12, 10, 10_000];
 const [REACTION_WIDTH, REACTION_HEIGHT, REACTION_MAX_ROWS] = [37, 22, 2];
+/** With larger numbers the union takes many times as long: far from the centre there are fewer decimals instead. */
+const mostFastNumber = 4e7;
 const step = Math.PI / 2 / CORNER_SAMPLES;
 
 function headroomOf({ reactions, width }: MemberBox): number {
@@ -77,15 +79,18 @@ export function computeOutline({ partitionGroups, edgeGroups, edgeData }: Catego
     const [upper, lower] = [edgeData[run[0]?._id ?? ''], edgeData[run.at(-1)?._id ?? '']];
     return [...getEdgeSide(upper), ...getEdgeSide(run.length > 1 ? lower : upper?.toReversed())];
   });
+  const rects = partitionGroups.map(getMemberRect);
+  const reach = rects.flat().reduce((most, { X, Y }) => Math.max(most, Math.abs(X), Math.abs(Y)), 1);
+  const scale = Math.min(SCALE, 10 ** Math.floor(Math.log10(mostFastNumber / reach)));
   const scaled = (polygons: readonly CorePoint[][]): CorePoint[][] =>
-    polygons.map((points) => points.map(({ X, Y }) => ({ X: Math.round(X * SCALE), Y: Math.round(Y * SCALE) })));
+    polygons.map((points) => points.map(({ X, Y }) => ({ X: Math.round(X * scale), Y: Math.round(Y * scale) })));
   const { Clipper, PolyType, ClipType, PolyFillType } = ClipperLib;
   const clipper = new Clipper();
   const united: CorePoint[][] = [];
-  clipper.AddPaths(scaled(partitionGroups.map(getMemberRect)), PolyType.ptSubject, true);
+  clipper.AddPaths(scaled(rects), PolyType.ptSubject, true);
   clipper.AddPaths(scaled(bands), PolyType.ptClip, true);
   if (!clipper.Execute(ClipType.ctUnion, united, PolyFillType.pftNonZero, PolyFillType.pftNonZero)) return 'M0 0Z';
   return (
-    united.map((points) => `M${points.map(({ X, Y }) => `${X / SCALE}, ${Y / SCALE}`).join('L')}Z`).join('') || 'M0,0'
+    united.map((points) => `M${points.map(({ X, Y }) => `${X / scale}, ${Y / scale}`).join('L')}Z`).join('') || 'M0,0'
   );
 }

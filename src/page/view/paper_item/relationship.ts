@@ -18,7 +18,7 @@ import { chooseEnds, type End, generatePaths } from './relationship_geometry';
 import { pathThrough, svgElement } from './svg';
 
 export const dashArrays = { solid: undefined, dashed: '7 6', dotted: '0.1 5' };
-const marksDistance = 18;
+const [marksDistance, mostLevelWidth] = [18, 260];
 
 const endOf = ({ x, y, shiftX, shiftY, width, height, depth, right, organic, model }: LayoutTreeNode): End => ({
   x: x + shiftX,
@@ -175,6 +175,15 @@ export class RelationshipView {
       const looks = styleMap({ font: cssFont(fontOf(span), span.size), 'text-decoration': span.decor });
       return svg`<tspan fill=${colourOf(span.color)} style=${looks}>${span.text}</tspan>`;
     });
+    const [start, end, { centre }] = [shape.getStart(), shape.getEnd(), this];
+    if (shape.labelOverflowPath?.length && line.width <= mostLevelWidth && start && end && centre) {
+      // The line is too short to bear it: it stands level, on the outside of the bend.
+      const [dx, dy] = [centre.x - (start.x + end.x) / 2, centre.y - (start.y + end.y) / 2];
+      const isBeside = Math.abs(dx) > Math.abs(dy);
+      const x = centre.x + (isBeside ? Math.sign(dx) * (line.width / 2 + 8) : 0);
+      const y = centre.y + (isBeside ? 0 : Math.sign(dy) * (line.height / 2 + 4));
+      return svg`<text x=${x} y=${y} text-anchor="middle" dominant-baseline="central">${runs}</text>`;
+    }
     const [id, overflowId] = [`label-${model.id}`, `label-overflow-${model.id}`];
     const textLength = model.getFontAlign() === 'justify' ? shape.labelLength : undefined;
     return svg`<defs><path id=${id} d=${pathThrough(shape.labelPath)} /><path id=${overflowId} d=${pathThrough(shape.labelOverflowPath)} /></defs>

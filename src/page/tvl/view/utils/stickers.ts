@@ -35,13 +35,7 @@ const folder = '/images/icons/paper/stickers';
 /** The file of the sticker at this place of the list, for `assetUrl`. */
 export const stickerPath = (index: number): string => `${folder}/${String(index + 1).padStart(2, '0')}.svg`;
 
-const drawings: Record<string, string> = import.meta.glob('../../../../../public/images/icons/paper/stickers/*.svg', {
-  query: '?raw',
-  import: 'default',
-  eager: true,
-});
-
-/** The drawing of each sticker as SVG markup, so that it is also there in a map that is saved as a picture. */
+/** The file of each sticker by its stored name. */
 export const STICKER_MAP: Readonly<Record<string, string | undefined>> = Object.fromEntries(
-  stickerNames.map((name, index) => [name, drawings[`../../../../../public${stickerPath(index)}`]]),
+  stickerNames.map((name, index) => [name, stickerPath(index)]),
 );

@@ -1,6 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { isEmojiAddress } from '../../../base/emoji/catalogue';
 import type { Rect } from '../../../canvas/scroller/idea_scroller';
@@ -46,7 +45,7 @@ function makeRoom(map: MindMap, node: LayoutTreeNode, room: Room): void {
   const cover = coverOf(map, model);
   if (stickerOf(map, node)) {
     const width = stickerWidths[model.getNodeWidth()] ?? 260;
-    Object.assign(room, { minWidth: width, minHeight: (width * 8) / 13, left: width / 7, right: width / 7 });
+    Object.assign(room, { minWidth: width, minHeight: (width * 8) / 13, left: width / 6, right: width / 6 });
     room.top = room.bottom = width / 6;
   }
   if (!cover) return;
@@ -158,7 +157,9 @@ export function showCovers(map: MindMap): void {
       <img src=${url} alt="" draggable="false" style=${styleMap(looks)} @load=${onLoad} />
       ${organic && hasHandles ? html`<div class="image-controls">${drawHandles()}</div>` : nothing}
     </div>`;
-    render(picture, view.part('node-cover'));
+    const [x, y] = [rect.x + rect.width / 2, rect.y + rect.height / 2 - node.height / 2];
+    const connector = html`<svg class="image-connector" width="1" height="1"><line x2=${x} y2=${y} /></svg>`;
+    render([organic && hasHandles ? connector : nothing, picture], view.part('node-cover'));
   };
 
   scene.decorate({
@@ -166,8 +167,9 @@ export function showCovers(map: MindMap): void {
     draw: (view) => {
       const sticker = stickerOf(map, view.node);
       view.el.classList.toggle('has-sticker', sticker !== undefined);
-      // The program's own drawing.
-      if (sticker) render(unsafeHTML(sticker), view.part('node-sticker'));
+      // It stretches with a long text.
+      const src = sticker && `${map.assetUrl(sticker)}#svgView(preserveAspectRatio(none))`;
+      if (src) render(html`<img src=${src} alt="" draggable="false" />`, view.part('node-sticker'));
       else view.removePart('node-sticker');
       drawPicture(view);
     },

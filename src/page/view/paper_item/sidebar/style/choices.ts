@@ -104,8 +104,8 @@ export const shapeNames = (): Record<BoxShape, string> => ({
 export const drawShape = (shape: BoxShape): unknown =>
   shape === 'none'
     ? shapeNames().none
-    : html`<svg viewBox="-14 -12 128 88" width="38" height="26" aria-hidden="true">
-        <path d=${BoxPathGenerator.getBoxPath(shape, 100, 60, 123456) ?? ''} />
+    : html`<svg viewBox="-22 -18 204 136" width="38" height="26" aria-hidden="true">
+        <path d=${BoxPathGenerator.getBoxPath(shape, 160, 96, 123456) ?? ''} />
       </svg>`;
 
 // Lines

@@ -1,0 +1,232 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Events } from '../../../base/halvoran/events';
+import { View } from '../../../base/halvoran/view';
+import { TestMouse } from '../../../kit/drag/test_mouse';
+import type { PaperItem } from '../../../model/paper_item';
+import { nodeColours } from '../../../tvl/styles/swatches';
+import { partitionNodes } from '../../paper_item/category_geometry';
+import { MoreTab } from '../../paper_item/sidebar/more';
+import { StyleTab } from '../../paper_item/sidebar/style';
+import { openGarden } from '../edit/test_editing';
+import type { MindMap } from '../mindmap';
+
+function find<E extends Element = HTMLElement>(selector: string): E {
+  const found = document.querySelector<E>(selector);
+  if (!found) throw new Error(`Nothing is "${selector}"`);
+  return found;
+}
+const appears = <E extends Element = HTMLElement>(selector: string): Promise<E> =>
+  vi.waitFor(() => find<E>(selector), { timeout: 10_000 });
+const ofType = (map: MindMap, type: 'relationship' | 'category' | 'floatingidea'): readonly PaperItem[] =>
+  map.paperItems.filterByPaperIdAndType(map.model.id, type).models;
+const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="400" height="100"/>')}`;
+
+test('a colour for a mixed selection is one step, and a tried one leaves nothing behind', async () => {
+  const { map, idea, shelves, permit, select, written, travel, undoManager } = await openGarden();
+  const items = [idea, shelves, permit];
+  const fillOf = (item: PaperItem): string | null => find(`#node-${item.id} .node-svg-shape`).getAttribute('fill');
+  const before = items.map(fillOf);
+  const tryColour = (): void => {
+    const input = find<HTMLInputElement>('.box-colours input');
+    input.value = '#102030';
+    input.dispatchEvent(new Event('input'));
+  };
+  select(...items);
+  map.commands.styleItems?.(items);
+  expect(document.querySelector('.line-colours')).toBeNull();
+  tryColour();
+  await vi.waitFor(() => expect(items.map(fillOf)).toEqual(items.map(() => '#102030')));
+  expect(shelves.get('fillStartColour')).toBeNull();
+  map.hidePopovers();
+  await vi.waitFor(() => expect(items.map(fillOf)).toEqual(before));
+  expect([written(), undoManager.undoStack]).toEqual([[], []]);
+
+  map.commands.styleItems?.(items);
+  tryColour();
+  for (let times = 0; times < 2; times++) find('.box-colours button:nth-child(6)').click();
+  await vi.waitFor(() => expect(items.map(fillOf)).toEqual(items.map(() => nodeColours[5]?.start)));
+  expect(undoManager.undoStack).toHaveLength(1);
+  await travel('undo');
+  expect(items.map(fillOf)).toEqual(before);
+});
+
+test('a look is handed down here at once, while the service is only told to do the same', async () => {
+  const { screen, shelves, boards, written, undoManager } = await openGarden();
+  screen.changeElsewhere(shelves, { fillStartColour: '#102030' });
+  screen.show(new StyleTab({ entityManager: screen.entityManager, models: [shelves] }));
+  find('#propagateStyleButton').click();
+  expect(boards.get('fillStartColour')).toBe('#102030');
+  await vi.waitFor(() =>
+    expect(screen.sent.at(-1)).toMatchObject({ type: 'CASCADE_STYLES', data: { paperItemId: shelves.id } }),
+  );
+  expect(written().map(({ data }) => 'id' in data && data.id)).toEqual([shelves.id]);
+  expect(undoManager.undoStack).toHaveLength(1);
+});
+
+test('a relationship follows its ends, hides with them, is labelled in place and deleted after a question', async () => {
+  const { screen, map, shelves, boards, permit, written } = await openGarden();
+  map.commands.addRelationship?.(boards, permit);
+  const [line] = ofType(map, 'relationship');
+  if (!line) throw new Error('No relationship');
+  const pathOf = (): string | null | undefined => document.querySelector('.relationship .line')?.getAttribute('d');
+  const first = await vi.waitUntil(pathOf);
+  screen.changeElsewhere(permit, { nodeWidth: 'large-w' });
+  await vi.waitFor(() => expect(pathOf()).not.toBe(first));
+
+  map.commands.edit?.(line);
+  await userEvent.keyboard('needs{Enter}');
+  await vi.waitFor(() => expect(find('.relationship text').textContent).toBe('needs'));
+  map.commands.edit?.(line);
+  await userEvent.keyboard('{Enter}');
+  expect(written()).toHaveLength(2);
+
+  screen.changeElsewhere(shelves, { collapsed: true });
+  await vi.waitFor(() => expect(pathOf()).toBeUndefined());
+  map.commands.deleteItems?.([line]);
+  await page.getByRole('button', { name: 'Yes, delete Relationship' }).click();
+  await vi.waitFor(() => expect(document.querySelector('.relationship')).toBeNull());
+});
+
+test('the bend of a relationship on an organic map is dragged, and stays where it is when the line is reversed', async () => {
+  const { map, boards, books } = await openGarden({ themeId: 'organic' });
+  map.commands.addRelationship?.(boards, books);
+  const [line] = ofType(map, 'relationship');
+  const handle = await appears('.relationship .control-point');
+  const { x, y } = handle.getBoundingClientRect();
+  await new TestMouse().drag(handle, { x: x + 45, y: y + 35 });
+  await vi.waitFor(() => expect(line?.get('controlPoints')).toHaveLength(1));
+  const placeOf = (): number => Number(find('.relationship .control-point').getAttribute('cx'));
+  const dragged = placeOf();
+  if (line) map.commands.showDetails?.(line, 'connections');
+  find('.item-connections > .btn').click();
+  map.flushLayout();
+  expect(line?.get('sourceId')).toBe(books.id);
+  expect(Math.abs(placeOf() - dragged)).toBeLessThan(2);
+});
+
+test('members that hang together share an outline', async () => {
+  const { shelves, boards, paint, permit, books, nodeOf } = await openGarden();
+  const partsOf = (...items: PaperItem[]): string[] =>
+    partitionNodes(items.map(nodeOf)).map((part) => part.map(({ model }) => model.getText()).join());
+  expect(partsOf(paint, books, boards)).toEqual(['Books', 'Boards,Paint']);
+  expect(partsOf(permit, paint, shelves)).toEqual(['Shelves,Permit,Paint']);
+  expect(partsOf(boards, permit)).toEqual(['Permit', 'Boards']);
+});
+
+test.each(['box', 'organic'])(
+  'in the style "%s" a category encloses its members, is renamed, and goes with the last',
+  async (themeId) => {
+    const { screen, map, boards, paint, nodeOf, undoManager, travel } = await openGarden({ themeId });
+    map.commands.addCategory?.([boards, paint]);
+    const [category] = ofType(map, 'category');
+    if (!category) throw new Error('No category');
+    const encloses = ({ cx: x, y }: { cx: number; y: number }): boolean =>
+      find<SVGPathElement>('.category-path[d]').isPointInFill({ x, y });
+    screen.changeElsewhere(paint, { nodeWidth: 'large-w', relative: { x: 400, y: 200 } });
+    map.flushLayout();
+    await vi.waitFor(
+      () =>
+        expect([boards, paint, map.getCentralIdea() ?? paint].map(nodeOf).map(encloses)).toEqual([true, true, false]),
+      { timeout: 10_000 },
+    );
+
+    map.commands.edit?.(category);
+    await vi.waitUntil(() => document.activeElement?.matches('.editable-input'));
+    await userEvent.keyboard(' Wood {Enter}');
+    await vi.waitFor(() => expect(find('.category-heading').textContent).toBe('Wood'));
+    const removeOne = () => page.getByRole('button', { name: 'Remove from category' }).first().click();
+    await removeOne();
+    const steps = undoManager.undoStack.length;
+    await removeOne();
+    expect([document.querySelector('.category, .category-members'), undoManager.undoStack.length]).toEqual([
+      null,
+      steps + 1,
+    ]);
+    await travel('undo');
+    expect(ofType(map, 'category').map((each) => each.getCategoryMembers())).toEqual([[paint.id]]);
+  },
+);
+
+test('marks count what an item holds, show it under the pointer, and lead to it', async () => {
+  const { screen, map, permit } = await openGarden({ voting: true });
+  const stamp = { addedBy: 'ben', addedAt: '2024-05-02T09:00:00.000Z' };
+  const task = screen.aTask({});
+  screen.changeElsewhere(permit, {
+    description: 'Ask <b>twice</b>',
+    comments: ['a', 'b'].map((_id) => ({ _id, ...stamp, text: 'x', attachments: [], notifiedUsers: [] })),
+    reactions: ['👍', '🎉', '🌱', '🐝', '🍋'].map((emoji) => ({ ...stamp, emoji })),
+    linkedEntities: [task.id, 'unknown'].map((entityId) => ({ entityId, entityType: 'TASK' })),
+  });
+  const labels = (): (string | null)[] =>
+    [...document.querySelectorAll('[data-mark]')].map(({ ariaLabel }) => ariaLabel);
+  await vi.waitFor(() => expect(labels()).toEqual(['Open tasks: 1', 'Comments: 2', 'Notes', 'Votes: 1', 'Reactions']));
+  expect(document.querySelectorAll('.reaction-indicator img')).toHaveLength(3);
+  expect((await screen.call('tasks/by-ids')).body).toMatchObject({ taskIds: ['unknown'] });
+
+  await userEvent.hover(find('.note-indicator'));
+  expect((await appears('.notes-preview')).textContent).toContain('twice');
+  screen.changeElsewhere(permit, { description: 'Granted' });
+  expect(document.querySelector('.notes-preview')).toBeNull();
+
+  const shown = vi.fn();
+  map.listenTo(Events, 'newSidebar/show', shown);
+  find('.comment-indicator').click();
+  find('.vote-indicator').click();
+  expect(shown).toHaveBeenCalledExactlyOnceWith(permit, { editorTabId: 'comment' });
+  expect(permit.getVotes(screen.entityManager)).toEqual(['other', 'self']);
+});
+
+test('a picture on a line takes its proportions without a write, and is sized by a fast pull', async () => {
+  const { screen, permit, select, written } = await openGarden({ themeId: 'organic' });
+  screen.changeElsewhere(permit, { coverImage: { largeUrl: picture, smallUrl: null } });
+  select(permit);
+  await vi.waitFor(() => expect(find('.branch-image').style.height).toBe('37.5px'));
+  expect([permit.get('coverImage')?.width, written()]).toEqual([undefined, []]);
+  const [mouse, corner] = [new TestMouse(), find('.image-control[data-index="3"]')];
+  const { x, y, width } = corner.getBoundingClientRect();
+  await mouse.press(corner);
+  await mouse.move({ x: x + width / 2 + 150, y }, 1);
+  await mouse.release();
+  await vi.waitFor(() => expect(Math.round(permit.get('coverImage')?.height ?? 0)).toBe(75));
+});
+
+test('an emoji on the empty map makes one floating idea in one step; on a central idea it takes the place of the sticker', async () => {
+  const { screen, map, idea, travel } = await openGarden();
+  const emoji = { native: '🐝', colons: ':bee:' };
+  map.commands.setCoverEmoji?.({ at: { x: 200, y: 200 } }, emoji);
+  expect(ofType(map, 'floatingidea').map(({ attributes }) => attributes)).toMatchObject([
+    { width: 250, coverImage: { imageStyle: 'stretch', imageSize: 'giant' } },
+  ]);
+  await travel('undo');
+  expect(ofType(map, 'floatingidea')).toEqual([]);
+
+  screen.changeElsewhere(idea, { sticker: 'rocket' });
+  await appears('.node-sticker img');
+  map.selectionHandler.selectModels([idea]);
+  map.commands.setCoverEmoji?.({ item: idea }, emoji);
+  await appears('.image-editor');
+  await vi.waitFor(() => expect(document.querySelector('.node-sticker')).toBeNull());
+});
+
+test('a pasted file goes to the selected branch, unless it is pasted into a field', async () => {
+  const { screen, map, permit, select } = await openGarden();
+  const pasteInto = (target: Element): void => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['x'], 'plan.pdf'));
+    target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  };
+  select(permit);
+  pasteInto(screen.show(new View(document.createElement('input'))).el);
+  pasteInto(map.focusEl);
+  await screen.call('upload');
+  expect(screen.calls.filter(({ url }) => url.pathname.includes('upload'))).toHaveLength(1);
+});
+
+test('cut in the more tab takes the item that is shown, not the selected one', async () => {
+  const { screen, books, permit, select } = await openGarden();
+  select(books);
+  screen.show(new MoreTab({ entityManager: screen.entityManager, model: permit }));
+  find('[data-action="branch-cut"]').click();
+  expect([permit.isDeleted(), books.isDeleted()]).toEqual([true, false]);
+});

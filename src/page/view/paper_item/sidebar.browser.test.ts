@@ -1,0 +1,169 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Events } from '../../base/halvoran/events';
+import type { PaperItem } from '../../model/paper_item';
+import { startScreen } from '../../test_screen';
+import { editorCode } from '../input/input';
+import { AttachmentPreview } from '../paper/node/attachment_preview';
+import { readCitation, writeCitation } from '../widgets/edit_citation';
+import { makeSidebar } from './sidebar';
+
+const all = (selector: string): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(selector)];
+const textsOf = (selector: string): string[] => all(selector).map(({ textContent }) => textContent.trim());
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const choose = (name: string) => page.getByRole('option', { name }).click();
+
+/** The sidebar of "Bench" in "Garden / Corner", whose map is not open. */
+async function openSidebar(editorTabId?: string, given: Partial<PaperItem['attributes']> = {}, role?: 'READ_ONLY') {
+  await editorCode.load();
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const { idea, paper } = screen.aMap({}, role);
+  const model = screen.aBranch(screen.aBranch(idea, 'Corner'), 'Bench', given);
+  const show = (tab?: string) => screen.show(makeSidebar({ entityManager, model, editorTabId: tab }));
+  const written = () => screen.sent.filter(({ data }) => 'type' in data && data.type === 'PAPER_ITEM');
+  return { screen, paper, model, show, written, sidebar: show(editorTabId) };
+}
+
+const aComment = (text: string, addedAt = '2024-05-02T09:00:00.000Z') => ({
+  _id: text,
+  text,
+  addedAt,
+  addedBy: 'ben',
+  attachments: [],
+  notifiedUsers: [],
+});
+const aFile = {
+  _id: 'plan',
+  addedAt: '2024-05-01T09:00:00.000Z',
+  addedBy: 'ben',
+  filename: 'Plan.png',
+  url: 'plan',
+  filesize: 1,
+  thumbnailUrl: null,
+  type: 'UPLOAD',
+};
+
+test('comments of one instant are paged through without a gap or a twin, also while others come and go', async () => {
+  const comments = Array.from({ length: 50 }, (_, index) => aComment(`c${index}`));
+  const { screen, model } = await openSidebar('comment', { comments, attachments: [aFile] });
+  const shown = (): (string | undefined)[] => all('.chat-comment').map(({ dataset }) => dataset['id']);
+  const ids = comments.map(({ _id }) => _id);
+  expect(shown()).toEqual(ids.slice(30));
+  screen.changeElsewhere(model, { comments: [...comments, aComment('late', '2024-05-03T09:00:00.000Z')] });
+  await vi.waitFor(() => expect(shown()).toEqual([...ids.slice(30), 'late']));
+  all('.older')[0]?.click();
+  expect(shown()).toEqual([...ids.slice(10), 'late']);
+  all('.older')[0]?.click();
+  expect(shown()).toEqual(['plan', ...ids, 'late']);
+  expect(all('.comment-date-marker')).toHaveLength(3);
+  screen.changeElsewhere(model, { comments: [], attachments: [] });
+  await vi.waitFor(() => expect(textsOf('.chat-history')).toEqual(['Comment on this branch']));
+});
+
+test('the tabs are hidden when the comments were asked for, not when they are remembered', async () => {
+  const { sidebar, show, model, paper } = await openSidebar('comment');
+  expect(all('[role="tab"]')).toHaveLength(0);
+  Events.trigger('newSidebar/show', model, { editorTabId: 'more' });
+  expect(textsOf('.task-sidebar-tab.active, .view-paper')).toEqual([`${paper.getName()} / Corner`, 'More']);
+  sidebar.showTab('comment');
+  sidebar.remove();
+  show();
+  expect(textsOf('.task-sidebar-tab.active')).toEqual(['Comments']);
+});
+
+test.each(['Enter', 'another tab', 'the end of the window'])('notes are written once at %s', async (end) => {
+  const { sidebar, model, written } = await openSidebar('notes');
+  await vi.waitUntil(() => document.activeElement?.matches('.text-editor'));
+  await userEvent.keyboard('Larch');
+  if (end === 'Enter') await userEvent.keyboard('{Enter}');
+  else if (end === 'another tab') sidebar.showTab('more');
+  else Events.trigger('app:closing');
+  sidebar.remove();
+  expect(model.getDescription()).toBe('Larch');
+  await vi.waitFor(() => expect(written()).toHaveLength(1));
+});
+
+test('an item with formatted notes edits those', async () => {
+  await openSidebar('notes', { richNotes: '<h2>Wood</h2>', description: 'old' });
+  expect(textsOf('.rich-notes h2')).toEqual(['Wood']);
+});
+
+test('a new name is written in both forms; Escape writes nothing', async () => {
+  const { model } = await openSidebar('more');
+  await press('Bench');
+  await userEvent.keyboard('Stool{Escape}');
+  await press('Bench');
+  await userEvent.keyboard('Swing{Enter}');
+  expect(model.attributes).toMatchObject({ text: 'Swing', richText: { blocks: [{ text: 'Swing' }] } });
+});
+
+test('an item is deleted with what hangs on it although its map is not open, and the sidebar asks to be closed', async () => {
+  const { screen, model, sidebar } = await openSidebar('more');
+  const child = screen.aBranch(model, 'Screws');
+  const closed = vi.fn();
+  sidebar.on('view:closed', closed);
+  expect(all('.more-actions :disabled').map(({ dataset }) => dataset['action'])).toEqual([
+    'branch-copy',
+    'branch-cut',
+    'branch-paste',
+  ]);
+  await press('Delete');
+  await press('Yes, delete Branch');
+  await vi.waitFor(() => expect([model.isDeleted(), child.isDeleted()]).toEqual([true, true]));
+  expect(closed).toHaveBeenCalledOnce();
+});
+
+test('a map that fails to load is told and blocks nothing, and a late answer does not take the newer choice away', async () => {
+  const { screen, model } = await openSidebar('more');
+  const [far, slow, near] = ['Far', 'Slow', 'Near'].map((name) => screen.aMap({ name }));
+  for (const each of [far, slow]) if (each) each.paper.loaded = false;
+  const chooseMap = async (name: string): Promise<void> => {
+    all('.map-chooser')[0]?.click();
+    await choose(name);
+  };
+  await press('Add link');
+  await chooseMap('Far');
+  (await screen.call(far?.paper.id ?? '')).answer(0);
+  await vi.waitFor(() => expect(all('.link-failure, .confirm-button:disabled')).toHaveLength(2));
+  await chooseMap('Slow');
+  await chooseMap('Near');
+  (await screen.call(slow?.paper.id ?? '')).answer(500);
+  await press('Add link');
+  expect(model.getLinkIds()).toEqual([near?.idea.id]);
+  expect(near?.idea.getLinkIds()).toEqual([]);
+  expect(textsOf('.follow-link')).toEqual(['Near']);
+});
+
+test('somebody who may only read finds nothing to change', async () => {
+  const { sidebar } = await openSidebar('style', {}, 'READ_ONLY');
+  expect(all('.item-style button:enabled, .item-name button')).toEqual([]);
+  sidebar.showTab('notes');
+  expect(all('.text-editor, .edit-notes')).toEqual([]);
+  sidebar.showTab('more');
+  expect(all('.add-link-button')).toEqual([]);
+});
+
+test('the address of a preview is asked for and never stored', async () => {
+  const { screen, model } = await openSidebar('more', { attachments: [aFile] });
+  const [attachment = aFile] = model.get('attachments');
+  const preview = screen.show(new AttachmentPreview({ entityManager: screen.entityManager, model, attachment }));
+  (await screen.call('attachments/plan/url')).answer(200, { url: 'data:,signed' });
+  await vi.waitFor(() => expect(preview.el.querySelector('img')?.src).toBe('data:,signed'));
+  expect(model.get('attachments')).toEqual([{ ...aFile, thumbnailUrl: null }]);
+});
+
+test('a citation keeps what its form does not show', () => {
+  const csl = {
+    title: 'Trees',
+    publisher: 'Elm',
+    author: [{ family: 'Lee', given: 'Ann' }],
+    issued: { 'date-parts': [[2020, 5]] },
+  };
+  const data = { csl, type: 'harvard' };
+  expect(writeCitation(data, { ...readCitation(data), title: 'Woods' })).toEqual({
+    csl: { ...csl, title: 'Woods', URL: '' },
+    references: { harvard: { full: 'Lee, Ann (2020). Woods' } },
+    type: 'harvard',
+  });
+});
