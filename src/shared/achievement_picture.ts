@@ -37,8 +37,8 @@ export function achievementPictureUrl(count: number): string {
     return `<ellipse cx="200" cy="66" rx="${Math.round(150 / petalCount) + 5}" ry="30" transform="rotate(${turn} 200 118)"/>`;
   });
   const confetti = repeat(12 + rank, (at) => {
-    const x = 200 + (at % 2 ? -1 : 1) * (100 + ((at * 37) % 80));
-    return `<rect class="bit" style="animation-delay:${1 + ((at * 7) % 13) / 5}s" x="${x}" y="${36 + ((at * 53) % 210)}"
+    const x = 200 + (at % 2 ? -1 : 1) * (100 + ((at * at * 29) % 83));
+    return `<rect class="bit" style="animation-delay:${1 + ((at * 7) % 13) / 5}s" x="${x}" y="${36 + ((at * 83) % 217)}"
       width="12" height="5" rx="2.5" fill="${confettiColours[at % 5]}"/>`;
   });
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 336"><style>${style}</style>${confetti}

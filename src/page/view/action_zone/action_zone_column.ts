@@ -16,6 +16,10 @@ export class ActionZoneColumn extends View {
     const { zone, entityManager } = options;
     this.el.className = `action-zone-column ${zone.toLowerCase()}`;
     this.group = this.addView('group', new ActionZoneColumnGroup(options));
+    // The style sheet says it while the list is empty.
+    this.group.list.dataset['empty'] = this.group.canCreateTask()
+      ? i18n.getSingular('Drag a task here, or add one')
+      : i18n.getSingular('Nothing is planned here');
     this.group.takeHeader(this.#header);
     this.listenTo(this.group, 'event:tasksRendered', () => render(this.#drawHeader(), this.#header));
     this.listenTo(this.group, 'event:scrollToTask', ({ taskEl }) => showCardInStrip(taskEl, this.el));

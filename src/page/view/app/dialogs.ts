@@ -12,10 +12,12 @@ import type { CreateRequest } from '../board/create_options';
 import { InviteCSVUpload } from '../invite/invite_csv_upload';
 import { Settings } from '../widgets/settings';
 import type { TaskCreateOptions } from '../widgets/task/create_popover';
-import type { AchievementOptions } from '../completed_tasks_achievement/completed_tasks_achievement';
+import {
+  type AchievementOptions,
+  CompletedTasksAchievement,
+} from '../completed_tasks_achievement/completed_tasks_achievement';
 import type { ShellEntityManager } from './contracts';
 
-const achievement = lazy(() => import('../completed_tasks_achievement/completed_tasks_achievement'));
 const taskCreate = lazy(() => import('../widgets/task/create_popover'));
 const groupEdit = lazy(() => import('../group/edit'));
 const groupCreate = lazy(() => import('../widgets/group/create_popover'));
@@ -52,7 +54,8 @@ export const dialogs: DialogMakers = {
   taskCreate: async (options) => new (await taskCreate.load()).CreatePopover(options),
   groupCreate: async (options) => new (await groupCreate.load()).CreatePopover(options),
   groupEdit: async (options) => new (await groupEdit.load()).Edit(options),
-  completedTasksAchievement: async (options) => new (await achievement.load()).CompletedTasksAchievement(options),
+  // Made at once: the question for a rating looks whether it is there.
+  completedTasksAchievement: (options) => new CompletedTasksAchievement(options),
   settings: (options) => new Settings(options),
   paperCreate: makeCreateDialog('PAPER'),
   projectCreate: makeCreateDialog('PROJECT'),

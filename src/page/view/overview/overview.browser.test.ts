@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { userDateOfDay } from '../../../shared/user_dates';
+import { today } from '../../base/date/today';
+import { cardOf, expectNames, find } from '../project/test_board';
+import { assignedTo, startPlanner } from './test_planner';
+
+async function start(typeId: string, options = {}) {
+  const screen = await startPlanner();
+  const app = screen.showShell();
+  app.renderContent(typeId, options);
+  await vi.waitUntil(() => document.querySelector('.overview > :not(.loading)'), { timeout: 20_000 });
+  return { screen, app };
+}
+
+async function choose(name: string): Promise<void> {
+  await page.getByRole('button', { name: /^Show the tasks of/ }).click();
+  await page.getByRole('menuitemradio', { name }).click();
+}
+
+test("a contact's schedule is fetched and can't be changed; once they are no contact, one's own is back", async () => {
+  const { screen } = await start('overview-calendar');
+  await choose('Ben');
+  const call = await screen.call('/tasks/scheduled');
+  expect(call.url.search).toContain('userId=ben');
+  const dated = { startAt: userDateOfDay(today()), schedule: { ben: { listPosition: 1 } } };
+  call.answer(200, {
+    tasks: [
+      { _id: 'his', version: 1, name: 'Paint', projectId: screen.aBoard('PROJECT').id, ...assignedTo('ben'), ...dated },
+    ],
+  });
+  await expectNames(today(), ['Paint']);
+  cardOf({ id: 'his' }).dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, isPrimary: true }));
+  expect(document.querySelector('.drag-pressed, .create-task')).toBeNull();
+
+  screen.changeElsewhere(screen.user, { contacts: [] });
+  await expectNames(today(), []);
+  await expect.element(page.getByRole('button', { name: 'Task', exact: true })).toBeVisible();
+  await expect.element(page.getByRole('radio', { name: 'Due dates' })).toBeVisible();
+});
+
+test('a request that gives way to a newer one is no failure; a real one says so, and can be repeated', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { screen, app } = await start('overview-list');
+  await choose('Nobody');
+  await choose('Anybody');
+  const call = await screen.call('/tasks');
+  expect(call.url.search).toMatch(/^\?assignedAnybody=true&includeTasksWithoutProjects=true/);
+  expect(document.querySelector('.load-failed')).toBeNull();
+  call.answer(0);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  (await screen.call('/tasks')).answer(200, {});
+  await expect.element(page.getByRole('heading', { name: 'Very high' })).toBeInTheDocument();
+
+  // Only a person has a plan.
+  app.renderContent('overview-action-zone');
+  await expect.element(page.getByRole('heading', { name: 'Now' })).toBeVisible();
+  expect(screen.calls.filter(({ url }) => url.pathname.includes('zoned'))).toEqual([]);
+});
+
+test('the date of the address survives a reload of the data, until another is chosen; the filter bar goes home at the end', async () => {
+  const { screen, app } = await start('overview-calendar', { initialViewBy: 'dueAt' });
+  const dated = { dueAt: userDateOfDay(today()), schedule: { ann: { dueAtListPosition: 1 } } };
+  screen.aTask({ name: 'Due', ...assignedTo('ann'), ...dated });
+  app.content?.refreshViewStart?.();
+  await expectNames(undefined, []);
+  app.content?.refreshViewEnd?.();
+  await expectNames(undefined, ['Due']);
+  await page.getByRole('radio', { name: 'Start dates' }).click();
+  await expectNames(undefined, []);
+  expect(screen.user.getSetting('calendarViewBy')).toBe('startAt');
+
+  app.renderContent('all');
+  expect(find('.filter-bar').parentElement?.id).toBe('filters');
+});

@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { userDateOfDay } from '../../../shared/user_dates';
+import { Events } from '../../base/halvoran/events';
+import { TestMouse } from '../../kit/drag/test_mouse';
+import type { DateAttribute } from '../../model/task_reader';
+import { assignedTo, modeOptions, setClock, startPlanner } from '../overview/test_planner';
+import { cardOf, expectNames, find, pointAt, watchWrites } from '../project/test_board';
+import { Schedule } from './schedule';
+
+/** It is Saturday, the 9th of May. */
+async function start(viewBy: DateAttribute = 'dueAt') {
+  setClock('2026-05-09T23:30');
+  const screen = await startPlanner();
+  const { id: projectId } = screen.aBoard('PROJECT');
+  let at = 0;
+  const aTask = (name: string, day?: string) =>
+    screen.aTask({
+      name,
+      projectId,
+      ...assignedTo('ann'),
+      ...(day && { [viewBy]: userDateOfDay(day), schedule: { ann: { listPosition: ++at, dueAtListPosition: at } } }),
+    });
+  const show = (isOpen = false) => screen.show(new Schedule(modeOptions(screen, { viewBy, sidePanel: { isOpen } })));
+  return { screen, aTask, show };
+}
+
+const headerOf = (day: string): HTMLElement => find(`.schedule-day:has([data-id="${day}"]) > .column-label`);
+const labels = (): string[] => [...document.querySelectorAll('.this-week h3')].map((el) => el.textContent);
+
+test.each([
+  ['dueAt', '2026-05-08'],
+  ['startAt', '2026-05-09'],
+] as const)('by %s, reordering the list that gathers earlier days leaves their dates', async (viewBy, list) => {
+  const { screen, aTask, show } = await start(viewBy);
+  const [a, b] = [aTask('A', '2026-05-01'), aTask('B', '2026-05-03')];
+  show();
+  const writes = watchWrites(screen);
+  await new TestMouse().drag(cardOf(b), pointAt(cardOf(a), 'top'));
+  await expectNames(list, ['B', 'A']);
+  expect([b.get(viewBy), writes().length]).toEqual([userDateOfDay('2026-05-03'), 1]);
+});
+
+test('the overdue list takes no card; its last one goes to today by the header of the week, and the list with it', async () => {
+  const { aTask, show } = await start();
+  const [late, coming] = [aTask('Late', '2026-05-01'), aTask('Coming', '2026-05-10')];
+  show();
+  await new TestMouse().drag(cardOf(coming), headerOf('2026-05-08'));
+  expect(coming.get('dueAt')?.date).not.toContain('05-08');
+  await expect.poll(() => document.querySelector('.drag')).toBeNull();
+  await expectNames('2026-05-08', ['Late']);
+  await new TestMouse().drag(cardOf(late), find('.this-week > .column-header'));
+  await expect.poll(labels).toEqual(['Today 9th', 'Tomorrow 10th']);
+  expect(late.get('dueAt')).toEqual(userDateOfDay('2026-05-09'));
+});
+
+test('a double-click on "This Week" adds to today, although something is overdue', async () => {
+  const { aTask, show } = await start();
+  aTask('Late', '2026-05-01');
+  show();
+  await userEvent.dblClick(find('.this-week h2'));
+  await userEvent.keyboard('Fresh{Enter}');
+  await expectNames('2026-05-09', ['Fresh']);
+});
+
+test('the days follow midnight, into the next week too, and what is being typed stays', async () => {
+  const { aTask, show } = await start();
+  aTask('A', '2026-05-09');
+  show();
+  await userEvent.dblClick(headerOf('2026-05-12'));
+  await userEvent.keyboard('Half a');
+  for (const [day, first] of [
+    ['2026-05-10', ['Overdue', 'Today 10th']],
+    ['2026-05-11', ['Overdue', 'Today 11th']],
+  ] as const) {
+    setClock(`${day}T00:00:01`);
+    Events.trigger('day:changed', day);
+    await expect.poll(() => labels().slice(0, 2)).toEqual(first);
+  }
+  await expectNames('2026-05-10', ['A']);
+  await userEvent.keyboard(' name{Enter}');
+  await expectNames('2026-05-12', ['Half a name']);
+});
+
+test('a card gets its day from the someday column, and loses it there', async () => {
+  const { aTask, show } = await start();
+  const task = aTask('A');
+  show(true);
+  await new TestMouse().drag(cardOf(task), headerOf('2026-05-10'));
+  await expectNames('2026-05-10', ['A']);
+  await expect.poll(() => document.querySelector('.drag')).toBeNull();
+  await new TestMouse().drag(cardOf(task), find('.side-column'));
+  await expectNames('someday', ['A']);
+  expect(task.get('dueAt')).toBeNull();
+});
+
+test('a collapsed day keeps its count, also in a later schedule; at the right end more weeks come', async () => {
+  const { aTask, show } = await start();
+  aTask('A', '2026-05-10');
+  const first = show();
+  await userEvent.click(find('button', headerOf('2026-05-10')));
+  first.remove();
+  show();
+  await expectNames('2026-05-10', []);
+  expect(find('.column-tasks-count', headerOf('2026-05-10')).textContent).toBe('1');
+  find('.scroller').scrollLeft = 1e6;
+  await expect.poll(() => document.querySelectorAll('.schedule-column').length).toBe(11);
+});

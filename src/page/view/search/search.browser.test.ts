@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Events } from '../../base/halvoran/events';
+import { type ServiceCall, startScreen } from '../../test_screen';
+import { expectNames, find } from '../project/test_board';
+import { Search, type SearchOptions } from './search';
+
+async function start(options: Partial<SearchOptions> = {}) {
+  const screen = await startScreen();
+  const search = screen.show(new Search({ entityManager: screen.entityManager, ...options }));
+  search.show();
+  /** The open call with this in its query. */
+  const asked = (part: string): Promise<ServiceCall> =>
+    vi.waitUntil(() => screen.calls.find(({ url }) => url.search.includes(part)), { timeout: 5000 });
+  return { screen, search, asked };
+}
+
+const tasks = (names: readonly string[], more = false) => ({
+  tasks: names.map((name) => ({ _id: name, version: 1, name })),
+  more,
+});
+
+test('what is typed during a slow search is searched, and only its answer shows', async () => {
+  const { screen, asked } = await start();
+  await userEvent.keyboard('sh');
+  const slow = await asked('query=sh&');
+  await userEvent.keyboard('ed ');
+  (await asked('query=shed&')).answer(200, tasks(['Shed']));
+  slow.answer(200, tasks(['Shelf']));
+  await expectNames(undefined, ['Shed']);
+  expect([find('.search-state').textContent.trim(), screen.calls]).toEqual(['No more Tasks', []]);
+});
+
+test('pages follow each other without doubles and ignored tasks; a failed one can be asked for again', async () => {
+  const { asked } = await start({ taskResultsOnly: true, ignoreList: ['B'] });
+  await userEvent.keyboard('x');
+  (await asked('start=1')).answer(200, tasks(['A', 'B'], true));
+  (await asked('start=51')).answer(0);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  (await asked('start=51')).answer(200, tasks(['A', 'C']));
+  await expectNames(undefined, ['A', 'C']);
+  await userEvent.click(find('input'));
+  await userEvent.keyboard('{Escape}');
+  await expectNames(undefined, []);
+});
+
+test('within a map branches are searched, and a hit is opened by the keys', async () => {
+  const { screen, search, asked } = await start();
+  const { paper, idea } = screen.aMap({ name: '<b>Orchard</b>' });
+  const branch = screen.aBranch(idea, 'Paint the shed');
+  search.setOpenEntity('PAPER', paper.id);
+  await page.getByRole('radio', { name: '<b>Orchard</b>' }).click();
+  await page.getByPlaceholder('Search for branches in <b>Orchard</b>').fill('shed');
+  (await asked(`paperId=${paper.id}`)).answer(200, { paperItems: [branch.attributes], more: false });
+  await expect.poll(() => document.querySelector('.search-match-highlight')?.textContent).toBe('shed');
+  const heard = vi.fn<(...args: unknown[]) => void>();
+  search.listenTo(Events, 'router/navigate', heard).on('event:hide', heard);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(heard.mock.calls).toEqual([[`branches/${branch.id}`, { trigger: true, isSearch: true }], []]);
+
+  // Without a board on screen it searches everywhere.
+  search.setOpenEntity();
+  expect((await asked('query=shed')).url.search).not.toContain('paperId');
+});
