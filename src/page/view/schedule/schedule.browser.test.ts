@@ -5,7 +5,7 @@ import { Events } from '../../base/halvoran/events';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { DateAttribute } from '../../model/task_reader';
 import { assignedTo, modeOptions, setClock, startPlanner } from '../overview/test_planner';
-import { cardOf, expectNames, find, pointAt, watchWrites } from '../project/test_board';
+import { cardOf, expectNames, find, namesIn, pointAt, watchWrites } from '../project/test_board';
 import { Schedule } from './schedule';
 
 /** It is Saturday, the 9th of May. */
@@ -61,6 +61,7 @@ test('a double-click on "This Week" adds to today, although something is overdue
   await userEvent.dblClick(find('.this-week h2'));
   await userEvent.keyboard('Fresh{Enter}');
   await expectNames('2026-05-09', ['Fresh']);
+  expect(namesIn('2026-05-08')).toEqual(['Late']);
 });
 
 test('the days follow midnight, into the next week too, and what is being typed stays', async () => {

@@ -39,6 +39,7 @@ test('pages follow each other without doubles and ignored tasks; a failed one ca
   await page.getByRole('button', { name: 'Try again' }).click();
   (await asked('start=51')).answer(200, tasks(['A', 'C']));
   await expectNames(undefined, ['A', 'C']);
+  expect(document.querySelector('.tabs, .segmented')).toBeNull();
   await userEvent.click(find('input'));
   await userEvent.keyboard('{Escape}');
   await expectNames(undefined, []);
