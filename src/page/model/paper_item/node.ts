@@ -24,7 +24,8 @@ export class Node extends BentPaperItem {
 
   isBoxBranch(entityManager?: EntityStore): boolean {
     const shape = this.getBoxShape(entityManager);
-    return shape !== null && shape !== undefined && shape !== 'none';
+    const hasList = entityManager !== undefined && this.hasTasksAndBoardSupportsTaskBarV2(entityManager);
+    return hasList || (shape !== null && shape !== undefined && shape !== 'none');
   }
 
   /**

@@ -148,6 +148,7 @@ export class LayoutTree {
     node.dx = finite(model.getX());
     node.dy = finite(model.getY());
     node.organic = node.parent !== undefined && paper.isOrganicTheme() && (model.getBoxShape() ?? 'none') === 'none';
+    node.organic &&= !model.hasTasksAndBoardSupportsTaskBarV2(entityManager);
     const room = basicRoom(node);
     for (const measure of this.measurers) measure(node, room);
     node.room = room;

@@ -16,6 +16,8 @@ export interface Room {
   /** Kept free above and below the box, or the line of an organic branch. */
   above: number;
   below: number;
+  /** So much of `bottom` is a list of tasks. A box with one, even a folded one, is as high as its content. */
+  list?: number;
 }
 
 export const noRoom: Readonly<Room> = {

@@ -313,7 +313,7 @@ export class App extends View {
 
   #guideOf(key: string): { maybeRenderOnboarding?(isReplay?: boolean): void } | undefined {
     const isOnScreen = ['WEBAPP_ONBOARDING_CANVAS', 'WEBAPP_ONBOARDING_WORKFLOW', 'WEBAPP_ONBOARDING_AZ'].includes(key);
-    if (isOnScreen) return this.content;
+    if (isOnScreen || key.startsWith('WEBAPP_ONBOARDING_MINDMAP')) return this.content;
     return key === 'WEBAPP_ONBOARDING_PROJECT_INVITE' ? this.header.getSubHeaderView() : undefined;
   }
 

@@ -52,6 +52,10 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
     return this;
   }
 
+  maybeRenderOnboarding(isReplay?: boolean): void {
+    this.mapView?.commands.maybeRenderOnboarding?.(isReplay);
+  }
+
   refreshViewStart(): void {
     this.mapView?.refreshViewStart();
   }
@@ -70,7 +74,7 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
 
   #make(): PaperView {
     const { model, entityManager, options } = this.#place;
-    const content = mapViews[this.#kind]({ model, entityManager, paperItemId: options.paperItemId });
+    const content = mapViews[this.#kind]({ model, entityManager, paperItemId: options.paperItemId, isGuided: true });
     return this.replaceView('content', content);
   }
 }

@@ -5,6 +5,7 @@ import { fields } from '../../kit/drag/drag';
 import type { PaperItem } from '../../model/paper_item';
 import { ContextMenu, type ContextMenuItems } from '../component_kit/context_menu';
 import { textOfEmoji } from '../emoji/emoji_picker';
+import { generationEntries } from './ai/branches';
 import {
   clipboardEntries,
   deleteEntry,
@@ -59,6 +60,7 @@ function itemEntries(map: PaperView, item: PaperItem): ContextMenuItems {
   return [
     change && mayEdit(map, items) && { label: i18n.getSingular('Edit'), icon: 'edit', onClick: change },
     ...insertEntries(map, item),
+    { label: i18n.getSingular('Generate branches'), icon: 'credits', items: generationEntries(map, item) },
     canFold?.(items, true) && { label: i18n.getSingular('Collapse'), icon: 'fold', onClick: () => fold?.(items, true) },
     canFold?.(items, false) && {
       label: i18n.getSingular('Expand'),

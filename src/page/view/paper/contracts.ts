@@ -93,7 +93,7 @@ export interface MapCommands {
   /** Whether the selected segment turns to the top. */
   isRotatingMode(): boolean;
   setRotatingMode(isOn: boolean): void;
-  /** An idea of the bank is over a point of the window, or no longer. Both answer whether the rings take it there. */
+  /** An idea of the bank is over a point of the window, or no longer. Both answer whether the map takes it there. */
   dragIdea(idea: PaperItem, at: Point | undefined): boolean;
   dropIdea(idea: PaperItem, at: Point): boolean;
   /** Offered by a kind of map that does not ask about the children of a single branch. */
@@ -114,6 +114,17 @@ export interface MapCommands {
   isPresenterOpen(): boolean;
   /** The person follows somebody's live share. */
   isFollowing(): boolean;
+  /** For presenting. Shows only these and the way to them; none shows all. */
+  showOnly(items: readonly PaperItem[]): void;
+  /** What is not selected steps back. */
+  setDimmed(isDimmed: boolean): void;
+  /** Takes over the presenter's Auto-Focus; the person's own choice stays stored. */
+  setAutoFocus(isOn: boolean): void;
+  /** Opens these and all above them. */
+  unfoldTo(items: readonly PaperItem[]): void;
+  /** Makes an idea of the bank the last child. Answers whether it has become one. */
+  placeIdea(idea: PaperItem, parent: PaperItem): boolean;
+  maybeRenderOnboarding(isReplay?: boolean): void;
 }
 
 /** What a map view tells its modules. Whoever raises a new event adds its row here. */
@@ -137,6 +148,8 @@ export interface MapEvents {
   clipboardChanged: [roots: readonly PaperItem[], change: 'copied' | 'marked'];
   /** A radial map has another item in its middle, or shows another number of levels. */
   focusChanged: [];
+  ideaBankToggled: [];
+  hideMapHint: [];
   autoCollapseChanged: [isOn: boolean];
   showEditor: [request: { node: PaperItem; tab?: string; minimal?: boolean; done?: () => void }];
 }

@@ -14,11 +14,15 @@ import { editLabels } from './edit/label_editing';
 import { offerReactions } from './edit/reactions';
 import { nameAfterIdea } from './naming';
 import type { PaperView } from './paper';
+import { shareLive } from './present/live_share';
+import { showSlides } from './present/slides';
+import { offerIdeaBank } from './quickcapture/quickcapture';
 import { rememberView } from './remembered_view';
 import { tellSelection } from './screen_reader';
 import { followShell } from './shell_requests';
 import { offerSpeedKeys } from './speed_keys';
 import { guardStyleChanges } from './style_change';
+import { offerTasks } from './tasks/task_tools';
 
 /** What every kind of map has, one line each. */
 export const sharedModules: readonly MapModule<PaperView>[] = [
@@ -45,4 +49,9 @@ export const sharedModules: readonly MapModule<PaperView>[] = [
   offerOptions,
   offerSpeedKeys,
   guardStyleChanges,
+  // From thought to work, and to others
+  offerIdeaBank,
+  offerTasks,
+  showSlides,
+  shareLive,
 ];

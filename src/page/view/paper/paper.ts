@@ -30,6 +30,8 @@ export interface PaperViewOptions {
   entityManager: ShellEntityManager;
   /** The item to begin with. */
   paperItemId?: string | undefined;
+  /** It is the screen that the person works in: tours and hints are offered. */
+  isGuided?: boolean;
 }
 
 /**
@@ -52,7 +54,8 @@ export abstract class PaperView extends View<MapEvents> {
   modelLoaded = false;
   /** All data is being loaded anew. */
   isRefreshing = false;
-  presentingBookmarks: boolean;
+  readonly isGuided: boolean;
+  readonly #presented = new Set<'slides' | 'bookmarks'>();
   multiSelectMode = false;
   autoCollapse = false;
   /** What was asked for before the map could show it. */
@@ -75,7 +78,7 @@ export abstract class PaperView extends View<MapEvents> {
         mayPanByKeys: () => !this.selectionHandler.getSelectedCount(),
       }),
     );
-    this.presentingBookmarks = this.settings.presenterActive === true;
+    this.isGuided = options.isGuided === true;
     this.#idToSelect = options.paperItemId;
     this.el.className = 'map-view';
     this.focusEl.className = 'map-focus';
@@ -222,8 +225,13 @@ export abstract class PaperView extends View<MapEvents> {
     return isAllowed;
   }
 
-  setPresentingBookmarksEnabled(isPresenting: boolean): void {
-    this.presentingBookmarks = isPresenting;
+  /** Slides or bookmarks are being presented. */
+  get presentingBookmarks(): boolean {
+    return this.#presented.size > 0;
+  }
+
+  setPresenting(what: 'slides' | 'bookmarks', isPresenting: boolean): void {
+    this.#presented[isPresenting ? 'add' : 'delete'](what);
     if (this.modelLoaded) this.redrawAll();
   }
 

@@ -13,10 +13,13 @@ import { keepHalvesFitting } from '../component_kit/compact_halves';
 import { ContextMenu } from '../component_kit/context_menu';
 import { ShareOptions } from '../component_kit/share_options';
 import { ViewUndoRedo } from '../component_kit/undo_redo';
+import { PresentOptions } from '../slides/present_options';
+import { TaskBarV2 } from '../task_bar/task_bar';
 import { categoryEntries, findCategories } from './header/category';
 import { SubheaderToolbar } from './header/subheader_toolbar';
 import { drawPaperDisplayOptions, drawPaperDrawToolSwitcher, drawPaperViewSwitcher } from './header/switchers';
 import type { PaperView } from './paper';
+import { stageOf } from './present/slides';
 
 export interface SubHeaderOptions extends PreviousBoard {
   model: Paper;
@@ -29,6 +32,7 @@ export interface SubHeaderOptions extends PreviousBoard {
 export class SubHeader extends View<SubHeaderEvents> {
   readonly #options: SubHeaderOptions;
   #map: PaperView | undefined;
+  readonly #presentEl = Object.assign(document.createElement('div'), { className: 'tray-part' });
   #hasCategories = false;
   #isShiftHeld = false;
   #isStarted = false;
@@ -77,6 +81,8 @@ export class SubHeader extends View<SubHeaderEvents> {
     const props = { entity: this.#options.model, entityManager: this.#options.entityManager };
     this.renderComponent({ container: this.#place('component-board-options'), component: BoardOptions, props });
     this.renderComponent({ container: this.#place('component-share-options'), component: ShareOptions, props });
+    const ofTasks = { parentBoard: props.entity, entityManager: props.entityManager };
+    this.renderComponent({ container: this.#place('component-task-bar'), component: TaskBarV2, props: ofTasks });
     keepHalvesFitting(this);
     this.initTooltips();
     return this;
@@ -96,6 +102,8 @@ export class SubHeader extends View<SubHeaderEvents> {
           ${map && isMember ? html`${drawPaperViewSwitcher(map)}${drawPaperDrawToolSwitcher(map)}` : nothing}
           ${map ? drawPaperDisplayOptions(map) : nothing}
           ${map && isMember ? html`<span class="divider"></span>` : nothing}
+          <div id="component-task-bar" class="tray-part"></div>
+          ${this.#presentEl}
           <div id="component-board-options" class="tray-part"></div>
         </div>
         <div id="component-share-options"></div>
@@ -124,7 +132,10 @@ export class SubHeader extends View<SubHeaderEvents> {
         }),
       toggleIdeaBank &&
         map.settings.showIdeaBank &&
-        drawTool('idea-bank', i18n.getSingular('Idea bank'), openIdeaBank, { className: 'paper-quick-capture-bar' }),
+        drawTool('idea-bank', i18n.getSingular('Idea bank'), openIdeaBank, {
+          className: 'paper-quick-capture-bar',
+          isPressed: map.hasView('quick-capture'),
+        }),
       isMember &&
         this.#hasCategories &&
         drawTool('category', categories, chooseCategory, { className: 'paper-category-bar' }),
@@ -145,10 +156,14 @@ export class SubHeader extends View<SubHeaderEvents> {
     if (map === this.#map) return;
     if (this.#map) this.stopListening(this.#map);
     this.removeView('subheader-toolbar');
+    this.unmountComponent({ container: this.#presentEl });
     this.#map = map;
     if (!map) return;
     this.addView('subheader-toolbar', new SubheaderToolbar(map)).render();
     this.listenTo(map, 'multiSelectModeChanged', () => this.requestRender());
+    this.listenTo(map, 'ideaBankToggled', () => this.requestRender());
+    const props = { board: map.model, entityManager: map.entityManager, stage: stageOf(map) };
+    this.renderComponent({ container: this.#presentEl, component: PresentOptions, props });
     this.#findCategories();
   }
 

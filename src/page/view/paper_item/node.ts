@@ -131,7 +131,8 @@ export class NodeView {
     if (!svg.parentNode) this.el.prepend(svg);
     const outline = svg.querySelector('.node-svg-shape');
     if (!outline) return;
-    const shape = model.getBoxShape() ?? 'rounded';
+    // Only plain corners leave room for a list of tasks.
+    const shape = (node.room.list === undefined && model.getBoxShape()) || 'rounded';
     const pathOf = (name: string): string | undefined => BoxPathGenerator.getBoxPath(name, width, height, model.seed);
     const d = pathOf(shape === 'none' ? 'box' : shape) ?? pathOf('rounded');
     const grey = { fillStart: dropTargetColour, fillEnd: dropTargetColour, stroke: dropTargetColour };

@@ -11,6 +11,7 @@ import { CommentsTab } from './sidebar/chat';
 import { MoreTab } from './sidebar/more';
 import { NotesTab } from './sidebar/notes';
 import { StyleTab } from './sidebar/style';
+import { SidebarTasks } from './sidebar/tasks';
 
 export interface TabOptions extends ItemContext {
   /** The person has just chosen this tab. */
@@ -50,6 +51,12 @@ const itemTabs: Readonly<Record<string, ItemTab>> = {
   },
   text: { icon: 'font', label: () => i18n.getSingular('Text'), make: (options) => new TextTab(options) },
   files: { icon: 'attach', label: filesLabel, make: (options) => new Attachments(options) },
+  tasks: {
+    icon: 'tasks',
+    label: () => i18n.getSingular('Tasks'),
+    make: (options) => new SidebarTasks(options),
+    refusalOnTemplates: () => i18n.getSingular('Tasks cannot be added on templates'),
+  },
   style: { icon: 'brush', label: () => i18n.getSingular('Style'), make: makeStyleTab },
   connections: {
     icon: 'draw',

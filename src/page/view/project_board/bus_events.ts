@@ -1,3 +1,5 @@
+import type { SlideRequest } from '../../tvl/handler/presenter_handler';
+
 /** The canvas selects exactly these elements. */
 export interface SelectionRequest {
   ids: readonly string[];
@@ -25,7 +27,7 @@ declare module '../../base/halvoran/bus_events' {
     /** The sidebar shows this element now, or none any more. */
     'projectBoardItem:sidebar': [projectBoardItemId: string | undefined];
     'deleteConfirmation:closed': [isConfirmed: boolean];
-    'presenter:requestSelection': [request: SelectionRequest];
+    'presenter:requestSelection': [request: SelectionRequest | SlideRequest];
     'event:new-paper': [options?: CreateOptions];
     'event:new-project': [options?: CreateOptions];
     'event:new-project-board': [options?: CreateOptions];

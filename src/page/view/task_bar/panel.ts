@@ -128,7 +128,7 @@ export class TaskBoardPanel extends SidePanel {
 
   async #createBoard(): Promise<void> {
     const { parentBoard, entityManager } = this.#options;
-    const prefilledUsers = parentBoard.get('members').filter(({ userId }) => userId !== entityManager.user?.id);
+    const prefilledUsers = parentBoard.attributes.members.filter(({ userId }) => userId !== entityManager.user?.id);
     const made = await createBoard(entityManager, 'PROJECT', { prefilledUsers });
     this.#choose(entityManager.getCollection('PROJECT').get(made?.id));
   }

@@ -5,6 +5,7 @@ import type { PaperItem } from '../../../model/paper_item';
 import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
 import { askToDelete } from '../../paper_item/deletion';
 import { isIdea } from '../menus/item_entries';
+import { isGenerating } from '../ai/generating_indicator';
 import type { PaperView } from '../paper';
 import { asLastChild } from './adding';
 import { inOneStep, type Step } from './step';
@@ -23,6 +24,8 @@ const isThere = (map: PaperView, item: PaperItem): boolean => !map.isRemoved && 
 export function offerDeleting(map: PaperView): void {
   map.provide({
     deleteItems: (given) => {
+      // The service may be adding branches to them.
+      if (isGenerating(map)) return;
       map.commands.stopEditing?.();
       const items = given.filter((item) => isThere(map, item) && item.getType() !== 'mainidea');
       const [first, another] = items;

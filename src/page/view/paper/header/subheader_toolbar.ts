@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
 import type { PaperItem } from '../../../model/paper_item';
+import { generationEntries } from '../ai/branches';
 import { isIdea, itemsActedOn, mayEdit, pictureEntries } from '../menus/item_entries';
 import { SelectionToolbar } from '../menus/selection_toolbar';
 import { drawArrowChoosers } from './arrow_choosers';
@@ -43,6 +44,8 @@ export class SubheaderToolbar extends SelectionToolbar {
           },
         pictureEntries(map, { item }).some(Boolean) &&
           this.menuTool('image', i18n.getSingular('Image'), () => pictureEntries(map, { item })),
+        generationEntries(map, item).length > 0 &&
+          this.menuTool('credits', i18n.getSingular('Generate branches'), () => generationEntries(map, item)),
       ])}
       ${this.drawVote(items)}
       ${this.drawTools([

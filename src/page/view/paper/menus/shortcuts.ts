@@ -4,6 +4,7 @@ const keys = {
   cut: ['⌘X', 'CTRL+X'],
   copy: ['⌘C', 'CTRL+C'],
   paste: ['⌘V', 'CTRL+V'],
+  bookmark: ['⌘D', 'CTRL+D'],
   undo: ['⌘Z', 'CTRL+Z'],
   redo: ['⇧⌘Z', 'CTRL+Y'],
 } as const;

@@ -3,14 +3,15 @@ import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { Alert } from '../../../base/alert/alert';
 import { Events } from '../../../base/halvoran/events';
-import { isRichText } from '../../../base/text/rich_text';
 import type { EntityStore } from '../../../collection/entities';
 import type { PaperItem } from '../../../model/paper_item';
 import { hasPermission } from '../../../model/permissions/permissions';
 import type { Task } from '../../../model/task';
+import type { ShellEntityManager } from '../../app/contracts';
 import { getPillTaskStyle } from '../../common/pill_style';
 import type { ContextMenuItem, ContextMenuItems } from '../../component_kit/context_menu';
 import { createTask } from '../../widgets/task/create_task';
+import { labelOf } from '../label_text';
 import type { PaperView } from '../paper';
 
 /** The ways from an idea to a task. */
@@ -24,7 +25,7 @@ export function taskEntries(map: PaperView, item: PaperItem): ContextMenuItems {
       model.supportsTaskBarV2() && {
         label: i18n.getSingular('Add task'),
         icon: 'tasks',
-        onClick: () => addLinkedTask(map, item),
+        onClick: () => addLinkedTask(map, entityManager, item),
       },
     {
       label: i18n.getSingular('Add to task board'),
@@ -59,24 +60,23 @@ export function categoryEntries(
       return {
         label: html`<span class="colour-dot" style=${styleMap({ background })}></span>${group.get('name')}`,
         rightLabel: `(${entityManager.getCollection('TASK').filterByGroupId(group.id).length})`,
-        onClick: () => createTask(entityManager, { name: taskNameOf(item), projectId, groupId: group.id }),
+        onClick: () =>
+          createTask(entityManager, {
+            name: labelOf(item) || i18n.getSingular('New Task'),
+            projectId,
+            groupId: group.id,
+          }),
       };
     });
 }
 
-function taskNameOf(item: PaperItem): string {
-  const rich = item.getRichText();
-  const text = isRichText(rich) ? rich.blocks.map((block) => block.text).join(' ') : item.getText();
-  return text.trim() ? text : i18n.getSingular('New Task');
-}
-
-function addLinkedTask(map: PaperView, item: PaperItem): void {
-  const { entityManager } = map;
+/** Opens the form for a task on the map's own task board, unless the asker has gone before that board is there. */
+export function addLinkedTask(asker: { isRemoved: boolean }, entityManager: ShellEntityManager, item: PaperItem): void {
   const link = (task: Task | undefined): void => {
     if (task && !item.isDeleted()) entityManager.compound(() => item.addTask(entityManager, task.id));
   };
-  map.model.getOrCreateLinkedProject({ entityManager, ensureLoaded: false }, (board) => {
-    if (map.isRemoved) return;
+  item.getPaper(entityManager)?.getOrCreateLinkedProject({ entityManager, ensureLoaded: false }, (board) => {
+    if (asker.isRemoved) return;
     if (!board) return Alert.warn(i18n.getSingular('An unexpected error occurred. Please try again later.'));
     Events.trigger('task/create/view', {
       attributes: { projectId: board.id },

@@ -1,6 +1,10 @@
 import { showLevelColumns } from '../columns/columns';
 import type { MapModule } from '../contracts';
+import { showBookmarks } from '../footer/bookmarks';
 import type { MindMap } from '../mindmap';
+import { offerPresenting } from '../present/tree';
+import { showTaskLists } from '../tasks/task_lists';
+import { offerTours } from '../tours/tours';
 import { showCategories } from './categories';
 import { followChanges } from './changes';
 import { showCovers } from './covers';
@@ -14,6 +18,7 @@ import { offerInsertion } from './insertion';
 import { showItemMarks } from './item_marks';
 import { followKeys } from './keys';
 import { hostLabels } from './labels';
+import { takeOutsideDrops } from './outside_drops';
 import { followClipboards } from './pasting';
 import { followPointer } from './pointer';
 import { showRelationships } from './relationships';
@@ -40,4 +45,10 @@ export const mindMapModules: readonly MapModule<MindMap>[] = [
   offerLayoutCommands,
   showMultiSelectors,
   showLevelColumns,
+  // Tasks, presenting and guidance
+  showTaskLists,
+  takeOutsideDrops,
+  offerPresenting,
+  showBookmarks,
+  offerTours,
 ];

@@ -1,0 +1,33 @@
+import { Events } from '../../../base/halvoran/events';
+import { PresenterHandler } from '../../../tvl/handler/presenter_handler';
+import { nameOfItem } from '../../paper_item/map_links';
+import type { Stage } from '../../slides/stage';
+import { isBranchOrCentre, isIdea } from '../menus/item_entries';
+import type { PaperView } from '../paper';
+
+export function showSlides(map: PaperView): void {
+  if (!map.entityManager.user?.isRenderer()) void new PresenterHandler(map);
+}
+
+/** The map, as the panel of the slides sees it. */
+export function stageOf(map: PaperView): Stage {
+  const { paperItems, model, entityManager } = map;
+  return {
+    getSelection: () => map.getSelectionIds(),
+    findName(id) {
+      const item = paperItems.get(id);
+      return item?.canViewInCaptureMode(entityManager) ? nameOfItem(item) : undefined;
+    },
+    getFigures: () =>
+      paperItems.filterByPaperId(model.id).models.flatMap((item) => {
+        const bounds = isIdea(item) && map.getBoundsForModel(item);
+        const parent = isBranchOrCentre(item) ? paperItems.get(item.getParentId()) : undefined;
+        return bounds ? { id: item.id, bounds, from: parent && map.getBoundsForModel(parent) } : [];
+      }),
+    show: ({ index }) => Events.trigger('presenter:requestSelection', { index }),
+    follow(view, changed) {
+      view.listenTo(map, 'selectionChanged', () => changed('selection'));
+      view.listenTo(paperItems, 'settled', () => changed('content'));
+    },
+  };
+}

@@ -1,0 +1,42 @@
+import { i18n } from '../../../../shared/i18n/current';
+import { openPopover } from '../../../kit/popover';
+import { TaskBar } from '../../task_bar/task_bar';
+import { SendToTaskBoard } from '../editor/send_to_task_board';
+import type { PaperView } from '../paper';
+
+/** The ways from the ideas of any kind of map to tasks. */
+export function offerTasks(map: PaperView): void {
+  const { entityManager, model } = map;
+  const container = map.el.appendChild(document.createElement('div'));
+  container.className = 'task-bar-container';
+  map.renderComponent({ container, component: TaskBar, props: { parentBoard: model, entityManager } });
+
+  if (entityManager.user?.isAnonUser() !== false) return;
+  map.provide({ showTasks: (item) => map.commands.showDetails?.(item, 'tasks') });
+  if (model.isTypeTemplate()) return;
+  map.provide({
+    sendToTaskBoard: (models, button) => {
+      if (!models.length) return;
+      const { x, y, width, height } = map.el.getBoundingClientRect();
+      const middle = { getBoundingClientRect: () => new DOMRect(x + width / 2, y + height / 3) };
+      const view = map
+        .replaceView('send-to-task', new SendToTaskBoard({ entityManager, paper: model, models }))
+        .render();
+      const popup = openPopover(view.el, {
+        anchor: button ?? middle,
+        hasArrow: button !== undefined,
+        hasBackdrop: true,
+        className: 'send-task-popover',
+        label: i18n.getSingular('Send to task board'),
+        onClose: () => view.remove(),
+      });
+      view.own(() => popup?.close());
+      view.on('event:cancel', () => view.remove());
+      view.on('event:sent', () => {
+        view.remove();
+        map.deselectAllModels();
+        map.focus();
+      });
+    },
+  });
+}
