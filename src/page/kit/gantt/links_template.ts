@@ -1,4 +1,5 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
 import type { Point } from '../drag/picture';
 import { rowHeight } from './contracts';
 import { boxOf, type Frame } from './frame';
@@ -32,7 +33,7 @@ function roundedPath(points: readonly Point[]): string {
   return points.map(step).join('');
 }
 
-function drawLink<R extends GanttRow>(frame: Frame<R>, link: GanttLink): TemplateResult[] {
+function drawLink<R extends GanttRow>(frame: Frame<R>, link: GanttLink): { id: string; shape: TemplateResult }[] {
   const { tree, rows, across, owner, selectedLinkId } = frame;
   const [source, target] = [tree.find(link.source), tree.find(link.target)];
   if (!source || !target || Math.min(source.index, target.index) < 0) return [];
@@ -43,12 +44,11 @@ function drawLink<R extends GanttRow>(frame: Frame<R>, link: GanttLink): Templat
   const y = middleOf(target);
   const path = roundedPath(cornersOf({ x: from, y: middleOf(source) }, { x: to - 2, y }));
   const classes = `gantt-link ${owner.classesOfLink(link)} ${link.id === selectedLinkId ? 'selected' : ''}`;
-  return [
-    svg`<g class=${classes} data-link-id=${link.id}>
+  const shape = svg`<g class=${classes} data-link-id=${link.id}>
       <path class="gantt-link-reach" d=${path} /><path d=${path} />
       <path class="gantt-link-end" d=${`M${to - 7} ${y - 3.5}l5 3.5l-5 3.5z`} />
-    </g>`,
-  ];
+    </g>`;
+  return [{ id: link.id, shape }];
 }
 
 function drawLinkInHand<R extends GanttRow>(frame: Frame<R>): unknown {
@@ -63,6 +63,7 @@ function drawLinkInHand<R extends GanttRow>(frame: Frame<R>): unknown {
 /** The drawing is no larger than the part of the chart that is drawn. */
 export function drawLinks<R extends GanttRow>(frame: Frame<R>): TemplateResult {
   const { across, rows, links } = frame;
+  const shown = links.flatMap((link) => drawLink(frame, link));
   const top = rows.start * rowHeight;
   const [width, height] = [across.end - across.start, Math.min(rows.end * rowHeight, frame.height) - top];
   return html`<svg
@@ -72,6 +73,10 @@ export function drawLinks<R extends GanttRow>(frame: Frame<R>): TemplateResult {
     height=${height}
     viewBox=${`${across.start} ${top} ${width} ${height}`}
   >
-    ${links.flatMap((link) => drawLink(frame, link))}${drawLinkInHand(frame)}
+    ${repeat(
+      shown,
+      ({ id }) => id,
+      ({ shape }) => shape,
+    )}${drawLinkInHand(frame)}
   </svg>`;
 }

@@ -4,7 +4,8 @@ import { headHeight, rowHeight } from './contracts';
 import { fit, join, Scale, type Span, widen, zoomLevels } from './scale';
 
 /** More is drawn than shows, and in steps, so that most frames of a scroll draw nothing. */
-const rowStep = 4;
+const rowStep = 2;
+const spareRows = 6;
 const pixelStep = 400;
 const edge = 40;
 
@@ -30,7 +31,7 @@ export class Viewport {
 
   get rows(): Span {
     const first = Math.floor(this.#top / rowHeight / rowStep) * rowStep;
-    return { start: Math.max(0, first - rowStep), end: first + Math.ceil(this.height / rowHeight) + 2 * rowStep };
+    return { start: Math.max(0, first - spareRows), end: first + Math.ceil(this.height / rowHeight) + spareRows };
   }
 
   get across(): Span {

@@ -41,6 +41,13 @@ test('figures of a timeline of 5,000 tasks with 1,000 links', async () => {
   const { scrollLeft } = chart.el;
   const drawn = await measureDrawnFrames((part) => chart.el.scrollTo(scrollLeft + part * 900, part * frames * 60));
   figure('between drawn frames while scrolling (95 of 100)', percentile(drawn, 0.95), 20);
+  const scrolling = await measureFrames(async () => {
+    for (let step = 0; step < frames; step++) {
+      chart.el.scrollBy(0, 60);
+      await nextFrame();
+    }
+  });
+  figure('a frame while scrolling (95 of 100)', percentile(scrolling, 0.95), 16);
   chart.el.scrollTo(scrollLeft, 0);
   await nextFrame();
   await nextFrame();

@@ -77,13 +77,13 @@ test('an end stops at the other one, progress snaps to steps of five, and Escape
 test('drawing dates a task, keeps the repeat rule of a milestone, and asks for a new task below all rows', async () => {
   const { aTask, permit } = await start();
   const asked = hear('task/create/view');
-  const repeats = { type: 'WEEKLY', frequency: 1, start: inDays(0) } as const;
+  const repeats = { type: 'WEEK', frequency: 1, start: inDays(0) } as const;
   const [paint, opening] = [aTask('Paint'), aTask('Opening', { milestone: true, dueAt: inDays(0), repeats })];
   await drawOn(paint, 3, 1);
   await drawOn(opening, 2, 3);
   await drawOn({ id: 'zuvo-gantt-spacer' }, 0, 2);
   expect(datesOf(paint)).toEqual([inDays(1), inDays(3)]);
-  expect(opening.attributes).toMatchObject({ startAt: null, dueAt: inDays(2), repeats: { type: 'WEEKLY' } });
+  expect(opening.attributes).toMatchObject({ startAt: null, dueAt: inDays(2), repeats: { type: 'WEEK' } });
   expect(asked.mock.calls).toMatchObject([
     [{ attributes: { groupId: permit.id, startAt: inDays(0), dueAt: inDays(2) } }],
   ]);
