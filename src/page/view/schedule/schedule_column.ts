@@ -6,6 +6,9 @@ import { showCardInStrip } from '../column/util';
 import { ScheduleColumnGroup, type ScheduleSource } from './schedule_column_group';
 import { weekOf } from './weeks';
 
+/** About what fills a window: the days below draw their cards when they come near. */
+const cardsInSight = 12;
+
 /** One week: a list for each day that is still to come. Drawing adds and removes lists, and leaves alone those that stay. */
 export class ScheduleColumn extends View {
   readonly #lists = new Map<string, ScheduleColumnGroup>();
@@ -55,7 +58,8 @@ export class ScheduleColumn extends View {
       this.#lists.set(day, list);
       list.on('event:scrollToTask', ({ taskEl }) => showCardInStrip(taskEl, this.el));
       this.#body.insertBefore(list.el, this.#body.children[at] ?? null);
-      if (this.isFar) list.waitUntilNear();
+      const cardsAbove = days.slice(0, at).reduce((sum, above) => sum + this.source.tasksOn(above).length, 0);
+      if (this.isFar || cardsAbove >= cardsInSight) list.waitUntilNear();
       list.render();
     }
   }
