@@ -17,7 +17,7 @@ export interface Polar {
 
 const [gap, cornerRadius] = [4.8, 7];
 /** Narrower pieces are drawn as one with their neighbours. */
-const finest = 3;
+const finest = 4;
 
 export const convertX = (turns: number): number => turns * 2 * Math.PI;
 

@@ -2,6 +2,7 @@ import { nothing, render } from 'lit-html';
 import { conf } from '../../base/conf';
 import type { PaperItem } from '../../model/paper_item';
 import { type BreadcrumbItem, drawBreadcrumbs } from '../header/breadcrumbs';
+import { labelOf } from './label_text';
 import type { PaperView } from './paper';
 
 /** The way from the central idea to the one selected branch, above the map. */
@@ -13,7 +14,7 @@ export function showBreadcrumbs(map: PaperView): void {
   map.el.append(bar);
   const crumbOf = (item: PaperItem): BreadcrumbItem => ({
     class: 'capture-breadcrumb-item',
-    label: (item.canViewInCaptureMode(entityManager) && item.getText().trim()) || '…',
+    label: (item.canViewInCaptureMode(entityManager) && labelOf(item)) || '…',
     onClickLabelCallback: () => {
       if (item.isNode()) map.selectionHandler.selectModel(item);
       else map.deselectAllModels();

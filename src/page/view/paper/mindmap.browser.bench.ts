@@ -4,53 +4,9 @@ import { report } from '../../../../tools/bench/figure';
 import { Events } from '../../base/halvoran/events';
 import { measureFrames, percentile } from '../../base/measure/test_frames';
 import { loadFonts } from '../../base/measure/text_width';
-import { startScreen, type TestScreen } from '../../test_screen';
+import { startScreen } from '../../test_screen';
 import { MindMap } from './mindmap';
-
-const branchCount = 5000;
-const words = 'shelf bench paint permit larch story swap crew key lemonade cushion plan council garden'.split(' ');
-const pause = (ms: number): Promise<unknown> => new Promise((done) => setTimeout(done, ms));
-
-/** Until the frame that shows it has been made. */
-async function timeOf(run: () => unknown): Promise<number> {
-  await pause(300);
-  const start = performance.now();
-  await run();
-  await new Promise(requestAnimationFrame);
-  await pause(0);
-  return performance.now() - start;
-}
-
-/** Five main branches of a thousand each, and five children for each branch; marks on a tenth, 100 relationships, 20 categories. */
-function aLargeMap(screen: TestScreen, themeId: string) {
-  const { paper, idea } = screen.aMap({ themeId, layoutType: themeId === 'organic' ? 'PARTIAL' : 'FULL' });
-  const reactions = ['👍', '🌱'].map((emoji) => ({ emoji, addedBy: screen.user.id, addedAt: '' }));
-  const branches = Array.from({ length: branchCount }, (_, index) => {
-    const [main, place] = [Math.floor(index / 1000), index % 1000];
-    return {
-      _id: `branch-${index}`,
-      type: 'node' as const,
-      paperId: paper.id,
-      parentId: place ? `branch-${main * 1000 + Math.floor((place - 1) / 5)}` : idea.id,
-      text: `${words[index % words.length]} ${words[index % 11]} ${index}`,
-      createdBy: screen.user.id,
-      creationIndex: main,
-      listPosition: index,
-      relative: { x: main % 2 ? -240 : 240, y: 0 },
-      ...(index % 10 === 0 && { description: 'Notes', reactions }),
-    };
-  });
-  const idsFrom = (first: number, length: number): string[] =>
-    Array.from({ length }, (_, index) => `branch-${first + index}`);
-  const others = Array.from({ length: 120 }, (_, index) => {
-    const [sourceId = null, , , , targetId = null] = idsFrom(index * 40 + 20, 5);
-    const own = { _id: `other-${index}`, paperId: paper.id, text: `${words[index % words.length]}` };
-    if (index < 100) return { ...own, type: 'relationship' as const, sourceId, targetId };
-    return { ...own, type: 'category' as const, categoryMembers: idsFrom((index - 100) * 250 + 1, 10) };
-  });
-  screen.entityManager.loadEntities({ data: { paperItems: [...branches, ...others] } });
-  return { paper, idea };
-}
+import { aLargeMap, branchCount, pause, timeOf } from './test_large_map';
 
 /** The same boxes and lines as plain elements. */
 function barePage({ layout }: MindMap): { el: HTMLElement; sheet: HTMLElement; draw: () => void } {

@@ -14,9 +14,9 @@ import { RadialRotating } from './radial/rotating';
 import { RingScene } from './radial/scene';
 import { firstSelection } from './remembered_view';
 
-const doubleClickMs = 500;
+const [doubleClickMs, settlingMs] = [500, 300];
 /** Around the rings of a map that has just been opened. */
-const firstPadding = 130;
+const firstPadding = 90;
 
 /** A map as rings around one idea. It holds the rings and their drawing, and moves the focus; its modules do the rest. */
 export class RadialView extends PaperView {
@@ -50,11 +50,22 @@ export class RadialView extends PaperView {
   protected override showFirst(asked: PaperItem | undefined): void {
     const item = asked?.getPaperId() === this.model.id && asked.isNode() ? asked : undefined;
     const first = item ?? this.getCentralIdea();
-    const bounds = this.getMapBounds();
-    if (bounds && !this.scroller.panToRect(bounds, false, false, firstPadding, true)) {
-      this.scroller.centreOnRect(bounds, false);
-    }
+    const { scroller } = this;
+    let { size } = scroller;
+    const fit = (): void => {
+      const bounds = this.getMapBounds();
+      if (!bounds) return;
+      const { width, height } = (size = scroller.size);
+      const zoom = Math.min(1, Math.min(width, height) / (bounds.width + firstPadding)) || 1;
+      scroller.setScrollerValues({ left: -width / 2, top: -height / 2, zoom });
+    };
+    fit();
+    // The tools around the map take their room only after it has been drawn.
+    const fitAgain = (): void => void (item || scroller.size === size || fit());
+    scroller.on('scroll-changed', fitAgain);
+    this.after(settlingMs, () => scroller.off('scroll-changed', fitAgain));
     if (first && !this.entityManager.user?.isRenderer()) this.selectionHandler.selectModel(first, firstSelection);
+    if (!this.getSelectedModel()) this.layout.turn(false);
   }
 
   // Layout

@@ -3,16 +3,22 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { middleOf, pointAt, widthOf } from '../../../tvl/radial/arcs';
-import type { RingNode } from '../../../tvl/radial/rings';
+import { getAdjacentNode, type RingNode } from '../../../tvl/radial/rings';
 import { drawTool } from '../../common/tool_button';
 import type { InsertRequest } from '../contracts';
 import type { RadialView } from '../radial';
+import { startResize } from './resizing';
 
 /** In map units: from the outer edge to the button that adds a child; the least between the two that add a sibling. */
 const [childOffset, leastApart] = [20, 56];
 
 function drawInsertTargets(map: RadialView, node: RingNode): TemplateResult {
   const arc = map.layout.turned(node);
+  // Two of them stand on the edges, just where a hand takes those.
+  const resizeFrom = (press: PointerEvent, side: 'before' | 'after'): void => {
+    const other = press.button || map.layout.isHidden(node) ? undefined : getAdjacentNode(map.layout.data, node, side);
+    if (other) startResize(map, press, side === 'after' ? [node, other] : [other, node]);
+  };
   const target = (
     name: string,
     label: string,
@@ -29,6 +35,7 @@ function drawInsertTargets(map: RadialView, node: RingNode): TemplateResult {
       aria-label=${label}
       style=${styleMap({ left: `${x}px`, top: `${y}px` })}
       @click=${() => map.commands.insert?.(request)}
+      @pointerdown=${(press: PointerEvent) => request.currentId && resizeFrom(press, request.above ? 'before' : 'after')}
     >
       <i class="icon-plus"></i>
     </button>`;

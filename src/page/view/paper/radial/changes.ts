@@ -8,12 +8,11 @@ import type { RadialView } from '../radial';
 const blinkMs = 500;
 
 /** What is below an item takes its look from it. */
-export function restyle(map: RadialView, item: PaperItem): void {
-  // Another kind of view may have left its count there.
-  delete item.marks.depth;
+export function restyle(map: RadialView, item: PaperItem, depth = map.paperItems.getParentIds(item).length): void {
+  item.marks.depth = depth;
   map.styleManager.applyStyleToElement(item, false, false, true);
   map.scene.invalidate(item.id);
-  for (const child of map.paperItems.childrenOf(item.id)) restyle(map, child);
+  for (const child of map.paperItems.childrenOf(item.id)) restyle(map, child, depth + 1);
 }
 
 /** Brings the rings in line with what changes on the map and its items, here or elsewhere. */

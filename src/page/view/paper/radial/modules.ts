@@ -7,6 +7,7 @@ import { offerEditing } from './editing';
 import { offerFocus } from './focus';
 import { followKeys } from './keys';
 import { takeIdeas } from './moving';
+import { takeOutsideDrops } from './outside_drops';
 import { followPointer } from './pointer';
 import { offerTour } from './tour';
 
@@ -18,6 +19,7 @@ export const radialModules: readonly MapModule<RadialView>[] = [
   offerFocus,
   offerEditing,
   takeIdeas,
+  takeOutsideDrops,
   showButtons,
   showDepthSelector,
   offerTour,

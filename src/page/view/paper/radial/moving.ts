@@ -47,12 +47,12 @@ function moveSteps(map: RadialView, node: RingNode, from: Point): GestureSteps {
       const thin = Math.min(inset, node.dy / 4);
       const carried: Arc = { x: polarAt(at).turn - grip, dx: node.dx, y: node.y + thin, dy: node.dy - 2 * thin };
       const { gap, neighbours } = snap ? previewOf(snap) : { gap: carried, neighbours: new Map<string, Arc>() };
-      scene.setState('is-new-parent', snap ? [snap.parent.id] : []);
+      scene.setState('is-target', snap ? [snap.parent.id] : []);
       scene.preview(neighbours.set(node.id, gap), previewMs);
       scene.raise(node.id);
     },
     clear: () => {
-      for (const name of ['is-left-behind', 'is-carried', 'is-new-parent']) scene.setState(name, []);
+      for (const name of ['is-left-behind', 'is-carried', 'is-target']) scene.setState(name, []);
       scene.preview(new Map(), ANIMATION_DURATION / 2);
     },
     drop: () => snap && place(map, node.model, snap),
@@ -93,7 +93,7 @@ export function takeIdeas(map: RadialView): void {
     if (isSame(snap, shown)) return;
     shown = snap;
     const preview = snap && previewOf(snap);
-    scene.setState('is-new-parent', snap ? [snap.parent.id] : []);
+    scene.setState('is-target', snap ? [snap.parent.id] : []);
     scene.preview(preview?.neighbours ?? new Map(), previewMs);
     if (!preview) return marker.remove();
     marker.setAttribute('d', outlineOf(layout.turned(preview.gap)));
@@ -103,6 +103,11 @@ export function takeIdeas(map: RadialView): void {
     dragIdea: (_idea, at) => {
       show(snapAt(at));
       return shown !== undefined;
+    },
+    placeIdea: (idea, item) => {
+      const parent = layout.getNodeById(item.id);
+      if (!parent || !map.movePermissionCheck(idea)) return false;
+      return place(map, idea, { parent, previous: parent.children.at(-1), next: undefined });
     },
     dropIdea: (idea, at) => {
       const snap = snapAt(at);

@@ -22,6 +22,11 @@ interface Piece {
   view: SegmentView | undefined;
 }
 
+interface Band {
+  path: SVGPathElement;
+  pieces: Piece[];
+}
+
 /**
  * Draws the rings. Whatever has changed, every piece glides from where it is seen to where it belongs, what is new grows in and what
  * has gone fades.
@@ -32,16 +37,21 @@ export class RingScene {
   readonly #isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
   #pieces = new Map<string, Piece>();
   /** For each ring and colour, the pieces without a view. */
-  #bands = new Map<string, { path: SVGPathElement; pieces: Piece[] }>();
+  #bands = new Map<string, Band>();
   #previews: ReadonlyMap<string, Arc> = new Map();
   #states = new Map<string, ReadonlySet<string>>();
   #only: ReadonlySet<string> | undefined;
   #frame = 0;
+  /** How far the rings are seen turned. */
+  #diff = 0;
 
   constructor(private readonly map: RadialView) {
     const { layers, scroller, layout } = map;
     layers.under.append(this.el);
-    map.listenTo(layout, 'layoutComplete', ({ isAnimated }) => this.draw(isAnimated ? ANIMATION_DURATION : 0));
+    map.listenTo(layout, 'layoutComplete', ({ isAnimated }) => {
+      // The first drawing waits for the first selection, which turns the rings.
+      if (map.modelLoaded) this.draw(isAnimated ? ANIMATION_DURATION : 0);
+    });
     map.listenTo(scroller, 'scroll-changed', (values) => {
       layers.show(values);
       this.el.classList.toggle('is-far', values.zoom < LOW_QUALITY_CUT_OFF);
@@ -135,10 +145,10 @@ export class RingScene {
     this.el.classList.toggle('is-presenting', this.map.presentingBookmarks);
     const bounds = this.map.getMapBounds();
     if (bounds) layers.cover(bounds);
-    this.#glide(isAnimated ? durationMs : 0);
+    this.#glide(isAnimated ? durationMs : 0, bands);
   }
 
-  #bandOf(node: RingNode, known: ReadonlyMap<string, { path: SVGPathElement }>): Piece[] {
+  #bandOf(node: RingNode, known: ReadonlyMap<string, Band>): Piece[] {
     const { layout, selectionHandler } = this.map;
     const isSelected = selectionHandler.isModelSelected(node.id);
     const fill = layout.isHidden(node) ? undefined : coloursOf(node).end;
@@ -174,8 +184,21 @@ export class RingScene {
     this.map.after(durationMs, () => el.remove());
   }
 
-  #glide(durationMs: number): void {
+  #glide(durationMs: number, before: ReadonlyMap<string, Band>): void {
     cancelAnimationFrame(this.#frame);
+    const [fromDiff, { diff }] = [this.#diff, this.map.layout];
+    // Bands are turned as a whole; most of the time their thousands of pieces need no new outline.
+    const isTurned = ({ from, to }: Piece): boolean =>
+      Math.abs(to.x - diff - from.x + fromDiff) + Math.abs(to.dx - from.dx) + Math.abs(to.y - from.y) < 1e-9;
+    const reshaped = [...this.#bands]
+      .filter(([key, { pieces }]) => {
+        const known = before.get(key)?.pieces;
+        return (
+          known?.length !== pieces.length ||
+          !pieces.every((piece, at) => isTurned(piece) && piece.node.id === known[at]?.node.id)
+        );
+      })
+      .map(([, band]) => band);
     const start = performance.now();
     const step = (): void => {
       const share = durationMs ? Math.min(1, (performance.now() - start) / durationMs) : 1;
@@ -184,9 +207,10 @@ export class RingScene {
         piece.shown = share < 1 ? between(piece.from, piece.to, easeCubicOut(share)) : piece.to;
         piece.view?.place(piece.shown);
       }
-      for (const { path, pieces } of this.#bands.values()) {
-        const d = outlineOfMany(pieces.map(({ shown }) => shown));
-        if (d !== path.getAttribute('d')) path.setAttribute('d', d);
+      this.#diff = fromDiff + (diff - fromDiff) * easeCubicOut(share);
+      this.#bandSheet.setAttribute('transform', `rotate(${this.#diff * 360})`);
+      for (const { path, pieces } of reshaped) {
+        path.setAttribute('d', outlineOfMany(pieces.map(({ shown }) => ({ ...shown, x: shown.x - this.#diff }))));
       }
       this.el.classList.toggle('is-moving', share < 1);
     };

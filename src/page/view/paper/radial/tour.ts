@@ -9,7 +9,7 @@ import type { RadialView } from '../radial';
 const branchesToGrow = 3;
 
 /** Leads through the first branches of a person's first radial map. */
-export function maybeRenderOnboarding(map: RadialView, replaying = false): void {
+function maybeRenderOnboarding(map: RadialView, replaying = false): void {
   const { entityManager, layout } = map;
   const isBusy = document.body.classList.contains('onboarding-shown');
   if (layout.maxDepth > 1 || isBusy || !map.may('paperItem/create') || entityManager.user?.isRenderer()) return;
@@ -49,5 +49,6 @@ export function maybeRenderOnboarding(map: RadialView, replaying = false): void 
 }
 
 export function offerTour(map: RadialView): void {
-  map.once('paperViewLoaded', () => maybeRenderOnboarding(map));
+  map.provide({ maybeRenderOnboarding: (isReplay) => maybeRenderOnboarding(map, isReplay) });
+  if (map.isGuided) map.once('paperViewLoaded', () => maybeRenderOnboarding(map));
 }

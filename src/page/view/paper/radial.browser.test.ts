@@ -1,0 +1,205 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Point } from '../../../shared/protocol/fields/entries';
+import { Alert } from '../../base/alert/alert';
+import { Events } from '../../base/halvoran/events';
+import { makeDraggable } from '../../kit/drag/drag';
+import { TestMouse } from '../../kit/drag/test_mouse';
+import type { PaperItem } from '../../model/paper_item';
+import { startScreen, type TestScreen } from '../../test_screen';
+import { middleOf, pointAt, turnsApart } from '../../tvl/radial/arcs';
+import type { RingNode } from '../../tvl/radial/rings';
+import { RadialView } from './radial';
+
+const mouse = new TestMouse();
+const party = 'Party(Food(Soup Bread) Guests(Cake Ann(Gift(Card))) Music)';
+
+async function openParty(role?: Parameters<TestScreen['aMap']>[1]) {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const { paper, idea } = screen.aMap({ themeId: 'radial', name: 'Party' }, role);
+  const [food, guests, music] = [
+    screen.aBranch(idea, 'Food'),
+    screen.aBranch(idea, 'Guests'),
+    screen.aBranch(idea, 'Music'),
+  ];
+  const [soup, bread] = [screen.aBranch(food, 'Soup'), screen.aBranch(food, 'Bread')];
+  const [cake, ann] = [screen.aBranch(guests, 'Cake'), screen.aBranch(guests, 'Ann')];
+  const gift = screen.aBranch(ann, 'Gift');
+  const card = screen.aBranch(gift, 'Card');
+  const map = screen.show(new RadialView({ model: paper, entityManager }));
+  await vi.waitUntil(() => map.modelLoaded, { timeout: 10_000 });
+  Events.trigger('undo_manager/enable');
+  map.focus();
+  const nodeOf = (item: PaperItem): RingNode => {
+    map.flushLayout();
+    const node = map.layout.getNodeById(item.id);
+    if (!node) throw new Error(`"${item.getText()}" is not in the rings`);
+    return node;
+  };
+  const write = ({ model, children }: RingNode): string =>
+    `${model.getText()}${children.length ? `(${children.map(write).join(' ')})` : ''}`;
+  return {
+    ...{ screen, map, idea, food, guests, music, soup, bread, cake, ann, gift, card, nodeOf },
+    outline: (): string => {
+      map.flushLayout();
+      return map.layout.centre ? write(map.layout.centre) : '';
+    },
+    /** In the window, so far along the segment. */
+    at: (item: PaperItem, share = 0.5): Point => {
+      const { x, dx, y, dy } = map.layout.turned(nodeOf(item));
+      return map.scroller.toClient(pointAt(x + dx * share, y + dy / 4));
+    },
+    select: async (item: PaperItem): Promise<void> => {
+      map.selectionHandler.selectModel(item, { animated: false });
+      await vi.waitUntil(() => !map.scene.isMoving, { timeout: 5000 });
+    },
+    undo: async (): Promise<void> => {
+      const { undoManager } = entityManager;
+      const steps = undoManager.undoStack.length;
+      undoManager.undo();
+      await vi.waitUntil(() => undoManager.undoStack.length < steps, { timeout: 5000 });
+    },
+    written: () =>
+      screen.sent.filter(
+        ({ type, data }) => type === 'UPDATE_IMPORTANCE' || ('type' in data && data.type === 'PAPER_ITEM'),
+      ),
+  };
+}
+
+const textOf = ({ id }: PaperItem): Element | null => document.getElementById(`text-${id}`);
+
+test('a clicked segment turns to the top, text stays upright, and without rotation all turns back', async () => {
+  const { map, guests, food, nodeOf, at } = await openParty();
+  const sides = () => [guests, food].map((item) => textOf(item)?.matches('.reversed'));
+  expect(sides()).toEqual([true, false]);
+  await mouse.press(at(guests));
+  await mouse.release();
+  expect(turnsApart(middleOf(map.layout.turned(nodeOf(guests))), 0)).toBeCloseTo(0);
+  expect(sides()).toEqual([false, true]);
+  map.commands.setRotatingMode?.(false);
+  expect([turnsApart(map.layout.diff, 0), ...sides()]).toEqual([0, true, false]);
+});
+
+test('names are text, are cut to their room, and follow a change from elsewhere', async () => {
+  const { screen, map, music, gift } = await openParty();
+  screen.changeElsewhere(music, { text: '<b>Jazz</b>' });
+  await expect.poll(() => textOf(music)?.textContent).toBe('<b>Jazz</b>');
+  screen.changeElsewhere(music, { text: 'many small words '.repeat(20) });
+  await expect.poll(() => textOf(music)?.textContent).toMatch(/^many.*…$/);
+  expect([textOf(music)?.querySelectorAll('text').length, textOf(gift)]).toEqual([3, null]);
+  expect(map.el.querySelectorAll('.hidden-ring')).toHaveLength(2);
+});
+
+test('branches are added, renamed and deleted by keys, and the focus follows a new one outwards', async () => {
+  const { map, soup, food, select, outline, undo } = await openParty();
+  await select(soup);
+  await userEvent.keyboard('{Enter}Salad{Enter}{Tab}Oil{Enter}');
+  expect(outline()).toBe('Food(Soup Salad(Oil) Bread)');
+  await userEvent.keyboard('{F2}Nuts{Enter}{Enter}{Escape}');
+  expect(outline()).toBe('Food(Soup Salad(Nuts) Bread)');
+  await userEvent.keyboard('{ArrowDown}{Delete}');
+  expect([outline(), map.getSelectionIds()]).toEqual(['Food(Soup Bread)', []]);
+  await userEvent.keyboard('{Enter}{Enter}{Delete}');
+  expect([outline(), map.getSelectedModel()]).toEqual(['Food(Soup Bread)', food]);
+  await undo();
+  expect(outline()).toBe('Food(Soup Salad(Nuts) Bread)');
+});
+
+test('Page Up, Page Down and Home move the focus, but not while the slides have those keys', async () => {
+  const { screen, map, ann, guests, gift, select, outline } = await openParty();
+  await select(ann);
+  await userEvent.keyboard('{PageUp}');
+  expect([outline(), textOf(gift)?.textContent]).toEqual(['Ann(Gift(Card))', 'Gift']);
+  await userEvent.keyboard('{PageDown}');
+  expect(map.commands.getFocus?.()).toEqual({ focused: guests.id, depth: 3 });
+  await userEvent.keyboard('{Home}');
+  expect(outline()).toBe(party);
+  map.provide({ isPresenterOpen: () => true });
+  await userEvent.keyboard('{PageUp}');
+  expect(outline()).toBe(party);
+  map.focusOn(ann);
+  screen.changeElsewhere(guests, { deleted: true });
+  expect(outline()).toBe('Party(Food(Soup Bread) Music)');
+});
+
+test('the slider sets the depth; what is asked for is brought into the rings', async () => {
+  const { screen, map, card, gift, soup, food, outline } = await openParty();
+  await userEvent.click(screen.el.querySelector('#depth-selector-container button') ?? screen.el);
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.poll(() => textOf(gift)?.textContent).toBe('Gift');
+  map.commands.showFocus?.({ focused: food.id, depth: 3 });
+  map.reveal([soup, card]);
+  expect([outline(), map.layout.depthLimit]).toEqual([party, 5]);
+  map.selectionHandler.selectModel(card);
+  map.setMaxVisibleDepth(3);
+  expect(map.getSelectionIds()).toEqual([]);
+  screen.changeElsewhere(gift, { deleted: true });
+  await expect.poll(() => document.getElementById('depth-selector-container')?.hidden).toBe(true);
+});
+
+test('an edge dragged across twelve o’clock sends one message, and one undo takes it back', async () => {
+  const { music, food, soup, nodeOf, select, at, undo, written } = await openParty();
+  await select(music);
+  await mouse.drag(at(food, 0.004), at(music, 0.25));
+  expect([nodeOf(food).dx, nodeOf(music).dx, soup.getImportance()]).toEqual(
+    [0.55, 0.05, 1.375].map((value) => expect.closeTo(value, 1)),
+  );
+  expect(written().map(({ type }) => type)).toEqual(['UPDATE_IMPORTANCE']);
+  await undo();
+  expect([nodeOf(food).dx, soup.getImportance()]).toEqual([0.4, 1]);
+});
+
+test('the selected branch is dragged under another, in one step; Escape and a miss write nothing', async () => {
+  const { cake, food, bread, select, at, outline, undo, written } = await openParty();
+  await select(cake);
+  await mouse.press(at(cake));
+  await mouse.move(at(bread));
+  await userEvent.keyboard('{Escape}');
+  await mouse.release();
+  await mouse.press(at(cake));
+  await mouse.move(at(bread));
+  await mouse.move(at(cake));
+  await mouse.release();
+  expect(written()).toEqual([]);
+  await mouse.drag(at(cake), at(food));
+  expect(outline()).toBe('Party(Food(Soup Cake Bread) Guests(Ann(Gift(Card))) Music)');
+  await undo();
+  expect(outline()).toBe(party);
+});
+
+test('somebody who may only read changes nothing', async () => {
+  const { map, music, food, select, at, written } = await openParty('READ_ONLY');
+  await select(music);
+  expect(map.el.querySelector('.addCircle')).toBeNull();
+  await mouse.drag(at(food, 0.004), at(music, 0.25));
+  await userEvent.keyboard('{Escape}');
+  await mouse.drag(at(music), at(food));
+  map.commands.deleteItems?.([music]);
+  Alert.close();
+  expect(written()).toEqual([]);
+});
+
+test('an idea of the bank and the text of a message land where they are dropped', async () => {
+  const { screen, map, idea, music, soup, at, outline } = await openParty();
+  const banked = screen.aBranch(idea, 'Drums', { parentId: null });
+  expect(map.commands.dropIdea?.(banked, { x: 5, y: 5 })).toBe(false);
+  expect(map.commands.dropIdea?.(banked, at(music))).toBe(true);
+  const handle = Object.assign(document.createElement('div'), { className: 'create-paper-item', textContent: 'Drag' });
+  handle.dataset['text'] = 'Salad';
+  handle.style.position = 'absolute';
+  map.el.append(handle);
+  map.own(makeDraggable(handle, {}));
+  await mouse.drag(handle, at(soup));
+  map.commands.stopEditing?.();
+  expect(outline()).toBe('Party(Food(Soup Salad Bread) Guests(Cake Ann(Gift(Card))) Music(Drums))');
+});
+
+test('an export draws every level, or one branch alone', async () => {
+  const { map, ann, gift, card } = await openParty();
+  await new Promise<void>((done) =>
+    map.prepareForWebappRendererExport({ model: ann.id, includeDescendants: true }, done),
+  );
+  const drawn = [...map.el.querySelectorAll('.radial-segment-group[id]')];
+  expect(drawn.map(({ textContent }) => textContent)).toEqual([ann, gift, card].map((item) => item.getText()));
+});
