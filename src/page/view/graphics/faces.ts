@@ -8,10 +8,10 @@ import { TaskNode } from './task/task';
 const mostInSight = 700;
 const leastZoom = 0.15;
 /** Faces are kept ready so far around the window, in pixels. */
-const margin = 300;
+const margin = 450;
 const restMs = 170;
 /** For drawing faces: while the canvas moves, and while somebody waits for them. */
-const sliceMs = { moving: 4, resting: 30 };
+const sliceMs = { moving: 25, resting: 30 };
 
 export interface Area {
   left: number;
@@ -23,7 +23,7 @@ export interface Area {
 export const reaches = ({ x, y, r }: Disc, { left, top, right, bottom }: Area): boolean =>
   x + 1.4 * r > left && x - 1.4 * r < right && y + 1.4 * r > top && y - 1.4 * r < bottom;
 
-/** Gives the tasks near the window their names and marks, a few in each frame, and takes them from those far away. */
+/** Gives the tasks near the window their names and marks, and takes them from those far away. */
 export class Faces {
   #tasks: readonly TaskNode[] = [];
   #isMoving = false;
@@ -63,14 +63,15 @@ export class Faces {
     const near = this.#tasks.filter(({ circle }) => reaches(circle, around));
     const inSight = near.filter(({ circle }) => reaches(circle, sight));
     const isReadable = canvas.zoom >= leastZoom && inSight.length <= mostInSight;
-    if (!this.#isMoving) {
-      const kept = new Set(isReadable ? near : []);
-      for (const task of this.#tasks) if (task.hasFace && !kept.has(task)) task.dropFace();
-    }
+    const lacksFace = (task: TaskNode): boolean => !task.hasFace || task.isStale;
+    // Any change costs a new painting: on the way there are few and large ones, and only when they are missed.
+    if (this.#isMoving && !(isReadable && inSight.some(lacksFace))) return;
+    const kept = new Set(isReadable ? near : []);
+    for (const task of this.#tasks) if (task.hasFace && !kept.has(task)) task.dropFace();
     if (!isReadable) return;
     const until = performance.now() + (this.#isMoving ? sliceMs.moving : sliceMs.resting);
     for (const task of [...inSight, ...near]) {
-      if (task.hasFace && !task.isStale) continue;
+      if (!lacksFace(task)) continue;
       if (performance.now() > until) return this.#drawSoon();
       task.drawFace(canvas.entityManager);
     }
