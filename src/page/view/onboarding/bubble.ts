@@ -140,7 +140,7 @@ export class Bubble extends View<{ next: []; dismiss: []; close: [] }> {
   /** Its button waits for the Enter key, unless the person is writing something. */
   show(): void {
     this.el.classList.add('show');
-    if (document.activeElement?.matches('input, textarea, [contenteditable]')) return;
+    if (this.#options.leavesFocus || document.activeElement?.matches('input, textarea, [contenteditable]')) return;
     this.el.querySelector<HTMLElement>('.action-buttons button')?.focus({ preventScroll: true });
   }
 

@@ -50,6 +50,8 @@ export interface OnboardingBubble {
   /** The share of the picture's natural size from which it grows until the words fit. */
   baseResizePercent?: number;
   onRender?: (el: HTMLElement) => void;
+  /** It tells of keys that belong to the screen. */
+  leavesFocus?: boolean;
   class?: string;
   showDismissBtn?: boolean;
   onDismiss?: (() => void) | undefined;

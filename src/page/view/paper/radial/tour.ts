@@ -1,7 +1,7 @@
 import { i18n } from '../../../../shared/i18n/current';
 import { track } from '../../../base/tracking/tracking';
 import { cornerStep } from '../../onboarding/corner_step';
-import type { Onboarding } from '../../onboarding/onboarding';
+import type { Onboarding, OnboardingStep } from '../../onboarding/onboarding';
 import { startTour } from '../../onboarding/start_tour';
 import type { RadialView } from '../radial';
 
@@ -13,8 +13,10 @@ function maybeRenderOnboarding(map: RadialView, replaying = false): void {
   const { entityManager, layout } = map;
   const isBusy = document.body.classList.contains('onboarding-shown');
   if (layout.maxDepth > 1 || isBusy || !map.may('paperItem/create') || entityManager.user?.isRenderer()) return;
-  const step = (title: string, text: string, isLast = false) =>
-    cornerStep({ picture: 'onboardingMindMapStyleChange', title, text, isLast, getTour: () => tour });
+  const step = (title: string, text: string, isLast = false): OnboardingStep => {
+    const made = cornerStep({ picture: 'onboardingMindMapStyleChange', title, text, isLast, getTour: () => tour });
+    return { ...made, bubbles: (made.bubbles ?? []).map((bubble) => ({ ...bubble, leavesFocus: true })) };
+  };
   const tour: Onboarding | undefined = startTour(map, {
     entityManager,
     seenInfoMessageKey: 'WEBAPP_ONBOARDING_RADIAL',
