@@ -24,7 +24,10 @@ export class PresenterHandler {
     this.#map = map;
     const { user } = map.entityManager;
     map.provide({ isPresenterOpen: () => this.enabled });
-    map.listenTo(Events, 'presenter:change', (isOpen) => (this.enabled = isOpen));
+    map.listenTo(Events, 'presenter:change', (isOpen) => {
+      this.enabled = isOpen;
+      if (!this.#isPresenting) map.keepSelectionInSight();
+    });
     map.listenTo(Events, 'presenter:requestSelection', (request) => {
       if (this.enabled && 'index' in request) this.#show(request);
     });

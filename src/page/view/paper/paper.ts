@@ -309,6 +309,13 @@ export abstract class PaperView extends View<MapEvents> {
     this.scroller.bringIntoView(() => this.getBoundsForModel(item), animated, { isLeast });
   }
 
+  /** After a panel has taken a part of the map's window. */
+  keepSelectionInSight(): void {
+    const item = this.getSelectedModel();
+    this.scroller.reflow();
+    if (item) this.bringIntoView(item, true, true);
+  }
+
   /** Zooms out when they don't fit, and with `fit` also in. */
   bringNodesIntoView(items: readonly PaperItem[], animated = true, fit = false, border?: Border): void {
     const all = new Rectangle();

@@ -8,10 +8,7 @@ export const firstSelection = { centre: true, animated: false, pan: true, isInit
 const isBranch = (item: PaperItem): boolean => item.isNode() || item.getType() === 'mainidea';
 
 /** While somebody leads through the map, what shows is not the person's own choice. */
-function isLed({ model, entityManager, presentingBookmarks }: PaperView): boolean {
-  const followers: readonly string[] = model.get('presentation')?.followers ?? [];
-  return presentingBookmarks || followers.includes(entityManager.user?.id ?? '');
-}
+const isLed = (map: PaperView): boolean => map.presentingBookmarks || map.commands.isFollowing?.() === true;
 
 /** Opens the map at the item that was asked for, or as the person left it. */
 export function restoreView(map: PaperView, asked: PaperItem | undefined): void {

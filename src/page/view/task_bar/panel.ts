@@ -38,7 +38,6 @@ export class TaskBoardPanel extends SidePanel {
     super(options.side, i18n.getSingular('Tasks'), 'task-board-panel');
     this.#options = options;
     const { entityManager } = options;
-    this.#pickerEl.className = 'board-choice';
     this.addView('loading', new Loading()).render();
     this.own(() => this.#request?.abort());
     this.listenToDom(this.el, 'click', () => Events.trigger('taskbar:click'));
@@ -157,11 +156,24 @@ export class TaskBoardPanel extends SidePanel {
   protected override template(): TemplateResult {
     const project = this.#project;
     const isAtFoot = this.#options.side === 'foot';
-    const tools = html`${isAtFoot ? this.#pickerEl : nothing}
-    ${drawTool('plus', i18n.getSingular('New Task Board'), () => this.#createBoard())}
-    ${project ? drawTool('external', i18n.getSingular('Open Task Board'), () => openBoard(project)) : nothing}`;
-    return html`${this.drawHeader('', tools)}${isAtFoot ? nothing : this.#pickerEl}
-      <div class="panel-body">${this.#drawBody()}</div>`;
+    const choice = html`<div class="board-choice">
+      ${this.#pickerEl}${drawTool('plus', i18n.getSingular('New Task Board'), () => this.#createBoard())}
+    </div>`;
+    const open = project && drawTool('external', i18n.getSingular('Open Task Board'), () => openBoard(project));
+    const add = this.#drawAddTask();
+    return html`${this.drawHeader('', html`${isAtFoot ? html`${choice}${add}` : nothing}${open}`)}
+      ${isAtFoot ? nothing : choice}
+      <div class="panel-body">${this.#drawBody()}</div>
+      ${isAtFoot || !add ? nothing : html`<footer>${add}${i18n.getSingular('Drag a task onto a branch.')}</footer>`}`;
+  }
+
+  #drawAddTask(): TemplateResult | undefined {
+    const project = this.#project;
+    if (this.#state !== 'shown' || !project?.checkPermission('project/task/create')) return undefined;
+    const form = { attributes: { projectId: project.id }, saveSelectedProject: false, showSections: { group: true } };
+    return html`<button type="button" class="btn small" @click=${() => Events.trigger('task/create/view', form)}>
+      <i class="icon-plus"></i>${i18n.getSingular('Add task')}
+    </button>`;
   }
 
   #drawBody(): unknown {

@@ -112,8 +112,8 @@ export function showMultiSelectors(map: MindMap): void {
 const markerOf = (target: EventTarget | null): HTMLElement | undefined =>
   (target instanceof Element ? target.closest<HTMLElement>('.multi-selector') : null) ?? undefined;
 
-function mayCarryMarker({ model, entityManager, presentingBookmarks }: MindMap, item: PaperItem): boolean {
-  const isFollowing = model.getPresentation()?.followers.includes(entityManager.user?.id ?? '');
+function mayCarryMarker({ commands, entityManager, presentingBookmarks }: MindMap, item: PaperItem): boolean {
+  const isFollowing = commands.isFollowing?.();
   const isBeingSetUp = item.marks.localAdd === true && !item.hasText();
   return !isBeingSetUp && !presentingBookmarks && !isFollowing && item.canEditInCaptureMode(entityManager);
 }

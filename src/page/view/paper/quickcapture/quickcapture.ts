@@ -257,7 +257,16 @@ export class QuickCapture extends SidePanel {
 }
 
 export function offerIdeaBank(map: PaperView): void {
-  const close = (): void => map.removeView('quick-capture');
+  /** The map's window gives way to the bank, but what it shows stays where it is. */
+  const change = (run: () => void): void => {
+    const { left } = map.el.getBoundingClientRect();
+    run();
+    map.scroller.reflow();
+    map.scroller.scrollBy(map.el.getBoundingClientRect().left - left, 0);
+    map.keepSelectionInSight();
+    map.trigger('ideaBankToggled');
+  };
+  const close = (): void => void (map.hasView('quick-capture') && change(() => map.removeView('quick-capture')));
   const { user } = map.entityManager;
   takeIdeas(map);
   if (user) map.listenTo(user, 'change:paperSettings2', () => map.settings.showIdeaBank || close());
@@ -265,10 +274,7 @@ export function offerIdeaBank(map: PaperView): void {
     toggleIdeaBank: () => {
       if (map.hasView('quick-capture')) return close();
       map.commands.stopEditing?.();
-      const bank = map.addView('quick-capture', new QuickCapture(map)).open();
-      bank.on('view:closed', close);
-      bank.own(() => map.trigger('ideaBankToggled'));
-      map.trigger('ideaBankToggled');
+      change(() => map.addView('quick-capture', new QuickCapture(map)).open().on('view:closed', close));
     },
   });
 }

@@ -1,4 +1,5 @@
 import { i18n } from '../../../../shared/i18n/current';
+import { Events } from '../../../base/halvoran/events';
 import { openPopover } from '../../../kit/popover';
 import { TaskBar } from '../../task_bar/task_bar';
 import { SendToTaskBoard } from '../editor/send_to_task_board';
@@ -10,6 +11,8 @@ export function offerTasks(map: PaperView): void {
   const container = map.el.appendChild(document.createElement('div'));
   container.className = 'task-bar-container';
   map.renderComponent({ container, component: TaskBar, props: { parentBoard: model, entityManager } });
+
+  map.listenTo(Events, 'event:task-bar-state-changed', () => map.keepSelectionInSight());
 
   if (entityManager.user?.isAnonUser() !== false) return;
   map.provide({ showTasks: (item) => map.commands.showDetails?.(item, 'tasks') });

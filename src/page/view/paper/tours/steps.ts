@@ -40,12 +40,13 @@ const shapes = {
 } as const satisfies Partial<Record<AnimationKey, unknown>>;
 
 const centre: OnboardingPosition = { x: { align: 'center' }, y: { align: 'center' } };
-const corner = (align: 'left' | 'right', offset = 50): OnboardingPosition => ({
-  x: { align, offset },
-  y: { align: 'bottom', offset: 50 },
+/** The offsets are those of the picture, whose edges may lie far from the bubble in it. */
+const corner = (align: 'left' | 'right', x: number, y: number): OnboardingPosition => ({
+  x: { align, offset: x },
+  y: { align: 'bottom', offset: y },
 });
 /** New branches grow to the right of the middle. */
-const aside = corner('left', 72);
+const aside = corner('left', 16, 16);
 
 function step(picture: keyof typeof shapes, words: Words, onRender?: () => void): OnboardingStep {
   const [baseResizePercent, contentPercent] = shapes[picture];
@@ -81,7 +82,7 @@ export function introductionSteps(guide: Guide): Steps {
     track(`OB view [mindmap ${name}]`);
   };
   const doing = (title: string, text: string, name: string, actionButtons: TourButton[] = []): OnboardingStep =>
-    step('onboardingMindMapSelectBranches', { title, text, actionButtons, actionLinks: ['dismiss'] }, centred(name));
+    step('onboardingMindMapIntro', { title, text, actionButtons, actionLinks: ['dismiss'] }, centred(name));
   const passKnown = (): void => {
     // The two steps that follow are the same in both introductions.
     const isKnown = map.entityManager.user?.hasSeenInfoMessage(treeTourKey);
@@ -146,7 +147,7 @@ export function introductionSteps(guide: Guide): Steps {
       },
     ),
     END: step(
-      'onboardingMindMapSelectBranches',
+      'onboardingMindMapIntro',
       {
         title: i18n.getSingular('That is all you need'),
         text: i18n.getSingular('Right-click a branch to see what else it can do.'),
@@ -212,6 +213,7 @@ export const categoriesSteps = (guide: Guide): Steps => ({
         { selectorIcon: html`<span class="multi-selector-circle"></span>` },
       ),
       actionLinks: ['dismiss'],
+      position: corner('left', -16, -70),
       class: 'mindmap-select-branches',
     },
     () => track('OB view [mindmap select branches]'),
@@ -231,7 +233,7 @@ export const categoriesSteps = (guide: Guide): Steps => ({
           { addCategoryIcon: icon('category') },
         ),
         actionButtons: [gotIt(guide)],
-        position: { x: { align: 'right', offset: 50 }, y: { align: 'bottom', offset: 90 } },
+        position: corner('right', -40, -110),
         class: 'mindmap-multi-select-bar',
       },
       seen(guide, 'multi-select bar'),
@@ -261,7 +263,7 @@ export const collapseSteps = (guide: Guide): Steps => ({
         { collapseIcon: icon('fold'), expandIcon: icon('unfold') },
       ),
       actionButtons: [gotIt(guide)],
-      position: corner('right'),
+      position: corner('right', -110, -80),
     },
     seen(guide, 'collapse'),
   ),
@@ -291,7 +293,7 @@ export function autoHideSteps(guide: Guide): Steps {
     title: 'Autohide',
     text: html`${advice}${video ? more : ''}`,
     actionButtons: [gotIt(guide)],
-    position: { x: { align: 'right', offset: 560 }, y: { align: 'top', offset: 140 } },
+    position: { x: { align: 'right', offset: 580 }, y: { align: 'top', offset: 140 } },
   };
   return {
     AUTO_HIDE: {
@@ -323,7 +325,7 @@ export function taskCreatedSteps(guide: Guide): Steps {
       { taskIcon: icon('tasks') },
     ),
     actionButtons: [{ text: i18n.getSingular('Got it'), onClick: done }],
-    position: corner('right', 500),
+    position: corner('right', 540, 50),
   };
   return {
     TASK_CREATED: {

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { startScreen } from '../../../test_screen';
+import { Settings, shareUrlOf } from './settings';
+
+test('votes of visitors switch voting on and never off, and the link goes when it is taken back', async () => {
+  const screen = await startScreen();
+  const { paper: model } = screen.aMap({ voting: false });
+  screen.show(new Settings({ model, entityManager: screen.entityManager }));
+  const [toPublic, vote] = [page.getByRole('button', { name: 'Public' }), page.getByLabelText('Vote on branches')];
+  for (const control of [toPublic, toPublic, vote, vote]) await control.click();
+  const paths = screen.sent.map(({ data }) => 'patches' in data && data.patches.map(({ path }) => path));
+  expect(paths).toEqual([['/visibility'], ['/publicPermissions/vote', '/voting'], ['/publicPermissions/vote']]);
+  await page.getByRole('button', { name: 'Private' }).click();
+  await expect.element(page.getByText('Copy link')).not.toBeVisible();
+});
+
+test('who may only read can change nothing, and the link of a partner says whose it is', async () => {
+  const screen = await startScreen();
+  const model = screen.aBoard('PROJECT', { _id: 'board', visibility: 'PUBLIC' }, { role: 'READ_ONLY' });
+  screen.show(new Settings({ model, entityManager: screen.entityManager }));
+  await expect.element(page.getByRole('button', { name: 'Private' })).toBeDisabled();
+  expect(shareUrlOf(model, 'a&b')).toMatch(/\/projects\/board\?apid=a%26b&utm_medium=affiliate&utm_source=a%26b$/);
+});

@@ -1,0 +1,61 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { TestMouse } from '../../../kit/drag/test_mouse';
+import { garden, oneStepTo, openGarden, outlineOf } from '../edit/test_editing';
+
+const rows = (): (string | null)[] =>
+  [...document.querySelectorAll('.map-quickcapture-scroll .quick-capture-idea-label')].map((el) => el.textContent);
+
+async function openBank(...texts: string[]) {
+  const opened = await openGarden();
+  const { map } = opened;
+  map.updateSettings('showIdeaBank', true);
+  map.commands.toggleIdeaBank?.(map.el);
+  for (const text of texts) await userEvent.keyboard(`${text}{Enter}`);
+  const floating = () => map.paperItems.filterByPaperIdAndType(map.model.id, 'floatingidea').models;
+  const row = (text: string): Element => page.getByText(text, { exact: true }).element();
+  return { ...opened, floating, row };
+}
+
+test('lists the newest first, searches, and keeps the old text when an edit leaves none', async () => {
+  const { row } = await openBank('  Lamp ', '   ', 'Hook', 'Low lamp');
+  expect(rows()).toEqual(['Low lamp', 'Hook', 'Lamp']);
+  await page.getByRole('searchbox').fill('LAMP');
+  expect(rows()).toEqual(['Low lamp', 'Lamp']);
+  for (const typed of ['{Backspace}{Enter}', 'Never{Escape}', 'Lamp post{Enter}']) {
+    await userEvent.hover(row('Lamp'));
+    await page.getByRole('button', { name: 'Edit', exact: true }).last().click();
+    await userEvent.keyboard(`{Control>}a{/Control}${typed}`);
+  }
+  expect(rows()).toEqual(['Low lamp', 'Lamp post']);
+});
+
+test.each([
+  { target: 'shelves', dx: 0, outline: 'Garden(Shelves(Boards Paint Lamp) Permit <Books)' },
+  { target: 'idea', dx: 30, outline: 'Garden(Shelves(Boards Paint) Permit Lamp <Books)' },
+  { target: 'idea', dx: -30, outline: 'Garden(Shelves(Boards Paint) Permit <Books <Lamp)' },
+] as const)('dropped on $target at $dx, an idea gives $outline', async ({ target, dx, outline }) => {
+  const bank = await openBank('Lamp');
+  await new TestMouse().drag(bank.row('Lamp'), bank.at(bank[target], dx));
+  await expect.poll(rows).toEqual([]);
+  expect(await bank.thereAndBack()).toEqual(oneStepTo(outline));
+});
+
+test('floats on the empty map, goes back from a floating idea, and leaves no mark where it has passed', async () => {
+  const { map, row, at, idea, permit, floating, travel } = await openBank('Lamp', 'Hook');
+  const mouse = new TestMouse();
+  const free = at(idea, 0, 220);
+  await mouse.press(row('Lamp'));
+  await mouse.move(at(permit));
+  expect(map.scene.getState(permit).isDropTarget).toBe(true);
+  await mouse.move(free);
+  expect(map.scene.getState(permit).isDropTarget).toBeUndefined();
+  await mouse.release();
+  await expect.poll(rows).toEqual(['Hook']);
+
+  await vi.waitUntil(() => floating().every(({ id }) => map.scene.getView(id)));
+  await mouse.drag(row('Hook'), free);
+  expect([rows(), floating().map((item) => item.getText()), outlineOf(map)]).toEqual([['Hook'], ['Lamp'], garden]);
+  await travel('undo');
+  await expect.poll(() => [rows().length, floating().length]).toEqual([2, 0]);
+});

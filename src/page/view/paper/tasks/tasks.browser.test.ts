@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { TestMouse } from '../../../kit/drag/test_mouse';
+import type { PaperItem } from '../../../model/paper_item';
+import { SidebarTasks } from '../../paper_item/sidebar/tasks';
+import { openGarden } from '../edit/test_editing';
+
+const click = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click();
+const cardsOn = ({ id }: PaperItem): HTMLElement[] => [
+  ...document.querySelectorAll<HTMLElement>(`#node-${CSS.escape(id)} .pill-task-wrapper`),
+];
+const namesOn = (item: PaperItem): (string | null)[] => cardsOn(item).map((card) => card.ariaLabel);
+const cardOn = (item: PaperItem, index: number): Promise<HTMLElement> => vi.waitUntil(() => cardsOn(item)[index]);
+
+/** "Permit" has the tasks "Ask" and "Sign". */
+async function openWithTasks(themeId = 'box') {
+  const garden = await openGarden({ taskBarV2: true, themeId });
+  const { screen, map, permit } = garden;
+  const board = screen.aBoard('PROJECT');
+  const aTask = (name: string) => screen.aTask({ name, projectId: board.id });
+  const tasks = [aTask('Ask'), aTask('Sign')];
+  const bare = { ...garden.nodeOf(permit) };
+  const linkedEntities = tasks.map(({ id }, at) => ({
+    entityId: id,
+    entityType: 'TASK' as const,
+    listPosition: 1024 * (at + 1),
+  }));
+  screen.changeElsewhere(permit, { linkedEntities });
+  map.runLayout({ animate: false });
+  return { ...garden, tasks, bare, aTask };
+}
+
+test.each(['box', 'organic'])('a %s branch grows around its tasks, and shrinks without a write', async (themeId) => {
+  const { screen, permit, tasks, bare, nodeOf, written } = await openWithTasks(themeId);
+  const last = await cardOn(permit, 1);
+  const box = (): DOMRect | undefined => last.closest('.node')?.getBoundingClientRect();
+  await expect.poll(() => (box()?.bottom ?? 0) - last.getBoundingClientRect().bottom).toBeGreaterThan(4);
+  await click('Hide tasks');
+  await expect.poll(() => namesOn(permit)).toEqual([]);
+  await click('Show tasks');
+  await expect.poll(() => namesOn(permit)).toEqual(['Ask', 'Sign']);
+  for (const task of tasks) screen.changeElsewhere(task, { status: 'ARCHIVED' });
+  await expect.poll(() => [nodeOf(permit).width, nodeOf(permit).height]).toEqual([bare.width, bare.height]);
+  expect(written()).toEqual([]);
+});
+
+test('a card is put in order within its branch, and moves to another in one step', async () => {
+  const { permit, shelves, at, travel } = await openWithTasks();
+  (await cardOn(permit, 0)).focus();
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  await expect.poll(() => permit.getTasks().map(({ listPosition }) => listPosition)).toEqual([3072, 2048]);
+
+  const mouse = new TestMouse();
+  await mouse.press(await cardOn(permit, 0));
+  await mouse.move(at(shelves));
+  await expect.element(page.getByText('Drop to link task')).toBeVisible();
+  await mouse.release();
+  await expect.poll(() => [namesOn(shelves), namesOn(permit)]).toEqual([['Sign'], ['Ask']]);
+  await expect.element(page.getByText('Drop to link task')).not.toBeInTheDocument();
+  await travel('undo');
+  await expect.poll(() => [namesOn(shelves), namesOn(permit)]).toEqual([[], ['Sign', 'Ask']]);
+});
+
+test('branches that are sent become linked tasks of their names, in one step', async () => {
+  const { map, screen, add, idea, books, undoManager } = await openGarden();
+  const unnamed = add(idea, '');
+  map.commands.sendToTaskBoard?.([books, unnamed]);
+  await click('Create 2 tasks');
+  const tasks = screen.entityManager.getCollection('TASK');
+  const names = [books, unnamed].map((item) => item.getTaskIds().map((id) => tasks.get(id)?.getName()));
+  expect(names).toEqual([['Books'], ['Unnamed branch']]);
+  expect(undoManager.undoStack).toHaveLength(1);
+});
+
+test('the tab fetches what is not held, links what is found and unlinks what is chosen', async () => {
+  const { map, screen, permit, aTask } = await openWithTasks();
+  map.remove();
+  const far = { entityId: 'far', entityType: 'TASK' } as const;
+  screen.changeElsewhere(permit, { linkedEntities: [...permit.get('linkedEntities'), far] });
+  const found = aTask('Sign again');
+  screen.show(new SidebarTasks({ entityManager: screen.entityManager, model: permit }));
+  const fetching = await screen.call('tasks');
+  expect(JSON.stringify([fetching.body, fetching.url])).toContain('far');
+
+  await click('Link existing tasks');
+  await userEvent.keyboard('sign');
+  await page.getByText('Sign').click();
+  await click('ADD 1 TASK');
+  expect(permit.getTaskIds()).toContain(found.id);
+  await click('Unlink');
+  for (const name of ['Ask', 'Sign']) await page.getByText(name, { exact: true }).click();
+  await click('REMOVE 2 TASKS');
+  expect(permit.getTaskIds()).toEqual(['far', found.id]);
+});
+
+test('the task bar of an older map fetches the board that was chosen, and says when that fails', async () => {
+  const { map, screen } = await openGarden();
+  const board = Object.assign(screen.aBoard('PROJECT', { name: 'Chores' }), { loaded: false });
+  map.updateSettings('taskBarProjectId', board.id);
+  await click('Tasks');
+  (await screen.call(board.id)).answer(0);
+  await click('Try again');
+  screen.aTask({ name: 'Rake', projectId: board.id });
+  (await screen.call(board.id)).answer(200, { project: board.attributes });
+  await expect.element(page.getByText('Rake')).toBeVisible();
+});

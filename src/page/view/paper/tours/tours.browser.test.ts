@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { PaperItem } from '../../../model/paper_item';
+import { startScreen, type TestScreen } from '../../../test_screen';
+import { editorEl } from '../edit/test_editing';
+import { MindMap } from '../mindmap';
+
+const key = 'WEBAPP_ONBOARDING_MINDMAP';
+const title = (): string | null | undefined => document.querySelector('.onboarding-bubble h2')?.textContent;
+const click = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click();
+const expectStep = (text: string): Promise<void> => expect.poll(title, { timeout: 5000 }).toBe(text);
+
+async function open(screen: TestScreen, grow?: (idea: PaperItem) => void, themeId = 'box'): Promise<MindMap> {
+  const { paper, idea } = screen.aMap({ themeId, layoutType: 'FULL' });
+  grow?.(idea);
+  const map = screen.show(new MindMap({ model: paper, entityManager: screen.entityManager, isGuided: true }));
+  await vi.waitUntil(() => map.modelLoaded, { timeout: 10_000 });
+  return map;
+}
+
+async function typeBranch(text: string): Promise<void> {
+  await userEvent.keyboard('{Tab}');
+  await vi.waitUntil(editorEl);
+  await userEvent.keyboard(`${text}{Enter}`);
+}
+
+test('the first map leads through its tour as the person does each step, and the second map does not', async () => {
+  const screen = await startScreen();
+  const first = await open(screen);
+  await expect.element(page.getByText('Use the Tab and Enter shortcut keys')).toBeVisible();
+  await click('Show me');
+  await typeBranch('Food');
+  await expectStep('Go one level deeper');
+  expect(document.querySelector('.map-hint')).toBeNull();
+  await typeBranch('Cakes');
+  for (const name of ['Next', 'Later', 'Got it']) await click(name);
+  first.remove();
+  await open(screen);
+  expect([screen.user.hasSeenInfoMessage(key), document.querySelector('.onboarding-container')]).toEqual([true, null]);
+});
+
+test('the organic tour leaves out what the other one has shown', async () => {
+  const screen = await startScreen({ user: { seenInfoMessages: [key] } });
+  await open(screen, undefined, 'organic');
+  await click('Show me');
+  await typeBranch('Food');
+  await expectStep('Go one level deeper');
+  await typeBranch('Cakes');
+  await click('Next');
+  await expectStep('That is all you need');
+});
+
+test.each([
+  { seen: [], expected: 'Add categories' },
+  { seen: ['CATEGORIES'], expected: 'Need some space?' },
+  { seen: ['CATEGORIES', 'COLLAPSE'], expected: 'Autohide' },
+])('a large map offers one tour at a time: $expected', async ({ seen, expected }) => {
+  const screen = await startScreen({ user: { seenInfoMessages: seen.map((name) => `${key}_${name}`) } });
+  await open(screen, (idea) => {
+    const third = ['A', 'B', 'C'].reduce((parent, text) => screen.aBranch(parent, text), idea);
+    for (let count = 0; count < 26; count++) screen.aBranch(third, 'Leaf');
+  });
+  await expectStep(expected);
+});
