@@ -70,6 +70,8 @@ export class MeetingWindow {
           onClosedByUser(request.videoMeetingId);
         });
     });
+    // Nobody can be asked in it any more, and the person must not stay in the meeting.
+    window.on('crashed', () => void window.destroy().then(() => onClosedByUser(request.videoMeetingId)));
     window.on('closed', () => (this.#state = { kind: 'none' }));
   }
 }

@@ -29,6 +29,13 @@ export interface Settled<M> {
   hasChanged(model: M, ...names: (M extends Member ? keyof M['attributes'] : never)[]): boolean;
 }
 
+/** Whether a round of changes touched one of these attributes, or brought or took a model. */
+export const touches = <M extends Member>(
+  news: Settled<M>,
+  ...names: (M extends Member ? keyof M['attributes'] : never)[]
+): boolean =>
+  news.added.length > 0 || news.removed.length > 0 || news.changed.some((model) => news.hasChanged(model, ...names));
+
 export type CollectionEvents<M extends Member> = {
   add: [model: M, origin: Origin];
   remove: [model: M];

@@ -19,6 +19,7 @@ import {
 import type { ShellEntityManager } from './contracts';
 
 const taskCreate = lazy(() => import('../widgets/task/create_popover'));
+const meetingWindow = lazy(() => import('../video_meeting/jitsi/jitsi_meeting_window'));
 const groupEdit = lazy(() => import('../group/edit'));
 const groupCreate = lazy(() => import('../widgets/group/create_popover'));
 
@@ -56,6 +57,7 @@ export const dialogs: DialogMakers = {
   groupEdit: async (options) => new (await groupEdit.load()).Edit(options),
   // Made at once: the question for a rating looks whether it is there.
   completedTasksAchievement: (options) => new CompletedTasksAchievement(options),
+  jitsiMeetingWindow: async (options) => new (await meetingWindow.load()).JitsiMeetingWindow(options),
   settings: (options) => new Settings(options),
   paperCreate: makeCreateDialog('PAPER'),
   projectCreate: makeCreateDialog('PROJECT'),

@@ -1,3 +1,5 @@
+import { PeopleSidebar } from '../chat/sidebar';
+import { PeopleSidebarToggle } from '../chat/sidebar_toggle';
 import { Filters } from '../filters/filters';
 import type { FilterBar, PeopleSidebarToggleView, PeopleSidebarView, ShellEntityManager } from './contracts';
 import { type DetailsByKind, detailsByKind } from './details_views';
@@ -22,6 +24,8 @@ export interface Parts {
 
 export const parts: Parts = {
   filters: (options) => new Filters(options),
+  peopleSidebar: (options) => new PeopleSidebar(options),
+  peopleSidebarToggle: (options) => new PeopleSidebarToggle(options),
   contentTypes,
   details: detailsByKind,
   dialogs,

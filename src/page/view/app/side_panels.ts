@@ -80,6 +80,7 @@ export class SidePanels {
       if (!isForced && document.body.classList.contains('onboarding-shown')) return;
       if (this.#isPeopleOpen) return;
       this.#isPeopleOpen = true;
+      this.app.localStorage.set(minimizedKey, 'false');
       this.#dropPeopleEnd?.();
       slide(this.app.regions.peopleSidebar, 'marginLeft', 0, 0);
       document.body.classList.remove('people-sidebar-toggle-shown');

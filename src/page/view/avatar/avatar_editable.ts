@@ -171,7 +171,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
   }
 
   /** Stores a picture where everyone may see it; `done` gets its address. */
-  uploadAvatar(file: Blob, done: (url: string) => void): void {
+  uploadAvatar(file: Blob, done: (url: string) => void, failed?: () => void): void {
     const upload = ++this.#uploads;
     const request = {
       filename: crypto.randomUUID(),
@@ -183,17 +183,22 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     this.entityManager.getAPI().getUploadLocation(request, ({ status, body }) => {
       if (upload !== this.#uploads || this.isRemoved) return;
       if (status === 200 && body?.url && body.form) {
-        void this.uploadAvatarToS3(file, { url: body.url, form: body.form }, done);
+        void this.uploadAvatarToS3(file, { url: body.url, form: body.form }, done, failed);
         return;
       }
       // It may still show the upload that this one has overtaken.
       this.#showProgress(undefined);
-      this.#tellFailure();
+      this.#tellFailure(failed);
     });
   }
 
   /** An upload that a newer one has overtaken tells nothing any more. */
-  async uploadAvatarToS3(file: Blob, { url, form }: UploadLocation, done: (url: string) => void): Promise<void> {
+  async uploadAvatarToS3(
+    file: Blob,
+    { url, form }: UploadLocation,
+    done: (url: string) => void,
+    failed?: () => void,
+  ): Promise<void> {
     const upload = ++this.#uploads;
     const isLatest = (): boolean => upload === this.#uploads && !this.isRemoved;
     this.#showProgress(0);
@@ -204,11 +209,12 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     if (failure) console.error('VIEW:AVATAR_EDITABLE:error', failure);
     if (!isLatest()) return;
     this.#showProgress(undefined);
-    if (failure) this.#tellFailure();
+    if (failure) this.#tellFailure(failed);
     else done(url);
   }
 
-  #tellFailure(): void {
+  #tellFailure(failed: (() => void) | undefined): void {
+    failed?.();
     Alert.error(i18n.getSingular('The picture could not be uploaded. Please try again.'));
   }
 

@@ -1,10 +1,9 @@
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { View } from '../../base/halvoran/view';
 import { isInside } from '../../base/overlay/layers';
 import type { EntityStore } from '../../collection/entities';
 import type { Task } from '../../model/task';
 import { CreateForm, type CreateFormOptions } from '../widgets/task/create_form';
-import type { NewTask } from './drag_kinds';
+import { copyAttachments, type NewTask } from './drag_kinds';
 
 export type AddTaskOptions = Omit<CreateFormOptions, 'entityManager' | 'modal' | 'value'>;
 
@@ -52,13 +51,4 @@ export class AddTask extends View<{ 'event:submit': [task: Task] }> {
     if (this.#form.name) this.#form.onSubmitForm();
     this.trigger('view:closed');
   }
-}
-
-function copyAttachments(store: EntityStore, discussionMessageId: string | undefined, entity: Task): void {
-  const message = store.getCollection('DISCUSSION_MESSAGE').get(discussionMessageId);
-  message?.duplicateAttachments(store, (copies) => {
-    const builder = new PatchBuilder();
-    for (const copy of copies) builder.add('attachments', copy);
-    if (copies.length) store.updateEntity({ entity, patches: builder.getPatches() });
-  });
 }

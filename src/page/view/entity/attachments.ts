@@ -31,7 +31,7 @@ export interface AttachmentsOptions {
   showAttachLink?: boolean;
   showSearchAndSort?: boolean;
   /** The files of a chat can be dragged onto other entities. */
-  isDraggable?: boolean;
+  isDraggable?: () => boolean;
 }
 
 export type SortBy = 'recent' | 'alphabetical';
@@ -178,7 +178,7 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
       entityManager,
       model,
       attachment,
-      isDraggable,
+      isDraggable: isDraggable?.(),
       thumbnailUrl: this.#thumbnails.get(attachment._id),
       searchText: this.#searchText,
       canEdit: mayChangeFiles(entityManager, model, 'coverImage'),

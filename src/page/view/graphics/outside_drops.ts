@@ -8,7 +8,7 @@ import { makeDropTarget } from '../../kit/drag/drop_target';
 import { makeDropZone } from '../../kit/drop_zone';
 import { DuplicateTarget } from '../../sync/upload/duplicate_target';
 import { UploadTaskAttachments } from '../../sync/upload/task_attachments';
-import { createGroupDrag, createTaskDrag } from '../column/drag_kinds';
+import { createGroupDrag, createTaskDrag, formOptionsOf, type NewTask } from '../column/drag_kinds';
 import { assignDropped } from '../list/task_drops';
 import { askOnTask, mayOnTask } from '../list/task_rights';
 import { askForCategory } from '../project/column_drops';
@@ -24,13 +24,13 @@ import { drawDropEffect } from './task/circle_task';
 const addAttachment = 'task/update/attachments/add';
 
 /** Opens the form for a task that will stand at a point of the window. */
-export function askForTask(canvas: GroupCanvas, point: Point, value?: string): void {
+export function askForTask(canvas: GroupCanvas, point: Point, given?: NewTask): void {
   const { model: board } = canvas;
   const category = categoryOf(canvas.circleAt(point));
   const position = positionIn(category, canvas.toCanvas(point));
   Events.trigger('task/create/view', {
     attributes: { projectId: board.id, groupId: category?.id ?? null, position },
-    value,
+    ...formOptionsOf(canvas.entityManager, given),
     type: board.get('type'),
     label: board.getTypeLabel(),
     mouseCoords: point,
@@ -60,10 +60,9 @@ export function takeNewOnes(canvas: GroupCanvas): void {
   canvas.own(
     makeDropTarget(el, {
       accept: createTaskDrag,
-      // Only the form in a list takes a message's files along.
-      canDrop: (drag) => board.checkPermission('project/task/create') && !createTaskDrag.of(drag)?.discussionMessageId,
+      canDrop: () => board.checkPermission('project/task/create'),
       ...marking(({ helper }, category) => setHue(helper, hueOfStyle(category?.style ?? 'STYLE_10'))),
-      onDrop: (drag) => askForTask(canvas, drag.point, createTaskDrag.of(drag)?.name),
+      onDrop: (drag) => askForTask(canvas, drag.point, createTaskDrag.of(drag)),
     }),
   );
   canvas.own(

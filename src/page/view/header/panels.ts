@@ -22,7 +22,11 @@ export type HeaderPanels = Readonly<Partial<Record<HeaderPanelName, MakePanel>>>
 
 const search = lazy(() => import('../search/search'));
 
+const meetings = lazy(() => import('../video_meeting/video_meeting_header'));
+
 /** A feature adds its panel here; the button is there when its panel is. */
 export const headerPanels: HeaderPanels = {
+  'video-meetings': async (options) => new (await meetings.load()).VideoMeetingHeader(options),
+
   search: async (options) => new (await search.load()).Search(options),
 };

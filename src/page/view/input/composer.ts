@@ -23,6 +23,8 @@ export interface ComposerOptions extends Omit<InputOptions, OwnOptions> {
   /** Asked before anything is attached; with `tellsWhy` the person has asked for it, and a refusal should say why. */
   mayAttach?: ((tellsWhy: boolean) => boolean) | undefined;
   dropText?: string;
+  /** Also while attachments wait. */
+  keepsPlaceholder?: boolean;
   pictureSizes?: PictureSizes;
 }
 
@@ -98,7 +100,8 @@ export class Composer extends View {
   }
 
   #showPlaceholder(): void {
-    this.input.updatePlaceholder(this.pending.size ? i18n.getSingular('Send to add attachment') : this.#placeholder);
+    const isWaiting = this.pending.size > 0 && !this.#options.keepsPlaceholder;
+    this.input.updatePlaceholder(isWaiting ? i18n.getSingular('Send to add attachment') : this.#placeholder);
   }
 
   #onPendingChange(): void {

@@ -1,5 +1,5 @@
 import type { TemplateResult } from 'lit-html';
-import type { Member, Settled } from '../../base/halvoran/collection';
+import { touches } from '../../base/halvoran/collection';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
@@ -18,12 +18,7 @@ export type CardHost = Pick<View, 'own' | 'after' | 'listenTo' | 'listenToDom' |
 /** By task, so that a picture stays open when its card goes to another list. */
 const expandedCovers = new WeakSet<Task>();
 
-/** Whether a round of changes touched one of these attributes, or brought or took a model. */
-export const touches = <M extends Member>(
-  news: Settled<M>,
-  ...names: (M extends Member ? keyof M['attributes'] : never)[]
-): boolean =>
-  news.added.length > 0 || news.removed.length > 0 || news.changed.some((model) => news.hasChanged(model, ...names));
+export { touches };
 
 const themesOf = (user: User): string =>
   [

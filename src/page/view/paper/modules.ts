@@ -23,6 +23,7 @@ import { followShell } from './shell_requests';
 import { offerSpeedKeys } from './speed_keys';
 import { guardStyleChanges } from './style_change';
 import { offerTasks } from './tasks/task_tools';
+import { startMeeting } from '../video_meeting/video_meeting_start_meeting';
 
 /** What every kind of map has, one line each. */
 export const sharedModules: readonly MapModule<PaperView>[] = [
@@ -47,6 +48,7 @@ export const sharedModules: readonly MapModule<PaperView>[] = [
   showZoomTools,
   offerContextMenu,
   offerOptions,
+  (map) => map.provide({ startMeeting: (type) => void startMeeting(map.entityManager, map.model, type) }),
   offerSpeedKeys,
   guardStyleChanges,
   // From thought to work, and to others

@@ -9,7 +9,7 @@ import type { Group } from '../../model/group';
 import { calculateGroupListPosition } from '../../model/list_positions/list_positions';
 import type { Project } from '../../model/project';
 import { markingOver } from '../column/column_drag';
-import { createGroupDrag, createTaskDrag } from '../column/drag_kinds';
+import { createGroupDrag, createTaskDrag, formOptionsOf } from '../column/drag_kinds';
 import type { Workflow } from './workflow';
 
 export function askForCategory(project: Project, mouseCoords: Point, attributes: Partial<GroupFields> = {}): void {
@@ -82,13 +82,11 @@ export function takeCreateDrops(el: HTMLElement, workflow: Workflow): () => void
     }),
     makeDropTarget(el, {
       accept: createTaskDrag,
-      // Only the form in a list takes a message's files along.
-      canDrop: (drag) =>
-        project.checkPermission('project/task/create') && !createTaskDrag.of(drag)?.discussionMessageId,
+      canDrop: () => project.checkPermission('project/task/create'),
       onDrop: (drag) =>
         Events.trigger('task/create/view', {
           attributes: { projectId: project.id, groupId: groupAt(drag.hit)?.id ?? null },
-          value: createTaskDrag.of(drag)?.name,
+          ...formOptionsOf(entityManager, createTaskDrag.of(drag)),
           mouseCoords: drag.point,
           type: project.get('type'),
           label: project.getTypeLabel(),

@@ -47,7 +47,7 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
     this.renderComponent({
       container: this.#boardOptions,
       component: BoardOptions,
-      props: { ...props, moreEntries: moreOptions },
+      props: { ...props, moreEntries: () => moreOptions(props.entityManager, props.entity) },
     });
     this.#tour = new InviteTour(this, model, entityManager);
     this.listenTo(model, 'change:permissions', () => this.requestRender());

@@ -2,7 +2,7 @@ import { Events } from '../../base/halvoran/events';
 import type { EntityStore } from '../../collection/entities';
 import { makeDropTarget } from '../../kit/drag/drop_target';
 import { markingOver } from '../column/column_drag';
-import { createTaskDrag } from '../column/drag_kinds';
+import { createTaskDrag, formOptionsOf } from '../column/drag_kinds';
 import { signedInUser } from '../common/signed_in';
 import { boardForNewTasks } from '../overview/settings';
 import type { TaskAttributes } from '../widgets/task/create_task';
@@ -17,7 +17,7 @@ export function takeNewTasks(el: HTMLElement, store: EntityStore, getAttributes:
       const attributes = getAttributes();
       Events.trigger('task/create/view', {
         attributes: { ...(projectId && { projectId }), ...attributes },
-        value: createTaskDrag.of(drag)?.name,
+        ...formOptionsOf(store, createTaskDrag.of(drag)),
         assignedUserId: signedInUser(store).id,
         canChangeAssignee: false,
         saveSelectedProject: Boolean(attributes.startAt ?? attributes.dueAt),

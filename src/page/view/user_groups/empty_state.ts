@@ -6,14 +6,6 @@ import { track } from '../../base/tracking/tracking';
 import type { EntityStore } from '../../collection/entities';
 import { Onboarding } from '../onboarding/onboarding';
 
-declare module '../../base/halvoran/bus_events' {
-  interface BusEvents {
-    'people/sidebar/opening': [width: number];
-    'people/sidebar/closing': [width: number];
-    'people/sidebar/close': [];
-  }
-}
-
 const states = {
   CREATE: {
     picture: new URL('../../assets/art/orchard.svg', import.meta.url).href,

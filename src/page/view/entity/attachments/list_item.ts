@@ -57,9 +57,10 @@ export function drawAttachmentLink(
   entry: AttachmentEntry,
   content: unknown,
 ): TemplateResult {
-  if (!model || isLinkAttachment(entry)) {
-    if (!isLinkAttachment(entry) || !isOpenableAddress(entry.url))
-      return html`<span class="attachment-link">${content}</span>`;
+  const isInCloud = model && kindOf(model) === 'DISCUSSION' && ['DROPBOX', 'GOOGLE_DRIVE'].includes(entry.type);
+  const isElsewhere = isLinkAttachment(entry) || isInCloud;
+  if (!model || isElsewhere) {
+    if (!isElsewhere || !isOpenableAddress(entry.url)) return html`<span class="attachment-link">${content}</span>`;
     return html`<a
       class="attachment-link"
       href=${entry.url}

@@ -12,7 +12,7 @@ const requestKeys = { TASK: 'taskIds', PAPER_ITEM: 'paperItemIds', DISCUSSION: '
 
 /** The addresses of the small pictures of an entity's files. They hold for a while only, so they live no longer than their host. */
 export class Thumbnails {
-  readonly #urls = new Map<string, string>();
+  readonly #urls = new Map<string, Readonly<Record<string, string>>>();
   #abort: (() => void) | undefined;
 
   constructor(
@@ -21,8 +21,10 @@ export class Thumbnails {
     private readonly model: Holder,
   ) {}
 
-  get(attachmentId: string): string | undefined {
-    return this.#urls.get(attachmentId);
+  /** Pictures in a chat also have a larger one. */
+  get(attachmentId: string, isLarge = false): string | undefined {
+    const urls = this.#urls.get(attachmentId);
+    return (isLarge && urls?.['mediumUrl']) || urls?.['thumbnailUrl'];
   }
 
   /** Asks once for all that are missing, and draws the host again when they have come. */
@@ -35,14 +37,17 @@ export class Thumbnails {
     this.#abort?.();
     const request = this.store
       .getAPI()
-      .getEntityAttachmentThumbnailUrls({ [requestKeys[kind]]: [id] }, ({ status, body }) => {
-        if (status !== 200) return;
-        for (const [attachmentId, url] of Object.entries(body?.[id] ?? {})) {
-          if (url && !this.#urls.has(attachmentId))
-            this.#urls.set(attachmentId, typeof url === 'string' ? url : url.thumbnailUrl);
-        }
-        this.host.requestRender();
-      });
+      .getEntityAttachmentThumbnailUrls(
+        { [requestKeys[kind]]: [id], ...(kind === 'DISCUSSION' && { extraSizes: ['mediumUrl'] }) },
+        ({ status, body }) => {
+          if (status !== 200) return;
+          for (const [attachmentId, url] of Object.entries(body?.[id] ?? {})) {
+            if (url && !this.#urls.has(attachmentId))
+              this.#urls.set(attachmentId, typeof url === 'string' ? { thumbnailUrl: url } : url);
+          }
+          this.host.requestRender();
+        },
+      );
     this.#abort = this.host.own(() => request.abort());
   }
 }

@@ -1,0 +1,137 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../../shared/i18n/current';
+import type { EntityStore } from '../../../collection/entities';
+import type { User } from '../../../model/user';
+import type { UserGroup } from '../../../model/user_group';
+import { drawTeamFace } from '../../avatar/team_face_template';
+import { signedInUser } from '../../common/signed_in';
+import { drawTool } from '../../common/tool_button';
+import { drawChatFace } from '../chat_face_template';
+import { drawChatMember } from '../members/member';
+import type { MemberDraft } from './draft';
+
+export interface ListsOptions {
+  store: EntityStore;
+  draft: MemberDraft;
+  isEditing: boolean;
+  searchText: string;
+  /** Runs a change of the draft and draws the dialog again. */
+  change: (run: () => void) => void;
+  open: (discussionId: string) => void;
+}
+
+/** More of a list are found by typing. */
+const mostRows = 100;
+
+const drawSection = (heading: string, className: string, rows: readonly unknown[]): unknown =>
+  rows.length
+    ? html`<section class=${className}>
+        <h3>${heading}</h3>
+        <ul class="chat-members">
+          ${rows}
+        </ul>
+      </section>`
+    : nothing;
+
+const removeText = ({ isEditing }: ListsOptions): string =>
+  isEditing ? i18n.getSingular('Remove member from chat') : i18n.getSingular('Remove');
+
+export function drawMembers(options: ListsOptions): unknown {
+  const { draft, change } = options;
+  const remove = ({ id }: User): unknown =>
+    draft.canRemove(id)
+      ? drawTool('close', removeText(options), () => change(() => draft.remove(id)), { className: 'small remove' })
+      : nothing;
+  return drawSection(
+    i18n.getSingular('Members'),
+    'picked',
+    [...draft.members, ...draft.picks].map((user) => drawChatMember(user, remove(user))),
+  );
+}
+
+function drawPeople(options: ListsOptions, contacts: readonly { userId: string }[]): TemplateResult[] {
+  const { store, draft, searchText, isEditing, change } = options;
+  const addText = isEditing ? i18n.getSingular('Add to chat') : i18n.getSingular('Add');
+  const users = store.getCollection('USER').getByIds(contacts.map(({ userId }) => userId));
+  return users
+    .filterByNameOrEmailContaining(searchText)
+    .orderByLastInteractedAtContact(store)
+    .models.slice(0, mostRows)
+    .map((user) => {
+      const isIn = draft.isUserMember(user.id);
+      const toggle = (): void => change(() => (isIn ? draft.remove(user.id) : draft.add(user)));
+      const control = drawTool(isIn ? 'check' : 'plus', isIn ? removeText(options) : addText, toggle, {
+        className: `small whole-row ${isIn ? 'unadd' : 'add'}`,
+      });
+      return drawChatMember(user, isIn && !draft.canRemove(user.id) ? nothing : control);
+    });
+}
+
+function drawTeams({ store, draft, searchText, change }: ListsOptions): TemplateResult[] {
+  const teams = store.getCollection('USER_GROUP');
+  return teams
+    .getAvailableForUse()
+    .filterByNameContaining(searchText)
+    .models.flatMap((team) => {
+      const others = teams
+        .getMembersAsUsers(team, store)
+        .filter((user) => user !== store.user && !draft.isUserMember(user.id));
+      return others.length
+        ? drawTeamRow(team, others.length, () => change(() => others.forEach((user) => draft.add(user))))
+        : [];
+    });
+}
+
+const drawTeamRow = (team: UserGroup, count: number, add: () => void): TemplateResult =>
+  html`<li class="member team">
+    ${drawTeamFace(team)}
+    <span class="clip"
+      ><bdi title=${team.get('name')}>${team.get('name')}</bdi>
+      <span class="small muted"
+        >${i18n.getPlural('1 member will be added', '{{count}} members will be added', { count })}</span
+      ></span
+    >
+    ${drawTool('plus', i18n.getSingular('Add'), add, { className: 'small whole-row add' })}
+  </li>`;
+
+function drawExistingChats({ store, draft, searchText, open }: ListsOptions): TemplateResult[] {
+  if (!searchText && !draft.picks.length) return [];
+  return store
+    .getCollection('DISCUSSION')
+    .filterByChatSidebarChats(store)
+    .filterByNotHidden(store)
+    .filterByNameOrMemberContaining(store, searchText, draft.picks)
+    .orderByRecent(store)
+    .orderBySearchText(store, searchText)
+    .models.slice(0, mostRows)
+    .map((chat) => {
+      const { name } = chat.getDiscussionName(store);
+      return html`<li class="member chat-item">
+        ${drawChatFace(store, chat)}<bdi class="clip" title=${name}>${name}</bdi>
+        <button
+          type="button"
+          class="btn small whole-row"
+          title=${i18n.getSingular('Open this chat')}
+          @click=${() => open(chat.id)}
+        >
+          ${i18n.getSingular('Open')}
+        </button>
+      </li>`;
+    });
+}
+
+/** Everybody and everything that can be picked or opened, as far as it matches what is typed. */
+export function drawOffers(options: ListsOptions): unknown {
+  const user = signedInUser(options.store);
+  const contacts = drawPeople(options, user.getCurrentContacts());
+  const removed = options.searchText ? drawPeople(options, user.getHiddenContacts()) : [];
+  const [teams, chats] = [drawTeams(options), drawExistingChats(options)];
+  if (![contacts, removed, teams, chats].some((rows) => rows.length)) {
+    return html`<p class="muted no-offers">
+      ${i18n.getSingular('Type a whole email address to chat with somebody new.')}
+    </p>`;
+  }
+  return html`${drawSection(i18n.getSingular('Existing chats'), 'existing-chats', chats)}
+  ${drawSection(i18n.getSingular('Contacts'), 'contacts', contacts)}${drawSection(i18n.getSingular('Groups'), 'teams', teams)}
+  ${drawSection(i18n.getSingular('Removed contacts ({{count}})', { count: removed.length }), 'removed-contacts', removed)}`;
+}

@@ -1,0 +1,2 @@
+export { PeopleControls } from './expanded_sidebar_content';
+export { ChatTours } from './tours';

@@ -1,0 +1,47 @@
+import { addDays } from '../../../../shared/days';
+import type { PeopleView } from '../../../collection/task';
+import type { Task } from '../../../model/task';
+import type { PeopleQuery } from '../../../model/task_reader';
+import type { User } from '../../../model/user';
+
+export type Exchange = 'received' | 'sent';
+
+/** Whose assignments by whom make a list. In the user's own overview the other end is all their contacts. */
+export function peopleViewOf(user: User, person: User, exchange: Exchange): PeopleView {
+  const others = person === user ? user.getContactIds() : [person.id];
+  // Somebody whose chat has only just been begun has no entry among the contacts yet.
+  const current = others.filter((id) => user.isCurrentContact(id) || !user.getContact(id));
+  const own = [user.id];
+  const isSent = exchange === 'sent';
+  return {
+    userIdsForProjectTasks: isSent ? others : own,
+    userIdsForProjectlessTasks: isSent ? current : own,
+    byUserIdsForProjectTasks: isSent ? own : others,
+    byUserIdsForProjectlessTasks: isSent ? own : current,
+    filterByCreatedAt: isSent && person === user,
+  };
+}
+
+export function peopleQueryOf(view: PeopleView, task: Task): PeopleQuery {
+  const isOnBoard = Boolean(task.get('projectId'));
+  return {
+    userIds: isOnBoard ? view.userIdsForProjectTasks : view.userIdsForProjectlessTasks,
+    byUserIds: isOnBoard ? view.byUserIdsForProjectTasks : view.byUserIdsForProjectlessTasks,
+    filterByCreatedAt: view.filterByCreatedAt ?? false,
+  };
+}
+
+/** The time by which a task stands in a period. */
+export const timeOfTask = (view: PeopleView, task: Task): string =>
+  (task.isCompleted() && task.get('completedAt')) ||
+  (task.getLastAssignedAtOrCreatedAt(peopleQueryOf(view, task)) ?? task.get('createdAt'));
+
+export const mondayOf = (day: string): string => addDays(day, -((new Date(day).getUTCDay() + 6) % 7));
+
+/** The first day of the period that a day lies in: each day of this week is one, then last week, then months. */
+export function periodStartOf(day: string, now: string): string {
+  const monday = mondayOf(now);
+  if (day >= monday) return day;
+  const lastMonday = addDays(monday, -7);
+  return day >= lastMonday ? lastMonday : `${day.slice(0, 8)}01`;
+}

@@ -1,0 +1,69 @@
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { createMomentFast } from '../../base/date/util';
+import type { MessageScroller } from '../../kit/message_scroller';
+import { drawTool } from '../common/tool_button';
+import type { ReadState, UnreadMark } from './read_state';
+
+interface UnreadMarksOptions {
+  scroller: MessageScroller;
+  readState: ReadState;
+  findLine: () => HTMLElement | undefined;
+  redraw: () => void;
+}
+
+/** The line at which the new messages begin, and the sign over the chat that leads there until the person has reached it. */
+export class UnreadMarks {
+  #unread: UnreadMark | undefined;
+  #isFloating = false;
+
+  constructor(private readonly options: UnreadMarksOptions) {}
+
+  get firstId(): string | undefined {
+    return this.#unread?.firstId;
+  }
+
+  set(unread: UnreadMark | undefined): void {
+    this.#unread = unread;
+    this.#isFloating = unread !== undefined;
+    this.options.redraw();
+  }
+
+  /** To be called when the list has been drawn or has moved, and when the focus has come back. */
+  check(): void {
+    const { scroller, readState, findLine } = this.options;
+    const line = this.#isFloating && readState.inFocus && findLine();
+    if (line && scroller.placeOf(line) !== 'below') this.#endFloating();
+  }
+
+  drawLine(): TemplateResult {
+    const count = this.#unread?.count ?? 0;
+    return html`<span>${i18n.getPlural('{{count}} new message', '{{count}} new messages', { count })}</span>
+      ${drawTool('close', i18n.getSingular('Close'), () => this.set(undefined))}`;
+  }
+
+  drawFloating(): unknown {
+    if (!this.#unread || !this.#isFloating) return nothing;
+    const { count, since } = this.#unread;
+    const date = i18n.formatDate(createMomentFast(since), 'Do MMM HH:mm');
+    return html`<div class="unread-marker floating">
+      <button type="button" class="marker-message" @click=${() => this.#goToLine()}>
+        ${i18n.getPlural('{{count}} message since {{date}}', '{{count}} messages since {{date}}', { count, date })}
+      </button>
+      ${drawTool('close', i18n.getSingular('Close'), () => this.#endFloating())}
+    </div>`;
+  }
+
+  #goToLine(): void {
+    const { scroller, findLine } = this.options;
+    const line = findLine();
+    if (line) scroller.show(line, { animate: true });
+    else scroller.scrollToEnd({ animate: true });
+    this.#endFloating();
+  }
+
+  #endFloating(): void {
+    this.#isFloating = false;
+    this.options.redraw();
+  }
+}
