@@ -9,6 +9,7 @@ import { NativeNotification } from '../base/notification/native_notification';
 import type { Discussion } from '../model/discussion';
 import type { DiscussionMessage } from '../model/discussion_message';
 import { Notification } from '../model/notification';
+import { getNotificationText } from '../model/notification_text';
 import { User } from '../model/user';
 import type { EntityManager } from '../sync/entity_manager';
 import type { Session } from './session';
@@ -49,7 +50,7 @@ export class Notices {
     const { type, data } = notification.attributes;
     const onClick = clicks[type];
     const lines = [
-      await plainText(entityManager, notification.get('text')),
+      await plainText(entityManager, getNotificationText(entityManager, notification)),
       await taskLine(entityManager, notification),
     ];
     this.#native.create(

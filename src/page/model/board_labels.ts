@@ -41,6 +41,8 @@ export const getPermissionGroupLabel = labelOf(
   permissionGroups,
   'No permission group label defined for permissionGroup=',
 );
+export const isPermissionGroup = (key: string): key is ProjectPermissionGroup => Object.hasOwn(permissionGroups, key);
+export const isVisibility = (key: string): key is Visibility => Object.hasOwn(visibilities, key);
 export const getVisibilityLabel = labelOf(visibilities, 'No visibility label defined for visibility=');
 export const getDefaultPermissionGroupDeleteEntityLabel = labelOf(
   deleteEntities,
