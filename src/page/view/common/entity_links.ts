@@ -32,12 +32,15 @@ const links = new Map<string, (data: Data) => void>(
   } satisfies Record<string, (data: Data) => void>),
 );
 const anyLink = [...links.keys()].map((name) => `.${name}`).join();
+/** An element with links may stand inside another one. */
+const answered = new WeakSet<Event>();
 
 /** Lets the links to boards, tasks and people in an element open these in the program, also links that come later. */
 export function attachEventHandlers(element: HTMLElement, _entityManager?: unknown): void {
   element.addEventListener('click', (event) => {
     const link = event.target instanceof Element ? event.target.closest<HTMLElement>(anyLink) : null;
-    if (!link || !element.contains(link)) return;
+    if (!link || !element.contains(link) || answered.has(event)) return;
+    answered.add(event);
     event.preventDefault();
     for (const name of link.classList) links.get(name)?.(link.dataset);
   });

@@ -42,6 +42,8 @@ export interface FeedItemOptions {
   showCommentSuccessConfirmation?: boolean;
   /** Marks the face beside a comment, where other records stand around it. */
   showAvatarSpeechBubbles?: boolean;
+  /** Of the task's files; the host draws the record again when they have come. */
+  thumbnails?: { get(attachmentId: string): string | undefined };
 }
 
 export interface FeedItemEvents {
@@ -176,6 +178,7 @@ export class FeedItem extends View<FeedItemEvents> {
         entityManager,
         model: task,
         attachment,
+        thumbnailUrl: this.#options.thumbnails?.get(attachment._id),
         canEdit: false,
         canDelete: false,
         showUploaderAndDate: false,
