@@ -109,6 +109,14 @@ const welcome: Screen = { icon: 'home', make: (place) => new Welcome(place) };
 const invites = lazy(() => import('../welcome/invite'));
 const invite: Screen = { icon: 'email', code: invites, make: (place) => new invites.now.Invite(place) };
 
+const pulseCode = lazy(() => import('../pulse/home'));
+const pulse: Screen = {
+  icon: 'pulse',
+  code: pulseCode,
+  make: (place) => new pulseCode.now.Home(place),
+  makeHeaderContent: (place) => pulseCode.now.makeHeaderContent(place),
+};
+
 const teamsCode = lazy(() => import('../user_groups/user_groups'));
 const teams: Screen = {
   icon: 'teams',
@@ -157,7 +165,7 @@ export const contentTypes: Readonly<Record<string, ContentType>> = {
   folders: { screen: home, title: text('Folders') },
   folder: { screen: home, title: text('Folder') },
   recent: { screen: home, title: text('Recently Opened') },
-  pulse: { screen: { icon: 'pulse' }, title: text('Team Pulse') },
+  pulse: { screen: pulse, title: text('Team Pulse') },
   'user-groups': { screen: teams, title: text('Teams') },
   // Where a new person is led after signing up.
   welcome: { screen: welcome, title: text('Welcome'), isHome: true },

@@ -6,11 +6,13 @@ import { closePopupOf, openPopup, type Popup } from '../../kit/popover';
 import type { Group } from '../../model/group';
 import type { Project } from '../../model/project';
 import { User } from '../../model/user';
+import { UserGroup } from '../../model/user_group';
 import { drawFace } from '../avatar/face_template';
+import { drawTeamFace } from '../avatar/team_face_template';
 import { drawStems } from '../widgets/task/common/group_tree';
 import { EntityList, type EntityRow } from './entity_list';
 
-type Pickable = Project | Group | User;
+type Pickable = Project | Group | User | UserGroup;
 
 export interface EntityEntry<E> {
   entity: E;
@@ -74,7 +76,10 @@ const usualTexts: Record<EntityPickerProps<Pickable>['entityType'], () => Texts>
   }),
 };
 
-const nameOf = (entity: Pickable): string => (entity instanceof User ? entity.getDisplayName() : entity.getName());
+function nameOf(entity: Pickable): string {
+  if (entity instanceof UserGroup) return entity.get('name');
+  return entity instanceof User ? entity.getDisplayName() : entity.getName();
+}
 
 /** A button that opens a searchable list of boards, categories or people. */
 export class EntityPicker<E extends Pickable> extends ViewComponent<EntityPickerProps<E>> {
@@ -175,6 +180,10 @@ export class EntityPicker<E extends Pickable> extends ViewComponent<EntityPicker
 
 function markOf({ entity, nestedLevel, nestedLevelColor }: EntityEntry<Pickable>): unknown {
   if (entity instanceof User) return drawFace(entity, { size: 22, isDecorative: true });
+  if (entity instanceof UserGroup)
+    return html`<span style=${styleMap({ display: 'contents', '--avatar-size': '22px' })}
+      >${drawTeamFace(entity)}</span
+    >`;
   if (!nestedLevel) return nothing;
   return html`<span style=${styleMap({ '--hue': nestedLevelColor })}>${drawStems(nestedLevel.length + 1)}</span>`;
 }

@@ -1,0 +1,35 @@
+import { html, type TemplateResult } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
+import { View } from '../../base/halvoran/view';
+import { DiscussionInput } from '../chat/chat_input';
+import { signedInUser } from '../common/signed_in';
+import { drawPulseFace } from './user_block';
+import type { PulseOptions } from './util';
+
+export interface PulseFormOptions extends PulseOptions {
+  /** The pulse that it comments on; without one it writes a new pulse. */
+  replyDiscussionMessageId?: string | undefined;
+  onSent: () => void;
+  onEditPreviousMessage: () => void;
+}
+
+/** The signed-in person's face beside the box in which they write a pulse or a comment. */
+export class PulseForm extends View {
+  constructor(private readonly options: PulseFormOptions) {
+    super();
+    const { entityManager, discussion: model, replyDiscussionMessageId, onSent, onEditPreviousMessage } = options;
+    this.el.className = 'pulse-form';
+    // The draft goes by the discussion: a comment must not take that of the next pulse.
+    const kind = replyDiscussionMessageId
+      ? { replyDiscussionMessageId, placeholder: i18n.getSingular('Add comment') }
+      : { cacheInputText: true, autoFocus: false };
+    this.addView(
+      'input',
+      new DiscussionInput({ entityManager, model, onSent, onEditPreviousMessage, ...kind }),
+    ).render();
+  }
+
+  protected override template(): TemplateResult {
+    return html`${drawPulseFace(signedInUser(this.options.entityManager), 44)}${this.slot('input')}`;
+  }
+}
