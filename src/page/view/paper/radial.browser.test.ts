@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { Point } from '../../../shared/protocol/fields/entries';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
+import { hasOpenDialogs } from '../../base/overlay/modal';
 import { makeDraggable } from '../../kit/drag/drag';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { PaperItem } from '../../model/paper_item';
@@ -27,6 +28,7 @@ async function openParty(role?: Parameters<TestScreen['aMap']>[1]) {
   const [cake, ann] = [screen.aBranch(guests, 'Cake'), screen.aBranch(guests, 'Ann')];
   const gift = screen.aBranch(ann, 'Gift');
   const card = screen.aBranch(gift, 'Card');
+  const items = { idea, food, guests, music, soup, bread, cake, ann, gift, card };
   const map = screen.show(new RadialView({ model: paper, entityManager }));
   await vi.waitUntil(() => map.modelLoaded, { timeout: 10_000 });
   Events.trigger('undo_manager/enable');
@@ -40,7 +42,10 @@ async function openParty(role?: Parameters<TestScreen['aMap']>[1]) {
   const write = ({ model, children }: RingNode): string =>
     `${model.getText()}${children.length ? `(${children.map(write).join(' ')})` : ''}`;
   return {
-    ...{ screen, map, idea, food, guests, music, soup, bread, cake, ann, gift, card, nodeOf },
+    ...items,
+    screen,
+    map,
+    nodeOf,
     outline: (): string => {
       map.flushLayout();
       return map.layout.centre ? write(map.layout.centre) : '';
@@ -172,11 +177,16 @@ test('somebody who may only read changes nothing', async () => {
   const { map, music, food, select, at, written } = await openParty('READ_ONLY');
   await select(music);
   expect(map.el.querySelector('.addCircle')).toBeNull();
-  await mouse.drag(at(food, 0.004), at(music, 0.25));
-  await userEvent.keyboard('{Escape}');
-  await mouse.drag(at(music), at(food));
-  map.commands.deleteItems?.([music]);
-  Alert.close();
+  for (const attempt of [
+    () => mouse.drag(at(food, 0.004), at(music, 0.25)),
+    () => mouse.drag(at(music), at(food)),
+    () => Promise.resolve(map.commands.deleteItems?.([music])),
+  ]) {
+    await attempt();
+    expect(hasOpenDialogs()).toBe(true);
+    Alert.close();
+    await vi.waitUntil(() => !document.querySelector('.alert'), { timeout: 5000 });
+  }
   expect(written()).toEqual([]);
 });
 

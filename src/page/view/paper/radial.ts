@@ -61,7 +61,9 @@ export class RadialView extends PaperView {
     };
     fit();
     // The tools around the map take their room only after it has been drawn.
-    const fitAgain = (): void => void (item || scroller.size === size || fit());
+    const fitAgain = (): void => {
+      if (!item && scroller.size !== size) fit();
+    };
     scroller.on('scroll-changed', fitAgain);
     this.after(settlingMs, () => scroller.off('scroll-changed', fitAgain));
     if (first && !this.entityManager.user?.isRenderer()) this.selectionHandler.selectModel(first, firstSelection);

@@ -159,7 +159,8 @@ test('the picture on a branch is moved and sized by what shows it', async () => 
   map.runLayout({ animate: false });
   const { x = 0, y = 0 } = nodeOf(permit).branchShape?.imageBounds ?? {};
   const handle = map.layers.overlay.appendChild(document.createElement('div'));
-  handle.style.cssText = 'position: absolute; left: 0; top: 200px; width: 20px; height: 20px; pointer-events: auto';
+  handle.style.cssText =
+    'position: absolute; left: 0; top: 200px; width: 20px; height: 20px; margin: 0; translate: none; pointer-events: auto';
   Object.assign(handle.dataset, { itemId: permit.id, index: '3' });
   for (const name of ['branch-image', 'image-control']) {
     handle.className = name;
