@@ -23,7 +23,6 @@ export class PresenterHandler {
   constructor(map: PaperView) {
     this.#map = map;
     const { user } = map.entityManager;
-    map.provide({ isPresenterOpen: () => this.enabled });
     map.listenTo(Events, 'presenter:change', (isOpen) => {
       this.enabled = isOpen;
       if (!this.#isPresenting) map.keepSelectionInSight();

@@ -4,6 +4,7 @@ import type { PaperItem } from '../../../model/paper_item';
 import type { ItemContext } from '../../paper_item/context';
 import { MapLinks } from '../../paper_item/map_links';
 import { ViewAttachments, ViewNotes, ViewReactions } from '../../paper_item/mark_popovers';
+import { makeTaskFetcher } from '../../paper_item/missing_tasks';
 import type { PaperView } from '../paper';
 import { anchorOf } from './panels';
 
@@ -96,19 +97,10 @@ export function followMarks(map: PaperView): void {
 
 /** Tasks that others link to an item may be on boards that are not held here. */
 export function fetchLinkedTasks(map: PaperView): void {
-  const { entityManager } = map;
-  const asked = new Set<string>();
-  map.listenTo(map.paperItems, 'settled', (news) => {
-    const tasks = entityManager.getCollection('TASK');
-    const missing = news.changed
-      .filter((item) => item.getPaperId() === map.model.id && news.hasChanged(item, 'linkedEntities'))
-      .flatMap((item) => item.getTaskIds())
-      .filter((id) => !tasks.get(id) && !asked.has(id));
-    if (!missing.length) return;
-    for (const id of missing) asked.add(id);
-    entityManager.getAPI().getTasksByIds(missing, ({ status, body }) => {
-      if (status === 200 && body && !map.isRemoved) entityManager.loadEntities({ data: body });
-      else for (const id of missing) asked.delete(id);
-    });
-  });
+  const fetchMissing = makeTaskFetcher(map, map.entityManager);
+  map.listenTo(map.paperItems, 'settled', (news) =>
+    fetchMissing(
+      news.changed.filter((item) => item.getPaperId() === map.model.id && news.hasChanged(item, 'linkedEntities')),
+    ),
+  );
 }

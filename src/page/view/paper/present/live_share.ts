@@ -33,7 +33,9 @@ export function shareLive(map: PaperView): void {
       autohide: map.autoCollapse,
     });
   }, pauseMs);
-  const maybePublish = (): void => void (bar.isCurrentUserPresenting() && publish());
+  const maybePublish = (): void => {
+    if (bar.isCurrentUserPresenting()) publish();
+  };
   map.own(() => publish.cancel());
   // A new branch is not known to others before it has a text.
   map.on('selectionChanged', ({ new: [first] }) => first && !first.marks.localAdd && maybePublish());

@@ -19,8 +19,10 @@ const shown = (map: MindMap): string =>
     .join(' ');
 const everything = 'Boards Books Garden Paint Permit Shelves';
 const patchesOn = ({ screen }: Garden, kind: string): string[] =>
-  screen.sent.flatMap(({ data }) =>
-    'patches' in data && data.type === kind ? data.patches.map(({ op, path }) => `${op} ${path}`) : [],
+  screen.sent.flatMap((message) =>
+    message.type === 'UPDATE_ENTITY' && message.data.type === kind
+      ? message.data.patches.map(({ op, path }) => `${op} ${path}`)
+      : [],
   );
 
 function join({ screen, map }: Garden, ...names: string[]): void {

@@ -6,7 +6,9 @@ import { isBranchOrCentre, isIdea } from '../menus/item_entries';
 import type { PaperView } from '../paper';
 
 export function showSlides(map: PaperView): void {
-  if (!map.entityManager.user?.isRenderer()) void new PresenterHandler(map);
+  if (map.entityManager.user?.isRenderer()) return;
+  const handler = new PresenterHandler(map);
+  map.provide({ isPresenterOpen: () => handler.enabled });
 }
 
 /** The map, as the panel of the slides sees it. */

@@ -9,7 +9,7 @@ test('votes of visitors switch voting on and never off, and the link goes when i
   screen.show(new Settings({ model, entityManager: screen.entityManager }));
   const [toPublic, vote] = [page.getByRole('button', { name: 'Public' }), page.getByLabelText('Vote on branches')];
   for (const control of [toPublic, toPublic, vote, vote]) await control.click();
-  const paths = screen.sent.map(({ data }) => 'patches' in data && data.patches.map(({ path }) => path));
+  const paths = screen.sent.map((sent) => sent.type === 'UPDATE_ENTITY' && sent.data.patches.map(({ path }) => path));
   expect(paths).toEqual([['/visibility'], ['/publicPermissions/vote', '/voting'], ['/publicPermissions/vote']]);
   await page.getByRole('button', { name: 'Private' }).click();
   await expect.element(page.getByText('Copy link')).not.toBeVisible();

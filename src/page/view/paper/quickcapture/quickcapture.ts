@@ -266,7 +266,9 @@ export function offerIdeaBank(map: PaperView): void {
     map.keepSelectionInSight();
     map.trigger('ideaBankToggled');
   };
-  const close = (): void => void (map.hasView('quick-capture') && change(() => map.removeView('quick-capture')));
+  const close = (): void => {
+    if (map.hasView('quick-capture')) change(() => map.removeView('quick-capture'));
+  };
   const { user } = map.entityManager;
   takeIdeas(map);
   if (user) map.listenTo(user, 'change:paperSettings2', () => map.settings.showIdeaBank || close());

@@ -3,7 +3,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import { Events } from '../../../base/halvoran/events';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode, Room } from '../../../tvl/layout/tree_node';
-import { touches } from '../../list/task';
+import { touches } from '../../../base/halvoran/collection';
 import type { NodeView } from '../../paper_item/node';
 import { listedTasksOf, TaskListColumnGroupView } from '../../paper_item/task_list_column_group';
 import type { MindMap } from '../mindmap';

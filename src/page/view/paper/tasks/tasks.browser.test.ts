@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { makeDraggable } from '../../../kit/drag/drag';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import type { PaperItem } from '../../../model/paper_item';
 import { SidebarTasks } from '../../paper_item/sidebar/tasks';
-import { openGarden } from '../edit/test_editing';
+import { openGarden, outlineOf } from '../edit/test_editing';
 
 const click = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click();
 const cardsOn = ({ id }: PaperItem): HTMLElement[] => [
@@ -19,7 +20,7 @@ async function openWithTasks(themeId = 'box') {
   const board = screen.aBoard('PROJECT');
   const aTask = (name: string) => screen.aTask({ name, projectId: board.id });
   const tasks = [aTask('Ask'), aTask('Sign')];
-  const bare = { ...garden.nodeOf(permit) };
+  const bare = [garden.nodeOf(permit).width, garden.nodeOf(permit).height];
   const linkedEntities = tasks.map(({ id }, at) => ({
     entityId: id,
     entityType: 'TASK' as const,
@@ -40,7 +41,7 @@ test.each(['box', 'organic'])('a %s branch grows around its tasks, and shrinks w
   await click('Show tasks');
   await expect.poll(() => namesOn(permit)).toEqual(['Ask', 'Sign']);
   for (const task of tasks) screen.changeElsewhere(task, { status: 'ARCHIVED' });
-  await expect.poll(() => [nodeOf(permit).width, nodeOf(permit).height]).toEqual([bare.width, bare.height]);
+  await expect.poll(() => [nodeOf(permit).width, nodeOf(permit).height]).toEqual(bare);
   expect(written()).toEqual([]);
 });
 
@@ -103,4 +104,16 @@ test('the task bar of an older map fetches the board that was chosen, and says w
   screen.aTask({ name: 'Rake', projectId: board.id });
   (await screen.call(board.id)).answer(200, { project: board.attributes });
   await expect.element(page.getByText('Rake')).toBeVisible();
+});
+
+test('a message that is dropped on the left half of the central idea becomes a branch there', async () => {
+  const { map, at, idea } = await openGarden();
+  const maker = Object.assign(document.createElement('div'), { className: 'create-paper-item' });
+  maker.dataset['text'] = 'Benches';
+  maker.style.cssText = 'position: absolute; inset: 0 auto auto 0; width: 60px; height: 60px';
+  map.el.append(maker);
+  map.own(makeDraggable(maker));
+  await new TestMouse().drag(maker, at(idea, -30));
+  map.commands.stopEditing?.();
+  expect(outlineOf(map)).toContain('<Books <Benches');
 });

@@ -47,7 +47,7 @@ test('the organic tour leaves out what the other one has shown', async () => {
   await expectStep('Go one level deeper');
   await typeBranch('Cakes');
   await click('Next');
-  await expectStep('That is all you need');
+  await expect.poll(title, { timeout: 5000 }).toBe('That is all you need');
 });
 
 test.each([
@@ -60,5 +60,5 @@ test.each([
     const third = ['A', 'B', 'C'].reduce((parent, text) => screen.aBranch(parent, text), idea);
     for (let count = 0; count < 26; count++) screen.aBranch(third, 'Leaf');
   });
-  await expectStep(expected);
+  await expect.poll(title, { timeout: 5000 }).toBe(expected);
 });

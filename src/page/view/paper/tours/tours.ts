@@ -161,7 +161,9 @@ export class MapTours implements Guide {
     const details = document.getElementById('task-details');
     const ending = new AbortController();
     const { signal } = ending;
-    const offer = (): void => void (hasAddedTask && this.#isDue(key) && this.#start(key, taskCreatedSteps(this)));
+    const offer = (): void => {
+      if (hasAddedTask && this.#isDue(key)) this.#start(key, taskCreatedSteps(this));
+    };
     const withdraw = (): void => {
       hasAddedTask = false;
       this.#endAt('TASK_CREATED');

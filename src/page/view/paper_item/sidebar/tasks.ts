@@ -13,6 +13,7 @@ import { labelOf } from '../../paper/label_text';
 import { addLinkedTask } from '../../paper/menus/task_entries';
 import { ConditionalCreateForm } from '../../widgets/task/conditional_create_form';
 import { type ItemContext, mayChange } from '../context';
+import { makeTaskFetcher } from '../missing_tasks';
 
 type Mode = 'list' | 'edit' | 'search';
 
@@ -32,8 +33,6 @@ class LinkingForm extends ConditionalCreateForm {
 export class SidebarTasks extends View {
   readonly #list: TaskList;
   readonly #chosen = new Set<Task>();
-  /** Those that were fetched, or could not be. */
-  readonly #asked = new Set<string>();
   #mode: Mode = 'list';
   #searched = '';
   #search: RequestHandle | undefined;
@@ -47,7 +46,12 @@ export class SidebarTasks extends View {
     this.#list = this.addView('list', new TaskList({ entityManager }));
     this.listenToDom(this.#list.el, 'click', (event) => this.#choose(event), { capture: true });
     this.listenTo(entityManager.getCollection('TASK'), 'settled', redraw);
-    followItem(this, model, ['linkedEntities'], redraw);
+    const fetchMissing = makeTaskFetcher(this, entityManager);
+    fetchMissing([model]);
+    followItem(this, model, ['linkedEntities'], () => {
+      fetchMissing([model]);
+      redraw();
+    });
     followRights(this, entityManager, model, redraw);
     this.own(() => this.#searchSoon.cancel());
     this.own(() => this.#search?.abort());
@@ -113,17 +117,6 @@ export class SidebarTasks extends View {
     });
   }
 
-  #fetchMissing(): void {
-    const { entityManager, model } = this.context;
-    const tasks = entityManager.getCollection('TASK');
-    const missing = model.getTaskIds().filter((id) => !tasks.get(id) && !this.#asked.has(id));
-    if (!missing.length) return;
-    for (const id of missing) this.#asked.add(id);
-    entityManager.getAPI().getTasksByIds(missing, ({ status, body }) => {
-      if (status === 200 && body && !this.isRemoved) entityManager.loadEntities({ data: body });
-    });
-  }
-
   get #tasks(): Task[] {
     const tasks = this.context.entityManager.getCollection('TASK');
     const linked = this.context.model.getTaskIds();
@@ -141,7 +134,6 @@ export class SidebarTasks extends View {
       return this;
     }
     const tasks = this.#tasks;
-    this.#fetchMissing();
     for (const task of this.#chosen) if (!tasks.includes(task)) this.#chosen.delete(task);
     this.#list.show(tasks).el.classList.toggle('is-choosing', this.#mode !== 'list');
     for (const task of tasks) {
