@@ -11,6 +11,7 @@ import type { EntityStore } from '../../collection/entities';
 import type { CollectionGroup } from '../../collection/group';
 import type { CollectionTask } from '../../collection/task';
 import { localTimeZone } from '../../base/date/today';
+import { calculateServerTime } from '../../base/server_time/server_time';
 import type { PaperItem } from '../paper_item';
 import type { OrderTasksBy } from '../project';
 import type { Task } from '../task';
@@ -77,6 +78,12 @@ export const calculateNextTaskProjectListPosition = (end: BoardTasks & TaskEnd):
   isBoardLoaded(end, end.projectId)
     ? calculateTaskProjectListPosition({ ...end, previousTaskId: null, nextTaskId: null })
     : null;
+
+/**
+ * The end of a board that is not loaded is not known, and a task without a position would stand in no list. The present time is
+ * far behind all positions that counting gives, and behind those that it gave earlier.
+ */
+export const orLast = (position: number | null): number => position ?? calculateServerTime().getTime();
 
 type OnBoard<P> = P & Omit<BoardTasks, 'taskAttribute'>;
 

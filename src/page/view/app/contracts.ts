@@ -2,7 +2,6 @@ import type { BoardKind } from '../../../shared/derive/permissions';
 import type { View } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
 import type { FilterState } from '../../collection/filter_state';
-import type { Task } from '../../model/task';
 import type { User } from '../../model/user';
 import type { Service } from '../../sync/api/service';
 import type { EntityManager } from '../../sync/entity_manager';
@@ -72,8 +71,6 @@ export interface HeaderView extends View {
 
 export interface FilterBarEvents {
   'filters:updated': [filterState: FilterState];
-  /** While a filter is in force, a task has changed in something that filters ask for. */
-  'filters:task:updated': [update: { task: Task; filterState: FilterState }];
 }
 
 export interface FilterBar extends View<FilterBarEvents> {

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import type { Settled } from '../../base/halvoran/collection';
+import { type Settled, touches } from '../../base/halvoran/collection';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { ScrollOptions } from '../../canvas/autoscroll/autoscroll';
@@ -10,7 +10,7 @@ import { motionMs } from '../../kit/slide';
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
 import type { UploadStore } from '../../sync/upload/attachments';
-import { findCardBeside, TaskCards, touches } from '../list/task';
+import { findCardBeside, TaskCards } from '../list/task';
 import type { CardOptions } from '../list/task_look';
 import type { AddTaskOptions } from './add_task';
 import { CardDragging } from './column_drag';

@@ -1,9 +1,10 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { FilterState } from '../../collection/filter_state';
 import { type ScreenOptions, startScreen } from '../../test_screen';
+import { find } from '../project/test_board';
 import { fitChips } from './chips';
-import { Filters, raiseDelayMs } from './filters';
+import { Filters } from './filters';
 
 async function start(options?: ScreenOptions) {
   await page.viewport(1400, 800);
@@ -12,12 +13,7 @@ async function start(options?: ScreenOptions) {
   bar.el.style.alignSelf = 'start';
   const records: FilterState[] = [];
   bar.on('filters:updated', (record) => records.push(record));
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const raised = (): FilterState => {
-    vi.advanceTimersByTime(raiseDelayMs);
-    return bar.filterState;
-  };
+  const raised = (): FilterState => bar.filterState;
   const chips = () => [...bar.el.querySelectorAll('.filter-item:not(.folded)')].map((chip) => chip.textContent.trim());
   const kept = () => screen.entityManager.getCollection('TASK').filterByState(raised()).pluck('name');
   return { screen, bar, records, raised, chips, kept };
@@ -40,16 +36,14 @@ test('a keyword narrows the tasks and shows their count; without its chip all ar
   expect(bar.el.contains(document.activeElement)).toBe(true);
 });
 
-test('a burst of choices gives one record, with one status only; unticking the last leaves the popover open', async () => {
+test('each choice is raised at once, with one status only; unticking the last leaves the popover open', async () => {
   const { records, chips, raised } = await start();
   await press('Status');
   await press('Not Started');
-  vi.advanceTimersByTime(raiseDelayMs - 1);
-  await press('In Progress');
-  vi.advanceTimersByTime(raiseDelayMs - 1);
-  expect([records, chips()]).toEqual([[], ['In Progress']]);
+  find('.filter-choices [value="IN_PROGRESS"]').click();
+  await Promise.resolve();
+  expect([records.length, chips()]).toEqual([2, ['In Progress']]);
   expect(raised()).toMatchObject({ statusNotStarted: false, statusInProgress: true });
-  expect(records).toHaveLength(1);
   await press('In Progress');
   expect(raised().statusInProgress).toBe(false);
   await expect.element(page.getByRole('dialog', { name: 'Status' })).toBeVisible();
@@ -67,6 +61,7 @@ test('"Nobody" sets "Must match all" aside without changing the setting, and sta
   await expect.element(page.getByLabelText('Must match all')).toBeDisabled();
   expect([screen.user.getSetting('assigneesMustMatchAll'), screen.sent.length]).toEqual([true, 1]);
   bar.updateUsers([screen.user]);
+  await Promise.resolve();
   expect([raised().users, chips()]).toEqual([['nobody'], ['Nobody']]);
 });
 
@@ -80,9 +75,9 @@ test('a board or tag that is no longer offered leaves the filter', async () => {
   await userEvent.keyboard('oa{Tab}');
   expect(chips()).toEqual(['oak', 'Garden']);
   screen.changeElsewhere(board, { archived: true });
-  expect(raised()).toMatchObject({ projects: [], tags: ['oak'] });
+  await expect.poll(raised).toMatchObject({ projects: [], tags: ['oak'] });
   screen.changeElsewhere(task, { tags: [] });
-  expect([raised().tags, chips()]).toEqual([[], []]);
+  await expect.poll(() => [raised().tags, chips()]).toEqual([[], []]);
 });
 
 test('a date filter is a day or "Not set", and a second press takes it back', async () => {
@@ -103,8 +98,9 @@ test('zones name the user; a reset forgets all and raises nothing', async () => 
   await press('Planner');
   await press('Unplanned');
   expect(raised()).toMatchObject({ zones: ['UNSCHEDULED'], loggedInUserId: 'ann' });
-  await press('Now');
+  find('.filter-choices [value="NOW"]').click();
   bar.reset();
+  await Promise.resolve();
   expect([raised(), records.length, chips(), document.querySelector('.filters-popover')]).toEqual([{}, 1, [], null]);
 });
 

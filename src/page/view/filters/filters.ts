@@ -3,9 +3,10 @@ import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
 import type { Settled } from '../../base/halvoran/collection';
 import { View } from '../../base/halvoran/view';
+import { debounce } from '../../base/timing/debounce';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
-import { filteredAttributes, type FilterState } from '../../collection/filter_state';
+import type { FilterState } from '../../collection/filter_state';
 import { closePopupOf, openPopover, type Popup } from '../../kit/popover';
 import type { TokenOption } from '../../kit/token_input';
 import { getDefaultPermissions, hasPermission } from '../../model/permissions/permissions';
@@ -18,8 +19,8 @@ import { type Control, controls } from './kinds';
 import { ChoiceFilter, DateFilter, type FilterPopover, TokenFilter } from './popovers';
 import { type FilterKind, FilterSelection, matchAllKeys, type TokenKind } from './selection';
 
-/** A burst of choices gives one record. */
-export const raiseDelayMs = 400;
+/** A burst of choices counts as one use of the filters. */
+const usagePauseMs = 400;
 
 /** The one strip of task filters of the window. Screens hear what is chosen as a record. */
 export class Filters extends View<FilterBarEvents> implements FilterBar {
@@ -32,7 +33,8 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
   #isUnfolded = false;
   #count: { shown: number; total: number } | undefined;
   #open: { popup: Popup; content: FilterPopover } | undefined;
-  #dropRaise: (() => void) | undefined;
+  #isRaiseDue = false;
+  readonly #countUse = debounce(() => sendWebEvent('Filters', this.#selection.summary()), usagePauseMs);
 
   constructor({ entityManager }: { entityManager: EntityStore }) {
     super();
@@ -46,6 +48,7 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
     this.listenTo(entityManager.getCollection('TASK'), 'settled', (news) => this.#onTasks(news));
     this.listenTo(entityManager.getCollection('PROJECT'), 'settled', () => this.#refreshOptions('projects'));
     this.own(() => this.#open?.popup.close());
+    this.own(() => this.#countUse.cancel());
     const { user } = entityManager;
     if (!user) return;
     this.listenTo(user, 'change:tags', () => this.#refreshOptions('tags'));
@@ -69,7 +72,8 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
   reset(): void {
     this.#open?.popup.close();
     this.#selection.removeWhere(() => true);
-    this.#dropRaise?.();
+    this.#isRaiseDue = false;
+    this.#countUse.cancel();
     this.#filterState = {};
     this.#count = undefined;
   }
@@ -115,19 +119,24 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
     if (this.filterOn) this.requestRender();
   }
 
-  toggleFilterControls(forceClose = false): void {
-    this.#isUnfolded = !forceClose && !this.#isUnfolded;
+  toggleFilterControls(): void {
+    this.#isUnfolded = !this.#isUnfolded;
     this.render();
   }
 
+  /** Each choice is a finished one, so it shows at once; what changes within one event gives one record. */
   triggerFilters(): void {
-    this.#dropRaise?.();
-    this.#dropRaise = this.after(raiseDelayMs, () => {
-      sendWebEvent('Filters', this.#selection.summary());
-      this.#filterState = this.#selection.toRecord(this.#entityManager.user);
-      this.trigger('filters:updated', this.#filterState);
-    });
+    this.#isRaiseDue = true;
+    queueMicrotask(() => this.#raise());
+    this.#countUse();
     this.render();
+  }
+
+  #raise(): void {
+    if (!this.#isRaiseDue || this.isRemoved) return;
+    this.#isRaiseDue = false;
+    this.#filterState = this.#selection.toRecord(this.#entityManager.user);
+    this.trigger('filters:updated', this.#filterState);
   }
 
   override render(): this {
@@ -253,10 +262,5 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
     if (!this.filterOn && !this.#open) return;
     const cameOrWent = [...news.added, ...news.removed].some((task) => task.hasTags());
     if (cameOrWent || news.changed.some((task) => news.hasChanged(task, 'tags'))) this.#refreshOptions('tags');
-    if (!this.filterOn || !this.hasListeners('filters:task:updated')) return;
-    for (const task of news.changed) {
-      if (news.hasChanged(task, ...filteredAttributes))
-        this.trigger('filters:task:updated', { task, filterState: this.#filterState });
-    }
   }
 }

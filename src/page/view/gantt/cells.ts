@@ -6,7 +6,7 @@ import { type GanttLink, isTaskOrMilestone, type RowNode } from '../../kit/gantt
 import type { Task } from '../../model/task';
 import { drawFace } from '../avatar/face_template';
 import { hueClassOf } from '../list/task_look';
-import { clipPlain } from '../list/task_meta';
+import { clipPlain } from '../../base/text/clip';
 import { drawStems } from '../widgets/task/common/group_tree';
 import { chartTimeOf } from './dates';
 import { mayLink, mayOnRow } from './editing';

@@ -88,6 +88,7 @@ export class List extends View {
             {
               animationDataKey: 'onboardingUrgencyListsIntro',
               colour: 'blue',
+              class: 'waits-for-details',
               title: i18n.getSingular('Here are your Urgency Lists'),
               text: `<p>${i18n.getSingular('Stay on top of changing priorities with a flexible focus on your most urgent tasks.')}</p>`,
               actionButtons: [{ text: i18n.getSingular('Got it'), onClick: () => this.removeView('onboarding') }],

@@ -18,8 +18,6 @@ export type CardHost = Pick<View, 'own' | 'after' | 'listenTo' | 'listenToDom' |
 /** By task, so that a picture stays open when its card goes to another list. */
 const expandedCovers = new WeakSet<Task>();
 
-export { touches };
-
 const themesOf = (user: User): string =>
   [
     user.get('theme'),

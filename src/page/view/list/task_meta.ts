@@ -1,23 +1,19 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { daysBetween } from '../../../shared/days';
-import { decodeReferences } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import type { UserDate } from '../../../shared/protocol/fields/user_date';
 import { localDayOf, today } from '../../base/date/today';
 import { formatUserDate } from '../../base/date/util';
 import { singularMarkup } from '../../base/i18n/markup';
 import { serverNow } from '../../base/server_time/server_time';
-import { clipAndEscape } from '../../base/text/clip';
+import { clipPlain } from '../../base/text/clip';
 import type { EntityStore } from '../../collection/entities';
 import { Task } from '../../model/task';
 import type { CardOptions } from './task_look';
 import type { CardState } from './task_template';
 
 const maxTagLength = 20;
-
-export const clipPlain = (text: string, maxLength: number): string =>
-  text.length <= maxLength ? text : decodeReferences(clipAndEscape({ text, maxLength }));
 
 /** The line of small facts under a task's name. */
 export function drawMeta(task: Task, state: CardState, options: CardOptions, store: EntityStore): unknown {

@@ -3,12 +3,12 @@ import { styleMap } from 'lit-html/directives/style-map.js';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../shared/i18n/current';
 import { highlightMatches } from '../../base/search/util';
-import { clipAndEscape } from '../../base/text/clip';
+import { clipAndEscape, clipPlain } from '../../base/text/clip';
 import type { EntityStore } from '../../collection/entities';
 import type { Task } from '../../model/task';
 import { drawFace } from '../avatar/face_template';
 import type { CardOptions } from './task_look';
-import { clipPlain, drawMeta } from './task_meta';
+import { drawMeta } from './task_meta';
 
 const maxTitleLength = 85;
 const maxMetaNameLength = 30;

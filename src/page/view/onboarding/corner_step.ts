@@ -19,6 +19,7 @@ export const cornerStep = ({ picture, title, text, isLast, getTour }: CornerStep
     {
       animationDataKey: picture,
       colour: 'blue',
+      class: 'waits-for-details',
       title,
       text: `<p>${text}</p>`,
       actionButtons: [

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { touches } from '../../base/halvoran/collection';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { FilterState } from '../../collection/filter_state';
@@ -8,7 +9,6 @@ import type { Group } from '../../model/group';
 import { scrollColumnIntoView, scrollTaskIntoView } from '../column/util';
 import type { SubHeaderSlots } from '../common/sub_header_slots';
 import { CategoriesButton } from '../group/list';
-import { touches } from '../list/task';
 import { BoardTour, workflowTour } from './board_tour';
 import { askForCategory, makeColumnsSortable, takeCreateDrops } from './column_drops';
 import { ProjectColumn } from './project_column';
@@ -64,7 +64,7 @@ export class Column extends View {
   }
 
   setFilters(filterState: FilterState): void {
-    this.#workflow.requery(filterState);
+    this.#workflow.setFilters(filterState);
     for (const list of this.#lists) list.setFilters(filterState);
   }
 

@@ -3,6 +3,7 @@ import { Events } from '../../base/halvoran/events';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { Project } from '../../model/project';
 import { startScreen } from '../../test_screen';
+import { awaitContents } from '../board/filling';
 import { cardOf, expectNames, find, pointAt, toursSeen } from './test_board';
 
 async function start(given: Partial<Project['attributes']> = {}, role: 'ADMIN' | 'READ_ONLY' = 'ADMIN') {
@@ -67,6 +68,15 @@ test('a board that is not held says so while offline, and opens once it has come
   (await screen.call(board.id)).answer(200, { project: board.attributes });
   await shows('.project-columns');
   expect(board.loaded).toBe(true);
+});
+
+test('a board whose contents do not come says why it waits, and opens with them', async () => {
+  const { board, open } = await start();
+  const endWait = awaitContents(board);
+  await open('.task-board [role="alert"]');
+  expect(find('.task-board')).toHaveTextContent('once you are back online');
+  endWait();
+  await expectNames(undefined, ['Wood', 'Nails']);
 });
 
 test('the mode is back after all data has been loaded anew', async () => {

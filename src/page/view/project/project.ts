@@ -22,6 +22,9 @@ export interface ProjectOptions {
   selectedTaskId?: string | undefined;
 }
 
+/** Contents that take longer than this to be copied are probably waiting for a connection. */
+const fillingPatienceMs = 2000;
+
 /** The screen of one task board. It fetches the board, shows one mode at a time and hands it the filter. */
 export class Project extends View<ScreenEvents> implements ContentView {
   readonly model: Board;
@@ -35,6 +38,7 @@ export class Project extends View<ScreenEvents> implements ContentView {
   #request: RequestHandle | null = null;
   #failure: 'offline' | 'refused' | undefined;
   #isRefreshing = false;
+  #isFillingLate = false;
   #tourAskedFor: { isReplay: boolean } | undefined;
   readonly #count = oncePerFrame(() => this.#countShown());
 
@@ -50,7 +54,7 @@ export class Project extends View<ScreenEvents> implements ContentView {
     this.listenTo(Events, 'app:network', (state) => state === 'online' && this.#failure && this.#retrieve());
     if (filterView) this.#followFilters(filterView);
     if (!model.loaded && !this.#isFilling) this.#retrieve();
-    if (this.#isFilling) void whenFilled(model).then(() => this.isRemoved || this.#goOn());
+    if (this.#isFilling) this.#awaitContents();
   }
 
   loadView(asked: string): void {
@@ -97,6 +101,13 @@ export class Project extends View<ScreenEvents> implements ContentView {
   protected override template(): TemplateResult {
     if (this.content) return html`${this.slot('content')}`;
     if (this.#failure) return this.#drawFailure();
+    if (this.#isFilling && this.#isFillingLate) {
+      return this.#drawNotice(
+        i18n.getSingular(
+          'Its categories and tasks have not been copied yet. If you are offline, they come once you are back online.',
+        ),
+      );
+    }
     return html`${this.currentView ? this.slot('loading') : nothing}`;
   }
 
@@ -105,16 +116,31 @@ export class Project extends View<ScreenEvents> implements ContentView {
       this.#failure === 'offline'
         ? i18n.getSingular('This Task Board is not on this computer yet. It opens once you are back online.')
         : i18n.getSingular('This Task Board could not be loaded.');
+    const retry = html`<button type="button" class="btn" @click=${() => this.#retrieve()}>
+      ${i18n.getSingular('Try again')}
+    </button>`;
+    return this.#drawNotice(text, retry);
+  }
+
+  #drawNotice(text: string, action: unknown = nothing): TemplateResult {
     return html`<div class="empty content-notice" role="alert">
       <span class="sign gone"><i class="icon-task-board"></i></span>
       <h2 dir="auto">${this.model.getName()}</h2>
       <p>${text}</p>
-      <button type="button" class="btn" @click=${() => this.#retrieve()}>${i18n.getSingular('Try again')}</button>
+      ${action}
     </div>`;
   }
 
   get #isFilling(): boolean {
     return this.model.marks.importLoading?.loaded === false;
+  }
+
+  #awaitContents(): void {
+    void whenFilled(this.model).then(() => this.isRemoved || this.#goOn());
+    this.after(fillingPatienceMs, () => {
+      this.#isFillingLate = true;
+      this.requestRender();
+    });
   }
 
   #goOn(): void {

@@ -7,7 +7,7 @@ import type { Task } from '../../model/task';
 import type { TaskFeedItem } from '../../model/task_feed_item';
 import type { ShellEntityManager } from '../app/contracts';
 import { hueClassOf } from '../list/task_look';
-import { clipPlain } from '../list/task_meta';
+import { clipPlain } from '../../base/text/clip';
 import { FeedItem } from '../task/feed/feed_item';
 
 const uncollapsedCount = 2;

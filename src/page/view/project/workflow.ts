@@ -3,6 +3,7 @@ import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { debounce } from '../../base/timing/debounce';
 import type { FilterState } from '../../collection/filter_state';
+import type { CollectionTask } from '../../collection/task';
 import { getProjectOrderedTasks } from '../../model/list_positions/list_positions';
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
@@ -35,6 +36,8 @@ export class Workflow {
   readonly project: Project;
   #filterState: FilterState;
   readonly #tree: SharedQuery<{ columns: GroupInTree[][]; keys: Map<string | null, string> }>;
+  /** Apart from the filter, so that a change of it sorts nothing. */
+  readonly #ordered: SharedQuery<CollectionTask>;
   readonly #tasks: SharedQuery<Map<string | undefined, Task[]>>;
   /** Clicked, and not written yet. */
   readonly #collapsing = new Map<string, boolean>();
@@ -52,6 +55,7 @@ export class Workflow {
     this.project = options.model;
     this.#filterState = options.filterState ?? {};
     this.#tree = new SharedQuery(host, this.entityManager, () => this.#queryTree());
+    this.#ordered = new SharedQuery(host, this.entityManager, () => this.#queryOrder());
     this.#tasks = new SharedQuery(host, this.entityManager, () => this.#queryTasks());
     host.own(() => this.#writeCollapsed.flush());
     host.listenTo(Events, 'app:closing', () => this.#writeCollapsed.flush());
@@ -79,9 +83,14 @@ export class Workflow {
     return this.#tasks.value.get(key) ?? [];
   }
 
-  /** Also after another order was chosen. */
-  requery(filterState = this.#filterState): void {
+  setFilters(filterState: FilterState): void {
     this.#filterState = filterState;
+    this.#tasks.clear();
+  }
+
+  /** After another order or arrangement was chosen. */
+  requery(): void {
+    this.#ordered.clear();
     this.#tasks.clear();
   }
 
@@ -132,11 +141,15 @@ export class Workflow {
     return { columns, keys };
   }
 
-  #queryTasks(): Map<string | undefined, Task[]> {
+  #queryOrder(): CollectionTask {
     const { entityManager, project } = this;
     const all = getProjectOrderedTasks({ projectId: project.id, taskAttribute: 'groupId', entityManager });
-    const shown = all.filterByState(this.#filterState).filterByNotCompleted();
+    const shown = all.filterByNotCompleted();
+    return this.isOrderedByDate ? shown.orderByDueAt() : shown;
+  }
+
+  #queryTasks(): Map<string | undefined, Task[]> {
     const { keys } = this.#tree.value;
-    return groupBy(this.isOrderedByDate ? shown.orderByDueAt() : shown, (task) => keys.get(task.attributes.groupId));
+    return groupBy(this.#ordered.value.filterByState(this.#filterState), (task) => keys.get(task.attributes.groupId));
   }
 }

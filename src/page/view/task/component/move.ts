@@ -1,11 +1,11 @@
 import { i18n } from '../../../../shared/i18n/current';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Alert } from '../../../base/alert/alert';
-import { calculateServerTime } from '../../../base/server_time/server_time';
 import { prettyJoin } from '../../../base/text/util';
 import {
   calculateNextTaskGroupListPosition,
   calculateNextTaskUrgencyListPosition,
+  orLast,
 } from '../../../model/list_positions/list_positions';
 import type { Paper } from '../../../model/paper';
 import { hasTaskPermission } from '../../../model/permissions/permissions';
@@ -63,12 +63,6 @@ export function checkMayCreateOn(context: TaskContext, board: Project): boolean 
   Alert.warn(i18n.getSingular("You don't have permission to move task to this Task Board"));
   return false;
 }
-
-/**
- * The end of a board that is not loaded is not known, and a task without a position would stand in no list. The present time is
- * far behind all positions that counting gives, and behind those of earlier moves.
- */
-const orLast = (position: number | null): number => position ?? calculateServerTime().getTime();
 
 export interface MoveOptions {
   /** Under the same top category the task keeps its place in the column. */

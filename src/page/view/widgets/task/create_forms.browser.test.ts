@@ -37,6 +37,15 @@ const beside = () =>
 const shownPopover = () => vi.waitUntil(() => document.querySelector('.base-popover.shown'));
 
 describe('the create form', () => {
+  test('puts a task behind the others of a board that is not loaded', async () => {
+    const { screen, entityManager, board, created } = await start();
+    board.loaded = false;
+    screen.show(new CreateForm({ entityManager, attributes: { projectId: board.id } })).focusNameInput();
+    await userEvent.keyboard('Sand it{Enter}');
+    expect(created()?.projectListPosition).toBeGreaterThan(1e9);
+    expect(created()?.urgencyListPosition).toBeGreaterThan(1e9);
+  });
+
   test('makes one task of the opener’s place and the person’s choices', async () => {
     const { screen, entityManager, board, group, tasks, created } = await start();
     const successCallback = vi.fn();

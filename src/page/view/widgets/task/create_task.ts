@@ -7,6 +7,7 @@ import type { EntityStore } from '../../../collection/entities';
 import {
   calculateNextTaskProjectListPosition,
   calculateNextTaskZoneListPosition,
+  orLast,
   ScheduleOrder,
 } from '../../../model/list_positions/list_positions';
 import type { Task } from '../../../model/task';
@@ -40,8 +41,8 @@ export function createTask(entityManager: EntityStore, given: TaskAttributes): T
 function boardPlaces(entityManager: EntityStore, given: TaskAttributes): TaskAttributes {
   const { projectId } = given;
   if (!projectId) return { projectListPosition: null, urgencyListPosition: null };
-  const end = (taskAttribute: 'groupId' | 'urgency'): number | null =>
-    calculateNextTaskProjectListPosition({ projectId, taskAttribute, entityManager });
+  const end = (taskAttribute: 'groupId' | 'urgency'): number =>
+    orLast(calculateNextTaskProjectListPosition({ projectId, taskAttribute, entityManager }));
   return {
     projectListPosition: given.projectListPosition ?? end('groupId'),
     urgencyListPosition: given.urgencyListPosition ?? end('urgency'),
