@@ -13,7 +13,7 @@ import { boundsOfBoxes, hullOf, outlineRequestFor, partitionNodes } from './cate
 import { requestOutline } from './category_worker';
 import { plainColour } from './colours';
 import { LooseMarks } from './loose_marks';
-import { dashArrays } from './relationship';
+import { dashesOf } from './relationship';
 import { svgElement } from './svg';
 
 interface Outline {
@@ -24,6 +24,8 @@ interface Outline {
 }
 
 const [headingLift, leastHeadingRoom] = [7, 120];
+/** How far the outline may lie from the boxes of the members: their lines and pictures are inside it. */
+const overhang = 400;
 
 export function fitHeading(text: string, room: number, widthOf: (text: string) => number): string {
   if (widthOf(text) <= room) return text;
@@ -78,15 +80,17 @@ export class CategoryView {
   get bounds(): Rect | undefined {
     const bounds = new Rectangle();
     for (const outline of this.#outlines) bounds.add(outline.bounds);
-    return this.#outlines.length ? bounds : undefined;
+    if (this.#outlines.length) return bounds;
+    const members = this.#members;
+    return members.length ? boundsOfBoxes(members) : undefined;
   }
 
   /** While members move there is one request at a time, and the last one is for where they have come to rest. */
   draw(): void {
-    const { model, map } = this;
+    const { map } = this;
     const isOrganic = map.model.isOrganicTheme();
-    const ids = map.scene.isShown(model.id) ? model.getCategoryMembers() : [];
-    const members = ids.flatMap((id) => map.layout.lookupNode(id) ?? []);
+    const all = this.#members;
+    const members = all.length && map.scene.covers(boundsOfBoxes(all), overhang) ? all : [];
     const placeOf = ({ x, y, shiftX, shiftY, width, height, lineForm }: LayoutTreeNode): string =>
       `${x + shiftX} ${y + shiftY} ${width} ${height} ${lineForm}`;
     const places = `${isOrganic} ${members.map(placeOf).join()}`;
@@ -105,6 +109,13 @@ export class CategoryView {
     this.el.remove();
   }
 
+  get #members(): LayoutTreeNode[] {
+    const { model, map } = this;
+    return map.scene.isShown(model.id)
+      ? model.getCategoryMembers().flatMap((id) => map.layout.lookupNode(id) ?? [])
+      : [];
+  }
+
   async #waitFor(outlines: readonly Promise<Outline>[]): Promise<void> {
     this.#isWaiting = true;
     this.#take(await Promise.all(outlines));
@@ -120,7 +131,7 @@ export class CategoryView {
   #paint(): void {
     const { model, map } = this;
     const [isSelected, isHovered] = [map.selectionHandler.isModelSelected(model.id), map.hoverModel === model];
-    const look = `${isSelected} ${isHovered}`;
+    const look = `${isSelected} ${isHovered} ${map.scene.isFar}`;
     if (look === this.#look) return;
     this.#look = look;
     this.el.classList.toggle('selected', isSelected);
@@ -143,11 +154,11 @@ export class CategoryView {
       'text-decoration': style.includes('underline') ? 'underline' : undefined,
     };
     const drawOutline = (outline: Outline, index: number): SVGTemplateResult => {
-      const { path, heading } = outline;
+      const { path, heading, bounds } = outline;
       return svg`<path class="category-selection-path" d=${path ?? nothing} />
         <path id="category-path-${index}-${model.id}" class="category-path" d=${path ?? nothing}
           fill=${plainColour(model.getFillStartColour(), 'transparent')}
-          stroke-dasharray=${dashArrays[model.getEdgeStyle() ?? 'dashed'] ?? nothing} />
+          stroke-dasharray=${dashesOf(model, map, bounds)} />
         <text id="category-text-${index}-${model.id}" class="category-heading" x=${heading.x} y=${heading.y}
           text-anchor=${heading.isCentred ? 'middle' : 'start'} style=${styleMap(looks)}>${nameIn(outline)}</text>`;
     };

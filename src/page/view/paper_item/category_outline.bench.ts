@@ -1,13 +1,40 @@
 import { test } from 'vitest';
 import { report } from '../../../../tools/bench/figure';
-import { computeOutline } from './category_outline';
+import { type CategoryOutlineRequest, computeOutline, type MemberBox } from './category_outline';
 
-test('the outline of 1,000 boxes', () => {
-  const partitionGroups = Array.from({ length: 1000 }, (_, index) => {
-    const position = { x: (index % 5) * 145, y: Math.floor(index / 5) * 56 };
-    return [{ _id: String(index), position, width: 130, height: 42, reactions: [] }];
-  });
+const aBox = (index: number, x: number, y: number): MemberBox => ({
+  _id: String(index),
+  position: { x, y },
+  width: 130,
+  height: 42,
+  reactions: [],
+});
+
+function measure(name: string, request: CategoryOutlineRequest): void {
   const start = performance.now();
-  computeOutline({ partitionGroups, edgeGroups: [], edgeData: {} });
-  report({ name: 'outline of 1,000 boxes', value: performance.now() - start, unit: 'ms', limit: 100 });
+  computeOutline(request);
+  report({ name, value: performance.now() - start, unit: 'ms', limit: 100 });
+}
+
+test('the outline of 1,000 boxes, five under each of a column', () => {
+  const parents = Array.from({ length: 167 }, (_, index) => aBox(index, 0, (5 * index + 2) * 56));
+  const children = Array.from({ length: 835 }, (_, index) => aBox(167 + index, 220, index * 56));
+  const edgeGroups = parents.map((_, index) => children.slice(5 * index, 5 * index + 5));
+  const lines = children.map(({ _id, position }, index) => {
+    const from = (5 * Math.floor(index / 5) + 2) * 56;
+    const points = Array.from({ length: 12 }, (_, step) => ({
+      X: 130 + (90 * step) / 11,
+      Y: 21 + from + ((position.y - from) * step) / 11,
+    }));
+    return [_id, index % 5 ? points.reverse() : points] as const;
+  });
+  const edgeData = Object.fromEntries(lines);
+  measure('outline of a tree of 1,000 boxes', { partitionGroups: [parents, children], edgeGroups, edgeData });
+});
+
+test('the outline of 1,000 boxes of which no two share a group', () => {
+  const partitionGroups = Array.from({ length: 1000 }, (_, index) => [
+    aBox(index, (index % 5) * 145, Math.floor(index / 5) * 56),
+  ]);
+  measure('outline of 1,000 single boxes', { partitionGroups, edgeGroups: [], edgeData: {} });
 });

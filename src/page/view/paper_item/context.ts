@@ -16,7 +16,9 @@ export interface ItemContext {
 /** The view of the map with this id, while it is on screen. */
 export function findOpenMap(paperId: string): PaperView | undefined {
   let found: PaperView | undefined;
-  const take = (map: PaperView): void => void (map.model.id === paperId && (found = map));
+  const take = (map: PaperView): void => {
+    if (map.model.id === paperId) found = map;
+  };
   Events.on('paper:returnedView', take);
   Events.trigger('paper:requestView');
   Events.off('paper:returnedView', take);

@@ -26,7 +26,9 @@ export function askToDelete(context: ItemContext): void {
   if (!mayDeleteItem(context)) {
     return Alert.warn(refusals[type]?.() ?? i18n.getSingular('You do not have the permission to delete this branch.'));
   }
-  const answer = (isConfirmed: boolean): void => void (isConfirmed && isOnMap(context) && deleteNow(context));
+  const answer = (isConfirmed: boolean): void => {
+    if (isConfirmed && isOnMap(context)) deleteNow(context);
+  };
   if (type !== 'category') {
     const name = isIdea && { name: escapeHtml(nameOfItem(model)) };
     return Alert.deleteConfirm({ entityType: model.getFriendlyTypeName(), ...name }, answer);

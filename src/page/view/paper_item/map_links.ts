@@ -173,7 +173,9 @@ export class MapLinks extends View {
     const { entityManager } = this.#context;
     if (paper.loaded) return this.#show({ paper, isNew });
     const draft: Draft = { paper, isNew, state: 'loading' };
-    const end = (next: Draft): void => void (this.#draft === draft && !this.isRemoved && this.#show(next));
+    const end = (next: Draft): void => {
+      if (this.#draft === draft && !this.isRemoved) this.#show(next);
+    };
     this.#show(draft);
     entityManager.retrieveEntity({
       type: 'PAPER',

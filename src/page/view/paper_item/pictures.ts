@@ -1,17 +1,14 @@
-import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { PaperItemCoverImage } from '../../../shared/protocol/fields/paper_item';
 import { locateEmoji } from '../../base/emoji/convert';
-import { Dialog, openDialog } from '../../base/overlay/dialog';
+import { openDialog } from '../../base/overlay/dialog';
 import type { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import { mayChangeFiles } from '../attachment/rights';
-import { drawCloseButton } from '../common/dialog_parts';
 import { withoutCover } from '../paper/paper_styles';
+import { CreateUnsplashEntity } from '../project_board/create_unsplash_entity';
 import { Sketch } from '../sketch/sketch';
 import { Picker } from '../task/component/cover_image/picker';
-import { ImageChooserSearchWeb } from '../widgets/image_chooser/search_web';
-import type { StockPhoto } from '../widgets/image_chooser/stock_photo';
 import { changeItem, isOnMap, type ItemContext } from './context';
 
 // The ways to give an item its picture. The item may be a floating idea that is added only once it has one.
@@ -78,29 +75,11 @@ export function sketchCover(owner: Owner, context: ItemContext, options: CoverOp
   if (backgroundImage) void sketch.drawOver(backgroundImage);
 }
 
-class PhotoDialog extends Dialog<{ photo: StockPhoto }> {
-  constructor({ entityManager }: ItemContext) {
-    super();
-    const onSelect = (photo: StockPhoto): void => void this.close({ photo });
-    this.addView('search', new ImageChooserSearchWeb({ entityManager, onSelect })).render();
-  }
-
-  protected override template(): TemplateResult {
-    return html`<div class="modal cover-search">
-      <header>
-        <h2>${i18n.getSingular('Search royalty free images')}</h2>
-        ${drawCloseButton()}
-      </header>
-      <div class="body">${this.slot('search')}</div>
-    </div>`;
-  }
-}
-
 /** Answers whether a photo was taken. It stands on the side of the text that faces the centre. */
 export async function searchCover(context: ItemContext): Promise<boolean> {
   const { entityManager, model } = context;
   if (!maySetCover(context)) return false;
-  const { photo } = (await openDialog(new PhotoDialog(context))) ?? {};
+  const { photo } = (await openDialog(new CreateUnsplashEntity({ entityManager }))) ?? {};
   if (!photo || !(model.marks.placeholder || isOnMap(context))) return false;
   const attached = model.get('attachments').find(({ filename, type }) => filename === photo.id && type === 'UNSPLASH');
   const inner = (model.getAbsoluteX() ?? 0) > 0 ? 'left' : 'right';
@@ -112,8 +91,6 @@ export async function searchCover(context: ItemContext): Promise<boolean> {
     imageSize: 'giant',
     imageAlign: model.getType() === 'floatingidea' ? 'cover' : inner,
   });
-  // The photo library wants to know which photos are used.
-  entityManager.getAPI().unsplashDownload({ unsplashImageId: photo.id });
   return true;
 }
 

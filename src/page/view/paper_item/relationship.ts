@@ -17,8 +17,12 @@ import { LooseMarks } from './loose_marks';
 import { chooseEnds, type End, generatePaths } from './relationship_geometry';
 import { pathThrough, svgElement } from './svg';
 
-export const dashArrays = { solid: undefined, dashed: '7 6', dotted: '0.1 5' };
-const [marksDistance, mostLevelWidth] = [18, 260];
+const dashArrays = { solid: undefined, dashed: '7 6', dotted: '0.1 5' };
+const [marksDistance, mostLevelWidth, mostDashedReach] = [18, 260, 6000];
+
+/** All dashes of a line are made anew for each tile of the window: from afar, and over many screens, there are none. */
+export const dashesOf = (item: PaperItem, { scene }: MindMap, { width, height }: Rect): string | typeof nothing =>
+  (!scene.isFar && width + height < mostDashedReach && dashArrays[item.getEdgeStyle() ?? 'dashed']) || nothing;
 
 const endOf = ({ x, y, shiftX, shiftY, width, height, depth, right, organic, model }: LayoutTreeNode): End => ({
   x: x + shiftX,
@@ -44,12 +48,14 @@ function drawHead(style: ArrowStyle | null | undefined, points: readonly Point[]
 /** The line between two items with its heads, label, marks and handles. It listens to nothing: its map draws it. */
 export class RelationshipView {
   readonly el: SVGGElement;
-  /** None while an end is not shown. */
+  /** None while an end is not shown, or it is far from the window. */
   shape: BranchShape | undefined;
   isEditing = false;
   readonly #marks: LooseMarks;
   #label: Label | undefined;
   #drawn = '';
+  /** Between its ends. */
+  #span: Rectangle | undefined;
 
   constructor(
     readonly model: PaperItem,
@@ -75,7 +81,7 @@ export class RelationshipView {
   get bounds(): Rect | undefined {
     const bounds = new Rectangle();
     for (const point of this.shape?.branchPath ?? []) bounds.addPoint(point);
-    return this.shape && bounds;
+    return this.shape ? bounds : this.#span;
   }
 
   get centre(): Point | undefined {
@@ -87,16 +93,27 @@ export class RelationshipView {
     const { model, map } = this;
     const { layout, scene } = map;
     const [source, target] = [layout.lookupNode(model.get('sourceId')), layout.lookupNode(model.get('targetId'))];
+    this.#span = undefined;
     if (!source || !target || source === target || !layout.node || !scene.isShown(model.id)) return this.#hide();
     const ends = [endOf(source), endOf(target)] as const;
     const isSelected = map.selectionHandler.isModelSelected(model.id);
     const isLit = isSelected || map.hoverModel === model;
     const mayBend = map.model.isOrganicTheme() && map.model.areControlPointsEnabled();
     const controlPoints = (mayBend && model.get('controlPoints')) || [];
+    const span = (this.#span = new Rectangle());
+    for (const each of ends) span.addPoint(each);
+    const length = Math.hypot(span.width, span.height);
+    const swing = controlPoints.reduce(
+      (most, { x, y }) => Math.max(most, Math.abs(y) + Math.abs(x) * length),
+      length / 3,
+    );
+    const reach = swing + Math.max(source.width, target.width) + mostLevelWidth;
+    if (!isLit && !this.isEditing && !scene.covers(span, reach)) return this.#hide();
+    const isPlain = scene.isFar || this.isEditing;
     const hasHandles =
       mayBend && isLit && !map.presentingBookmarks && !this.isEditing && map.may('paperItem/update', model);
     const colours = this.#coloursOf(source.model, target.model);
-    const state = JSON.stringify([ends, controlPoints, colours, isSelected, isLit, hasHandles, this.isEditing]);
+    const state = JSON.stringify([ends, controlPoints, colours, isSelected, isLit, hasHandles, isPlain, scene.isFar]);
     if (state === this.#drawn) return;
 
     if (!this.#label) map.styleManager.applyStyleToElement(model, false, false, true);
@@ -127,9 +144,9 @@ export class RelationshipView {
           <stop offset="0" stop-color=${colours[0]} /><stop offset="1" stop-color=${colours[1]} />
         </linearGradient>
         <path class="edge-svg-selection" d=${d} />
-        <path class="line" d=${d} stroke="url(#${gradient})" stroke-dasharray=${dashArrays[model.getEdgeStyle() ?? 'dashed'] ?? nothing} />
+        <path class="line" d=${d} stroke="url(#${gradient})" stroke-dasharray=${dashesOf(model, map, span)} />
         ${drawHead(model.getArrowStartStyle(), points, colours[0])}${drawHead(model.getArrowEndStyle(), points.toReversed(), colours[1])}
-        ${this.isEditing || !model.canViewInCaptureMode(map.entityManager) ? nothing : this.#drawLabel(label, shape)}
+        ${isPlain || !model.canViewInCaptureMode(map.entityManager) ? nothing : this.#drawLabel(label, shape)}
         ${handles.map(({ x, y }, index) => svg`<circle class="control-point" r="5" cx=${x} cy=${y} data-index=${index + 1} />`)}`,
       this.el,
     );
@@ -137,7 +154,7 @@ export class RelationshipView {
     const [first, last] = [shape.labelPath?.[0] ?? start, shape.labelPath?.at(-1) ?? end];
     const isAlong = (last.x - first.x) * (end.x - start.x) + (last.y - first.y) * (end.y - start.y) > 0;
     const place = shape.getPointAtLength(shape.getCurveLength() / 2, isAlong ? -marksDistance : marksDistance);
-    this.#marks.show(this.isEditing ? undefined : place);
+    this.#marks.show(isPlain ? undefined : place);
   }
 
   remove(): void {

@@ -163,17 +163,17 @@ test('A board that is opened at an element shows its comments, page by page, unt
   const app = screen.showShell();
   app.renderContent('project-board', { projectBoardId: board.id, projectBoardItemId: note.id });
   const count = (selector: string): number => app.el.querySelectorAll(`.element-sidebar ${selector}`).length;
-  await expect.poll(() => count('.chat-comment'), { timeout: 10_000 }).toBe(30);
+  await expect.poll(() => count('.chat-comment'), { timeout: 10_000 }).toBe(20);
   await expect.element(page.getByText(`Garden / ${'x'.repeat(60)}…`)).toBeVisible();
   await expect.element(page.getByText('Word 44')).toBeInViewport();
-  app.el.querySelector('.comment-history')?.scrollTo(0, 0);
-  await expect.poll(() => [count('.chat-comment'), count('.day')]).toEqual([45, 2]);
-  await expect.element(page.getByText('Word 15')).toBeInViewport();
+  app.el.querySelector('.chat-history')?.scrollTo(0, 0);
+  await expect.poll(() => [count('.chat-comment'), count('.comment-date-marker')]).toEqual([40, 2]);
+  await expect.element(page.getByText('Word 25')).toBeInViewport();
 
-  await userEvent.click(await vi.waitUntil(() => app.el.querySelector('.element-comments .text-editor')));
+  await userEvent.click(await vi.waitUntil(() => app.el.querySelector('.item-comments .text-editor')));
   await userEvent.keyboard('Oak{Enter}');
   await expect.element(page.getByText('Oak')).toBeInViewport();
-  expect([note.get('comments').at(-1)?.text, count('.day')]).toEqual(['Oak', 3]);
+  expect([note.get('comments').at(-1)?.text, count('.comment-date-marker')]).toEqual(['Oak', 3]);
   screen.changeElsewhere(note, { deleted: true });
   await expect.poll(() => app.activeSidebarEntity).toBeUndefined();
 });

@@ -5,8 +5,8 @@ import type { View } from '../../base/halvoran/view';
 import { ProjectBoardItem } from '../../model/project_board_item';
 import type { DetailsOptions } from '../app/details_views';
 import { EntitySidebar, type SidebarOptions } from '../entity/sidebar';
+import { CommentsTab } from '../paper_item/sidebar/chat';
 import { papers, titleOf } from '../project_board/elements';
-import { SidebarChat } from './sidebar/chat';
 
 function clipped(text: string): string {
   const [characters, most] = [Array.from(text), EntitySidebar.entityNameMaxLength];
@@ -44,7 +44,7 @@ export class TaskSidebar extends EntitySidebar<ProjectBoardItem, 'comment'> {
   }
 
   protected makeTab(_id: 'comment', autoFocus: boolean): View {
-    return new SidebarChat({ entityManager: this.entityManager, model: this.model, autoFocus });
+    return new CommentsTab({ entityManager: this.entityManager, model: this.model, autoFocus });
   }
 }
 

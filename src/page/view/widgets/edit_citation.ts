@@ -76,7 +76,7 @@ export class EditCitation extends Dialog {
           pattern=${pattern}
           ?required=${name === 'title'}
           ?readonly=${!mayEdit}
-          .value=${this.#citation[name]}
+          value=${this.#citation[name]}
           @input=${(event: Event) => (this.#citation[name] = typedIn(event).trim())}
         />
       </label>`;

@@ -139,7 +139,10 @@ function showOverlay(map: PaperView, { node, tab, minimal = false, done }: MapEv
   view.listenTo(scroller, 'scroll-changed', place);
   view.listenTo(map.paperItems, 'settled', () => view.after(0, place));
   view.on('view:closed', close);
-  if (minimal) view.listenTo(map, 'editingChanged', (item) => item && close());
+  if (minimal) {
+    view.listenTo(map, 'editingChanged', (item) => item && close());
+    view.listenTo(map.paperItems, 'settled', () => map.paperItems.filterChildModelsById(node.id).length && close());
+  }
   view.own(addLayer({ el, dismiss: close }));
   view.own(() => {
     observer.disconnect();

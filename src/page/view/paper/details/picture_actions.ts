@@ -65,7 +65,9 @@ export function offerPictures(map: PaperView): void {
     menu.own(() => popup?.close());
   };
   /** A floating idea has its handles. */
-  const offerEditing = ({ model }: ItemContext): void => void (model.getType() === 'floatingidea' || editImage(model));
+  const offerEditing = ({ model }: ItemContext): void => {
+    if (model.getType() !== 'floatingidea') editImage(model);
+  };
   const upload = (context: ItemContext, image?: Blob): void =>
     chooseCover(map, context, {
       image,

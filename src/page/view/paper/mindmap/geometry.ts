@@ -6,7 +6,7 @@ import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 const overhang = 40;
 const bentOverhang = 400;
 
-function touches(rect: Rect, left: number, top: number, right: number, bottom: number, pad: number): boolean {
+export function touches(rect: Rect, left: number, top: number, right: number, bottom: number, pad: number): boolean {
   const { x, y, width, height } = rect;
   return right + pad >= x && left - pad <= x + width && bottom + pad >= y && top - pad <= y + height;
 }

@@ -10,7 +10,7 @@ import { NodeView } from '../../paper_item/node';
 import type { ItemLook, ItemState } from '../../paper_item/state';
 import type { MindMap } from '../mindmap';
 import { FarView } from './far_view';
-import { labelRectOf, touchesBox, touchesLine } from './geometry';
+import { labelRectOf, touches, touchesBox, touchesLine } from './geometry';
 
 /** Draws something more on ideas and branches. */
 export interface Decorator {
@@ -135,6 +135,11 @@ export class Scene extends Emitter<{ drawn: [] }> {
     const item = this.#map.paperItems.get(id);
     if (item?.getType() === 'category') return item.getCategoryMembers().every((member) => filter.has(member));
     return filter.has(item?.get('sourceId') ?? '') && filter.has(item?.get('targetId') ?? '');
+  }
+
+  /** Whether what lies there has to be drawn. */
+  covers({ x, y, width, height }: Rect, pad: number): boolean {
+    return this.#isAllDrawn || (!!this.#covered && touches(this.#covered, x, y, x + width, y + height, pad));
   }
 
   /** What is not selected steps back. */

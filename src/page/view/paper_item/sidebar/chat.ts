@@ -5,11 +5,16 @@ import type { CommentEntry } from '../../../../shared/protocol/fields/entries';
 import { createMomentFast, getFormattedDateDiscussionHeader } from '../../../base/date/util';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
+import type { ShellEntityManager } from '../../app/contracts';
 import { CommentInputView } from '../../comment/comment_input';
-import { followItem } from '../../entity/item';
+import { followItem, type Item } from '../../entity/item';
 import { ChatComment } from '../../entity/sidebar/chat/chat_comment';
-import type { ItemContext } from '../context';
 import { type Cursor, findStart, listEntries, pageBefore } from './timeline';
+
+interface Context {
+  entityManager: ShellEntityManager;
+  model: Item;
+}
 
 const namespace = 'chat-comments';
 /** Pixels from an end of the list that count as being there. */
@@ -19,12 +24,12 @@ const dayOf = ({ addedAt }: CommentEntry): string => createMomentFast(addedAt).f
 
 /** The comments and files of an item by day, the newest at the end, and the field for the next one. */
 export class CommentsTab extends View {
-  readonly #context: ItemContext;
+  readonly #context: Context;
   #entries: readonly CommentEntry[] = [];
   #cursor: Cursor | undefined;
   #isAtEnd = true;
 
-  constructor({ entityManager, model, autoFocus }: ItemContext & { autoFocus?: boolean }) {
+  constructor({ entityManager, model, autoFocus }: Context & { autoFocus?: boolean }) {
     super();
     this.#context = { entityManager, model };
     this.el.className = 'item-comments';
@@ -37,7 +42,7 @@ export class CommentsTab extends View {
     input.composer.takeDropsOn(this.el);
     input.on('comment:add', () => (this.#isAtEnd = true));
     input.on('event:editPreviousComment', () => {
-      const own = model.get('comments').findLast(({ addedBy }) => addedBy === entityManager.user?.id);
+      const own = model.attributes.comments.findLast(({ addedBy }) => addedBy === entityManager.user?.id);
       if (own) Events.trigger('paperComment:startEdit', own._id);
     });
 
@@ -78,7 +83,7 @@ export class CommentsTab extends View {
       return html`${beginsDay ? html`<h3 class="comment-date-marker">${getFormattedDateDiscussionHeader(entry.addedAt)}</h3>` : nothing}${this.slot(entry._id, namespace)}`;
     };
     const chat = this.#context.model.getFriendlyTypeName().toLowerCase();
-    return html`<div class="chat-history" @scroll=${() => this.#onScroll()}>
+    return html`<div class="chat-history" tabindex="0" @scroll=${() => this.#onScroll()}>
         <div class="chat-comments-list" role="log" aria-label=${i18n.getSingular('Comments')}>
           ${
             start

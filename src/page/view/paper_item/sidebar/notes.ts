@@ -45,7 +45,9 @@ export class NotesTab extends View {
         <p class="new-line-hint">${i18n.getSingular('New line')} <kbd>Shift+Enter</kbd></p>`;
     }
     const mayEdit = mayChange(this.#options);
-    const open = ({ target }: Event): void => void (target instanceof Element && (target.closest('a') ?? this.#open()));
+    const open = ({ target }: Event): void => {
+      if (target instanceof Element && !target.closest('a')) this.#open();
+    };
     const empty = mayEdit ? i18n.getSingular('Click to add notes') : i18n.getSingular('No notes');
     return html`<div
         class="notes-text ${mayEdit ? '' : 'disabled'} ${this.#shown ? '' : 'muted'}"

@@ -7,9 +7,7 @@ export const pageSize = 20;
 
 /** The comments and, as comments without a text, the files that came without one. Equal times keep their stored order. */
 export function listEntries(comments: readonly CommentEntry[], files: readonly AttachmentEntry[]): CommentEntry[] {
-  const shown = new Set(
-    comments.flatMap(({ attachments = [] }) => attachments.map(({ attachmentId }) => attachmentId)),
-  );
+  const shown = new Set(comments.flatMap(({ attachments }) => attachments.map(({ attachmentId }) => attachmentId)));
   const alone = files
     .filter(({ _id }) => !shown.has(_id))
     .map(({ _id, addedAt, addedBy }) => ({

@@ -1,4 +1,5 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
 import { type StyleInfo, styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../../shared/i18n/current';
 import type { ArrowStyle, BoxShape, EdgeStyle } from '../../../../../shared/protocol/fields/paper_item';
@@ -75,7 +76,7 @@ export function drawColourPicker({ colour = '', onPreview, onColourSelect }: Col
     <input
       type="color"
       aria-label=${label}
-      .value=${start}
+      .value=${live(start)}
       @input=${(event: Event) => onPreview(colourIn(event) === start ? undefined : colourIn(event).toUpperCase())}
       @change=${(event: Event) => onColourSelect(colourIn(event).toUpperCase())}
       @blur=${() => onPreview(undefined)}
