@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { medianMs, report } from '../../../../tools/bench/figure';
 import { startScreen } from '../../test_screen';
 import { aNotification, openPanel } from './test_notifications';
@@ -14,6 +14,7 @@ test('the feed with 1,000 notifications held', async () => {
   const value = await medianMs(5, async () => {
     const panel = openPanel(screen);
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    expect(panel.el.textContent).toContain('changed it');
     panel.remove();
   });
   report({ name: 'notifications: open with 1,000 held', value, unit: 'ms', limit: 150 });

@@ -128,6 +128,18 @@ test('planning a task from the feed makes one its assignee', async () => {
   expect([task?.isUserAssigned('ann'), task?.getZones('ann')?.zone]).toEqual([true, 'NOW']);
 });
 
+test('moving a task out of the inbox dismisses its notification', async () => {
+  const screen = await aWorld();
+  const task = screen.aTask({ projectId: screen.aBoard('PROJECT', { type: 'INBOX', name: 'Inbox' }).id });
+  const notification = aNotification(screen, 'INBOX_TASK', { taskId: task.id });
+  openPanel(screen);
+  await press('Move Task');
+  await page.getByRole('button', { name: /^Task Board/ }).click();
+  await page.getByRole('option', { name: 'Garden' }).first().click();
+  await press('Move');
+  expect([task.get('projectId'), notification.isDismissed()]).toEqual(['board', true]);
+});
+
 test('"View invite" dismisses and opens the chat, which it begins if need be', async () => {
   const screen = await aWorld();
   const invite = aNotification(screen, 'CONTACT_INVITE', {

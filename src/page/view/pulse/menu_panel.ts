@@ -104,7 +104,7 @@ export class MenuPanel extends View {
         aria-label=${i18n.getSingular('Members of {{teamName}}', { teamName: label })}
         @click=${toggle}
       >
-        <i class="icon-chevron-${isOpen ? 'down' : 'right'}"></i>
+        <i class="icon-chevron-right"></i>
       </button>
       <button
         type="button"

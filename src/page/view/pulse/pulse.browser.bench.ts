@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { medianMs, report } from '../../../../tools/bench/figure';
 import { startScreen } from '../../test_screen';
 import { aPulse, recordOf, showPulse } from './test_pulse';
@@ -11,6 +11,7 @@ test('the pulse with 1,000 pulses held', async () => {
   const value = await medianMs(5, async () => {
     const home = showPulse(screen);
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    expect(home.el.textContent).toContain('Pulse 0');
     home.remove();
   });
   report({ name: 'pulse: open with 1,000 pulses', value, unit: 'ms', limit: 150 });
