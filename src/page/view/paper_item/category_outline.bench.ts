@@ -10,10 +10,10 @@ const aBox = (index: number, x: number, y: number): MemberBox => ({
   reactions: [],
 });
 
-function measure(name: string, request: CategoryOutlineRequest): void {
+function timeOf(request: CategoryOutlineRequest): number {
   const start = performance.now();
   computeOutline(request);
-  report({ name, value: performance.now() - start, unit: 'ms', limit: 100 });
+  return performance.now() - start;
 }
 
 test('the outline of 1,000 boxes, five under each of a column', () => {
@@ -29,12 +29,14 @@ test('the outline of 1,000 boxes, five under each of a column', () => {
     return [_id, index % 5 ? points.reverse() : points] as const;
   });
   const edgeData = Object.fromEntries(lines);
-  measure('outline of a tree of 1,000 boxes', { partitionGroups: [parents, children], edgeGroups, edgeData });
+  const value = timeOf({ partitionGroups: [parents, children], edgeGroups, edgeData });
+  report({ name: 'outline of a tree of 1,000 boxes', value, unit: 'ms', limit: 100 });
 });
 
 test('the outline of 1,000 boxes of which no two share a group', () => {
   const partitionGroups = Array.from({ length: 1000 }, (_, index) => [
     aBox(index, (index % 5) * 145, Math.floor(index / 5) * 56),
   ]);
-  measure('outline of 1,000 single boxes', { partitionGroups, edgeGroups: [], edgeData: {} });
+  const value = timeOf({ partitionGroups, edgeGroups: [], edgeData: {} });
+  report({ name: 'outline of 1,000 single boxes', value, unit: 'ms', limit: 100 });
 });
