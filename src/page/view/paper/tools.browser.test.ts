@@ -185,6 +185,8 @@ test('a live share begins with the selected branches and is only stopped by its 
   expect(map.model.getPresentation()).toMatchObject({ presenter: 'ann', selected: [branch.id, idea.id] });
   toggleLiveShare(map);
   expect(map.model.getPresentation()).toBeNull();
+  const members = map.model.get('members').flatMap((own) => [own, { ...own, _id: 'member-ben', userId: 'ben' }]);
+  map.model.updateLocal(screen.entityManager, 'members', members);
   map.model.updateLocal(screen.entityManager, 'presentation', { presenter: 'ben', followers: [], selected: [] });
   toggleLiveShare(map);
   expect(map.model.getPresentation()?.presenter).toBe('ben');

@@ -148,8 +148,9 @@ describe('bookmarks', () => {
       visited.push(...selected(map));
     }
     expect(visited).toEqual(['Books', 'Paint', 'Books']);
+    await mark(garden, garden.shelves);
     map.remove();
-    expect(map.settings.bookmarks).toEqual([paint.id, books.id]);
+    expect(map.settings.bookmarks).toEqual([paint.id, books.id, garden.shelves.id]);
   });
 
   test('"add all" goes clockwise, each branch before those below it', async () => {
