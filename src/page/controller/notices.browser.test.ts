@@ -97,3 +97,10 @@ it('tells of a task with the last that was done to it, and a click shows the tas
   expect(shown[0]).toMatchObject({ title: 'Zuvo Notification', body: 'Task Dig updated\nCleo Comment added' });
   expect(asked.mock.calls).toEqual([['task', { taskId: 't1' }]]);
 });
+
+it('words a notification as the feed does', async () => {
+  const data = { taskEntityXml: 'Dig', notes: 'Spade & <fork>' };
+  const notification = store.put('NOTIFICATION', { type: 'REMINDER', text: 'Stored', data });
+  await notices.createNativeNotificationForAppNotification(entityManager, notification);
+  expect(shown[0]?.body).toBe('Reminder for Dig: Spade & <fork>.');
+});

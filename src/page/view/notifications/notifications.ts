@@ -18,7 +18,7 @@ import { NotificationPages } from './pages';
 
 type Filter = keyof typeof Notification.State;
 
-const drawnAtOnce = 15;
+const drawnAtOnce = 10;
 const leavingMs = 300;
 
 /** The panel under the bell. What arrives while it is open is announced, not put in: no entry moves away under the pointer. */
