@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { report } from '../../../../tools/bench/figure';
 import { type CategoryOutlineRequest, computeOutline, type MemberBox } from './category_outline';
 
@@ -10,10 +10,11 @@ const aBox = (index: number, x: number, y: number): MemberBox => ({
   reactions: [],
 });
 
-function timeOf(request: CategoryOutlineRequest): number {
+function measure(name: string, request: CategoryOutlineRequest): string | null {
   const start = performance.now();
-  computeOutline(request);
-  return performance.now() - start;
+  const path = computeOutline(request);
+  report({ name, value: performance.now() - start, unit: 'ms', limit: 100 });
+  return path;
 }
 
 test('the outline of 1,000 boxes, five under each of a column', () => {
@@ -29,14 +30,14 @@ test('the outline of 1,000 boxes, five under each of a column', () => {
     return [_id, index % 5 ? points.reverse() : points] as const;
   });
   const edgeData = Object.fromEntries(lines);
-  const value = timeOf({ partitionGroups: [parents, children], edgeGroups, edgeData });
-  report({ name: 'outline of a tree of 1,000 boxes', value, unit: 'ms', limit: 100 });
+  const request = { partitionGroups: [parents, children], edgeGroups, edgeData };
+  expect(measure('outline of a tree of 1,000 boxes', request)).toContain('L');
 });
 
 test('the outline of 1,000 boxes of which no two share a group', () => {
   const partitionGroups = Array.from({ length: 1000 }, (_, index) => [
     aBox(index, (index % 5) * 145, Math.floor(index / 5) * 56),
   ]);
-  const value = timeOf({ partitionGroups, edgeGroups: [], edgeData: {} });
-  report({ name: 'outline of 1,000 single boxes', value, unit: 'ms', limit: 100 });
+  const request = { partitionGroups, edgeGroups: [], edgeData: {} };
+  expect(measure('outline of 1,000 single boxes', request)).toContain('L');
 });
