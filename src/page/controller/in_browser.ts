@@ -2,6 +2,7 @@ import { version } from '../../../package.json';
 import type { HostBridge } from '../../shared/bridge/host_bridge';
 import { createDesktopConf, fileWorkerPath, localServiceOrigin } from '../../shared/desktop_conf';
 import { isRecord } from '../../shared/json';
+import { rendererTokenName } from '../../shared/protocol/renderer';
 import { routes } from '../../shared/protocol/routes';
 import { findContent } from '../base/router/routes';
 import { DocStore } from '../sync/storage/doc_store';
@@ -56,13 +57,22 @@ export function standInForHost(): void {
   globalThis.desktopConf = createDesktopConf({ serviceUrl: location.origin });
 }
 
-/** Signs in as a guest where the address names a board or something on one. Answers false when that is not public. */
+/**
+ * Signs in as a guest where the address names a board or something on one, or as the service's renderer.
+ * Answers false when the board is not public.
+ */
 export async function enterByAddress(): Promise<boolean> {
+  const rendererToken: unknown = Reflect.get(globalThis, rendererTokenName);
+  if (typeof rendererToken === 'string') return signIn(rendererToken);
   const { options = {} } = findContent(location.pathname.slice(1)) ?? {};
   const entityId = linkedIds.map((name) => options[name]).find((id) => typeof id === 'string');
   const [authToken] = await Promise.all([entityId && visit(entityId), reachFiles()]);
   if (!authToken) return !entityId;
   sessionStorage.setItem(guestTokenKey, authToken);
+  return signIn(authToken);
+}
+
+async function signIn(authToken: string): Promise<true> {
   await DocStore.setup();
   await DocStore.set('authToken', authToken);
   return true;

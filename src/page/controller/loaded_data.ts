@@ -48,7 +48,7 @@ export function checkAndSetUserTimezone({ entityManager }: Session): void {
 /** The feed of news is fetched once; later messages keep it up to date. */
 export async function maybeGetPulse(session: Session): Promise<void> {
   const { entityManager, service } = session;
-  if (entityManager.user?.isAnonUser()) return;
+  if (entityManager.user?.isAnonUser() || entityManager.user?.isRenderer()) return;
   if (!entityManager.getCollection('DISCUSSION').filterByType('PULSE').isEmpty()) return;
   const { status, body } = await session.ask<AnswerOf<'getPulse'>>((done) => service.api.getPulse(done));
   if (status === 200 && body) entityManager.loadEntities({ data: body });

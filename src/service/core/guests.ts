@@ -2,7 +2,8 @@ import { getRandomAvatarPaletteId } from '../../shared/avatar_palette';
 import { dayMs } from '../../shared/days';
 import { updatePatch } from '../../shared/derive/change';
 import { isRecord } from '../../shared/json';
-import { type BoardKind, type Held, held } from './entity';
+import type { UserFields } from '../../shared/protocol/fields/user';
+import { type BoardKind, type Entity, type Held, held } from './entity';
 import { newUserFields } from './people';
 import { denied, notFound } from './refusal';
 import { boardAround, findBoard, readersOf, sightOf } from './sight';
@@ -21,19 +22,30 @@ export function requirePublicBoard(work: Work, entityId: string): Held<BoardKind
   return board;
 }
 
-/** Makes the actor, who is nobody yet, a guest of the board. */
-export function admitGuest(work: Work, board: Held<BoardKind>): void {
-  const { userId: _id, now: addedAt } = work.actor;
+function openedBy({ actor: { now: addedAt } }: Work, board: Held<BoardKind>): Partial<UserFields> {
   const id = board.entity._id;
-  const opened = {
+  return {
     PAPER: { publicPapers: [{ paperId: id, addedAt }] },
     PROJECT: { publicProjects: [{ projectId: id, addedAt }] },
     PROJECT_BOARD: { publicProjectBoards: [{ projectBoardId: id, addedAt }] },
   }[board.kind];
+}
+
+/** Makes the actor, who is nobody yet, a guest of the board. */
+export function admitGuest(work: Work, board: Held<BoardKind>): void {
+  const [_id, opened] = [work.actor.userId, openedBy(work, board)];
   const readers = readersOf(work, board);
   const person = { fullname: 'Public User', email: '', avatarPalette: getRandomAvatarPaletteId() };
   const guest = work.create('USER', { ...newUserFields({ ...person, status: 'ANONYMOUS', ...opened }), _id });
   work.show(held('USER', guest), readers);
+}
+
+/** The guest who takes the picture of a board, also of a private one. It sees letters and dates as the person who asked. */
+export function admitRenderer(work: Work, board: Held<BoardKind>, { settings, timezone }: Entity<'USER'>): void {
+  const fields = newUserFields({ fullname: 'Renderer', email: '', status: 'RENDERER', ...openedBy(work, board) });
+  const { defaultFontFamily } = settings;
+  const own = { ...fields.settings, ...(defaultFontFamily && { defaultFontFamily }) };
+  work.create('USER', { ...fields, ...(timezone && { timezone }), settings: own, _id: work.actor.userId });
 }
 
 /** The guest's name stays beside what they wrote. */

@@ -20,8 +20,10 @@ export const isProductTemplate = ({ type }: Board): boolean => type?.startsWith(
 export const ownerOf = ({ ownerUserId, createdBy }: Board): string | undefined => ownerUserId ?? createdBy;
 
 /** Somebody without an account, who was let in for one board and sees nothing else. */
-export const isGuest = (user: Entity<'USER'> | undefined): user is Entity<'USER'> & { status: 'ANONYMOUS' } =>
-  user?.status === 'ANONYMOUS';
+export const isGuest = (
+  user: Entity<'USER'> | undefined,
+): user is Entity<'USER'> & { status: 'ANONYMOUS' | 'RENDERER' } =>
+  user?.status === 'ANONYMOUS' || user?.status === 'RENDERER';
 
 /** The public boards of others that the user has opened. */
 export const publicBoardIds = ({ publicPapers, publicProjects, publicProjectBoards }: Entity<'USER'>): string[] => [
@@ -210,7 +212,7 @@ export function sightOf(lookup: Lookup, one: Held, userId: string): Sight {
   if (!board || board.deleted || isMember(board, userId)) return 'no';
   const user = lookup.find('USER', userId);
   if (isGuest(user) && !publicBoardIds(user).includes(board._id)) return 'no';
-  if (isProductTemplate(board)) return 'yes';
+  if (isProductTemplate(board) || user?.status === 'RENDERER') return 'yes';
   if (!isPublic(board)) return 'no';
   return hasPassedPassword(lookup, board._id, userId) ? 'yes' : 'password';
 }

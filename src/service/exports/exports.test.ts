@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { inflateRawSync } from 'node:zlib';
 import { findChromium } from '../../../tools/chromium.js';
-import { type Json, startTestService, type TestClient, type TestService } from '../test_service';
+import { held } from '../core/entity';
+import { Accounts } from '../http/accounts';
+import { type Json, list, set, startTestService, TestClient, type TestService } from '../test_service';
+import { asRenderer } from './renderer';
 
 let service: TestService;
 let ann: TestClient;
@@ -43,7 +46,7 @@ async function exportedFile(exportJobId: unknown): Promise<Buffer> {
     const { body } = await ann.get('/api/v2/export-jobs');
     return (body['exportJobs'] as { _id: string; items: Json[] }[]).find(({ _id }) => _id === exportJobId)?.items[0];
   };
-  await expect.poll(async () => (await find())?.['status'], { timeout: 20_000 }).toBe('COMPLETED');
+  await expect.poll(async () => (await find())?.['status'], { timeout: 70_000 }).toBe('COMPLETED');
   const item = await find();
   const way = `/api/v2/export-jobs/${String(exportJobId)}/attachments/${String(item?.['exportJobItemId'])}/url`;
   const { pathname, search } = new URL(String((await ann.get(way)).body['url']));
@@ -107,8 +110,8 @@ function unzipped(file: Buffer, name: string): string {
 }
 
 test(
-  'an uploaded page is printed by the browser of this machine, without its scripts',
-  { timeout: 40_000 },
+  'an uploaded page is printed and pictured by the browser of this machine, without its scripts',
+  { timeout: 150_000 },
   async () => {
     service.close();
     service = await startTestService(undefined, [], findChromium());
@@ -128,15 +131,90 @@ test(
       '%PDF-',
       ['/Type /Page', '/Type /Page'],
     ]);
+    const pictured = { file: request.file, type: 'png', dimensions: { width: 300, height: 200 } };
+    const picture = await exportedFile((await ann.post('/api/v2/export/image', pictured)).body['exportJobId']);
+    expect([picture.toString('latin1', 1, 4), picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([
+      'PNG',
+      300,
+      200,
+    ]);
   },
 );
 
-test.for([
-  ['image', { imageFileName: 'a.png' }],
-  ['renderer', { filename: 'a.png' }],
-] as const)('an export to %s ends as a failed job, which the panel shows', async ([kind, request]) => {
-  expect((await ann.post(`/api/v2/export/${kind}`, request)).status).toBe(200);
-  expect(await jobItems()).toMatchObject([{ status: 'COMPLETED', error: {}, data: request }]);
+test('without a browser a picture ends as a failed job, and that of a stranger is refused', async () => {
+  const request = { entityType: 'PAPER', entityId: await ann.createMap('Trip'), format: 'PNG' };
+  expect((await (await service.signUp('bob')).post('/api/v2/export/renderer', request)).status).toBe(403);
+  expect((await ann.post('/api/v2/export/renderer', request)).status).toBe(200);
+  expect(await jobItems()).toMatchObject([{ status: 'COMPLETED', error: {}, data: { filename: 'Trip.png' } }]);
+});
+
+test('the renderer reads one private board, changes nothing, and reads nothing afterwards', async () => {
+  const [drawn, other] = [await ann.createMap('Drawn'), await ann.createMap('Other')];
+  const open = await ann.create('PAPER', { name: 'Open', visibility: 'PUBLIC' });
+  const [branch, hidden] = [await ann.createBranch({ paperId: drawn }), await ann.createBranch({ paperId: other })];
+  const { core } = service;
+  const call = { core, session: { userId: ann.userId }, push: service.service.push };
+  const board = held('PAPER', core.work(call.session).require('PAPER', drawn));
+  const renderer = new TestClient(service.url);
+  await asRenderer(call, new Accounts(core), board, async (token) => {
+    renderer.token = token;
+    await renderer.register();
+    expect((await renderer.entity('papers', drawn)).body).toMatchObject({ paperItems: [{ _id: branch }] });
+    const refused = [
+      await renderer.entity('papers', other),
+      await renderer.entity('papers', open),
+      await renderer.entity('paper-items', hidden),
+      await renderer.post('/api/v2/export/doc', { paperId: drawn }),
+    ];
+    expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
+    expect(JSON.stringify(await renderer.init({ paperIds: [other] }))).not.toContain(other);
+    expect(await renderer.update('PAPER_ITEM', branch, set('text', 'Mine'))).toMatchObject({ status: 403 });
+  });
+  expect((await renderer.entity('papers', drawn)).status).toBe(401);
+});
+
+test('chosen elements of a whiteboard become a task board or a map, in reading order and with what they hold', async () => {
+  const projectBoardId = await ann.create('PROJECT_BOARD', { name: 'Wall', visibility: 'PRIVATE' });
+  const element = (plainText: string, x: number, y: number, more: Json = {}): Promise<string> =>
+    ann.create('PROJECT_BOARD_ITEM', { projectBoardId, type: 'note', plainText, position: { x, y }, ...more });
+  const section = await element('Ideas', 0, 500, { type: 'section' });
+  await element('Right <b>', 300, 10, { parentId: section });
+  const left = await element('Left', 20, 30, { parentId: section });
+  const [loose, empty] = [await element('Loose', 0, 0), await element('', 300, 0)];
+  await element('Not chosen', 600, 0);
+  const request = { projectBoardId, projectBoardItemIds: [section, left, loose, empty], name: 'Plan' };
+  const convert = async (entityType: string, word: string): Promise<Json> => {
+    await ann.post('/api/v2/export/project-board', { ...request, entityType });
+    const results = (await jobItems()).map(({ result }) => result as Json);
+    return (await ann.entity(word, String(results.find((result) => result['entityType'] === entityType)?.['entityId'])))
+      .body;
+  };
+
+  const board = await convert('PROJECT', 'projects');
+  const [group] = list(board['groups']);
+  const tasks = list(board['tasks']).toSorted(
+    (a, b) => Number(a['projectListPosition']) - Number(b['projectListPosition']),
+  );
+  expect(board).toMatchObject({ project: { name: 'Plan', visibility: 'PRIVATE' }, groups: [{ name: 'Ideas' }] });
+  expect(tasks.map(({ name, groupId }) => [name, groupId])).toEqual([
+    ['Loose', null],
+    ['Left', group?.['_id']],
+    ['Right <b>', group?.['_id']],
+  ]);
+
+  const items = list((await convert('PAPER', 'papers'))['paperItems']);
+  const parents = items.map(({ text, parentId }) => [text, items.find(({ _id }) => _id === parentId)?.['text']]);
+  expect(Object.fromEntries(parents)).toEqual({
+    Plan: undefined,
+    Loose: 'Plan',
+    Ideas: 'Plan',
+    Left: 'Ideas',
+    'Right &lt;b&gt;': 'Ideas',
+  });
+
+  const nothing = { ...request, entityType: 'PAPER', projectBoardItemIds: [empty] };
+  expect((await ann.post('/api/v2/export/project-board', nothing)).status).toBe(422);
+  expect((await (await service.signUp('bob')).post('/api/v2/export/project-board', nothing)).status).toBe(403);
 });
 
 test.for([

@@ -1,54 +1,16 @@
-import { isRecord } from '../../shared/json';
-import { notAvailable, notFound, Refusal } from '../core/refusal';
-import { requireRight, requireSight } from '../core/rights';
-import { held } from '../core/entity';
+import { invalid, notAvailable, Refusal } from '../core/refusal';
 import type { Work } from '../core/work';
 import type { FileStore } from '../files/file_store';
 import { handled, sendJson } from '../http/answers';
 import type { CallContext, Handlers } from '../http/call';
 import { Values } from '../http/values';
+import { makeMap, makeTaskBoard, piecesOf } from './conversion';
 import { docx, docxType, type Paragraph } from './docx';
-import { startJob } from './jobs';
+import { fileNameOf, requireExported, startJob } from './jobs';
 import { type DocumentOptions, mapParagraphs } from './map_document';
-import { type PageLayout, printPdf } from './pdf';
 import { pptx, pptxType } from './pptx';
 import { slidesOf } from './slides';
 import { csvOf, taskRows } from './task_csv';
-
-/** What needs a renderer ends as a failed job: of every other answer people would hear nothing. */
-const failedJob =
-  (type: string) =>
-  (call: CallContext): { exportJobId: string } => {
-    const { values } = call;
-    const names = ['pdfFileName', 'imageFileName', 'fileName', 'filename'] as const;
-    const data = Object.fromEntries(
-      names.flatMap((name) => {
-        const value = values.all[name];
-        return typeof value === 'string' ? [[name, value.slice(0, 255)]] : [];
-      }),
-    );
-    return startJob(call, type, data, () => ({ error: { code: 'NOT_AVAILABLE' } }));
-  };
-
-/** Names of files on all systems, whatever a board is called. */
-const fileNameOf = (name: string): string =>
-  name
-    .replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, ' ')
-    .trim()
-    .slice(-200);
-
-/** One browser at a time: each takes a lot of memory. */
-const printing = {
-  last: Promise.resolve(),
-  add<T>(run: () => Promise<T>): Promise<T> {
-    const next = this.last.then(run);
-    this.last = next.then(
-      () => undefined,
-      () => undefined,
-    );
-    return next;
-  },
-};
 
 interface Format {
   type: string;
@@ -64,9 +26,7 @@ function exportMap(
 ): { exportJobId: string } {
   const { core, session, values } = call;
   const work = core.work(session);
-  const paper = held('PAPER', work.require('PAPER', values.id('paperId')));
-  requireSight(work, paper, session.userId);
-  requireRight(paper, 'export', session.userId);
+  const paper = requireExported(call, 'PAPER', values.id('paperId'));
   const fileName = fileNameOf(values.optionalText('fileName') || `${paper.entity.name || 'Mind Map'}.${ending}`);
   const items: unknown = values.all['items'];
   const options: DocumentOptions = {
@@ -107,9 +67,7 @@ export const exportHandlers = (files: FileStore): Handlers => ({
     const { core, session, values } = call;
     const projectId = values.id('projectId');
     const work = core.work(session);
-    const board = held('PROJECT', work.require('PROJECT', projectId));
-    requireSight(work, board, session.userId);
-    requireRight(board, 'export', session.userId);
+    const board = requireExported(call, 'PROJECT', projectId);
     const rows = taskRows(work, {
       projectId,
       includeSubtasks: values.flag('includeSubtasks'),
@@ -122,33 +80,22 @@ export const exportHandlers = (files: FileStore): Handlers => ({
       return { result: { fileName, url } };
     });
   },
-  exportPDF: (call) => {
-    const { session, values, settings, request } = call;
-    const file = isRecord(values.all['file']) ? values.all['file'] : {};
-    const fileId = files.fileIdOf(file['url']);
-    // Only the page that somebody has just stored for this is printed for them.
-    if (fileId === undefined || files.find(fileId)?.userId !== session.userId) throw notFound();
-    const pdfFileName = fileNameOf(values.optionalText('pdfFileName') || 'Export.pdf');
-    const { browser } = settings;
-    if (!browser) return startJob(call, 'PDF', { pdfFileName }, () => ({ error: { code: 'NOT_AVAILABLE' } }));
-    const dimensions = new Values(values.all['dimensions']);
-    const layout: PageLayout = {
-      format: values.optionalText('format') ?? 'A4',
-      isLandscape: values.optionalText('orientation') === 'landscape',
-      hasMargin: values.flag('showMargin'),
-      width: dimensions.optionalNumber('width'),
-      height: dimensions.optionalNumber('height'),
-    };
-    const port = request.socket.localPort ?? 0;
-    return startJob(call, 'PDF', { pdfFileName }, async () => {
-      const pdf = await printing.add(() => printPdf(browser, files.readText(fileId), layout, port));
-      return {
-        result: { fileName: pdfFileName, url: files.store(session.userId, pdfFileName, 'application/pdf', pdf) },
-      };
+  exportProjectBoard: (call) => {
+    const { core, session, values, push } = call;
+    const { entity: source } = requireExported(call, 'PROJECT_BOARD', values.id('projectBoardId'));
+    const entityType = values.text('entityType');
+    if (entityType !== 'PROJECT' && entityType !== 'PAPER') throw invalid('entityType');
+    const name = (values.text('name').trim() || source.name).slice(0, 255);
+    const pieces = piecesOf(core.work(session), source._id, values.texts('projectBoardItemIds'));
+    if (!pieces.length) throw new Refusal(422, 'NOTHING_TO_EXPORT');
+    const data = { exportProjectBoardId: source._id, exportedProjectBoardName: name };
+    return startJob(call, 'PROJECT_BOARD', data, () => {
+      const make = entityType === 'PAPER' ? makeMap : makeTaskBoard;
+      let entityId = '';
+      push(core.change(session, (work) => (entityId = make(work, name, pieces))));
+      return { result: { entityType, entityId } };
     });
   },
-  exportImage: failedJob('IMAGE'),
-  exportWebappRenderer: failedJob('IMAGE'),
   exportDoc: (call) => exportMap(files, call, { type: 'DOC', ending: 'docx', contentType: docxType, convert: docx }),
   exportPPT: (call) => {
     const convert = (text: readonly Paragraph[]): Buffer => pptx(slidesOf(text));

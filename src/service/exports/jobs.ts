@@ -1,21 +1,39 @@
 import { updatePatch } from '../../shared/derive/change';
 import type { ExportJobItem } from '../../shared/protocol/fields/export_job';
 import type { Core } from '../core/core';
+import { type BoardKind, type Held, held } from '../core/entity';
+import { endVisit } from '../core/guests';
+import { requireRight, requireSight } from '../core/rights';
 import type { Delivery } from '../core/work';
 import type { CallContext } from '../http/call';
 
 /** How an export ended: the file under its address, or why there is none. */
 export type Outcome = Pick<ExportJobItem, 'result' | 'error'>;
 
-/**
- * Tells the export panel of a job and answers its id at once. The job ends with a change of its own: only a file that is
- * finished under the panel's eyes is fetched.
- */
+const cancelCheckMs = 500;
+
+/** Names of files on all systems, whatever a board is called. */
+export const fileNameOf = (name: string): string =>
+  name
+    .replaceAll(/[\\/:*?"<>|\p{Cc}]/gu, ' ')
+    .trim()
+    .slice(-200);
+
+/** A board that the caller sees and may export. */
+export function requireExported({ core, session }: CallContext, kind: BoardKind, id: string): Held<BoardKind> {
+  const work = core.work(session);
+  const board = held<BoardKind>(kind, work.require(kind, id));
+  requireSight(work, board, session.userId);
+  requireRight(board, 'export', session.userId);
+  return board;
+}
+
+/** Tells the export panel of a job and answers its id at once. The signal tells the work that the job was cancelled. */
 export function startJob(
   { core, session, push }: CallContext,
   type: string,
   data: NonNullable<ExportJobItem['data']>,
-  run: () => Outcome | Promise<Outcome>,
+  run: (signal: AbortSignal) => Outcome | Promise<Outcome>,
 ): { exportJobId: string } {
   const exportJobId = core.environment.newId();
   const item: ExportJobItem = { exportJobItemId: core.environment.newId(), status: 'IN_PROGRESS', data };
@@ -27,11 +45,17 @@ export function startJob(
   );
   const finish = async (): Promise<void> => {
     let outcome: Outcome;
+    const cancelling = new AbortController();
+    const watch = setInterval(() => {
+      if (core.work(session).find('EXPORT_JOB', exportJobId)?.status !== 'IN_PROGRESS') cancelling.abort();
+    }, cancelCheckMs);
     try {
-      outcome = await run();
+      outcome = await run(cancelling.signal);
     } catch (error) {
-      core.environment.report(`export ${type}`, error);
+      if (!cancelling.signal.aborted) core.environment.report(`export ${type}`, error);
       outcome = { error: { code: 'UNKNOWN_ERROR' } };
+    } finally {
+      clearInterval(watch);
     }
     push(endJob(core, session.userId, exportJobId, outcome));
   };
@@ -49,9 +73,13 @@ function endJob(core: Core, userId: string, id: string, outcome: Outcome): Deliv
   });
 }
 
-/** Jobs that were running when the service last ended will never be done. */
+/** Jobs that were running when the service last ended will never be done, and their renderers have nothing more to see. */
 export function endAbandonedJobs(core: Core): void {
-  for (const { _id, createdBy } of core.work({ userId: '' }).linked('EXPORT_JOB.open', 'all')) {
+  const work = core.work({ userId: '' });
+  for (const { _id, status } of work.linked('USER.guest', 'all')) {
+    if (status === 'RENDERER') core.change({ userId: _id }, endVisit);
+  }
+  for (const { _id, createdBy } of work.linked('EXPORT_JOB.open', 'all')) {
     if (createdBy) endJob(core, createdBy, _id, { error: { code: 'INTERRUPTED' } });
   }
 }

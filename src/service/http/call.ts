@@ -15,7 +15,7 @@ export interface Settings {
   uploads: string;
   /** The folder of the built page, which other browsers get from here. */
   page?: string | undefined;
-  /** The program that prints pages; without one there are no PDF files. */
+  /** The program that prints pages; without one there are no PDF files and pictures. */
   browser?: string | undefined;
 }
 

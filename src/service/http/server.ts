@@ -5,6 +5,7 @@ import type { Core, Session } from '../core/core';
 import { denied, Refusal } from '../core/refusal';
 import { isGuest } from '../core/sight';
 import type { Delivery } from '../core/work';
+import { drawnExportHandlers } from '../exports/drawn';
 import { exportHandlers } from '../exports/handlers';
 import { FileStore } from '../files/file_store';
 import { fileHandlers, serveFiles } from '../files/handlers';
@@ -117,6 +118,7 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
     ...readHandlers,
     ...fileHandlers(files),
     ...exportHandlers(files),
+    ...drawnExportHandlers(files, accounts),
     ...sharingHandlers(accounts),
   };
   const servePage = accountPages(core, accounts);

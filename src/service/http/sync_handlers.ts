@@ -23,7 +23,12 @@ export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (te
     getEntity: ({ core, session, params }) => new JsonText(core.getEntity(session, params.word, params.id)),
     status: ({ settings }) => ({
       status: 'AVAILABLE',
-      capabilities: ['CSV_EXPORT', 'DOC_EXPORT', 'PPT_EXPORT', ...(settings.browser ? (['PDF_EXPORT'] as const) : [])],
+      capabilities: [
+        'CSV_EXPORT',
+        'DOC_EXPORT',
+        'PPT_EXPORT',
+        ...(settings.browser ? (['PDF_EXPORT', 'IMAGE_EXPORT'] as const) : []),
+      ],
     }),
     getServerTime: () => ({ serverTime: new Date().toISOString() }),
     log: ({ values }) => {

@@ -1,10 +1,7 @@
-import { LIST_POSITION_INCREMENT } from '../../shared/derive/list_position';
-import { boardDefaults, type Point } from '../../shared/protocol/fields/entries';
+import { boardDefaults } from '../../shared/protocol/fields/entries';
 import { groupDefaults, GroupStyles } from '../../shared/protocol/fields/group';
-import type { RichTextDocument } from '../../shared/protocol/fields/paper_item';
 import { taskDefaults } from '../../shared/protocol/fields/task';
-import type { EntityKind } from '../../shared/protocol/kinds';
-import { type BoardKind, commonFields, newRecord } from '../core/entity';
+import type { BoardKind } from '../core/entity';
 import type { Work } from '../core/work';
 import {
   type MapTemplate,
@@ -14,6 +11,7 @@ import {
   type WhiteboardTemplate,
   whiteboardTemplates,
 } from './catalogue';
+import { documentOf, mapFields, place, put, putIdeas } from './making';
 
 /** Makes the templates that the data have never had, and answers them. */
 export function addProductTemplates(work: Work): { type: BoardKind; id: string }[] {
@@ -35,35 +33,12 @@ export function addProductTemplates(work: Work): { type: BoardKind; id: string }
   ];
 }
 
-/** What is left out here clients fill in by their defaults. */
-function put(work: Work, kind: EntityKind, fields: Readonly<Record<string, unknown>>): string {
-  const record = newRecord(commonFields(work.environment.newId(), work.actor.now), fields);
-  return work.createWhole(kind, record, { isWhole: true })._id;
-}
-
 const boardFields = ({ name, description }: { name: string; description: string }): Record<string, unknown> => ({
   ...boardDefaults(),
   type: 'ZUVO_TEMPLATE',
   language: 'en',
   name,
   description,
-});
-
-const place = (index: number): number => index * LIST_POSITION_INCREMENT;
-
-const documentOf = (text: string, ...styles: string[]): RichTextDocument => ({
-  blocks: [
-    {
-      key: 'start',
-      type: 'unstyled',
-      text,
-      depth: 0,
-      data: {},
-      entityRanges: [],
-      inlineStyleRanges: styles.map((style) => ({ offset: 0, length: text.length, style })),
-    },
-  ],
-  entityMap: {},
 });
 
 function makeTaskBoard(work: Work, template: TaskBoardTemplate): string {
@@ -90,48 +65,12 @@ function makeTaskBoard(work: Work, template: TaskBoardTemplate): string {
 }
 
 function makeMap(work: Work, template: MapTemplate): string {
-  const paperId = put(work, 'PAPER', {
-    ...boardFields(template),
-    themeId: template.style,
-    layoutType: 'FULL',
-    // Its branches hold phrases, which the usual size would break after every word.
-    boardFontSize: 20,
-    taskBarV2: true,
-    publicPermissions: { addBranch: false, comment: false, vote: false },
-  });
-  let creationIndex = 0;
-  const branch = (text: string, parentId: string, relative: Point, index: number): string =>
-    put(work, 'PAPER_ITEM', {
-      type: 'node',
-      paperId,
-      parentId,
-      relative,
-      text,
-      richText: documentOf(text),
-      importance: 1,
-      listPosition: place(index),
-      creationIndex: creationIndex++,
-    });
-  const rootId = put(work, 'PAPER_ITEM', {
-    type: 'mainidea',
-    paperId,
-    relative: { x: 500, y: 500 },
-    width: 130,
-    height: 80,
-    text: template.name,
-    richText: documentOf(template.name, 'fontsize-36', 'verylarge'),
-    importance: 1,
-  });
-  const centred = (index: number, count: number, step: number): number => (index - (count - 1) / 2) * step;
-  const branches = Object.entries(template.branches);
-  const half = Math.ceil(branches.length / 2);
-  for (const [index, [title, below]] of branches.entries()) {
-    // The first half goes down the right side, the second down the left.
-    const side = index < half ? 1 : -1;
-    const id = branch(title, rootId, { x: side * 300, y: centred(index % half, half, 220) }, index);
-    for (const [row, text] of below.entries())
-      branch(text, id, { x: side * 240, y: centred(row, below.length, 70) }, row);
-  }
+  const paperId = put(work, 'PAPER', { ...boardFields(template), ...mapFields(template.style) });
+  const below = Object.entries(template.branches).map(([title, texts]) => ({
+    text: title,
+    below: texts.map((text) => ({ text })),
+  }));
+  putIdeas(work, paperId, { text: template.name, below });
   return paperId;
 }
 

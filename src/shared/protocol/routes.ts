@@ -299,7 +299,33 @@ export interface ExportCsvRequest {
   includeArchivedTasks?: boolean;
   removeNotesNewlines?: boolean;
 }
+/** Elements of a whiteboard, with all that they hold, become a new board of this kind and name. */
+export interface ExportProjectBoardRequest {
+  projectBoardId: string;
+  projectBoardItemIds: string[];
+  entityType: 'PROJECT' | 'PAPER';
+  name: string;
+}
 type ExportOptions = Record<string, unknown>;
+
+/** A map in the cloud of Tavorell. */
+export interface CloudMap {
+  id: string;
+  filename: string;
+  lastModified: string | number;
+  previewUrl?: string;
+  folderId?: string;
+}
+export interface CloudFolder {
+  id: string;
+  name: string;
+  parentFolderId?: string;
+}
+export interface CloudListAnswer {
+  accountInfo?: { username: string };
+  mindmaps: CloudMap[];
+  folders?: { folders: CloudFolder[] };
+}
 
 export const routes = {
   register: post<Nothing, RegisterAnswer>()('api', '/v2/register'),
@@ -385,8 +411,9 @@ export const routes = {
   exportWebappRenderer: post<ExportOptions, ExportAnswer>()('api', '/v2/export/renderer'),
   exportDoc: post<ExportOptions, ExportAnswer>()('api', '/v2/export/doc'),
   exportPPT: post<ExportOptions, ExportAnswer>()('api', '/v2/export/ppt'),
+  exportProjectBoard: post<ExportProjectBoardRequest, ExportAnswer>()('api', '/v2/export/project-board'),
   importTvx: post<{ tvxFiles: ExportFile[] }, Nothing>()('api', '/v2/import/tvx'),
-  importTavorellCloudGetMindmaps: get<Nothing, Record<string, unknown>>()('api', '/v2/import/tavorell-cloud/mindmaps'),
+  importTavorellCloudGetMindmaps: get<Nothing, CloudListAnswer>()('api', '/v2/import/tavorell-cloud/mindmaps'),
   importTavorellCloudLogout: post<Nothing, Nothing>()('api', '/v2/import/tavorell-cloud/logout'),
   importTavorellCloudLogin: post<{ username: string; password: string }, Nothing>()(
     'api',

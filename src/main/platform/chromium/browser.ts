@@ -1,9 +1,9 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
-import { Connection } from './connection';
+import { Connection } from '../../../shared/devtools/connection';
 import { keepBrowserQuiet } from './preferences';
-import type { ProtocolEvents } from './protocol';
+import type { ProtocolEvents } from '../../../shared/devtools/protocol';
 
 export interface BrowserOptions {
   executable: string;

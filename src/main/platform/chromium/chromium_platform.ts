@@ -11,7 +11,7 @@ import { createSafeStorage, keyFileStore, systemKeyStore } from '../safe_storage
 import { requestSingleInstanceLock, type InstanceLock } from '../single_instance';
 import { launchBrowser, type AttachedTarget, type Browser } from './browser';
 import { ChromiumWindow } from './chromium_window';
-import type { Connection } from './connection';
+import type { Connection } from '../../../shared/devtools/connection';
 
 export interface ChromiumPlatformOptions {
   name: string;

@@ -1,7 +1,7 @@
 import { PassThrough } from 'node:stream';
 import { expect, test, vi } from 'vitest';
 import { ChromiumWindow } from './chromium_window';
-import { Connection } from './connection';
+import { Connection } from '../../../shared/devtools/connection';
 
 test('who gets a window that has been closed meanwhile hears of it', async () => {
   const targetInfo = { targetId: 'window', type: 'page', url: 'about:blank' };

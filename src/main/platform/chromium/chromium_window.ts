@@ -4,8 +4,8 @@ import type { ShellMessage, ShellSettings } from '../../../page/base/shell/messa
 import type { MenuItemTemplate, MenuRole } from '../menu_item_template';
 import type { Display, MessageBoxOptions, PlatformWindow, Rectangle, WindowEvents, WindowOptions } from '../platform';
 import type { AttachedTarget } from './browser';
-import type { Connection } from './connection';
-import type { Protocol, ProtocolEvents, WindowBounds } from './protocol';
+import type { Connection } from '../../../shared/devtools/connection';
+import type { Protocol, ProtocolEvents, WindowBounds } from '../../../shared/devtools/protocol';
 import { guardPageScript, preloadScript, shellWorld, startShellScript } from './shell_script';
 
 export interface ChromiumWindowOptions extends WindowOptions {

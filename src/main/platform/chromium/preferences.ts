@@ -7,7 +7,8 @@ const wanted = {
   credentials_enable_service: false,
   credentials_enable_autosignin: false,
   autofill: { enabled: false, profile_enabled: false, credit_card_enabled: false },
-  profile: { password_manager_leak_detection: false },
+  // Exports are saved when they are done, long after the click: the second one would be asked about.
+  profile: { password_manager_leak_detection: false, default_content_setting_values: { automatic_downloads: 1 } },
   translate: { enabled: false },
 };
 

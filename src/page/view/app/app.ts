@@ -29,6 +29,7 @@ import { readOptions } from './options';
 import { type Parts, parts as builtParts } from './parts';
 import { renderProgressPanels } from './progress_panels';
 import { Prompts } from './prompts';
+import { offerRendererHooks } from './renderer';
 import { followRequests } from './requests';
 import { followSelection } from '../common/selection';
 import { SidePanels } from './side_panels';
@@ -93,6 +94,7 @@ export class App extends View {
     const { regions, entityManager } = this;
     const isRenderer = entityManager.user?.isRenderer() ?? false;
     regions.mainContentWrapper.classList.toggle('is-renderer', isRenderer);
+    this.el.classList.toggle('for-renderer', isRenderer);
     // For a deployment that adds the widget of its announcements; the program itself loads nothing from outside.
     const announcements = getAnnouncekitOpts(entityManager.user);
     if (announcements.widget) this.el.dataset['announcements'] = JSON.stringify(announcements);
@@ -113,7 +115,10 @@ export class App extends View {
     document.body.prepend(this.backLayer);
     this.own(() => this.backLayer.remove());
     this.own(() => Alert.refuseQuestions());
-    if (isRenderer) return this;
+    if (isRenderer) {
+      offerRendererHooks(this);
+      return this;
+    }
     this.#banners.load();
     renderProgressPanels(this);
     this.after(0, () => this.prompts.start());

@@ -1,3 +1,4 @@
+import type { RendererHooks } from '../../../shared/protocol/renderer';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import type { View } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
@@ -35,6 +36,8 @@ export interface ContentView extends View<ScreenEvents> {
   readonly model?: AnyEntity | undefined;
   loadView?(mode: string, options?: Readonly<Record<string, unknown>>): void;
   /** All data is about to be loaded anew. */
+  /** There once a board can be drawn for an export. */
+  readonly rendererHooks?: RendererHooks | undefined;
   refreshViewStart?(): void;
   refreshViewEnd?(): void;
   /** The room for the screen has changed. */

@@ -1,3 +1,4 @@
+import { hasAbility } from '../../base/abilities';
 import type { View } from '../../base/halvoran/view';
 import { lazy } from '../../base/lazy';
 import type { Group } from '../../model/group';
@@ -9,6 +10,7 @@ import { type DriveDocument, GooglePicker } from '../google/picker';
 import { Sketch, type SketchEvents } from '../sketch/sketch';
 import { makeCreateDialog } from '../board/actions';
 import type { CreateRequest } from '../board/create_options';
+import { canImportMaps, importDialogs } from '../import/flow';
 import { InviteCSVUpload } from '../invite/invite_csv_upload';
 import { Settings } from '../widgets/settings';
 import type { TaskCreateOptions } from '../widgets/task/create_popover';
@@ -47,9 +49,9 @@ export type DialogName = keyof DialogOptionsByName;
 /** What the asking screen gives, with what every dialog needs. */
 export type DialogOptions<O = Loose> = O & { readonly entityManager: ShellEntityManager };
 
-/** Drawing a dialog shows it; "view:closed" carries its result. A maker may first load its code. */
+/** Drawing a dialog shows it; "view:closed" carries its result. A maker may first load its code, or have none to give. */
 export type DialogMakers = {
-  readonly [N in DialogName]?: (options: DialogOptions<DialogOptionsByName[N]>) => View | Promise<View>;
+  readonly [N in DialogName]?: (options: DialogOptions<DialogOptionsByName[N]>) => View | Promise<View> | undefined;
 };
 export const dialogs: DialogMakers = {
   taskCreate: async (options) => new (await taskCreate.load()).CreatePopover(options),
@@ -62,6 +64,14 @@ export const dialogs: DialogMakers = {
   paperCreate: makeCreateDialog('PAPER'),
   projectCreate: makeCreateDialog('PROJECT'),
   projectBoardCreate: makeCreateDialog('PROJECT_BOARD'),
+  tavorellFileImport: (options) =>
+    canImportMaps() ? importDialogs.load().then(({ ImportMindmaps }) => new ImportMindmaps(options)) : undefined,
+  tavorellCloudImport: (options) =>
+    hasAbility('TAVORELL_IMPORT')
+      ? importDialogs.load().then(({ ImportTavorellCloud }) => new ImportTavorellCloud(options))
+      : undefined,
+  tavorellProjectImport: (options) =>
+    hasAbility('TAVORELL_IMPORT') ? importDialogs.load().then(({ Import }) => new Import(options)) : undefined,
   googleDrivePicker: (options) => new GooglePicker(options),
 };
 

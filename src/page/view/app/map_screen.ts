@@ -1,3 +1,4 @@
+import type { RendererHooks } from '../../../shared/protocol/renderer';
 import { View } from '../../base/halvoran/view';
 import { lazy } from '../../base/lazy';
 import type { Paper } from '../../model/paper';
@@ -42,6 +43,15 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
 
   get mapView(): PaperView | undefined {
     return this.content;
+  }
+
+  get rendererHooks(): RendererHooks | undefined {
+    const map = this.content;
+    if (!map.modelLoaded) return undefined;
+    return {
+      measure: (options) => new Promise((done) => map.getDimensionsForWebappRendererExport(options, done)),
+      prepare: (options) => new Promise((done) => map.prepareForWebappRendererExport(options, done)),
+    };
   }
 
   override render(): this {

@@ -1,6 +1,8 @@
 import { PeopleSidebar } from '../chat/sidebar';
 import { PeopleSidebarToggle } from '../chat/sidebar_toggle';
+import { ExportingProgress } from '../export/exporting_progress';
 import { Filters } from '../filters/filters';
+import { ImportingMindmapsProgress } from '../import/importing_mindmaps_progress';
 import type { FilterBar, PeopleSidebarToggleView, PeopleSidebarView, ShellEntityManager } from './contracts';
 import { type DetailsByKind, detailsByKind } from './details_views';
 import { type DialogMakers, dialogs } from './dialogs';
@@ -26,6 +28,8 @@ export const parts: Parts = {
   filters: (options) => new Filters(options),
   peopleSidebar: (options) => new PeopleSidebar(options),
   peopleSidebarToggle: (options) => new PeopleSidebarToggle(options),
+  importingProgress: (options) => new ImportingMindmapsProgress(options),
+  exportingProgress: (options) => new ExportingProgress(options),
   contentTypes,
   details: detailsByKind,
   dialogs,

@@ -7,6 +7,7 @@ import { blurBehind, dialogs as allDialogs } from '../../base/overlay/modal';
 import { Paper } from '../../model/paper';
 import { Project } from '../../model/project';
 import type { ShellEntityManager } from '../app/contracts';
+import { importMaps } from '../import/flow';
 import type { FadeOption } from './board_dialog';
 import { dropMember } from './changes';
 import { type CreateOptions, type CreateRequest, readRequest } from './create_options';
@@ -62,6 +63,10 @@ export const chooseNewBoard = (
     for (let showFade = true; ; showFade = false) {
       const choice = await openDialog(new BoardChooser({ entityManager, entityType, showBlankBoards, showFade }));
       if (!choice) return undefined;
+      if (choice.wantsImport) {
+        if ((await importMaps(entityManager, { showFade: false })) || ended.aborted) return undefined;
+        continue;
+      }
       const options = {
         ...(choice.template ? fromTemplate(choice.template) : choice.blank),
         prefilledUsers,

@@ -3,6 +3,7 @@ import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityStore } from '../../collection/entities';
 import { drawCloseButton } from '../common/dialog_parts';
+import { drawImportButton } from '../import/flow';
 import { type BlankChoice, drawBlankBoards } from './blank_boards';
 import { BoardDialog, type FadeOption } from './board_dialog';
 import type { AnyBoard } from './kinds';
@@ -24,7 +25,7 @@ function titleOf(kind: BoardKind): string {
 }
 
 /** The first step to a new board: an empty one of some look, or one from a template. */
-export class BoardChooser extends BoardDialog<{ blank?: BlankChoice; template?: AnyBoard }> {
+export class BoardChooser extends BoardDialog<{ blank?: BlankChoice; template?: AnyBoard; wantsImport?: true }> {
   readonly #templates = document.createElement('section');
 
   constructor(private readonly options: ChooserOptions) {
@@ -48,7 +49,7 @@ export class BoardChooser extends BoardDialog<{ blank?: BlankChoice; template?: 
     return html`<div class="modal board-chooser">
       <header>
         <h2>${titleOf(entityType)}</h2>
-        ${drawCloseButton()}
+        ${entityType === 'PAPER' ? drawImportButton(() => this.handOver({ wantsImport: true })) : nothing}${drawCloseButton()}
       </header>
       <div class="body">
         ${showBlankBoards === false ? nothing : drawBlankBoards(entityType, (blank) => this.handOver({ blank }))}

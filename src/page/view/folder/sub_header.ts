@@ -5,6 +5,7 @@ import { openDialog } from '../../base/overlay/dialog';
 import type { Folder } from '../../model/folder';
 import type { ShellEntityManager } from '../app/contracts';
 import type { HomePlace } from '../home/places';
+import { drawImportButton, importMaps } from '../import/flow';
 import { offerNewEntity } from './board_actions';
 import { Edit } from './edit';
 import { SearchField } from './search_field';
@@ -42,6 +43,6 @@ export class FolderSubHeader extends View {
       <i class="icon-plus"></i>${i18n.getSingular('New')}
     </button>`;
     const hasNewButton = contentType !== 'shared-with-me' && contentType !== 'archive';
-    return html`${settings ?? nothing}${this.slot('search')}${hasNewButton ? create : nothing}`;
+    return html`${settings ?? nothing}${this.slot('search')}${contentType === 'all' ? drawImportButton(() => importMaps(entityManager)) : nothing}${hasNewButton ? create : nothing}`;
   }
 }

@@ -1,12 +1,12 @@
-import type { Dayjs } from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { dayMs } from '../../../shared/days';
 import { i18n } from '../../../shared/i18n/current';
+import { hasAbility } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
 import { type Unit, zoomLevels } from '../../kit/gantt/scale';
 import { type MenuEntry, openMenu } from '../../kit/menu';
 import { drawTool } from '../common/tool_button';
 import { DateRangePickerPopover } from '../widgets/date_range_picker_popover';
+import { spanOfRange } from './dates';
 import type { GanttView } from './gantt';
 
 const levelNames: Record<Unit, () => string> = {
@@ -17,14 +17,12 @@ const levelNames: Record<Unit, () => string> = {
   year: () => i18n.getSingular('Year'),
 };
 
-const dayOf = (date: Dayjs): number => Date.UTC(date.year(), date.month(), date.date()) / dayMs;
-
 function askForRange(view: GanttView, triggerEl: Element): void {
   const id = 'range-picker-popover';
   const picker = new DateRangePickerPopover({ triggerEl, showTimePicker: false, showEndDateAfterStartDateClick: true });
   picker.on('view:closed', () => view.removeView(id));
-  picker.on('event:submit', ({ startDate, endDate }) => {
-    if (view.chart.fit({ start: dayOf(startDate), end: dayOf(endDate) + 1 })) return;
+  picker.on('event:submit', (range) => {
+    if (view.chart.fit(spanOfRange(range))) return;
     Alert.warn(i18n.getSingular('These dates lie too far apart to be shown at once.'));
   });
   document.body.append(view.replaceView(id, picker).render().el);
@@ -34,6 +32,8 @@ function showOptions(view: GanttView, button: Element): void {
   const isActive = view.showUnscheduled;
   const run = (): void => view.toggleShowUnscheduled(!isActive);
   const entries: MenuEntry[] = [{ icon: 'unscheduled', label: i18n.getSingular('Show unscheduled'), isActive, run }];
+  if (hasAbility('PDF_EXPORT'))
+    entries.push({ icon: 'export', label: i18n.getSingular('Export to PDF'), run: () => view.showExporter() });
   openMenu(button, entries, { placement: 'top-end', gap: 20, label: i18n.getSingular('Options') });
 }
 

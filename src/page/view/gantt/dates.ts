@@ -1,3 +1,4 @@
+import type { Dayjs } from 'dayjs';
 import { dayMs, instantAt, offsetMs, toInstant } from '../../../shared/days';
 import type { TaskFields } from '../../../shared/protocol/fields/task';
 import type { UserDate } from '../../../shared/protocol/fields/user_date';
@@ -14,6 +15,14 @@ export function chartTimeOf({ date, hasTime }: UserDate, timeZone: string): numb
 
 /** The date without a time for a day of the chart. */
 export const dateOfDay = (day: number): UserDate => ({ date: toInstant(Math.floor(day) * dayMs), hasTime: false });
+
+const dayOf = (date: Dayjs): number => Date.UTC(date.year(), date.month(), date.date()) / dayMs;
+
+/** The days that were picked in a calendar, the last one included. */
+export const spanOfRange = ({ startDate, endDate }: { startDate: Dayjs; endDate: Dayjs }): Span => ({
+  start: dayOf(startDate),
+  end: dayOf(endDate) + 1,
+});
 
 /** With both dates the span reaches one day beyond the due date, so that its day is covered. */
 export function spanOf({ startAt, dueAt }: TaskDates, timeZone: string): Span | undefined {

@@ -12,10 +12,12 @@ import { join, type Span } from '../../kit/gantt/scale';
 import type { Landing } from '../../kit/gantt/tree';
 import type { MenuItem } from '../../kit/menu';
 import type { Dependency } from '../../model/dependency';
+import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
 import type { ShellEntityManager } from '../app/contracts';
 import { getSelection } from '../common/selection';
 import type { SubHeaderSlots } from '../common/sub_header_slots';
+import { openExporter } from '../export/open_exporter';
 import type { OnboardingStep } from '../onboarding/onboarding';
 import { CreateEntityOptions } from './add_entity';
 import { ArchivedTasks } from './archived';
@@ -170,6 +172,12 @@ export abstract class GanttView extends View {
     const page = Object.assign(document.createElement('div'), { className: this.el.className });
     page.append(this.chart.drawPage(span ?? this.getRangeFromGanttTasks(), width));
     return page;
+  }
+
+  /** With a board, its tasks are offered as a table too. */
+  showExporter(project?: Project): void {
+    const options = { entityManager: this.entityManager, gantt: this, ...(project && { project }) };
+    void openExporter(this, ({ ProjectExporter }) => new ProjectExporter(options));
   }
 
   override render(): this {

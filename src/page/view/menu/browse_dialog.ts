@@ -9,6 +9,7 @@ import { RowList } from '../../kit/row_list';
 import { tabs } from '../../kit/tabs';
 import type { ShellEntityManager } from '../app/contracts';
 import { openBoardSettings } from '../board/actions';
+import { drawImportButton, importMaps } from '../import/flow';
 import { createAndOpen, openFiled } from '../folder/board_actions';
 import { drawDialogHeader } from '../folder/create';
 import { followBoardsAndFolders } from '../folder/follow';
@@ -165,14 +166,15 @@ export class BrowseDialog extends Dialog {
     if (type === 'archived') return nothing;
     const isTemplate = type === 'templates';
     const board = this.kind === 'PAPER' ? i18n.getSingular('New Mind Map') : i18n.getSingular('New Task Board');
-    return html`<button
-      type="button"
-      class="btn btn-primary small create-button"
-      ?disabled=${isTemplate && !canCreateTemplates(this.#entityManager, this.kind)}
-      @click=${() => void createAndOpen(this.#entityManager, this.kind, isTemplate ? { type: 'TEMPLATE' } : {})}
-    >
-      <i class="icon-plus"></i>${isTemplate ? i18n.getSingular('Create a template') : board}
-    </button>`;
+    const runImport = async (): Promise<unknown> => (await importMaps(this.#entityManager)) && this.close();
+    return html`${this.kind === 'PAPER' && !isTemplate ? drawImportButton(runImport, 'small') : nothing}<button
+        type="button"
+        class="btn btn-primary small create-button"
+        ?disabled=${isTemplate && !canCreateTemplates(this.#entityManager, this.kind)}
+        @click=${() => void createAndOpen(this.#entityManager, this.kind, isTemplate ? { type: 'TEMPLATE' } : {})}
+      >
+        <i class="icon-plus"></i>${isTemplate ? i18n.getSingular('Create a template') : board}
+      </button>`;
   }
 
   #drawEmptiness(): TemplateResult {

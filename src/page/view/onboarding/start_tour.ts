@@ -8,7 +8,12 @@ export function startTour(
 ): Onboarding | undefined {
   host.removeView('onboarding');
   const { user } = options.entityManager;
-  if (!user || user.isAnonUser() || (user.hasSeenInfoMessage(options.seenInfoMessageKey) && !options.replaying))
+  if (
+    !user ||
+    user.isAnonUser() ||
+    user.isRenderer() ||
+    (user.hasSeenInfoMessage(options.seenInfoMessageKey) && !options.replaying)
+  )
     return undefined;
   const tour = host.addView('onboarding', new Onboarding(options));
   document.body.append(tour.el);

@@ -1,15 +1,11 @@
+import type { RendererOptions } from '../../../shared/protocol/renderer';
 import { conf } from '../../base/conf';
 import type { Rect } from '../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../model/paper_item';
 import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
 import type { PaperView } from './paper';
 
-export interface ExportOptions {
-  /** The id of a branch; without a known one the whole map is meant. */
-  model?: string | undefined;
-  includeDescendants?: boolean | undefined;
-  includeBranchIcons?: boolean | undefined;
-}
+export type ExportOptions = RendererOptions;
 
 /** In map units, on all sides together. */
 const margin = 110;

@@ -12,6 +12,7 @@ import { editByComposing } from './edit/composing';
 import { offerDeleting } from './edit/deleting';
 import { editLabels } from './edit/label_editing';
 import { offerReactions } from './edit/reactions';
+import { offerExport } from './exporting';
 import { nameAfterIdea } from './naming';
 import type { PaperView } from './paper';
 import { shareLive } from './present/live_share';
@@ -44,6 +45,7 @@ export const sharedModules: readonly MapModule<PaperView>[] = [
   followMarks,
   fetchLinkedTasks,
   // Tools around the map
+  offerExport,
   showSelectionTools,
   showZoomTools,
   offerContextMenu,

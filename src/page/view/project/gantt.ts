@@ -1,5 +1,6 @@
 import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { hasAbility } from '../../base/abilities';
 import { Events } from '../../base/halvoran/events';
 import { track } from '../../base/tracking/tracking';
 import type { CollectionTask } from '../../collection/task';
@@ -34,6 +35,8 @@ export class BoardGantt extends GanttView {
     this.blankGanttRangeStartDate = model.getCreatedAt();
     this.listenTo(model, 'gantt:toggleShowUnscheduled', (isShown) => this.toggleShowUnscheduled(isShown));
     this.listenTo(model, 'boardOptions:loadAllArchivedTasks', () => this.archived.load(model.id));
+    if (hasAbility('CSV_EXPORT') || hasAbility('PDF_EXPORT'))
+      this.listenTo(model, 'boardOptions:export', () => this.showExporter(model));
     this.own(onThemeChange({ entityManager: this.entityManager, projectId: model.id }, () => this.requestRender()));
     this.listenTo(Events, 'group/created', ({ id }) => this.showRow(id));
   }

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { hasAbility } from '../../base/abilities';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
@@ -11,6 +12,7 @@ import type { RequestHandle } from '../../sync/service_types';
 import type { ContentView, FilterBar, ScreenEvents, ShellEntityManager } from '../app/contracts';
 import { whenFilled } from '../board/filling';
 import type { SubHeaderSlots } from '../common/sub_header_slots';
+import { openExporter } from '../export/open_exporter';
 import { Loading } from '../loading/loading';
 import { LiveShare } from './live_share';
 import { type ModeId, modes, type ModeView, resolveMode } from './modes';
@@ -52,6 +54,13 @@ export class Project extends View<ScreenEvents> implements ContentView {
     this.own(() => this.#request?.abort());
     this.own(() => this.#count.cancel());
     this.listenTo(Events, 'app:network', (state) => state === 'online' && this.#failure && this.#retrieve());
+    if (hasAbility('CSV_EXPORT')) {
+      this.listenTo(model, 'boardOptions:export', () => {
+        // The chart answers by itself, with more to offer.
+        if (this.currentView === 'gantt' && this.content) return;
+        void openExporter(this, ({ ProjectExporter }) => new ProjectExporter({ entityManager, project: model }));
+      });
+    }
     if (filterView) this.#followFilters(filterView);
     if (!model.loaded && !this.#isFilling) this.#retrieve();
     if (this.#isFilling) this.#awaitContents();

@@ -1,23 +1,9 @@
-import { i18n } from '../../../shared/i18n/current';
-import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import type { Size } from '../../canvas/scroller/engine';
 import type { Rect } from '../../canvas/scroller/idea_scroller';
-import type { ProjectBoard } from '../../model/project_board';
-import type { ShellEntityManager } from '../app/contracts';
 import type { Canvas } from './canvas/canvas';
 
 export const exportFormats = ['PNG', 'JPEG', 'PDF'] as const;
-
-/** The service draws the board; the panel of the export jobs takes over from there. */
-export function exportToImage(entityManager: ShellEntityManager, board: ProjectBoard, format: string): void {
-  const request = { entityType: 'PROJECT_BOARD', entityId: board.id, format };
-  entityManager.getAPI().exportWebappRenderer(request, ({ status, body }) => {
-    if (status === 200 && body?.exportJobId) entityManager.markExportJobAsStartedLocally(body.exportJobId);
-    else
-      Alert.error(i18n.getSingular('The whiteboard could not be exported. Please check you are online and try again.'));
-  });
-}
 
 /** The selection with what it holds, or else everything. */
 const exportedBounds = ({ scene, selection, selected, actions }: Canvas): Rect | undefined =>

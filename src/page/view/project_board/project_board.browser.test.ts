@@ -7,8 +7,8 @@ import { startScreen } from '../../test_screen';
 import { aFile, drop, holdUploads } from '../attachment/test_uploads';
 import { CreateAttachmentEntity } from './create_attachment_entity';
 import { CreateUnsplashEntity } from './create_unsplash_entity';
-import { exportToImage } from './export';
 import { ProjectBoard } from './project_board';
+import { requestExport } from '../export/requests';
 import { SubHeader } from './sub_header';
 import { TaskBarCategoryPicker } from './task_bar_category_picker';
 import { anElement, showBoard } from './test_board';
@@ -80,9 +80,9 @@ test('For a picture the whole board is fitted to a page of its shape; a refused 
   expect(answer).toHaveBeenCalledWith({ width: 3508, height: 2480 });
   await host.fitToPage();
   for (const text of ['Near', 'Far']) await expect.element(page.getByText(text)).toBeInViewport({ ratio: 1 });
-  exportToImage(entityManager, board, 'PNG');
+  void requestExport(entityManager, 'exportWebappRenderer', { entityId: board.id, format: 'PNG' });
   (await screen.call('export/renderer')).answer(403);
-  await expect.element(page.getByText('could not be exported')).toBeVisible();
+  await expect.element(page.getByText('permission to export this board')).toBeVisible();
   Alert.close();
 });
 

@@ -3,7 +3,7 @@ import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import type { ProjectBoardSettings } from '../../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { hasAbility } from '../../base/abilities';
+import type { RendererHooks } from '../../../shared/protocol/renderer';
 import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
@@ -145,6 +145,15 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     await drawForPage(this.canvas);
   }
 
+  get rendererHooks(): RendererHooks | undefined {
+    return (
+      this.canvas && {
+        measure: (options) => new Promise((done) => this.getDimensionsForWebappRendererExport(options, done)),
+        prepare: () => this.fitToPage(),
+      }
+    );
+  }
+
   #load(): void {
     const { model, entityManager } = this;
     const { importLoading } = model.marks;
@@ -210,13 +219,10 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
       Events.trigger('event:onboarding', { event: { type: 'PROJECT_BOARD', action: 'on:members:added' } });
     });
     this.listenTo(model, 'subheader:moreButtonClicked', (button) => showMoreOptions(this, button));
-    // The menu of the board offers the export only where somebody answers.
-    if (hasAbility('IMAGE_EXPORT')) {
-      this.listenTo(model, 'boardOptions:export', () => {
-        const button = document.querySelector<HTMLElement>('#project-board-more-bar-wrapper > .more-bar');
-        if (button) showMoreOptions(this, button, 'export');
-      });
-    }
+    this.listenTo(model, 'boardOptions:export', () => {
+      const button = document.querySelector<HTMLElement>('#project-board-more-bar-wrapper > .more-bar');
+      if (button) showMoreOptions(this, button, 'export');
+    });
     const { user } = entityManager;
     if (user) {
       this.listenTo(user, 'change:projectBoardSettings2', () => this.requestRender());

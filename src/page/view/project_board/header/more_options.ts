@@ -11,8 +11,10 @@ import { mayOnBoard } from '../../board/kinds';
 import { maySwitchLiveShare, startLiveShare, stopLiveShare } from '../../board/live_share';
 import { BackgroundChooser } from '../../component_kit/background_chooser';
 import { drawActionRow, drawFontRow, drawSwitchRow } from '../../component_kit/option_rows';
+import { openExporter } from '../../export/open_exporter';
+import { requestExport } from '../../export/requests';
 import { writeSetting } from '../../widgets/write_setting';
-import { exportFormats, exportToImage } from '../export';
+import { exportFormats } from '../export';
 import type { ProjectBoard } from '../project_board';
 import { drawShortcuts } from '../shortcuts';
 
@@ -54,9 +56,10 @@ export class MoreOptions extends View {
       label: i18n.getSingular('Whiteboard options'),
       run: () => this.#turn('options'),
     };
-    return html`${drawActionRow(back)}${
-      this.page === 'keys' ? drawShortcuts() : section(i18n.getSingular('Export'), this.#exportRows())
-    }`;
+    if (this.page === 'keys') return html`${drawActionRow(back)}${drawShortcuts()}`;
+    return html`${drawActionRow(back)}
+    ${hasAbility('IMAGE_EXPORT') ? section(i18n.getSingular('Export the Whiteboard'), this.#pictureRows()) : nothing}
+    ${section(i18n.getSingular('Export the selection'), this.#selectionRows())}`;
   }
 
   #turn(page: Page): void {
@@ -152,28 +155,52 @@ export class MoreOptions extends View {
         isDisabled: !maySwitchLiveShare(model, entityManager.user?.id),
         run: () => (isShared ? stopLiveShare : startLiveShare)(entityManager, model),
       }),
-      hasAbility('IMAGE_EXPORT') &&
-        drawActionRow({
-          id: 'export',
-          icon: 'export',
-          label: i18n.getSingular('Export'),
-          end: leadsOn,
-          isDisabled: !mayOnBoard(model, 'export'),
-          run: () => this.#turn('export'),
-        }),
+      drawActionRow({
+        id: 'export',
+        icon: 'export',
+        label: i18n.getSingular('Export'),
+        end: leadsOn,
+        isDisabled: !mayOnBoard(model, 'export'),
+        run: () => this.#turn('export'),
+      }),
     ];
   }
 
-  #exportRows(): Rows {
+  #pictureRows(): Rows {
     const { model, entityManager } = this.host;
+    const request = { entityType: 'PROJECT_BOARD', entityId: model.id };
     return exportFormats.map((format) =>
       drawActionRow({
         icon: format === 'PDF' ? 'file' : 'picture',
         label: format,
         isDisabled: !mayOnBoard(model, 'export'),
-        run: leaving(() => exportToImage(entityManager, model, format)),
+        run: leaving(() => requestExport(entityManager, 'exportWebappRenderer', { ...request, format })),
       }),
     );
+  }
+
+  #selectionRows(): Rows {
+    const { host } = this;
+    const { model: projectBoard, entityManager, selection } = host;
+    const row = (entityType: 'PROJECT' | 'PAPER', icon: string, label: string): TemplateResult =>
+      drawActionRow({
+        id: `export-to-${entityType.toLowerCase()}`,
+        icon,
+        label,
+        note: selection.length < 2 ? i18n.getSingular('Select two or more elements first') : undefined,
+        isDisabled: selection.length < 2 || !mayOnBoard(projectBoard, 'export'),
+        run: leaving(() =>
+          openExporter(
+            host,
+            ({ ProjectBoardExporter }) =>
+              new ProjectBoardExporter({ entityManager, projectBoard, entityType, selection }),
+          ),
+        ),
+      });
+    return [
+      row('PROJECT', 'task-board', i18n.getSingular('To a new Task Board')),
+      row('PAPER', 'mind-map', i18n.getSingular('To a new Mind Map')),
+    ];
   }
 }
 

@@ -1,5 +1,3 @@
-import { StringDecoder } from 'node:string_decoder';
-import type { Readable, Writable } from 'node:stream';
 import type { Protocol, ProtocolEvents } from './protocol';
 
 interface Answer {
@@ -12,6 +10,15 @@ interface Message extends Answer {
   method?: string;
   params?: unknown;
   sessionId?: string;
+}
+
+/** The two ends of the pipe, as streams have them. */
+interface Writable {
+  write(text: string): unknown;
+  on(event: 'error', listener: () => void): unknown;
+}
+interface Readable {
+  on(event: 'data' | 'error' | 'close', listener: (chunk: Uint8Array) => void): unknown;
 }
 
 type Listener = (params: never) => void;
@@ -34,10 +41,10 @@ export class Connection {
     input.on('error', () => this.#end());
     output.on('error', () => this.#end());
     output.on('close', () => this.#end());
-    const decoder = new StringDecoder('utf8');
+    const decoder = new TextDecoder();
     let parts: string[] = [];
-    output.on('data', (chunk: Buffer) => {
-      const texts = decoder.write(chunk).split('\0');
+    output.on('data', (chunk) => {
+      const texts = decoder.decode(chunk, { stream: true }).split('\0');
       for (const text of texts.slice(0, -1)) {
         this.#receive([...parts, text].join(''));
         parts = [];

@@ -1,4 +1,4 @@
-// The part of the browser's debugging protocol that the window layer uses.
+// The part of the browser's debugging protocol that the window layer and the service's exports use.
 
 export interface TargetInfo {
   targetId: string;
@@ -27,6 +27,16 @@ export interface WindowBounds {
   windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 }
 
+/** Lengths are in inches. */
+interface PrintOptions extends Partial<
+  Record<`paper${'Width' | 'Height'}` | `margin${'Top' | 'Right' | 'Bottom' | 'Left'}`, number>
+> {
+  scale?: number;
+  pageRanges?: string;
+  printBackground?: boolean;
+  preferCSSPageSize?: boolean;
+}
+
 type None = Record<never, never>;
 
 /** Each command with its parameters and its answer. */
@@ -36,6 +46,11 @@ export interface Protocol {
   'Browser.setPermission': [{ permission: { name: string }; setting: 'granted'; origin: string }, None];
   'Browser.setWindowBounds': [{ windowId: number; bounds: WindowBounds }, None];
   'Emulation.getScreenInfos': [None, { screenInfos: ScreenInfo[] }];
+  'Emulation.setDeviceMetricsOverride': [
+    { width: number; height: number; deviceScaleFactor: number; mobile: boolean },
+    None,
+  ];
+  'Emulation.setEmulatedMedia': [{ media: 'screen' }, None];
   'Input.dispatchKeyEvent': [
     {
       type: 'rawKeyDown' | 'keyUp';
@@ -51,11 +66,13 @@ export interface Protocol {
   'Network.enable': [None, None];
   'Page.addScriptToEvaluateOnNewDocument': [{ source: string; worldName?: string }, { identifier: string }];
   'Page.bringToFront': [None, None];
+  'Page.captureScreenshot': [{ format: 'png' | 'jpeg'; quality?: number }, { data: string }];
   'Page.close': [None, None];
   'Page.createIsolatedWorld': [{ frameId: string; worldName: string }, { executionContextId: number }];
   'Page.enable': [None, None];
   'Page.handleJavaScriptDialog': [{ accept: boolean }, None];
-  'Page.navigate': [{ url: string }, None];
+  'Page.navigate': [{ url: string }, { errorText?: string }];
+  'Page.printToPDF': [PrintOptions, { data: string }];
   'Page.reload': [None, None];
   'Page.removeScriptToEvaluateOnNewDocument': [{ identifier: string }, None];
   'Runtime.addBinding': [{ name: string; executionContextName: string }, None];
@@ -72,7 +89,9 @@ export interface Protocol {
   ];
   'Runtime.runIfWaitingForDebugger': [None, None];
   'Target.activateTarget': [{ targetId: string }, None];
+  'Target.attachToTarget': [{ targetId: string; flatten: true }, { sessionId: string }];
   'Target.closeTarget': [{ targetId: string }, None];
+  'Target.createTarget': [{ url: string }, { targetId: string }];
   'Target.getDevToolsTarget': [{ targetId: string }, { targetId?: string }];
   'Target.openDevTools': [{ targetId: string }, { targetId: string }];
   'Target.setAutoAttach': [

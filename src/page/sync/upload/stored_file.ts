@@ -1,0 +1,30 @@
+import type { ExportFile, UploadLocation } from '../../../shared/protocol/routes';
+import { getFileContentType } from '../../base/file/util';
+import type { Operation } from '../api/operations';
+import type { ApiResult } from '../service_types';
+import { uploadFileToS3 } from './util';
+
+/** Stores a file that is attached to nothing, for the service to work on. */
+export async function uploadFile(
+  api: { getUploadLocation: Operation<'getUploadLocation'> },
+  file: Blob,
+  name: string,
+  type?: string,
+): Promise<ExportFile | 'too-large' | 'failed'> {
+  const request = { filename: name, filesize: file.size, contentType: getFileContentType(file), useV2Upload: true };
+  const { status, body } = await new Promise<ApiResult<UploadLocation>>((done) => {
+    api.getUploadLocation({ ...request, ...(type && { type }) }, done);
+  });
+  const { url, form, error } = body ?? {};
+  if (status !== 200 || !url || !form) {
+    console.log('An error occurred getting upload location', { status, code: error?.code });
+    return error?.code === 'FILESIZE_TOO_LARGE' ? 'too-large' : 'failed';
+  }
+  try {
+    await uploadFileToS3({ file, form });
+    return { url, name };
+  } catch {
+    console.log('Failed to upload file');
+    return 'failed';
+  }
+}

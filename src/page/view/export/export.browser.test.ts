@@ -1,0 +1,168 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { ExportJobItem } from '../../../shared/protocol/fields/export_job';
+import { Alert } from '../../base/alert/alert';
+import { Events } from '../../base/halvoran/events';
+import { openDialog } from '../../base/overlay/dialog';
+import { startScreen } from '../../test_screen';
+import { openMap } from '../paper/test_map';
+import { takeAbilities } from '../../base/abilities';
+import { ExportingProgress } from './exporting_progress';
+import { outlineFile, outlineOf, outlineStem } from './outline';
+import { PaperExporter } from './paper_exporter';
+import { requestExport } from './requests';
+
+const anItem = (name: string, given: Partial<ExportJobItem> = {}): ExportJobItem => ({
+  exportJobItemId: name,
+  status: 'COMPLETED',
+  data: { filename: name },
+  ...given,
+});
+
+async function startPanel() {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const panel = screen.show(new ExportingProgress({ entityManager }));
+  panel.on('event:show', () => (panel.el.hidden = false));
+  panel.on('event:hide', () => (panel.el.hidden = true));
+  const saved: string[] = [];
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    saved.push(this.download);
+  });
+  onTestFinished(() => click.mockRestore());
+  const serve = async (item: string): Promise<void> => {
+    (await screen.call(`attachments/${item}/url`)).answer(200, {
+      url: `http://service.test/files/My%20${item}?until=1`,
+    });
+    (await screen.call('/files/')).answer(200, 'content');
+  };
+  return { screen, entityManager, panel, saved, serve };
+}
+
+test('A job that is done before its request is answered is saved all the same, each file once and in order', async () => {
+  const { screen, entityManager, saved, serve } = await startPanel();
+  const asked = requestExport(entityManager, 'exportCSV', { projectId: 'garden' });
+  const job = screen.put('EXPORT_JOB', { status: 'COMPLETED', items: [anItem('a.png'), anItem('b.png')] });
+  (await screen.call('export/csv')).answer(200, { exportJobId: job.id });
+  await asked;
+  await serve('a.png');
+  screen.changeElsewhere(job, { type: 'IMAGE' });
+  await serve('b.png');
+  await expect.poll(() => saved).toEqual(['My a.png', 'My b.png']);
+  await expect.element(page.getByText('Saved to your downloads').last()).toBeVisible();
+  expect(screen.calls).toEqual([]);
+});
+
+test('The job of another device is counted and listed, not saved; what failed says so', async () => {
+  const { screen, entityManager, panel } = await startPanel();
+  const running = [anItem('a'), anItem('b', { status: 'IN_PROGRESS' }), anItem('c', { status: 'NOT_STARTED' })];
+  const job = screen.put('EXPORT_JOB', { status: 'IN_PROGRESS', items: running });
+  await expect.element(page.getByRole('status')).toHaveTextContent('Exporting 2 of 3 Items b');
+  screen.changeElsewhere(job, { status: 'COMPLETED', items: [anItem('a'), anItem('b'), anItem('c', { error: {} })] });
+  await expect.element(page.getByText('1 Item failed to export')).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'contact support' })).toBeVisible();
+  expect(panel.el.querySelectorAll('.open')).toHaveLength(2);
+
+  entityManager.markExportJobAsStartedLocally('own');
+  screen.put('EXPORT_JOB', { _id: 'own', status: 'COMPLETED', items: [anItem('d', { error: {} })] });
+  await expect.element(page.getByRole('list')).toHaveTextContent(/^d Failed$/);
+  expect(screen.calls).toEqual([]);
+});
+
+test('A cancelled job hides the panel until the next one, and a converted whiteboard opens its new board', async () => {
+  const { screen, panel } = await startPanel();
+  const job = screen.put('EXPORT_JOB', { status: 'IN_PROGRESS', items: [anItem('a', { status: 'IN_PROGRESS' })] });
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect([job.get('status'), panel.el.hidden, screen.sent.length]).toEqual(['CANCELLED', true, 1]);
+
+  const item = anItem('b', {
+    data: { exportProjectBoardId: 'wall' },
+    result: { entityType: 'PAPER', entityId: 'map' },
+  });
+  screen.put('EXPORT_JOB', { type: 'PROJECT_BOARD', status: 'COMPLETED', items: [item] });
+  const load = vi.fn();
+  panel.listenTo(Events, 'controller/load/view', load);
+  await page.getByRole('button', { name: 'Open Whiteboard' }).click();
+  expect(load).toHaveBeenCalledWith('paper', { paperId: 'map', prevProjectBoardId: 'wall' });
+});
+
+async function aSmallMap() {
+  const { map, screen, idea } = await openMap();
+  const richNotes =
+    '<p title="🌱">Sow 🌱</p><script>alert(1)</script><img src="x" onerror="alert(1)"><a href="javascript:alert(1)">go</a></div><iframe src="file:///etc/passwd"></iframe>';
+  const reactions = ['👍', '<i>', '👍'].map((emoji, index) => ({
+    _id: `${index}`,
+    emoji,
+    addedBy: 'ann',
+    addedAt: '',
+  }));
+  const left = screen.aBranch(idea, 'Left', { relative: { x: -200, y: 0 }, richNotes: '', description: 'Old' });
+  const right = screen.aBranch(idea, '&lt;b&gt;Right', {
+    richNotes,
+    reactions,
+    collapsed: true,
+    strokeColour: 'red" onclick="x',
+  });
+  const deep = screen.aBranch(screen.aBranch(right, 'Second'), 'Third', { description: 'One\nTwo' });
+  return { map, screen, idea, left, right, deep };
+}
+
+const headingsOf = (outline: Document): string[] =>
+  Array.from(outline.querySelectorAll('h2, h3, h4, h5'), ({ tagName, textContent }) => `${tagName} ${textContent}`);
+
+test('The outline lists the map clockwise with its notes, and nothing in them runs or loads', async () => {
+  const { map, left, right, deep } = await aSmallMap();
+  const text = await (await outlineFile(map, [])).text();
+  const outline = new DOMParser().parseFromString(text, 'text/html');
+  expect(headingsOf(outline)).toEqual(['H2 Garden', 'H2 <b>Right', 'H3 Second', 'H4 Third', 'H2 Left']);
+  expect(Array.from(outline.querySelectorAll('.branch-anchors a'), (a) => a.getAttribute('href'))).toEqual([
+    `#node-${right.id}`,
+    `#node-${left.id}`,
+  ]);
+  expect(outline.body.innerHTML).not.toMatch(/<script|<iframe|onerror|onclick|javascript:|Old/);
+  expect(outline.querySelector('.branch-notes p')?.outerHTML).toMatch(/^<p title="🌱">.*<img class="emoji"/);
+  expect(Array.from(outline.querySelectorAll('.reaction'), ({ textContent }) => textContent)).toEqual(['2', '<i>1']);
+  expect(text).toContain('One<br>Two');
+  expect(text).toMatch(/@font-face[^}]*url\("data:/);
+
+  expect(headingsOf(outlineOf(map, [deep, left]))).toEqual(['H2 Garden', 'H4 Third', 'H2 Left']);
+  expect([[], [deep], [deep, left]].map((chosen) => outlineStem(map, chosen))).toEqual([
+    'Garden-outline',
+    'Third-outline',
+    'Garden-branches-outline',
+  ]);
+});
+
+test('A branch is offered as PDF and picture; a refused upload is told, and the dialog is ready again', async () => {
+  const { map, screen, deep } = await aSmallMap();
+  takeAbilities({});
+  const dialog = new PaperExporter(map, [deep]);
+  onTestFinished(() => dialog.remove());
+  void openDialog(dialog);
+  const choose = (type: string): void => dialog.el.querySelector<HTMLElement>(`[data-type=${type}]`)?.click();
+  expect(Array.from(dialog.el.querySelectorAll('.export-format strong'), (each) => each.textContent)).toEqual([
+    'PDF',
+    'Image',
+  ]);
+  choose('PDF');
+  const button = dialog.el.querySelector<HTMLElement>('[data-type=document]');
+  button?.click();
+  button?.click();
+  (await screen.call('upload-locations')).answer(0);
+  await expect.element(page.getByText('Unable to prepare export. Please check you are online.')).toBeVisible();
+  Alert.close();
+  expect(screen.calls.filter(({ url }) => url.pathname.includes('upload'))).toEqual([]);
+
+  await page.getByRole('button', { name: 'Back' }).click();
+  choose('IMAGE');
+  choose('jpeg');
+  expect((await screen.call('export/renderer')).body).toEqual({
+    entityType: 'PAPER',
+    entityId: map.model.id,
+    selectedBranch: deep.id,
+    format: 'JPEG',
+    filename: 'Third.jpeg',
+    includeDescendants: true,
+    includeBranchIcons: false,
+  });
+});

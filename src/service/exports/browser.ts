@@ -1,0 +1,134 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { Connection } from '../../shared/devtools/connection';
+import type { Protocol } from '../../shared/devtools/protocol';
+import type { PageSize } from '../../shared/protocol/renderer';
+
+export type PictureFormat = 'png' | 'jpeg';
+
+const longestMs = 90_000;
+
+/** The one page of a browser without a window. Once the browser has ended, whatever waits for it fails. */
+export class BrowserPage {
+  constructor(
+    private readonly connection: Connection,
+    private readonly sessionId: string,
+  ) {}
+
+  send<M extends keyof Protocol>(method: M, params: Protocol[M][0]): Promise<Protocol[M][1]> {
+    return answered(this.connection.send(method, params, this.sessionId));
+  }
+
+  /** Ends when its pictures and fonts are there. */
+  async open(url: string): Promise<void> {
+    const { errorText } = await this.send('Page.navigate', { url });
+    if (errorText) throw new Error(errorText);
+    const loaded =
+      "new Promise((done) => document.readyState === 'complete' ? done() : addEventListener('load', done))";
+    await this.evaluate(`${loaded}.then(() => document.fonts.ready).then(() => {})`);
+  }
+
+  async evaluate(expression: string): Promise<unknown> {
+    const answer = await this.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+    if (answer.exceptionDetails) throw new Error('A script failed in the page');
+    return answer.result.value;
+  }
+
+  async resize({ width, height }: PageSize): Promise<void> {
+    await this.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
+  }
+
+  async takePicture(format: PictureFormat): Promise<Buffer> {
+    const { data } = await this.send('Page.captureScreenshot', { format, ...(format === 'jpeg' && { quality: 92 }) });
+    return Buffer.from(data, 'base64');
+  }
+
+  async print(options: Protocol['Page.printToPDF'][0]): Promise<Buffer> {
+    const { data } = await this.send('Page.printToPDF', { printBackground: true, ...options });
+    return Buffer.from(data, 'base64');
+  }
+}
+
+async function answered<T>(asked: Promise<T | undefined>): Promise<T> {
+  const answer = await asked;
+  if (answer === undefined) throw new Error('The browser has ended');
+  return answer;
+}
+
+/**
+ * Runs a browser of its own for one piece of work. It reaches the hosts that are named here with their ports on this
+ * machine, and no other address. It ends with the work, with the signal, after a time limit, and with this program.
+ */
+export async function withPage<T>(
+  executable: string,
+  ports: Readonly<Record<string, number>>,
+  signal: AbortSignal,
+  run: (page: BrowserPage) => Promise<T>,
+): Promise<T> {
+  signal.throwIfAborted();
+  const profile = mkdtempSync(join(tmpdir(), 'export-'));
+  const child = spawn(executable, argumentsFor(profile, ports), {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  });
+  const ended = new Promise((resolve) => child.once('exit', resolve).once('error', resolve));
+  const { promise: stopped, stop } = stopper(signal);
+  try {
+    const connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    const work = async (): Promise<T> => {
+      const { targetId } = await answered(connection.send('Target.createTarget', { url: 'about:blank' }));
+      const { sessionId } = await answered(connection.send('Target.attachToTarget', { targetId, flatten: true }));
+      connection.on('Inspector.targetCrashed', stop, sessionId);
+      const page = new BrowserPage(connection, sessionId);
+      await Promise.all([page.send('Inspector.enable', {}), page.send('Page.enable', {})]);
+      return run(page);
+    };
+    return await Promise.race([work(), stopped]);
+  } finally {
+    stop();
+    child.kill('SIGKILL');
+    await ended;
+    // Its helpers may still write there for a moment; what stays behind spoils no export.
+    await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => undefined);
+  }
+}
+
+/** Fails at the signal, at the time limit or at `stop`. */
+function stopper(signal: AbortSignal): { promise: Promise<never>; stop: () => void } {
+  const ending = new AbortController();
+  const stop = (): void => ending.abort();
+  const timer = setTimeout(stop, longestMs);
+  signal.addEventListener('abort', stop);
+  const promise = new Promise<never>((_, reject) => {
+    ending.signal.addEventListener('abort', () => {
+      clearTimeout(timer);
+      reject(new Error('The browser was stopped'));
+    });
+  });
+  promise.catch(() => undefined);
+  return { promise, stop };
+}
+
+function argumentsFor(profile: string, ports: Readonly<Record<string, number>>): string[] {
+  const rules = Object.entries(ports).map(([host, port]) => `MAP ${host}:80 127.0.0.1:${port}`);
+  return [
+    '--headless',
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profile}`,
+    `--host-resolver-rules=${[...rules, 'MAP * ~NOTFOUND'].join(', ')}`,
+    // A proxy would look names up by itself.
+    '--no-proxy-server',
+    '--no-first-run',
+    '--disable-extensions',
+    '--disable-background-networking',
+    '--hide-scrollbars',
+    '--mute-audio',
+    '--force-prefers-reduced-motion',
+    '--password-store=basic',
+    // The browser refuses to start for the root user with its sandbox on.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+}

@@ -1,0 +1,141 @@
+import { htmlOfText, textOfHtml } from '../../shared/html_text';
+import { boardDefaults } from '../../shared/protocol/fields/entries';
+import { groupDefaults, GroupStyles } from '../../shared/protocol/fields/group';
+import { taskDefaults } from '../../shared/protocol/fields/task';
+import type { Entity } from '../core/entity';
+import { findBoard, sightOf } from '../core/sight';
+import type { Work } from '../core/work';
+import { type Idea, mapFields, place, put, putIdeas } from '../templates/making';
+
+// Elements of a whiteboard as a new task board or mind map. The whiteboard stays as it is.
+
+type Element = Entity<'PROJECT_BOARD_ITEM'>;
+
+/** An element with what it holds. */
+export interface Piece {
+  name: string;
+  /** HTML. */
+  notes: string | null;
+  attachments: Element['attachments'];
+  /** A section, list or group, even an empty one. */
+  isHolder: boolean;
+  pieces: Piece[];
+}
+
+const longestName = 255;
+/** Elements whose tops lie this close stand in one row. */
+const rowTolerance = 60;
+
+const isHolder = ({ type, group }: Element): boolean => group || ['section', 'list', 'group'].includes(type);
+
+/** Row by row from left to right. */
+function inReadingOrder(elements: readonly Element[]): Element[] {
+  let top = -Infinity;
+  return elements
+    .toSorted((a, b) => a.position.y - b.position.y)
+    .map((element) => {
+      if (element.position.y > top + rowTolerance) top = element.position.y;
+      return { element, top };
+    })
+    .toSorted((a, b) => a.top - b.top || a.element.position.x - b.element.position.x)
+    .map(({ element }) => element);
+}
+
+function wordsOf(work: Work, { text, plainText, referencedEntityId }: Element): string {
+  const written =
+    typeof text === 'string' || !text
+      ? (plainText ?? textOfHtml(text ?? ''))
+      : text.blocks.map((block) => block.text).join('\n');
+  const board = findBoard(work, referencedEntityId);
+  return written.trim() || (board && sightOf(work, board, work.actor.userId) === 'yes' ? board.entity.name : '');
+}
+
+/** The chosen elements with all that they hold. Drawings and empty notes say nothing, and are left out. */
+export function piecesOf(work: Work, projectBoardId: string, ids: readonly string[]): Piece[] {
+  const all = work.linked('PROJECT_BOARD_ITEM.projectBoardId', projectBoardId);
+  const contents = new Map<string | null, Element[]>();
+  for (const element of all) {
+    const siblings = contents.get(element.parentId);
+    if (siblings) siblings.push(element);
+    else contents.set(element.parentId, [element]);
+  }
+  const inner = new Set<string>();
+  const open = [...ids];
+  for (const id of open) {
+    for (const { _id } of contents.get(id) ?? []) if (!inner.has(_id) && inner.add(_id)) open.push(_id);
+  }
+
+  const pieceOf = (element: Element): Piece[] => {
+    const { _id, type, comments, richNotes } = element;
+    const held = contents.get(_id) ?? [];
+    const ordered =
+      type === 'section'
+        ? inReadingOrder(held)
+        : held.toSorted((a, b) => (a.listPosition ?? 0) - (b.listPosition ?? 0));
+    const pieces = ordered.flatMap(pieceOf);
+    const ofComments = new Set(
+      comments.flatMap(({ attachments }) => attachments.map(({ attachmentId }) => attachmentId)),
+    );
+    const attachments = element.attachments.filter((entry) => !ofComments.has(entry._id) && entry.type !== 'EMOJI');
+    const words = wordsOf(work, element) || attachments.find((entry) => entry.type !== 'RICH_NOTES')?.filename || '';
+    if (!words && !pieces.length && !richNotes) return [];
+    const letters = Array.from(words.replaceAll(/\s+/g, ' '));
+    const isCut = letters.length > longestName;
+    const name = isCut ? `${letters.slice(0, longestName - 1).join('')}…` : letters.join('');
+    const notes = (isCut ? `<p>${htmlOfText(words)}</p>` : '') + (richNotes ?? '');
+    return [{ name: name || 'Untitled', notes: notes || null, attachments, isHolder: isHolder(element), pieces }];
+  };
+  const chosen = new Set(ids);
+  return inReadingOrder(all.filter(({ _id }) => chosen.has(_id) && !inner.has(_id))).flatMap(pieceOf);
+}
+
+/** It belongs to the one who asked for it, and to nobody else. */
+function boardFields(work: Work, name: string): Record<string, unknown> {
+  const { userId, now } = work.actor;
+  const member = { _id: work.environment.newId(), userId, addedBy: userId, addedAt: now, permissionGroup: 'ADMIN' };
+  return { ...boardDefaults(), type: 'NORMAL', name, createdBy: userId, ownerUserId: userId, members: [member] };
+}
+
+/** What holds others becomes a category, all else a task. */
+export function makeTaskBoard(work: Work, name: string, pieces: readonly Piece[]): string {
+  const projectId = put(work, 'PROJECT', { ...boardFields(work, name), defaultView: 'WORKFLOW' });
+  const common = { projectId, createdBy: work.actor.userId };
+  const styles = Object.keys(GroupStyles);
+  let [groups, tasks] = [0, 0];
+  const add = (piece: Piece, parentId: string | null, inherited?: string): void => {
+    if (piece.isHolder) {
+      const style = inherited ?? styles[groups % styles.length];
+      const category = { name: piece.name, parentId, style, listPosition: place(groups++) };
+      const id = put(work, 'GROUP', { ...groupDefaults(), ...common, ...category });
+      for (const each of piece.pieces) add(each, id, style);
+      return;
+    }
+    const at = place(tasks++);
+    const { name: title, notes, attachments } = piece;
+    const written = { name: title, richNotes: notes, notes: textOfHtml(notes ?? ''), attachments };
+    put(work, 'TASK', {
+      ...taskDefaults(),
+      ...common,
+      ...written,
+      groupId: parentId,
+      projectListPosition: at,
+      urgencyListPosition: at,
+    });
+    for (const each of piece.pieces) add(each, parentId, inherited);
+  };
+  for (const piece of pieces) add(piece, null);
+  return projectId;
+}
+
+/** Each element becomes a branch, with what it holds as its children. */
+export function makeMap(work: Work, name: string, pieces: readonly Piece[]): string {
+  const paperId = put(work, 'PAPER', { ...boardFields(work, name), ...mapFields('speed') });
+  const createdBy = work.actor.userId;
+  const ideaOf = ({ name: text, notes, attachments, pieces: below }: Piece): Idea => ({
+    text,
+    fields: { createdBy, attachments, richNotes: notes },
+    below: below.map(ideaOf),
+  });
+  putIdeas(work, paperId, { text: name, fields: { createdBy }, below: pieces.map(ideaOf) });
+  return paperId;
+}

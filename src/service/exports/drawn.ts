@@ -1,0 +1,109 @@
+import { isRecord } from '../../shared/json';
+import type { ExportJobItem } from '../../shared/protocol/fields/export_job';
+import type { ExportAnswer } from '../../shared/protocol/routes';
+import { invalid, notFound } from '../core/refusal';
+import type { FileStore } from '../files/file_store';
+import type { Accounts } from '../http/accounts';
+import type { CallContext, Handlers } from '../http/call';
+import { Values } from '../http/values';
+import type { PictureFormat } from './browser';
+import { fileNameOf, requireExported, startJob } from './jobs';
+import { asRenderer, drawBoard } from './renderer';
+import { type PageLayout, type Printer, printPdf, takePicture } from './uploaded_page';
+
+const contentTypes = { png: 'image/png', jpeg: 'image/jpeg', pdf: 'application/pdf' };
+
+interface DrawnFile {
+  format: keyof typeof contentTypes;
+  /** Under which name the job tells the name of the file. */
+  nameField: keyof NonNullable<ExportJobItem['data']>;
+  /** For a request that names no file. */
+  stem?: string;
+  draw: (printer: Printer) => Promise<Buffer>;
+}
+
+function pictureFormatOf(given = 'png'): PictureFormat {
+  const name = given.toLowerCase().replace('image/', '');
+  if (name === 'png') return name;
+  if (name === 'jpeg' || name === 'jpg') return 'jpeg';
+  throw invalid('format');
+}
+
+function dimensionsOf({ all }: Values): Pick<PageLayout, 'width' | 'height'> {
+  const dimensions = new Values(all['dimensions']);
+  return { width: dimensions.optionalNumber('width'), height: dimensions.optionalNumber('height') };
+}
+
+/** The exports that a browser draws: of an uploaded page, or of a board as the program shows it. */
+export function drawnExportHandlers(files: FileStore, accounts: Accounts): Handlers {
+  /** One browser at a time: each takes a lot of memory. */
+  let last: Promise<unknown> = Promise.resolve();
+
+  function start(call: CallContext, { format, nameField, stem, draw }: DrawnFile): ExportAnswer {
+    const { session, settings, request, values } = call;
+    const { browser } = settings;
+    const servicePort = request.socket.localPort ?? 0;
+    const fileName = fileNameOf(values.optionalText(nameField) || `${stem || 'Export'}.${format}`);
+    return startJob(call, format === 'pdf' ? 'PDF' : 'IMAGE', { [nameField]: fileName }, async (signal) => {
+      if (!browser) return { error: { code: 'NOT_AVAILABLE' } };
+      const drawn = last.then(() => draw({ browser, servicePort, signal }));
+      last = drawn.catch(() => undefined);
+      return { result: { fileName, url: files.store(session.userId, fileName, contentTypes[format], await drawn) } };
+    });
+  }
+
+  /** Only the page that somebody has just stored for this is drawn for them. */
+  function requirePage({ values, session }: CallContext): () => string {
+    const file = isRecord(values.all['file']) ? values.all['file'] : {};
+    const fileId = files.fileIdOf(file['url']);
+    if (fileId === undefined || files.find(fileId)?.userId !== session.userId) throw notFound();
+    return () => files.readText(fileId);
+  }
+
+  return {
+    exportPDF: (call) => {
+      const { values } = call;
+      const read = requirePage(call);
+      const layout: PageLayout = {
+        format: values.optionalText('format') ?? 'A4',
+        isLandscape: values.optionalText('orientation') === 'landscape',
+        hasMargin: values.flag('showMargin'),
+        ...dimensionsOf(values),
+      };
+      return start(call, {
+        format: 'pdf',
+        nameField: 'pdfFileName',
+        draw: (printer) => printPdf(printer, read(), layout),
+      });
+    },
+    exportImage: (call) => {
+      const read = requirePage(call);
+      const [format, size] = [pictureFormatOf(call.values.optionalText('type')), dimensionsOf(call.values)];
+      return start(call, {
+        format,
+        nameField: 'imageFileName',
+        draw: (printer) => takePicture(printer, read(), format, size),
+      });
+    },
+    exportWebappRenderer: (call) => {
+      const { values } = call;
+      const kind = values.text('entityType');
+      if (kind !== 'PAPER' && kind !== 'PROJECT_BOARD') throw invalid('entityType');
+      const id = values.id('entityId');
+      const given = values.text('format');
+      const format = given === 'PDF' ? 'pdf' : pictureFormatOf(given);
+      const options = {
+        model: values.optionalId('selectedBranch'),
+        // The request for a PDF has no such choice: there a branch comes with all that hangs on it.
+        includeDescendants: format === 'pdf' || values.flag('includeDescendants'),
+        includeBranchIcons: values.flag('includeBranchIcons'),
+      };
+      const draw = (printer: Printer): Promise<Buffer> => {
+        // The right may have gone while the job waited.
+        const board = requireExported(call, kind, id);
+        return asRenderer(call, accounts, board, (token) => drawBoard(printer, token, { board, format, options }));
+      };
+      return start(call, { format, nameField: 'filename', stem: requireExported(call, kind, id).entity.name, draw });
+    },
+  };
+}
