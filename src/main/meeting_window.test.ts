@@ -52,3 +52,21 @@ test('a meeting that ends while the person is asked about the camera opens no wi
   await opening;
   expect(opened).toEqual([]);
 });
+
+test.each(['crashes', 'does not open'])('a meeting whose window %s counts as closed', async (fate) => {
+  const listeners = new Map<string, () => void>();
+  const window = { on: (name: string, run: () => void) => listeners.set(name, run), destroy: () => Promise.resolve() };
+  const createWindow = () => (fate === 'crashes' ? Promise.resolve(window) : Promise.reject(new Error('no window')));
+  const closed: string[] = [];
+  const meeting = new MeetingWindow({
+    platform: { createWindow } as unknown as Platform,
+    log: { info: () => undefined, error: () => undefined },
+    getMainWindow: () => window as unknown as PlatformWindow,
+    translate: (text) => text,
+    onClosedByUser: (id) => closed.push(id),
+  });
+  await meeting.open(request).catch(() => undefined);
+  listeners.get('crashed')?.();
+  await aTurn();
+  expect(closed).toEqual(['m1']);
+});

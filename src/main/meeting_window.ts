@@ -7,7 +7,7 @@ export interface MeetingWindowOptions {
   log: Log;
   getMainWindow: () => PlatformWindow | undefined;
   translate: (text: string) => string;
-  /** The user closed the window and confirmed. */
+  /** The user closed the window and confirmed; also when it has crashed or could not be opened. */
   onClosedByUser: (videoMeetingId: string) => void;
 }
 
@@ -42,6 +42,10 @@ export class MeetingWindow {
       });
       if (opening.isCancelled) void window.destroy();
       else this.#watch(window, request);
+    } catch (error) {
+      // The page has joined already.
+      this.#options.onClosedByUser(request.videoMeetingId);
+      throw error;
     } finally {
       if (this.#state === opening) this.#state = { kind: 'none' };
     }

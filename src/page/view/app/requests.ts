@@ -14,6 +14,8 @@ export function followRequests(app: App): void {
   app.listenTo(Events, 'menu/sidebar/open', () => sidePanels.openSidebarMenu());
   app.listenTo(Events, 'menu/sidebar/close', () => sidePanels.closeSidebarMenu());
   app.listenTo(Events, 'people/sidebar/chat/open', () => sidePanels.showPeopleSidebar(true, false));
+  // Both together would leave the screen no room in a small window.
+  app.listenTo(Events, 'people/sidebar/opening', () => innerWidth < 1240 && sidePanels.closeSidebarMenu(true));
   app.listenTo(Events, 'people/sidebar/chat/add', () => sidePanels.showPeopleSidebar(true, false));
   app.listenTo(Events, 'people/sidebar/chat/replayOnboarding', () => sidePanels.onReplayChatOnboarding());
 

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { i18n } from '../../../shared/i18n/current';
 import { localDayOf, today } from '../../base/date/today';
 import { Events } from '../../base/halvoran/events';
+import { sortedByKey } from '../../base/halvoran/sorting';
 import { View } from '../../base/halvoran/view';
 import { serverNow } from '../../base/server_time/server_time';
 import { clipPlain } from '../../base/text/clip';
@@ -113,11 +114,11 @@ export class PersonOverviewTasksColumn extends View {
     const [view, now, from] = [this.#view, today(), this.#loadedFrom ?? ''];
     const tasks = entityManager
       .getCollection('TASK')
-      .getPeopleTasks({ ...view, entityManager, filterByArchived: isArchived, orderTasks: true });
+      .getPeopleTasks({ ...view, entityManager, filterByArchived: isArchived });
     const periods = new Map<string, Task[]>();
-    for (const task of tasks.models) {
-      const time = timeOfTask(view, task);
-      if (time < from) continue;
+    const timed = tasks.orderById().models.map((task) => ({ task, time: timeOfTask(view, task) }));
+    for (const { task, time } of sortedByKey(timed, (each) => each.time, { isDescending: true })) {
+      if (time < from) break;
       const start = periodStartOf(localDayOf(time), now);
       const held = periods.get(start);
       if (held) held.push(task);

@@ -24,7 +24,7 @@ interface PeriodOptions {
 
 function describe(view: PeopleView, task: Task): string {
   const dateOf = (time: string): { date: string } => ({ date: i18n.formatDate(createMomentFast(time), 'D MMM YYYY') });
-  const completedAt = task.isCompleted() && task.get('completedAt');
+  const completedAt = (task.isCompleted() || task.isArchived()) && task.get('completedAt');
   if (completedAt) return i18n.getSingular('Completed on {{date}}', dateOf(completedAt));
   const { userIds, byUserIds } = peopleQueryOf(view, task);
   const assignedAt = task.getLastAssigned(userIds, byUserIds)?.addedAt;

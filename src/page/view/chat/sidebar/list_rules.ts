@@ -40,7 +40,7 @@ export function countPeopleTasks(store: EntityStore): Map<string, TaskCounts> {
     .filterByNotInArchivedProject(store);
   for (const task of tasks.models) {
     const { assigned, projectId } = task.attributes;
-    if (!assigned.length || task.isCompleted()) continue;
+    if (!assigned.length || task.isCompleted() || task.isArchived()) continue;
     const counted = new Set<string>();
     for (const { userId, byUserId, addedAt } of assigned) {
       if (!addedAt || (userId === user.id) === (byUserId === user.id)) continue;

@@ -136,7 +136,7 @@ export class ChatTours {
         title: i18n.getSingular('Direct Message'),
         text: html`<p>${text}</p>`,
         actionButtons: gotIt(),
-        position: beside(50, { align: 'center' }),
+        position: beside(-50, { align: 'center' }),
         baseResizePercent: 100,
         contentPercent: { top: 55, width: 53, height: 24 },
       };
@@ -152,7 +152,7 @@ export class ChatTours {
           ${i18n.getSingular('Click here to see tasks completed by {{userName}} over time.', { userName })}
         </p>`,
         actionButtons: gotIt(),
-        position: beside(-60, { align: 'bottom', offset: 60 }),
+        position: beside(-240, { align: 'bottom', offset: -60 }),
         baseResizePercent: 70,
         contentPercent: { top: 40, width: 34, height: 22 },
       };

@@ -31,9 +31,9 @@ export function peopleQueryOf(view: PeopleView, task: Task): PeopleQuery {
   };
 }
 
-/** The time by which a task stands in a period. */
+/** The time by which a task stands in a period. Archived ones go by their completion too, as their pages do. */
 export const timeOfTask = (view: PeopleView, task: Task): string =>
-  (task.isCompleted() && task.get('completedAt')) ||
+  ((task.isCompleted() || task.isArchived()) && task.get('completedAt')) ||
   (task.getLastAssignedAtOrCreatedAt(peopleQueryOf(view, task)) ?? task.get('createdAt'));
 
 export const mondayOf = (day: string): string => addDays(day, -((new Date(day).getUTCDay() + 6) % 7));

@@ -1,0 +1,186 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { updatePatch } from '../../../shared/derive/change';
+import { Events } from '../../base/halvoran/events';
+import { aFile, drop, holdUploads } from '../attachment/test_uploads';
+import { Chat } from './chat';
+import { aChat, aFrame, click, recordOf, recordsOf, startChats, textsIn, timeAt } from './test_chat';
+
+async function aWindow({ count = 0, more = false, isAnswered = true, seen = -1 } = {}) {
+  const { screen, store } = await startChats();
+  const model = aChat(screen, ['ben', 'cleo']);
+  if (seen >= 0) screen.user.setLastSeenDiscussionMessageCreatedAt(store, model.id, timeAt(seen));
+  const { el } = screen.show(new Chat({ entityManager: store, model }));
+  Events.trigger('app:visibility', true);
+  const answer = async (discussionMessages: object[], hasMore = false): Promise<URLSearchParams> => {
+    const call = await screen.call('discussion-messages');
+    call.answer(200, { discussionMessages, more: hasMore });
+    return call.url.searchParams;
+  };
+  if (isAnswered) {
+    await answer(recordsOf(model, 100 - count, 100), more);
+    await expect.poll(() => el.querySelector('.is-loading')).toBeNull();
+  }
+  const write = async (keys: string): Promise<void> => {
+    el.querySelector<HTMLElement>('.composer-zone .text-editor')?.focus();
+    await userEvent.keyboard(keys);
+  };
+  const arrive = (minute: number, createdBy = 'ben') =>
+    screen.put('DISCUSSION_MESSAGE', recordOf(model, minute, { createdBy }));
+  const seenAt = (): string => screen.user.getLastSeenDiscussionMessageCreatedAt(model.id);
+  const wrapper = el.querySelector('.history-wrapper') ?? el;
+  return { screen, store, model, el, wrapper, answer, write, arrive, seenAt };
+}
+
+test('a text is sent with its files, and waits in the input for as long as one is on its way', async () => {
+  const { screen, store, model, el, write } = await aWindow();
+  const nextUpload = holdUploads(screen);
+  drop(el.querySelector('.composer-zone'), aFile('plan.txt'));
+  const upload = await nextUpload();
+  await write('Bring the saw?{Enter}');
+  expect([textsIn(el), textsIn(el, '.text-editor')]).toEqual([[], ['Bring the saw?']]);
+  upload.end();
+  await expect.poll(() => el.querySelector('.input-send:enabled')).not.toBeNull();
+  await write('{Enter}');
+  const [file] = model.get('attachments');
+  const message = model.getLastDiscussionMessage(store);
+  expect(message?.attributes).toMatchObject({ cleanText: 'Bring the saw?', data: { attachmentIds: [file?._id] } });
+  expect(file).toMatchObject({ filename: 'plan.txt', discussionMessageId: message?.id });
+  expect(textsIn(el, '.own-message .message-file bdi')).toEqual(['plan.txt']);
+
+  store.updateEntity({ entity: model, patches: [updatePatch('attachments', [])] });
+  await expect.poll(() => textsIn(el, '.deleted-attachments')).toEqual(['1 attachment has been deleted']);
+});
+
+test('what is sent within the pause stays in the input', async () => {
+  const { el, write } = await aWindow();
+  const now = vi.spyOn(performance, 'now').mockReturnValue(1000);
+  onTestFinished(() => now.mockRestore());
+  await write('One{Enter}Two{Enter}');
+  expect([textsIn(el), textsIn(el, '.text-editor')]).toEqual([['One'], ['Two']]);
+  now.mockReturnValue(1300);
+  await write('{Enter}');
+  expect(textsIn(el).toSorted()).toEqual(['One', 'Two']);
+});
+
+test('the arrow up edits one’s own last message; those of others have no such tools', async () => {
+  const { el, write, arrive } = await aWindow();
+  const own = arrive(101, 'ann');
+  arrive(102);
+  await write('{ArrowUp}');
+  await expect.poll(() => document.activeElement?.closest('.is-editing')).toBeTruthy();
+  await userEvent.keyboard('{End}!{Enter}');
+  expect([own.get('text'), own.get('cleanText')]).toEqual(['Message 101!', 'Message 101!']);
+  await userEvent.hover(el.querySelector('[data-id="message-102"]') ?? el);
+  expect([el.querySelectorAll('.toggle-vote').length, el.querySelector('.message-tools .icon-delete')]).toEqual([
+    1,
+    null,
+  ]);
+});
+
+test('older pages come in without moving what one reads, until the beginning is reached', async () => {
+  const { el, wrapper, model, answer } = await aWindow({ count: 50, more: true });
+  await aFrame();
+  wrapper.scrollTop = 0;
+  const topOf = () => el.querySelector('[data-id="message-52"]')?.getBoundingClientRect().top;
+  const before = topOf();
+  expect((await answer(recordsOf(model, 20, 50))).get('lt')).toBe(timeAt(50));
+  await expect.poll(() => textsIn(el)).toHaveLength(80);
+  expect(topOf()).toBeCloseTo(before ?? 0, 0);
+  expect(textsIn(el, '.marker-message')).toEqual(['This is the start of the discussion']);
+});
+
+test('without a connection it says so and shows what is held; the rest comes with the network', async () => {
+  const { screen, el, model, answer, write } = await aWindow({ isAnswered: false });
+  (await screen.call('discussion-messages')).answer(0);
+  await expect.poll(() => el.textContent).toContain('Your chat is currently offline.');
+  await write('Anybody?{Enter}');
+  Events.trigger('app:network', 'online');
+  await answer(recordsOf(model, 0, 1));
+  await expect.poll(() => textsIn(el)).toEqual(['Message 0', 'Anybody?']);
+});
+
+test('a search shows hits and their context, and leaves no gaps in the history', async () => {
+  const { screen, el, model, answer, arrive } = await aWindow({ count: 50, more: true });
+  click(el, '.toggle-search');
+  await userEvent.keyboard('message 1{Enter}');
+  expect((await answer([recordOf(model, 10)])).get('search')).toBe('message 1');
+  await expect.poll(() => textsIn(el)).toEqual(['Message 10']);
+  arrive(200);
+  click(el, '.extend-search');
+  expect((await answer([recordOf(model, 9)], true)).get('limit')).toBe('3');
+  await answer([recordOf(model, 11)]);
+  await expect.poll(() => textsIn(el)).toEqual(['Message 9', 'Message 10', 'Message 11']);
+  expect(textsIn(el, '.extend-search')).toEqual(['Show earlier messages']);
+
+  click(el, '.toggle-search');
+  await expect.poll(() => textsIn(el).at(-1)).toBe('Message 200');
+  expect([model.lastDiscussionMessageCreatedAt, textsIn(el).includes('Message 10'), screen.calls.length]).toEqual([
+    timeAt(50),
+    false,
+    0,
+  ]);
+});
+
+test('the line stands before the first new message, and goes when one writes', async () => {
+  const { el, write } = await aWindow({ count: 5, seen: 97 });
+  expect(textsIn(el, '.unread-marker')).toEqual(['2 new messages']);
+  expect(el.querySelector('.unread-marker + li')?.getAttribute('data-id')).toBe('message-98');
+  await write('Read{Enter}');
+  expect(textsIn(el, '.unread-marker')).toEqual([]);
+});
+
+test('messages count as read a second after the last, never out of focus, and when the focus is back', async () => {
+  const { el, arrive, seenAt } = await aWindow({ count: 1, seen: 99 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  arrive(100);
+  await vi.advanceTimersByTimeAsync(900);
+  arrive(101);
+  await vi.advanceTimersByTimeAsync(900);
+  expect(seenAt()).toBe(timeAt(99));
+  await vi.advanceTimersByTimeAsync(100);
+  expect([seenAt(), textsIn(el, '.unread-marker')]).toEqual([timeAt(101), []]);
+
+  Events.trigger('app:visibility', false);
+  arrive(102);
+  arrive(103);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(seenAt()).toBe(timeAt(101));
+  expect(textsIn(el, '.unread-marker')).toEqual(['2 new messages', expect.stringContaining('2 messages since')]);
+  Events.trigger('app:visibility', true);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(seenAt()).toBe(timeAt(103));
+});
+
+test('who reads further up is not moved by a new message, but told of it', async () => {
+  const { el, wrapper, arrive } = await aWindow({ count: 50, seen: 99 });
+  await aFrame();
+  wrapper.scrollTop = 400;
+  await aFrame();
+  arrive(100);
+  await aFrame();
+  expect(wrapper.scrollTop).toBe(400);
+  click(el, '.floating .marker-message');
+  await expect.poll(() => wrapper.scrollHeight - wrapper.clientHeight - wrapper.scrollTop).toBeLessThan(2);
+});
+
+test('on a board that may only be read one can still take back one’s vote', async () => {
+  const { screen, store, ben } = await startChats();
+  const board = screen.aBoard('PROJECT', {}, { role: 'READ_ONLY', members: [ben] });
+  const model = screen.put('DISCUSSION', { type: 'PROJECT', parentId: board.id });
+  const reactions = [{ addedBy: 'ann', emoji: '\u{1F44D}', addedAt: timeAt(0) }];
+  const { el } = screen.show(new Chat({ entityManager: store, model }));
+  (await screen.call('discussion-messages')).answer(200, {
+    discussionMessages: [recordOf(model, 0, { reactions })],
+    more: false,
+  });
+  await userEvent.hover(await vi.waitUntil(() => el.querySelector('.discussion-window-message')));
+  expect([
+    el.querySelector('.message-tools .icon-smile'),
+    el.querySelectorAll('.read-only .text-editor').length,
+  ]).toEqual([null, 1]);
+  click(el, '.toggle-vote');
+  await expect.poll(() => el.querySelector('.toggle-vote')).toBeNull();
+  expect(model.getLastDiscussionMessage(store)?.get('reactions')).toEqual([]);
+});

@@ -1,0 +1,178 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Events } from '../../base/halvoran/events';
+import { serverNow } from '../../base/server_time/server_time';
+import { Edit } from './edit';
+import { PeopleSidebar } from './sidebar';
+import { aChat, click, startChats, textsIn, timeAt } from './test_chat';
+import { canDragMessage } from './util';
+
+async function aSidebar() {
+  const chats = await startChats();
+  const sidebar = chats.screen.show(new PeopleSidebar({ entityManager: chats.store }));
+  const type = async (keys: string): Promise<void> => {
+    sidebar.el.querySelector<HTMLElement>('.chat-edit-input input')?.focus();
+    await userEvent.keyboard(keys);
+  };
+  return { ...chats, sidebar, el: sidebar.el, type, names: () => textsIn(sidebar.el, '.discussions-list-item strong') };
+}
+
+test('the open board’s chat comes first, then favourites, then the most recent; a search keeps the order and the selection', async () => {
+  const { screen, store, sidebar, el, names } = await aSidebar();
+  const board = screen.aBoard('PROJECT');
+  aChat(screen, ['ben', 'cleo'], { type: 'PROJECT', parentId: board.id, members: [] });
+  const [, club, walk] = ['Old', 'Club', 'Walk'].map((name) => aChat(screen, ['ben', 'cleo'], { name }).id);
+  screen.user.setDiscussionFavourite(store, club ?? '', true);
+  screen.user.setDiscussionLastInteractedAt(store, walk ?? '');
+  sidebar.selectDiscussion(walk ?? '');
+  sidebar.setOpenEntity('PROJECT', board.id);
+  await expect.poll(names).toEqual(['Garden', 'Club', 'Walk', 'Old']);
+  const field = el.querySelector('.people-sidebar-controls input');
+  Object.assign(field ?? el, { value: 'l' }).dispatchEvent(new Event('input'));
+  await expect.poll(names).toEqual(['Club', 'Walk', 'Old']);
+  expect(textsIn(el, '.selected strong')).toEqual(['Walk']);
+});
+
+test('a chat that is begun without the service shows its own messages, also when opened again', async () => {
+  const { screen, sidebar, el, names } = await aSidebar();
+  Events.trigger('people/sidebar/chat/addOrOpen', screen.aUser('Dan'));
+  await expect.poll(() => document.activeElement?.className).toContain('text-editor');
+  await userEvent.keyboard('Hello{Enter}');
+  sidebar.closeSidebar();
+  await expect.poll(names).toEqual(['Dan']);
+  click(el, '.discussions-list-item');
+  await expect.poll(() => textsIn(el)).toEqual(['Hello']);
+  expect(screen.calls).toEqual([]);
+});
+
+test('hiding the person closes their chat and takes its row; re-adding brings it back', async () => {
+  const { screen, store, sidebar, el, names } = await aSidebar();
+  const { id } = aChat(screen, ['ben']);
+  sidebar.selectDiscussion(id);
+  screen.user.hideContact(store, 'ben');
+  await expect.poll(() => [sidebar.mode, names()]).toEqual([undefined, []]);
+  sidebar.selectDiscussion(id);
+  click(el, '.contact-is-hidden .btn-primary');
+  await expect.poll(() => textsIn(el, '.user-name')).toEqual(['Ben']);
+  sidebar.selectDiscussion('unknown');
+  expect(el.textContent).toContain('Chat not found');
+});
+
+test.each<[string, (sidebar: PeopleSidebar) => void]>([
+  ['another chat', (sidebar) => sidebar.selectDiscussion('other')],
+  ['a new chat', (sidebar) => sidebar.addDiscussion()],
+  ['minimising', (sidebar) => sidebar.minimizeSidebar()],
+])('%s waits for the answer about an unsaved sketch', async (_way, leave) => {
+  const { screen, sidebar } = await aSidebar();
+  const { id } = aChat(screen, ['ben']);
+  sidebar.selectDiscussion(id);
+  screen.el.append(Object.assign(document.createElement('div'), { className: 'sketch-editor has-unsaved-changes' }));
+  const answers = [false, true];
+  sidebar.listenTo(Events, 'alert/actionWillCloseView', (_kind, answer) => answer(answers.shift() ?? false));
+  leave(sidebar);
+  expect(sidebar.selectedDiscussionId).toBe(id);
+  leave(sidebar);
+  expect(sidebar.selectedDiscussionId).not.toBe(id);
+});
+
+test('a typed address, in any case, opens the chat that one has with its person', async () => {
+  const { screen, store, sidebar, el, type } = await aSidebar();
+  const { id } = aChat(screen, ['ben']);
+  sidebar.addDiscussion();
+  await type('BEN@Example.org{Enter}');
+  click(el, '.start-chat');
+  await expect.poll(() => sidebar.selectedDiscussionId).toBe(id);
+  expect(store.getCollection('DISCUSSION').length).toBe(1);
+});
+
+test('two presses make one group, with the name that was still being typed', async () => {
+  const { store, sidebar, el } = await aSidebar();
+  sidebar.addDiscussion();
+  await expect.poll(() => document.activeElement?.tagName).toBe('INPUT');
+  for (const id of ['ben', 'cleo']) click(el, `.contacts [data-id="${id}"] .add`);
+  expect(textsIn(el, '.chat-name')).toEqual(['Ann, Ben and Cleo']);
+  click(el, '.chat-name button');
+  await userEvent.keyboard(' Club ');
+  click(el, '.start-chat');
+  click(el, '.start-chat');
+  await expect.poll(() => sidebar.mode).toBe('SELECTED_CHAT');
+  const chats = store.getCollection('DISCUSSION').models;
+  expect(chats.map((chat) => [chat.get('name'), chat.getMemberUserIds(store)])).toEqual([
+    ['Club', ['ann', 'ben', 'cleo']],
+  ]);
+});
+
+test('changes of members wait for Done; one that was taken back writes nothing', async () => {
+  const { screen, store, el: side, type } = await aSidebar();
+  const model = aChat(screen, ['ben', 'cleo']);
+  side.append(screen.show(new Edit({ entityManager: store, model })).el);
+  expect(side.querySelector('.picked [data-id="ann"] .remove')).toBeNull();
+  for (const id of ['ben', 'cleo']) click(side, `.picked [data-id="${id}"] .remove`);
+  click(side, '.contacts [data-id="ben"] .add');
+  await type('dan@example.org{Enter}');
+  expect(screen.sent).toEqual([]);
+  click(side, 'footer .btn-primary');
+  expect(model.getMemberUserIds(store)).toEqual(['ann', 'ben']);
+  expect(screen.sent[0]).toMatchObject({
+    type: 'ADD_DISCUSSION_MEMBERS',
+    data: { members: [{ email: 'dan@example.org' }] },
+  });
+});
+
+test('a task sent to a person stands under Today, an old one that was completed today too', async () => {
+  const { screen, sidebar, el } = await aSidebar();
+  const assigned = [{ userId: 'ben', byUserId: 'ann', addedAt: timeAt(0) }];
+  screen.aTask({ name: 'Old', assigned });
+  screen.aTask({ name: 'Done', assigned, status: 'COMPLETED', completedAt: serverNow() });
+  sidebar.selectDiscussion(aChat(screen, ['ben']).id);
+  click(el, '.tab[data-id="sent"]');
+  click(el, '.add-task');
+  await userEvent.keyboard('Saw{Enter}');
+  await expect
+    .poll(() => textsIn(el, '.period-label, .pill-task .title'))
+    .toEqual(['Today', 'Saw', 'Done', 'May, 2024', 'Old']);
+  expect([textsIn(el, '.tab[data-id="sent"]'), textsIn(el, '.task-counter')]).toEqual([
+    [expect.stringMatching(/3$/)],
+    ['2'],
+  ]);
+});
+
+test('archived tasks come page by page, and a failed page can be tried again', async () => {
+  const { screen, sidebar, el } = await aSidebar();
+  sidebar.selectDiscussion(aChat(screen, ['ben']).id);
+  click(el, '.tab[data-id="received"]');
+  click(el, '.toggle-show-archived');
+  const time = timeAt(1440);
+  const assigned = [{ userId: 'ann', byUserId: 'ben', addedAt: timeAt(0) }];
+  const task = {
+    _id: 'task',
+    version: 1,
+    name: 'Paint',
+    assigned,
+    status: 'ARCHIVED',
+    completedAt: time,
+    archivedAt: time,
+  };
+  (await screen.call('people-archived')).answer(200, { tasks: [task], more: true });
+  const second = await screen.call('people-archived');
+  expect(second.url.searchParams.get('lt')).toBe(time);
+  second.answer(0);
+  (await vi.waitUntil(() => el.querySelector<HTMLElement>('.unable-to-load-tasks button'))).click();
+  (await screen.call('people-archived')).answer(200, { tasks: [], more: false });
+  await expect
+    .poll(() => textsIn(el, '.period-label, .pill-task .title, .more-tasks'))
+    .toEqual(['Archived May, 2024', 'Paint']);
+});
+
+test.each([
+  ['project', 'column', 'ADMIN', true],
+  ['project', 'visual', 'ADMIN', true],
+  ['project', 'gantt', 'ADMIN', false],
+  ['project', 'column', 'READ_ONLY', false],
+  ['overview-calendar', '', 'ADMIN', true],
+  ['all', '', 'ADMIN', false],
+] as const)('a message may be dragged onto %s %s as %s: %s', async (typeId, viewName, role, isAllowed) => {
+  const { screen, store: entityManager } = await startChats();
+  const opts = { projectId: screen.aBoard('PROJECT', {}, { role }).id };
+  expect(canDragMessage({ entityManager, currentAppContent: { typeId, viewName, opts } })).toBe(isAllowed);
+});
