@@ -93,8 +93,7 @@ export class App extends View {
   override render(): this {
     const { regions, entityManager } = this;
     const isRenderer = entityManager.user?.isRenderer() ?? false;
-    regions.mainContentWrapper.classList.toggle('is-renderer', isRenderer);
-    this.el.classList.toggle('for-renderer', isRenderer);
+    this.el.classList.toggle('is-renderer', isRenderer);
     // For a deployment that adds the widget of its announcements; the program itself loads nothing from outside.
     const announcements = getAnnouncekitOpts(entityManager.user);
     if (announcements.widget) this.el.dataset['announcements'] = JSON.stringify(announcements);

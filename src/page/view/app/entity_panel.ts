@@ -38,6 +38,7 @@ export class EntityPanel {
   constructor(private readonly app: App) {
     this.#edge = new EdgePanel(app, app.regions.taskDetails, entitySidebarWidth);
     app.own(() => this.#stopKeys?.());
+    app.own(() => document.body.classList.remove('details-shown'));
   }
 
   get view(): DetailsView | undefined {
@@ -77,6 +78,7 @@ export class EntityPanel {
       raise(taskDetails, 'opened');
       Events.trigger('entity/details/opened');
     }, options.sidebarAnimationDuration);
+    document.body.classList.add('details-shown');
     raise(taskDetails, 'opening');
     this.#shiftContent(true, milliseconds);
     if (!this.#shows(entity, options.editorTabId)) this.#build(kind, entity, options.editorTabId);
@@ -97,6 +99,7 @@ export class EntityPanel {
       Events.trigger('entity/details/closed');
     }, options.sidebarAnimationDuration);
     if (!options.keepSelection) Events.trigger('entity/details/close');
+    document.body.classList.remove('details-shown');
     raise(taskDetails, 'closing');
     this.#shiftContent(false, milliseconds);
   }

@@ -4,6 +4,7 @@ import { i18n } from '../../../shared/i18n/current';
 import type { Settled } from '../../base/halvoran/collection';
 import { View } from '../../base/halvoran/view';
 import { debounce } from '../../base/timing/debounce';
+import { oncePerFrame } from '../../base/timing/throttle';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
 import type { FilterState } from '../../collection/filter_state';
@@ -22,6 +23,9 @@ import { type FilterKind, FilterSelection, matchAllKeys, type TokenKind } from '
 /** A burst of choices counts as one use of the filters. */
 const usagePauseMs = 400;
 
+/** In less room the controls show only their icons, so that the bar does not push the tasks down. */
+const labelsFromPx = 600;
+
 /** The one strip of task filters of the window. Screens hear what is chosen as a record. */
 export class Filters extends View<FilterBarEvents> implements FilterBar {
   readonly #entityManager: EntityStore;
@@ -31,6 +35,7 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
   #filterState: FilterState = {};
   #users: readonly User[] = [];
   #isUnfolded = false;
+  #isNarrow = false;
   #count: { shown: number; total: number } | undefined;
   #open: { popup: Popup; content: FilterPopover } | undefined;
   #isRaiseDue = false;
@@ -49,6 +54,8 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
     this.listenTo(entityManager.getCollection('PROJECT'), 'settled', () => this.#refreshOptions('projects'));
     this.own(() => this.#open?.popup.close());
     this.own(() => this.#countUse.cancel());
+    this.#followWidth();
+    this.initTooltips();
     const { user } = entityManager;
     if (!user) return;
     this.listenTo(user, 'change:tags', () => this.#refreshOptions('tags'));
@@ -141,6 +148,7 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
 
   override render(): this {
     this.el.classList.toggle('active', this.filterOn);
+    this.el.classList.toggle('narrow', this.#isNarrow);
     super.render();
     const count = this.#count;
     this.#chips.show(
@@ -160,6 +168,7 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
     const offered = controls.filter(({ kind }) => !this.#hiddenKinds.has(kind) && (kind !== 'tags' || hasTags));
     const isOpen = this.#isUnfolded;
     const hidesChoice = !isOpen && offered.some(({ kind, isFolded }) => isFolded && this.#selection.has(kind));
+    const switchLabel = isOpen ? i18n.getSingular('Less') : i18n.getSingular('More');
     return html`${controls.map((control) =>
         offered.includes(control) && (isOpen || !control.isFolded) ? this.#drawControl(control) : nothing,
       )}
@@ -167,10 +176,11 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
         type="button"
         class="chip filter filters-switch ${hidesChoice ? 'active' : ''}"
         aria-expanded=${isOpen}
+        aria-label=${switchLabel}
+        title=${this.#isNarrow ? switchLabel : nothing}
         @click=${() => this.toggleFilterControls()}
       >
-        <i class=${isOpen ? 'icon-chevron-left' : 'icon-filter'}></i
-        >${isOpen ? i18n.getSingular('Less') : i18n.getSingular('More')}
+        <i class=${isOpen ? 'icon-chevron-left' : 'icon-filter'}></i>${this.#isNarrow ? nothing : switchLabel}
       </button>
       ${this.slot('chips')}`;
   }
@@ -183,12 +193,27 @@ export class Filters extends View<FilterBarEvents> implements FilterBar {
       type="button"
       id=${id}
       class=${classMap({ chip: true, filter: true, toggle: isToggle, active: isOn })}
+      aria-label=${control.label()}
+      title=${this.#isNarrow ? control.label() : nothing}
       aria-pressed=${isToggle ? isOn : nothing}
       aria-haspopup=${isToggle ? nothing : 'dialog'}
       @click=${({ currentTarget }: Event) => currentTarget instanceof Element && this.#onClickFilter(control, currentTarget)}
     >
-      <i class="icon-${icon}"></i>${control.label()}
+      <i class="icon-${icon}"></i>${this.#isNarrow ? nothing : control.label()}
     </button>`;
+  }
+
+  #followWidth(): void {
+    const measure = oncePerFrame(() => {
+      const { clientWidth } = this.el;
+      if (!clientWidth || this.#isNarrow === clientWidth < labelsFromPx) return;
+      this.#isNarrow = !this.#isNarrow;
+      this.render();
+    });
+    const observer = new ResizeObserver(() => measure());
+    observer.observe(this.el);
+    this.own(() => observer.disconnect());
+    this.own(() => measure.cancel());
   }
 
   #onClickFilter({ kind, label }: Control, anchor: Element): void {

@@ -37,11 +37,11 @@ export function drawMemberFaces(
     class="avatar-group member-faces"
     style=${styleMap({ '--avatar-size': `${size}px` })}
     title=${label}
-    aria-label=${label}
     aria-haspopup="dialog"
     @click=${open}
   >
     ${users.slice(0, mostFaces).map((user) => drawFace(user, { isDecorative: true }))}
-    ${more > 0 ? html`<span class="avatar more">+${more}</span>` : nothing}
+    ${more > 0 ? html`<span class="avatar more" aria-hidden="true">+${more}</span>` : nothing}
+    <span class="screen-reader-only">${label}</span>
   </button>`;
 }
