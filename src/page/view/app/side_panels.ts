@@ -3,7 +3,6 @@ import { Events } from '../../base/halvoran/events';
 import { MenuSidebar } from '../menu/sidebar';
 import type { App } from './app';
 import type { MenuSidebarView, PeopleSidebarToggleView, PeopleSidebarView } from './contracts';
-import { PeopleStrip } from './people_strip';
 import { motionMs, slide } from '../../kit/slide';
 
 const minimizedKey = 'chat_minimized';
@@ -41,12 +40,6 @@ export class SidePanels {
       peopleSidebar.append(app.renderView('people-sidebar'));
       people.on('event:minimize', () => this.closePeopleSidebar(false));
       slide(peopleSidebar, 'marginLeft', -minPeopleSidebarWidth, 0);
-    }
-    const { entityManager } = app;
-    const { user } = entityManager;
-    if (!people && user) {
-      app.addView('people-strip', new PeopleStrip({ entityManager, user }));
-      peopleSidebar.append(app.renderView('people-strip'));
     }
     menuSidebar.append(app.renderView('menu-sidebar'));
   }

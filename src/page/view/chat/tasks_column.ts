@@ -117,7 +117,7 @@ export class PersonOverviewTasksColumn extends View {
       .getPeopleTasks({ ...view, entityManager, filterByArchived: isArchived });
     const periods = new Map<string, Task[]>();
     const timed = tasks.orderById().models.map((task) => ({ task, time: timeOfTask(view, task) }));
-    for (const { task, time } of sortedByKey(timed, (each) => each.time, { isDescending: true })) {
+    for (const { task, time } of sortedByKey(timed, (each) => each.time, true)) {
       if (time < from) break;
       const start = periodStartOf(localDayOf(time), now);
       const held = periods.get(start);
