@@ -19,6 +19,8 @@ import { drawTool } from '../common/tool_button';
 import { attachEntries, type AttachmentKind } from '../input/attach_menu';
 import { drawProgress } from '../input/pending_rows';
 import { Picker, type PickerOptions } from '../task/component/cover_image/picker';
+import { outdateCoverUpload } from '../task/component/cover_image/upload';
+import { reportTaskEdit } from '../task/context';
 import { EntityFiles } from './attachments/files';
 import { drawAttachment } from './attachments/list_item';
 import { Thumbnails } from './attachments/thumbnails';
@@ -132,12 +134,19 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
             : html`<div class="empty">
                 ${model instanceof Discussion ? nothing : drawAnimation('sidebarAttachmentsPlaceholder')}
                 <h3>${hasAny ? i18n.getSingular('No attachments found') : i18n.getSingular('No attachments added')}</h3>
-                ${mayAdd && !hasAny ? html`<p>${dropText}</p>` : nothing}
+                ${mayAdd && !hasAny ? this.#drawInvitation() : nothing}
               </div>`
         }
       </div>
       ${showAttachLink && mayAdd ? this.#drawLinkField() : nothing}
       <p class="drop-hint">${dropText}</p>`;
+  }
+
+  #drawInvitation(): TemplateResult {
+    const choose = (): void => chooseAttachments('computer', this, this.#options.entityManager, this.#files);
+    return html`<button type="button" class="link" @click=${choose}>
+      ${i18n.getSingular('Drag files here or click to select from computer')}
+    </button>`;
   }
 
   #drawSearchAndSort(): TemplateResult {
@@ -186,7 +195,9 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
       setCoverImage: () => this.#setCover(attachment),
       removeCoverImage: () => {
         if (!mayChangeFiles(entityManager, model, 'coverImage', true)) return;
+        if (model instanceof Task || model instanceof PaperItem) outdateCoverUpload(model);
         editItem(entityManager, model, new PatchBuilder().update('coverImage', null));
+        this.#report('Remove Cover Image');
       },
     });
   }
@@ -232,6 +243,11 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
 
   #mayAdd(tellsWhy: boolean): boolean {
     return mayChangeFiles(this.#options.entityManager, this.#options.model, 'attachments/add', tellsWhy);
+  }
+
+  #report(action: string, label?: string): void {
+    const { entityManager, model } = this.#options;
+    if (model instanceof Task) reportTaskEdit(model.getProject(model.get('projectId'), entityManager), action, label);
   }
 
   #refreshList(): void {
@@ -280,7 +296,10 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
       hideBackButton: true,
       onUploadStarted: () => show(0),
       onUploadProgress: ({ progress }) => show(progress),
-      onUploadFinished: () => show(),
+      onUploadFinished: (croppedId) => {
+        show();
+        this.#report('Set Cover Image', croppedId ? 'From Image Attachment' : 'From Image Upload');
+      },
       onUploadError: () => show(),
     });
     this.replaceView('cover-picker', picker)

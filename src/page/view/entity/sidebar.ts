@@ -96,6 +96,7 @@ export abstract class EntitySidebar<
     if (id === this.activeTab) return;
     localStorage.setItem(this.#storageKey, id);
     this.activeTab = id;
+    this.el.querySelector('.task-sidebar-tab-content')?.scrollTo(0, 0);
     this.updateActiveTab(true);
   }
 

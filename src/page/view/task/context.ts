@@ -22,6 +22,12 @@ export type Layout = 'sidebar' | 'panel';
 
 export const warnReadOnly = (): void => Alert.warn(i18n.getSingular("This task is read only and can't be edited"));
 
+/** Edits of templates are counted apart. */
+export function reportTaskEdit(board: Project | undefined, action: string, label?: string): void {
+  if (board?.isTypeTemplate()) sendWebEvent('Templates', `Task - ${action}`, label);
+  else sendWebEvent('Task', action, label);
+}
+
 const contexts = new WeakMap<Task, TaskContext>();
 
 /** A task with its board, colour and rights as they are now. There is one for each task; it listens only while it is followed. */
@@ -107,10 +113,8 @@ export class TaskContext extends Listener<{ change: [] }> {
     settle(() => editItem(this.entityManager, this.task, builder));
   }
 
-  /** Edits of templates are counted apart. */
   report(action: string, label?: string): void {
-    if (this.isTemplate) sendWebEvent('Templates', `Task - ${action}`, label);
-    else sendWebEvent('Task', action, label);
+    reportTaskEdit(this.board, action, label);
   }
 
   /** Runs after each round of changes that may show on the task, for as long as the host lives. */

@@ -36,7 +36,7 @@ export class Details extends TaskField {
       dueAt: this.hold('due', new TaskDate(context, 'dueAt', 'panel')),
     };
     this.notes = this.hold('notes', new TaskNotes(context)).on('event:toggled', () => this.render());
-    this.#tags = this.hold('tags', new TaskTags(context)).on('event:token-input-blur', redraw);
+    this.#tags = this.hold('tags', new TaskTags(context, 'panel')).on('event:token-input-blur', redraw);
     this.#checklist = this.hold('checklist', new Checklist(context, 'panel')).on('event:add-subtask-blur', redraw);
     this.hold('progress', new TaskProgress(context, 'panel'));
     this.hold('completed', new TaskCompleted(context, 'panel'));

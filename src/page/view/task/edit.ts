@@ -203,6 +203,16 @@ export class Edit extends TaskField implements DetailsView {
 
   #drawCover(): unknown {
     const cover = this.#cover;
+    if (!this.model.hasCoverImage() && cover.progress === undefined) {
+      return html`<button
+        type="button"
+        class="drop-zone cover-placeholder"
+        aria-disabled=${!cover.canEdit}
+        @click=${() => cover.pick({ circleCropper: true })}
+      >
+        ${cover.canEdit ? i18n.getSingular('Set Cover Image') : i18n.getSingular('No cover image')}
+      </button>`;
+    }
     const isHidden = this.model.isNameHidden();
     const entries = [
       { icon: 'image', label: i18n.getSingular('Change Cover Image'), run: () => cover.pick({ circleCropper: true }) },

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CommentEntry } from '../../../shared/protocol/fields/entries';
+import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { Task } from '../../model/task';
 import { editorCode } from '../input/input';
@@ -82,6 +83,30 @@ test('offline the comments are there; Up edits the newest own one, and its recor
   await userEvent.keyboard(' more{Enter}');
   expect(textsOf('.chat-comment-content')).toEqual(['Word 1 and more', 'Word 2', 'Word 3']);
   expect(textsOf('.feed-state.failed')).toEqual([]);
+});
+
+test('the history is asked for again when the line is back, and files in comments get their pictures', async () => {
+  const stamp = { addedBy: 'ann', addedAt: timeOf(1) };
+  const file = {
+    _id: 'plan',
+    filename: 'plan.png',
+    url: 'plan',
+    thumbnailUrl: 'small',
+    filesize: 1,
+    type: 'UPLOAD',
+    ...stamp,
+  };
+  const comments = [{ ...commentOf(1), attachments: [{ attachmentId: 'plan' }] }];
+  const { screen, task, open } = await startTask({ comments, attachments: [file] });
+  open('comment');
+  (await screen.call('thumbnail')).answer(200, { [task.id]: { plan: 'data:,picture' } });
+  (await screen.call('task-feed-items')).answer(0);
+  await expect.poll(() => textsOf('.feed-state.failed')).toHaveLength(1);
+  expect(find<HTMLImageElement>('.feed-item .attachment-thumb img').src).toBe('data:,picture');
+  Events.trigger('app:network', 'online');
+  (await screen.call('task-feed-items')).answer(200, { taskFeedItems: [recordOf(task, 1)] });
+  await expect.poll(() => textsOf('.feed-item [aria-label="Add reaction"]')).toHaveLength(1);
+  expect(textsOf('.feed-state')).toEqual([]);
 });
 
 test('it opens at the newest comment, and neither an older page nor a new comment moves what is being read', async () => {

@@ -5,6 +5,7 @@ import { slot } from '../../base/halvoran/slot';
 import { singularMarkup } from '../../base/i18n/markup';
 import { RowList } from '../../kit/row_list';
 import { CommentInputView } from '../comment/comment_input';
+import { Thumbnails } from '../entity/attachments/thumbnails';
 import { TaskField } from './component/field';
 import type { TaskContext } from './context';
 import { FeedItem } from './feed/feed_item';
@@ -46,6 +47,7 @@ export class Feed extends TaskField {
     if (entries.at(-1)?.isIntersecting && this.#history.state === 'idle') this.#history.loadPage();
   });
   readonly #input: CommentInputView | undefined;
+  readonly #thumbnails: Thumbnails;
   #isWarning = false;
 
   constructor(context: TaskContext, options: FeedOptions) {
@@ -53,6 +55,7 @@ export class Feed extends TaskField {
     this.#options = options;
     this.#marker.className = 'feed-end';
     this.#history = new TaskHistory(this, context, options.feedFilter);
+    this.#thumbnails = this.#followThumbnails();
     this.own(() => this.#watcher.disconnect());
     if (options.feedFilter === 'comments' && !context.isTemplate) this.#input = this.#addInput();
   }
@@ -95,6 +98,19 @@ export class Feed extends TaskField {
       this.#input &&
       html`<div class="feed-comment-area">${this.#isWarning ? warning : nothing}${this.slot('input')}</div>`;
     return sidebar ? html`${list}${field}` : html`${field}${list}`;
+  }
+
+  /** The service has the picture of a new file once it has written the comment's record. */
+  #followThumbnails(): Thumbnails {
+    const { entityManager, task } = this.context;
+    const requestRender = (): void => this.#items.forEach((item) => item.requestRender());
+    const thumbnails = new Thumbnails({ own: (end) => this.own(end), requestRender }, entityManager, task);
+    const load = (): void => thumbnails.load(task.get('attachments'));
+    this.listenTo(entityManager.getCollection('TASK_FEED_ITEM'), 'settled', ({ added }) => {
+      if (added.some((record) => record.isComment() && record.get('taskId') === task.id)) load();
+    });
+    load();
+    return thumbnails;
   }
 
   #addInput(): CommentInputView {
@@ -144,7 +160,8 @@ export class Feed extends TaskField {
     const { entityManager, task } = this.context;
     const { sidebar, feedFilter } = this.#options;
     const showAvatarSpeechBubbles = !sidebar && feedFilter === 'all';
-    const item = this.hold(key, new FeedItem({ entityManager, task, model, placeholder, showAvatarSpeechBubbles }));
+    const options = { entityManager, task, model, placeholder, showAvatarSpeechBubbles, thumbnails: this.#thumbnails };
+    const item = this.hold(key, new FeedItem(options));
     item.on('event:inline-edit-shown', (el) => el.scrollIntoView({ block: 'nearest' }));
     this.#items.set(key, item);
     return item;

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { html, render, type TemplateResult } from 'lit-html';
 import { boardPermissions } from '../../../shared/derive/permissions';
 import type { UserDate } from '../../../shared/protocol/fields/user_date';
@@ -7,9 +8,12 @@ import { specimen, specimens } from '../../kit/show/specimen';
 import type { Task } from '../../model/task';
 import type { ApiResult } from '../../sync/service_types';
 import type { ShellEntityManager } from '../app/contracts';
+import { TaskDate } from './component/dates';
+import { TaskContext } from './context';
 import { Edit } from './edit';
+import { drawMoveTaskPopover } from './move_task_popover_template';
 import { TaskSidebar } from './sidebar';
-import dayjs from 'dayjs';
+
 /** The two layouts of a task's details side by side, on one task: what is changed in one shows in the other. */
 export function show(place: HTMLElement): () => void {
   const owner = new View();
@@ -32,10 +36,17 @@ export function show(place: HTMLElement): () => void {
     html`<div class="card" style="width: 408px; height: 820px; overflow: hidden">
       ${owner.addView(id, view).render().el}
     </div>`;
+  const dates = (['startAt', 'dueAt'] as const).map(
+    (field) => owner.addView(field, new TaskDate(TaskContext.of(entityManager, model), field, 'toolbar')).render().el,
+  );
+  const projects = store.getCollection('PROJECT').models;
+  const move = drawMoveTaskPopover({ projects, task: model, onMove() {}, onClose() {} });
   render(
     specimens(
       specimen('Panel', 6, frame('panel', new Edit({ entityManager, model }))),
       specimen('Sidebar', 6, frame('sidebar', new TaskSidebar({ entityManager, model }))),
+      specimen('Dates in a toolbar', 6, html`<div style="display: flex">${dates}</div>`),
+      specimen('Move to a board', 6, move),
     ),
     place,
   );
@@ -70,6 +81,17 @@ function fill(store: MemoryStore): Task {
     dueAt: inDays(3),
     notes: 'Larch, not oak.\nThe lowest shelf starts at 30 cm.',
     tags: ['wood'],
+    attachments: [
+      {
+        _id: 'plan',
+        filename: 'Plan.pdf',
+        url: 'https://example.org/plan',
+        type: 'DROPBOX',
+        filesize: 0,
+        thumbnailUrl: null,
+        ...stamp,
+      },
+    ],
     assigned: [{ userId: 'ben', byUserId: 'ann', addedAt }],
     importantDates: [{ _id: 'delivery', notes: 'The boards arrive', startAt: inDays(1), endAt: null }],
     subtasks: [

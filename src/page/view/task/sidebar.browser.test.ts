@@ -4,6 +4,7 @@ import type { Status } from '../../../shared/protocol/fields/task';
 import { Alert } from '../../base/alert/alert';
 import { flushViews } from '../../base/halvoran/view';
 import { TestMouse } from '../../kit/drag/test_mouse';
+import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
 import { assignedTo, find, startTask, textsOf } from './test_details';
 
 declare module 'vitest/internal/browser' {
@@ -183,7 +184,12 @@ test('the checklist is filled, renamed under a change from elsewhere, and put in
   await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
   expect(names()).toEqual(['Saw the boards', 'Cut']);
   const mouse = new TestMouse();
-  await mouse.drag(find('.checklist-item .name', 'Cut'), find('.checklist-summary'));
+  await mouse.press(find('.checklist-item .name', 'Cut'));
+  await mouse.move(find('.checklist-summary'));
+  // In the flow of the page the copy would hang below the window, and the row with it.
+  expect(getComputedStyle(find('.drag-picture')).position).toBe('fixed');
+  screen.changeElsewhere(task, { subtasks: task.get('subtasks').toReversed() });
+  await mouse.release();
   expect(names()).toEqual(['Cut', 'Saw the boards']);
   expect(textsOf('[role=tab].active')).toEqual(['2/2']);
 });
@@ -259,3 +265,39 @@ test('a task is sent to a chosen notebook only, and a refusal is explained', asy
   });
   expect(textsOf('.task-evernote a')).toEqual(['View in Evernote']);
 });
+
+test('a photo of the library becomes the cover, and the fields come back', async () => {
+  const { screen, task, open } = await startTask({}, { abilities: ['PHOTO_SEARCH'] });
+  open();
+  find('[aria-label="Search royalty free images"]').click();
+  await userEvent.type(find('.image-search-input'), 'shed{Enter}');
+  const urls = { regular: 'data:,large', thumb: 'data:,small' };
+  const results = [{ id: 'shed', urls, user: { first_name: 'Cleo', last_name: '', links: { html: '' } } }];
+  (await screen.call('unsplash/search')).answer(200, { total: 1, total_pages: 1, results });
+  (await vi.waitFor(() => find('.image-results button'))).click();
+  await expect.poll(() => task.get('coverImage')?.largeUrl, { timeout: 10_000 }).toBe(urls.regular);
+  expect(find('.change-cover').checkVisibility()).toBe(true);
+});
+
+test.each([
+  ['ADMIN', ['plan.pdf']],
+  ['READ_ONLY', []],
+] as const)(
+  'a file of a chat that is dropped on the sidebar is copied only with the right (%s)',
+  async (role, names) => {
+    const { screen, task, open, warn } = await startTask({}, { role });
+    open();
+    const chat = document.body.appendChild(document.createElement('div'));
+    const file = chat.appendChild(document.createElement('div'));
+    file.className = 'attachment-draggable';
+    file.style.cssText = 'position: fixed; z-index: 100; inset: 0 auto auto 0; width: 40px; height: 40px';
+    file.dataset['attachment'] = JSON.stringify({ _id: 'plan', filename: 'plan.pdf' });
+    file.dataset['sourceEntity'] = JSON.stringify({ id: 'chat', type: 'DISCUSSION' });
+    onTestFinished(makeAttachmentsDraggable(chat));
+    onTestFinished(() => chat.remove());
+    await new TestMouse().drag(file, find('.task-sidebar-tab-content'));
+    if (names.length) (await screen.call('duplicate')).answer(200, { newUrl: 'copy' });
+    await expect.poll(() => task.get('attachments').map(({ filename }) => filename)).toEqual(names);
+    expect(warn).toHaveBeenCalledTimes(1 - names.length);
+  },
+);

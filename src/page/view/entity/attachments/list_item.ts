@@ -29,6 +29,8 @@ export interface AttachmentRowOptions {
   thumbnailUrl?: string | undefined;
   showLink?: boolean;
   showUploaderAndDate?: boolean;
+  /** Stands in place of the usual line about those two. */
+  byline?: TemplateResult;
   searchText?: string | undefined;
   /** Offers what makes it the cover. */
   canEdit?: boolean;
@@ -179,7 +181,7 @@ export function drawAttachment(options: AttachmentRowOptions): TemplateResult {
     ><span class="attachment-details"
       ><bdi class="attachment-name clip" title=${name}
         >${searchText ? unsafeHTML(highlightMatches(escapeHtml(name), searchText)) : name}</bdi
-      >${showUploaderAndDate ? drawByline(options) : nothing}</span
+      >${showUploaderAndDate ? (options.byline ?? drawByline(options)) : nothing}</span
     >`;
   const editCitation = (): unknown => Events.trigger('paper:handleEditCitationButtonClick', attachment._id);
   const drawLink = (): TemplateResult =>

@@ -2,11 +2,13 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { i18n } from '../../../../shared/i18n/current';
 import type { AttachmentEntry } from '../../../../shared/protocol/fields/entries';
+import { getFormattedDateShort } from '../../../base/date/util';
 import type { View } from '../../../base/halvoran/view';
 import { makeDropZone } from '../../../kit/drop_zone';
 import { openMenu } from '../../../kit/menu';
 import { mayChangeFiles } from '../../attachment/rights';
 import { chooseAttachments } from '../../attachment/sources';
+import { drawFace } from '../../avatar/face_template';
 import { EntityFiles } from '../../entity/attachments/files';
 import { drawAttachment } from '../../entity/attachments/list_item';
 import { Thumbnails } from '../../entity/attachments/thumbnails';
@@ -22,6 +24,17 @@ export function openAttachMenu(owner: View, { entityManager, task }: TaskContext
   const choose = (kind: AttachmentKind): unknown =>
     kind === 'link' || chooseAttachments(kind, owner, entityManager, EntityFiles.of(entityManager, task));
   openMenu(button, attachEntries(choose, { without: ['link', 'sketch'] }));
+}
+
+/** Who added a file, when, and the cloud in which it lies. */
+function drawOrigin(context: TaskContext, { addedBy, addedAt, type }: AttachmentEntry): TemplateResult {
+  const addedDate = getFormattedDateShort(addedAt);
+  const inCloud: Record<string, string> = {
+    DROPBOX: i18n.getSingular('{{addedDate}} - Dropbox File', { addedDate }),
+    GOOGLE_DRIVE: i18n.getSingular('{{addedDate}} - Google Drive File', { addedDate }),
+  };
+  const faces = context.findUsers([addedBy]).map((user) => drawFace(user, { size: 20 }));
+  return html`<span class="attachment-byline with-face">${faces}${inCloud[type] ?? addedDate}</span>`;
 }
 
 /** The first few files of a task, the others a click away, and a place to drop more. */
@@ -62,6 +75,7 @@ export class TaskAttachments extends TaskField {
         model,
         attachment,
         thumbnailUrl,
+        byline: drawOrigin(context, attachment),
         canEdit: false,
         canDelete,
         onDelete: () => this.#files.remove(attachment),

@@ -7,9 +7,14 @@ import { pluralMarkup, singularMarkup } from '../../../base/i18n/markup';
 import { prettyJoin } from '../../../base/text/util';
 import { drawFace } from '../../avatar/face_template';
 import { rainConfetti } from '../../widgets/task/confetti';
-import { drawPartyPopper, drawSayCongrats, findCongratulators } from '../../widgets/task/say_congrats_button';
-import type { TaskContext } from '../context';
-import { type Layout } from '../context';
+import {
+  drawCongratulators,
+  drawPartyPopper,
+  drawSayCongrats,
+  findCongratulators,
+} from '../../widgets/task/say_congrats_button';
+import type { User } from '../../../model/user';
+import type { Layout, TaskContext } from '../context';
 import { drawAction, drawName, shorten, TaskField } from './field';
 
 const mostFaces = 16;
@@ -59,38 +64,9 @@ export class TaskCompleted extends TaskField {
     return html`<div class="completed-banner">
       <i class="icon-done"></i>
       <p>${line}</p>
-      ${this.#drawCongratulations()}
+      ${layout === 'panel' ? drawCongratulationsFrom(context) : nothing}
       <div class="actions">${drawSayCongrats(context)}${context.can('task/update/status') ? action : nothing}</div>
     </div>`;
-  }
-
-  #drawCongratulations(): unknown {
-    const users = findCongratulators(this.context);
-    const names = users.map((user) =>
-      user.id === this.context.userId ? i18n.getSingular('you') : user.getDisplayName(),
-    );
-    const [first] = names;
-    if (first === undefined) return nothing;
-    const userName = html`<strong>${drawName(first)}</strong>`;
-    const count = names.length - 1;
-    const shown = users.length > mostFaces ? mostFaces - 1 : users.length;
-    const join = (some: readonly string[]): string => prettyJoin(some.map((name) => shorten(name)));
-    return html`${drawPartyPopper()}
-      <p title=${count ? join(names) : nothing}>
-        ${
-          count
-            ? pluralMarkup(
-                'Congratulations from {{userName}} and 1 other',
-                'Congratulations from {{userName}} and {{count}} others',
-                { userName, count },
-              )
-            : singularMarkup('<strong>Congratulations</strong> from {{userName}}', { userName })
-        }
-      </p>
-      <span class="avatar-group">
-        ${users.slice(0, shown).map((user) => drawFace(user, { size: 24 }))}
-        ${shown < users.length ? html`<span class="avatar s more" title=${join(names.slice(shown))}>+${users.length - shown}</span>` : nothing}
-      </span>`;
   }
 
   get #isConfettiDue(): boolean {
@@ -113,4 +89,48 @@ export class TaskCompleted extends TaskField {
     this.#stopConfetti?.();
     this.#stopConfetti = rainConfetti(this.el.closest('.task-sidebar-tab-content, .task-details-body') ?? this.el);
   }
+}
+
+const nameOf = ({ userId }: TaskContext, user: User): string =>
+  user.id === userId ? i18n.getSingular('you') : user.getDisplayName();
+
+const joinNames = (context: TaskContext, users: readonly User[]): string =>
+  prettyJoin(users.map((user) => shorten(nameOf(context, user))));
+
+function drawFaces(context: TaskContext, users: readonly User[]): TemplateResult {
+  const shown = users.length > mostFaces ? mostFaces - 1 : users.length;
+  const rest = users.slice(shown);
+  return html`<span class="avatar-group">
+    ${users.slice(0, shown).map((user) => drawFace(user, { size: 24 }))}
+    ${rest.length ? html`<span class="avatar s more" title=${joinNames(context, rest)}>+${rest.length}</span>` : nothing}
+  </span>`;
+}
+
+function drawCongratulationsFrom(context: TaskContext): unknown {
+  const users = findCongratulators(context);
+  const [first] = users;
+  if (!first) return nothing;
+  const userName = html`<strong>${drawName(nameOf(context, first))}</strong>`;
+  const count = users.length - 1;
+  const text = count
+    ? pluralMarkup(
+        'Congratulations from {{userName}} and 1 other',
+        'Congratulations from {{userName}} and {{count}} others',
+        { userName, count },
+      )
+    : singularMarkup('<strong>Congratulations</strong> from {{userName}}', { userName });
+  return html`${drawPartyPopper()}
+    <p title=${count ? joinNames(context, users) : nothing}>${text}</p>
+    ${drawFaces(context, users)}`;
+}
+
+/** The card above the status of a completed task in the sidebar; nothing until somebody has congratulated. */
+export function drawCongratulations(context: TaskContext): unknown {
+  const users = findCongratulators(context);
+  if (!context.task.isCompleted() || !users.length) return nothing;
+  return html`<div class="completed-banner congratulations">
+    ${drawPartyPopper()}
+    <div><strong>${i18n.getSingular('Congratulations!')}</strong>${drawCongratulators(context)}</div>
+    ${drawFaces(context, users)}
+  </div>`;
 }

@@ -3,8 +3,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import type { DateAttribute } from '../../../model/task_reader';
 import { DateReminders } from '../../widgets/date_reminders';
 import { DateTimePicker, taskDateOptions } from '../../widgets/date_time_picker';
-import type { TaskContext } from '../context';
-import { type Layout } from '../context';
+import type { Layout, TaskContext } from '../context';
 import { drawProperty, TaskField } from './field';
 
 /** The start or the due date with the reminders before it. The due date of a milestone is its only one. */
@@ -14,12 +13,16 @@ export class TaskDate extends TaskField {
   constructor(
     context: TaskContext,
     private readonly attribute: DateAttribute,
-    private readonly layout: Layout,
+    /** In a toolbar it is only a link that opens the calendar. */
+    private readonly layout: Layout | 'toolbar',
   ) {
     super(context, 'task-date');
     const { entityManager, task } = context;
     const right = `task/update/${attribute}`;
-    const picker = this.addView('picker', new DateTimePicker({ entityManager, showDeleteCross: true }));
+    const picker = this.addView(
+      'picker',
+      new DateTimePicker({ entityManager, showDeleteCross: true, toolbar: layout === 'toolbar' }),
+    );
     this.#picker = picker;
     picker.on('event:trigger-click', () => context.ask(right));
     picker.on('event:datetimepicker-change', (choice) => {
@@ -35,13 +38,14 @@ export class TaskDate extends TaskField {
   }
 
   override render(): this {
-    const { context, attribute } = this;
+    const { context, attribute, layout } = this;
+    const long = attribute === 'startAt' ? i18n.getSingular('Start Date') : i18n.getSingular('Due Date');
     const { label, empty, save } = this.#texts;
     this.#picker.update({
       ...taskDateOptions(context.task.attributes, attribute),
-      label,
+      label: layout === 'toolbar' ? long : label,
       placeholder: empty,
-      saveLabel: save,
+      ...(layout === 'sidebar' && { saveLabel: save }),
       editable: context.can(`task/update/${attribute}`),
     });
     this.el.classList.toggle('is-milestone', context.task.isMilestone());
@@ -54,6 +58,7 @@ export class TaskDate extends TaskField {
   }
 
   protected override template(): TemplateResult {
+    if (this.layout === 'toolbar') return html`${this.slot('picker')}`;
     const { icon, label } = this.#texts;
     return drawProperty(icon, label, html`${this.slot('picker')}${this.slot('reminders')}`);
   }

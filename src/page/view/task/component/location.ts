@@ -7,8 +7,7 @@ import type { Project } from '../../../model/project';
 import { drawTool } from '../../common/tool_button';
 import { boardEntries, groupEntries, recentBoardEntries } from '../../component_kit/entity_entries';
 import { EntityPicker } from '../../component_kit/entity_picker';
-import type { TaskContext } from '../context';
-import { type Layout, warnReadOnly } from '../context';
+import { type Layout, type TaskContext, warnReadOnly } from '../context';
 import { drawProperty, drawValueButton, TaskField } from './field';
 import { checkMayCreateOn, checkNobodyMissing, getUserIdsNotOnProject, mayCreateOn, moveTask } from './move';
 

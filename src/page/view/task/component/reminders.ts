@@ -9,8 +9,7 @@ import { openPopover } from '../../../kit/popover';
 import type { Reminder } from '../../../model/reminder';
 import type { DateTimeChoice } from '../../widgets/date_time_choice';
 import { DateTimePicker, type DateTimePickerOptions } from '../../widgets/date_time_picker';
-import type { TaskContext } from '../context';
-import { type Layout } from '../context';
+import type { Layout, TaskContext } from '../context';
 import { drawProperty, TaskField } from './field';
 
 /** The earliest day is read when the picker opens: the details may have stood open over midnight. */
@@ -19,7 +18,6 @@ function makePicker({ entityManager }: TaskContext, options: Partial<DateTimePic
     entityManager,
     label: i18n.getSingular('Reminder'),
     placeholder: i18n.getSingular('No reminder'),
-    saveLabel: i18n.getSingular('Set Reminder'),
     reminder: true,
     timePicker: true,
     timeRequired: true,
@@ -64,6 +62,7 @@ export class TaskReminders extends TaskField {
       makeReminderAdder(context, {
         button: { class: 'add-reminder', label: i18n.getSingular('Add a Reminder') },
         showLabel: true,
+        ...this.#saveLabel,
       }),
     );
     this.listenTo(context.entityManager.getCollection('REMINDER'), 'settled', () => this.requestRender());
@@ -111,12 +110,16 @@ export class TaskReminders extends TaskField {
     </li>`;
   }
 
+  get #saveLabel(): Partial<DateTimePickerOptions> {
+    return this.layout === 'sidebar' ? { saveLabel: i18n.getSingular('Set Reminder') } : {};
+  }
+
   get #canEdit(): boolean {
     return this.context.can('reminder/update/remindAt');
   }
 
   #addPicker(reminder: Reminder): DateTimePicker {
-    const picker = this.addView(reminder.id, makePicker(this.context, { showDeleteCross: true }));
+    const picker = this.addView(reminder.id, makePicker(this.context, { showDeleteCross: true, ...this.#saveLabel }));
     this.#pickers.set(reminder, picker);
     picker.on('event:datetimepicker-change', (choice) => this.#write(reminder, choice));
     picker.on('event:trigger-click', () => {

@@ -8,8 +8,7 @@ import { slot } from '../../../base/halvoran/slot';
 import { RangeSlider } from '../../../kit/range_slider';
 import { GetStatusColors } from '../../../model/task_labels';
 import { drawTool } from '../../common/tool_button';
-import type { TaskContext } from '../context';
-import { type Layout, warnReadOnly } from '../context';
+import { type Layout, type TaskContext, warnReadOnly } from '../context';
 import { drawProperty, TaskField } from './field';
 
 const statusIncrement = 5;

@@ -18,8 +18,7 @@ import {
   calculateSubtaskListPosition,
 } from '../../../model/list_positions/list_positions';
 import { drawTool } from '../../common/tool_button';
-import type { TaskContext } from '../context';
-import { type Layout } from '../context';
+import type { Layout, TaskContext } from '../context';
 import { oneLine, TaskField } from './field';
 
 type Change = 'add' | 'remove' | 'update/status' | 'update/name' | 'update/listPosition';

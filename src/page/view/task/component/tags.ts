@@ -7,7 +7,7 @@ import { singularMarkup } from '../../../base/i18n/markup';
 import { track } from '../../../base/tracking/tracking';
 import { TokenInput } from '../../../kit/token_input';
 import type { TokenOption } from '../../../kit/token_matches';
-import type { TaskContext } from '../context';
+import type { Layout, TaskContext } from '../context';
 import { drawName, drawProperty, TaskField } from './field';
 
 const right = 'task/update/tags/add';
@@ -19,14 +19,16 @@ const optionOf = (tag: string): TokenOption => ({ id: tag, name: tag });
 export class TaskTags extends TaskField<{ 'event:token-input-blur': [] }> {
   readonly #input: TokenInput;
   readonly #cache: Cache;
+  readonly #placeholder: string;
 
-  constructor(context: TaskContext) {
+  constructor(context: TaskContext, layout: Layout) {
     super(context, 'task-tags');
+    this.#placeholder = layout === 'panel' ? i18n.getSingular('Add tags') : i18n.getSingular('Add a tag');
     const { entityManager, task } = context;
     this.#cache = new Cache({ entityManager });
     const input = new TokenInput<TokenOption>({
       options: [],
-      placeholder: i18n.getSingular('Add a tag'),
+      placeholder: this.#placeholder,
       separator: /,/,
       row: ({ name }) => html`<span class="clip">${drawName(name, maxNameLength + 1)}</span>`,
       token: ({ name }) => html`<bdi class="clip">${name}</bdi>`,
@@ -82,7 +84,7 @@ export class TaskTags extends TaskField<{ 'event:token-input-blur': [] }> {
     input.setItems(tags);
     input.setDisabled(!canEdit);
     if (!canEdit) input.input.value = '';
-    input.input.placeholder = canEdit ? i18n.getSingular('Add a tag') : '';
+    input.input.placeholder = canEdit ? this.#placeholder : '';
     return canEdit || tags.length ? drawProperty('tag', i18n.getSingular('Tags'), slot(input.el)) : nothing;
   }
 

@@ -1,4 +1,5 @@
 import type { PagedAnswer } from '../../../../shared/protocol/routes';
+import { Events } from '../../../base/halvoran/events';
 import type { View } from '../../../base/halvoran/view';
 import { TaskFeedItem } from '../../../model/task_feed_item';
 import type { TaskContext } from '../context';
@@ -33,6 +34,8 @@ export class TaskHistory {
   #newestTime = '';
   #turns = 0;
   #isAsking = false;
+  /** What was shown after a failure stays while the first page is asked for again. */
+  #hasFailed = false;
   #endPatience: (() => void) | undefined;
 
   constructor(
@@ -52,6 +55,7 @@ export class TaskHistory {
       if (this.state === 'failed') this.loadPage();
       host.requestRender();
     });
+    host.listenTo(Events, 'app:network', (state) => state === 'online' && this.state === 'failed' && this.loadPage());
     this.loadPage();
   }
 
@@ -61,7 +65,8 @@ export class TaskHistory {
       a.time === b.time ? a.turn - b.turn : a.time < b.time ? -1 : 1,
     );
     if (!this.hasMore || this.state === 'failed') return all;
-    const since = this.#oldest?.get('createdAt') ?? all.at(-firstComments)?.time ?? '';
+    if (!this.#oldest) return this.#hasFailed ? all : all.slice(-firstComments);
+    const since = this.#oldest.get('createdAt');
     return all.filter(({ isPlaceholder, time }) => !isPlaceholder || time >= since);
   }
 
@@ -92,6 +97,7 @@ export class TaskHistory {
   #enter(state: TaskHistory['state']): void {
     this.#endPatience?.();
     this.state = state;
+    this.#hasFailed ||= state === 'failed';
     this.host.requestRender();
   }
 

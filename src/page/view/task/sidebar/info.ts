@@ -9,7 +9,7 @@ import { ImageChooserSearchWeb } from '../../widgets/image_chooser/search_web';
 import type { StockPhoto } from '../../widgets/image_chooser/stock_photo';
 import { drawStatusPicker } from '../../widgets/task/status_picker_button';
 import { TaskMembers } from '../component/assigned/assigned';
-import { TaskCompleted } from '../component/completed';
+import { drawCongratulations, TaskCompleted } from '../component/completed';
 import { CoverActions, drawCover } from '../component/cover_image/cover_actions';
 import { TaskDate } from '../component/dates';
 import { drawAction, drawProperty, drawUploadProgress, TaskField } from '../component/field';
@@ -51,7 +51,7 @@ export class SidebarInfo extends TaskField {
     this.hold('location', new TaskLocation(context, 'sidebar', openProject));
     this.hold('maps', new MapLinks(context, openPaper));
     this.hold('reminders', new TaskReminders(context, 'sidebar'));
-    this.hold('tags', new TaskTags(context));
+    this.hold('tags', new TaskTags(context, 'sidebar'));
   }
 
   showDatePicker(attribute: DateAttribute): void {
@@ -64,7 +64,7 @@ export class SidebarInfo extends TaskField {
     const { task, isTemplate } = context;
     if (this.#panel === 'edit' && !task.hasCoverImage()) this.#panel = undefined;
     const unlessTemplate = (content: unknown): unknown => (isTemplate ? nothing : content);
-    const status = html`${drawProperty('status', i18n.getSingular('Status'), drawStatusPicker(context))}${this.slot('completed')}${this.slot('progress')}`;
+    const status = html`${drawCongratulations(context)}${drawProperty('status', i18n.getSingular('Status'), drawStatusPicker(context))}${this.slot('completed')}${this.slot('progress')}`;
     return html`${this.#panel ? this.#drawPanel() : nothing}${drawUploadProgress(this.#cover.progress)}
       <div ?hidden=${this.#panel !== undefined}>
         ${task.isMilestone() ? this.slot('due') : nothing}${this.#drawCover()}

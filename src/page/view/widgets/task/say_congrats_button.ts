@@ -65,7 +65,7 @@ function drawInvitation(context: TaskContext, onClick: (() => void) | undefined)
   </button>`;
 }
 
-function drawCongratulators(context: TaskContext): unknown {
+export function drawCongratulators(context: TaskContext): unknown {
   const { userId } = context;
   const [first, ...others] = findCongratulators(context)
     .sort((a, b) => Number(b.id === userId) - Number(a.id === userId))

@@ -10,7 +10,7 @@ import type { User } from '../../../../model/user';
 import type { UserGroup } from '../../../../model/user_group';
 import { drawFace } from '../../../avatar/face_template';
 import { drawTeamFace } from '../../../avatar/team_face_template';
-import type { TaskContext } from '../../context';
+import type { Layout, TaskContext } from '../../context';
 import { drawName, TaskField } from '../field';
 import { assignAddresses, findByAddress, findPotentialAssignees, mayInvite } from './invitations';
 
@@ -24,11 +24,11 @@ interface Candidate extends TokenOption {
 export class AddAssignees extends TaskField<{ 'event:invite': [emails: string[]] }> {
   readonly #input: TokenInput<Candidate>;
 
-  constructor(context: TaskContext) {
+  constructor(context: TaskContext, layout: Layout) {
     super(context, 'add-assignees');
     const input = new TokenInput<Candidate>({
       options: [],
-      placeholder: i18n.getSingular('Add Assignee'),
+      placeholder: layout === 'panel' ? i18n.getSingular('Add Assignees') : i18n.getSingular('Add Assignee'),
       keepsNone: true,
       staysOpen: true,
       searchText: ({ name, users, team }) => (team ? name : `${name} ${users?.[0]?.get('email') ?? ''}`),
@@ -99,9 +99,9 @@ export class AddAssignees extends TaskField<{ 'event:invite': [emails: string[]]
 
   #drawInvitation(address: string): TemplateResult {
     const { board, entityManager } = this.context;
-    const userHtml = html`<strong
-      >${entityManager.getCollection('USER').getByEmail(address)?.getDisplayName() ?? address}</strong
-    >`;
+    const user = entityManager.getCollection('USER').getByEmail(address);
+    const face = user ? drawFace(user, { size: 20, isDecorative: true }) : nothing;
+    const userHtml = html`${face}<strong>${user?.getDisplayName() ?? address}</strong>`;
     const text = board
       ? singularMarkup(
           'Add {{userHtml}} to Task Board {{projectName}}. They will be able to access all tasks on this Task Board.',

@@ -12,8 +12,7 @@ import { createBoard } from '../../../board/actions';
 import type { AnyBoard } from '../../../board/kinds';
 import { boardEntries, recentBoardEntries } from '../../../component_kit/entity_entries';
 import { EntityPicker } from '../../../component_kit/entity_picker';
-import type { TaskContext } from '../../context';
-import { type Layout } from '../../context';
+import type { Layout, TaskContext } from '../../context';
 import { drawAction, drawProperty, TaskField, withButton } from '../field';
 import { checkMayCreateOn, mayCreateOn, moveTask } from '../move';
 import { AddAssignees } from './add_assignees';
@@ -105,7 +104,7 @@ export class TaskMembers extends TaskField {
       })
     )
       return;
-    const field = this.hold('add', new AddAssignees(context));
+    const field = this.hold('add', new AddAssignees(context, this.layout));
     // Not in the middle of the field's own blur.
     field.on('view:closed', () => queueMicrotask(() => field.isRemoved || this.#closeField()));
     const invite = (emails: string[]): void => {
@@ -132,6 +131,7 @@ export class TaskMembers extends TaskField {
   #drawBoardChooser(): unknown {
     const { context } = this;
     const { entityManager, board: inbox } = context;
+    const isPanel = this.layout === 'panel';
     const moveTo = (board: AnyBoard | undefined): void => {
       if (board instanceof Project && context.board === inbox && checkMayCreateOn(context, board))
         moveTask(context, { projectId: board.id, groupId: null });
@@ -142,7 +142,7 @@ export class TaskMembers extends TaskField {
         class="link"
         @click=${() => void createBoard(entityManager, 'PROJECT').then(moveTo)}
       >
-        ${i18n.getSingular('Create a Task Board to add assignees')}
+        ${isPanel ? i18n.getSingular('Create a Task Board to add assignee') : i18n.getSingular('Create a Task Board to add assignees')}
       </button>`;
     }
     const isDisabled = (board: Project): boolean => !mayCreateOn(context, board);
@@ -152,7 +152,9 @@ export class TaskMembers extends TaskField {
       props: {
         entityType: 'PROJECT' as const,
         textPicker: true,
-        textPickerLinkLabel: i18n.getSingular('Set Task Board to add assignees'),
+        textPickerLinkLabel: isPanel
+          ? i18n.getSingular('Set Task Board to add assignee')
+          : i18n.getSingular('Set Task Board to add assignees'),
         showRecents: true,
         getEntities: () => boardEntries(entityManager, isDisabled),
         getRecentEntities: () => recentBoardEntries(entityManager, isDisabled),
