@@ -271,10 +271,11 @@ test('a photo of the library becomes the cover, and the fields come back', async
   open();
   find('[aria-label="Search royalty free images"]').click();
   await userEvent.type(find('.image-search-input'), 'shed{Enter}');
-  const urls = { regular: 'data:,large', thumb: 'data:,small' };
+  const urls = { regular: `${location.origin}/large`, thumb: `${location.origin}/small` };
   const results = [{ id: 'shed', urls, user: { first_name: 'Cleo', last_name: '', links: { html: '' } } }];
   (await screen.call('unsplash/search')).answer(200, { total: 1, total_pages: 1, results });
-  (await vi.waitFor(() => find('.image-results button'))).click();
+  await expect.poll(() => textsOf('.image-results button')).toHaveLength(1);
+  find('.image-results button').click();
   await expect.poll(() => task.get('coverImage')?.largeUrl, { timeout: 10_000 }).toBe(urls.regular);
   expect(find('.change-cover').checkVisibility()).toBe(true);
 });
