@@ -5,6 +5,9 @@ import { type ScreenOptions, startScreen, type TestScreen } from '../../test_scr
 import { editorCode } from '../input/input';
 import { contentCode, controlsCode } from './sidebar';
 
+// With the imports, so that it takes none of the first test's time.
+await Promise.all([editorCode.load(), controlsCode.load(), contentCode.load()]);
+
 const begun = '2024-05-01T00:00:00.000Z';
 
 /** Ann, who has seen the tours, with her contacts Ben and Cleo. */
@@ -14,7 +17,6 @@ export async function startChats(options: ScreenOptions = {}) {
     (end) => `WEBAPP_ONBOARDING_CHAT${end}`,
   );
   const screen = await startScreen({ ...options, user: { contacts, seenInfoMessages, ...options.user } });
-  await Promise.all([editorCode.load(), controlsCode.load(), contentCode.load()]);
   return { screen, store: screen.entityManager, ben: screen.aUser('Ben'), cleo: screen.aUser('Cleo') };
 }
 
