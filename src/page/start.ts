@@ -8,11 +8,13 @@ import { startDayClock } from './base/date/day_clock';
 import { ErrorReporting, logFailuresTo, reportFailure } from './base/error_reporting/error_reporting';
 import { onHandlerError } from './base/halvoran/emitter';
 import { Events } from './base/halvoran/events';
+import { loadLazyCodeWhenIdle } from './base/lazy';
 import { guardUnload, UnloadGuard } from './base/page_life/unload_guard';
 import { watchVisibility } from './base/page_life/visibility';
 import type { Halvoran } from './controller/halvoran';
 import { ignoreStrayDrops } from './kit/drop_zone';
 import { ignoreHeldEnter } from './kit/held_keys';
+import { followOwnLinksByEnter } from './kit/own_links';
 
 let application: Halvoran | undefined;
 
@@ -60,6 +62,7 @@ startDayClock();
 watchVisibility();
 ignoreStrayDrops();
 ignoreHeldEnter();
+followOwnLinksByEnter();
 if (!inBrowser) guardUnload(guard);
 hostBridge.handleDeepLink((url) => Events.trigger('handle-deep-link', url));
 showSplash();
@@ -78,6 +81,8 @@ async function startApplication(): Promise<void> {
   const { Halvoran } = await import('./controller/halvoran');
   application = new Halvoran();
   if (conf.env !== 'production') Object.assign(globalThis, { halvoran: application });
+  // The first screen stands for a moment before the code of the others is fetched.
+  Events.once('app/content/updated', () => setTimeout(() => void loadLazyCodeWhenIdle(), 1000));
   await application.start();
 }
 

@@ -3,12 +3,12 @@ import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
-import { loadLazyCodeWhenIdle } from '../../base/lazy';
 import { Dialog } from '../../base/overlay/dialog';
 import type { AnyEntity } from '../../collection/entities';
 import type { VideoMeeting } from '../../model/video_meeting';
 import type { LocalStorage } from '../../sync/storage/local_storage';
 import { OfflineBanner } from '../banner/offline';
+import { resumeFillings } from '../board/make_board';
 import { Header } from '../header/header';
 import { followAchievements } from './achievement';
 import { Activity } from './activity';
@@ -45,9 +45,6 @@ export interface AppOptions {
   isOnline: boolean;
   parts?: Parts;
 }
-
-/** The first screen has stood for this long before the code of the others is fetched. */
-const idleAfterMs = 1000;
 
 /** The signed-in window: its regions, what fills them, and the dialogs that others ask for. */
 export class App extends View {
@@ -109,6 +106,7 @@ export class App extends View {
     watchFileDrags(this);
     followAchievements(this);
     followBoards(this);
+    resumeFillings(entityManager);
     forgetClosedMeetings(entityManager);
     this.#watchWidth();
     document.body.prepend(this.backLayer);
@@ -121,7 +119,6 @@ export class App extends View {
     this.#banners.load();
     renderProgressPanels(this);
     this.after(0, () => this.prompts.start());
-    this.after(idleAfterMs, () => void loadLazyCodeWhenIdle());
     return this;
   }
 
