@@ -10,7 +10,7 @@ import type { PageSize } from '../../shared/protocol/renderer';
 
 export type PictureFormat = 'png' | 'jpeg';
 
-const longestMs = 90_000;
+const longestMs = 120_000;
 
 /** The one page of a browser without a window. Once the browser has ended, whatever waits for it fails. */
 export class BrowserPage {

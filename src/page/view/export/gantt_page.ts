@@ -9,10 +9,11 @@ const EXPORT_PAGE_WIDTH = sheet.width - 2 * sheet.margin;
 const rowsOnSheet = Math.floor((sheet.height - 2 * sheet.margin - sheet.title - headHeight) / rowHeight);
 const a4Width = 1122;
 
+/** A contained sheet is never broken, whatever reaches beyond it. */
 const styles = `
   html, body { height: auto; overflow: visible; background: #fff }
   .gantt-export { zoom: ${a4Width / sheet.width} }
-  .gantt-export > section { padding: ${sheet.margin}px; break-inside: avoid }
+  .gantt-export > section { height: ${sheet.height - 4}px; padding: ${sheet.margin}px; contain: strict }
   .gantt-export > section + section { break-before: page }
   .gantt-export h1 { height: ${sheet.title}px; font: var(--type-title); line-height: ${sheet.title - 12}px }
   .gantt-export .zuvo-gantt-wrapper { height: auto }

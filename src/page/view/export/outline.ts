@@ -1,6 +1,6 @@
 import { escapeHtml, htmlOfText } from '../../../shared/html_text';
 import { textWithPictures } from '../../base/emoji/convert';
-import { isLight } from '../../base/luminance/util';
+import { luminanceOf } from '../../base/luminance/util';
 import { isRichText, rawToEditorState } from '../../base/text/rich_text';
 import { editorStateToHtml, type InlineStyle } from '../../base/text/rich_text_html';
 import { sanitizeHtml } from '../../base/text/sanitize';
@@ -67,11 +67,11 @@ function notesOf(item: PaperItem): string {
   return typeof richNotes === 'string' ? sanitizeHtml(richNotes) : htmlOfText(item.getDescriptionFromXML());
 }
 
-/** Words without a box stand on white paper here, whatever the map's ground is. */
+/** Light words turn dark where they would stand on a light box or on the paper itself. */
 function coloursOf(item: PaperItem): string {
   const fill = plainColour(item.getFillStartColour(), 'transparent');
   const own = plainColour(item.getTextColour(), '#000000');
-  const vanishes = isLight(own) && (fill === 'transparent' || fill.toLowerCase() === '#ffffff');
+  const vanishes = (luminanceOf(own) ?? 0) > 0.5 && (luminanceOf(fill) ?? 1) > 0.35;
   const stroke = plainColour(item.getStrokeColour(), 'transparent');
   return `color: ${vanishes ? '#3c3f43' : own}; background: ${fill}; border: 1px solid ${stroke}`;
 }

@@ -3,6 +3,7 @@ import { conf } from '../../base/conf';
 import type { Rect } from '../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../model/paper_item';
 import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
+import { outlinesDrawn } from '../paper_item/category_worker';
 import type { PaperView } from './paper';
 
 export type ExportOptions = RendererOptions;
@@ -17,11 +18,17 @@ function drawExported(map: PaperView, { model, includeDescendants }: ExportOptio
   const items = item && [item, ...below(item)];
   map.deselectAllModels();
   map.drawForExport(items);
-  if (!items) return map.getMapBounds();
+  const boundsOf = (each: PaperItem): Rect | [] => map.getBoundsForModel(each) ?? [];
+  // These may reach far beyond their branches.
+  const others = (['relationship', 'category'] as const).flatMap(
+    (type) => map.paperItems.filterByPaperIdAndType(map.model.id, type).models,
+  );
+  const rects = [items?.flatMap(boundsOf) ?? map.getMapBounds() ?? [], others.flatMap(boundsOf)].flat();
   const all = new Rectangle();
-  for (const { x, y, width, height } of items.flatMap((each) => map.getBoundsForModel(each) ?? [])) {
-    all.add(new Rectangle(x, y, width, height));
-  }
+  for (const { x, y, width, height } of rects) all.add(new Rectangle(x, y, width, height));
+  // An organic branch is its whole line, which begins at its parent.
+  const parent = map.model.isOrganicTheme() ? map.paperItems.get(item?.get('parentId')) : undefined;
+  if (parent) all.add(new Rectangle(parent.getAbsoluteX() ?? all.x, parent.getAbsoluteY() ?? all.y, 1, 1));
   return all.isEmpty() ? undefined : all;
 }
 
@@ -31,7 +38,7 @@ export function pageFor(map: PaperView, options: ExportOptions): { width: number
   return isWide ? conf.export.landscapeDimensions : conf.export.portraitDimensions;
 }
 
-/** Fills the window with what is exported, and ends when pictures and letters are there. The map stays so. */
+/** Fills the window with what is exported, and ends when pictures, letters and outlines are there. The map stays so. */
 export async function shapeForExport(map: PaperView, options: ExportOptions): Promise<void> {
   map.el.classList.add('is-exported');
   map.el.classList.toggle('hides-marks', !options.includeBranchIcons);
@@ -40,6 +47,8 @@ export async function shapeForExport(map: PaperView, options: ExportOptions): Pr
   await Promise.allSettled([document.fonts.ready, ...pictures.map((picture) => picture.decode())]);
   // Both may have changed the size of a box.
   await new Promise<void>((done) => map.after(50, done));
+  drawExported(map, options);
+  await outlinesDrawn();
   const bounds = drawExported(map, options);
   if (bounds) map.scroller.panToRect(bounds, false, true, margin);
   // The drawing becomes sharp once the zoom has rested.

@@ -21,6 +21,13 @@ export interface Decorator {
   drop?(view: NodeView): void;
 }
 
+interface Missing {
+  node: LayoutTreeNode;
+  hasBox: boolean;
+  hasLine: boolean;
+  isSeen: boolean;
+}
+
 /** From further away no text can be read: one picture stands for all views. */
 const farZoom = 0.3;
 /** Labels smaller than this, in pixels of the screen, are left out. */
@@ -41,6 +48,11 @@ export class Scene extends Emitter<{ drawn: [] }> {
   readonly #isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
   /** Where there are views. */
   #covered: Rect | undefined;
+  /** The views that are still to be made, those in the window first. */
+  #missing: Missing[] = [];
+  /** During a zoom there are none around the window. */
+  #lacksMargin = false;
+  #isAlone = false;
   #filter: ReadonlySet<string> | undefined;
   #isDimmed = false;
   #isAllDrawn = false;
@@ -120,8 +132,9 @@ export class Scene extends Emitter<{ drawn: [] }> {
     return labelRectOf(node);
   }
 
-  /** Shows only these items with their ancestors; none shows all. */
+  /** Shows only these items, with their ancestors and what joins them or else quite alone; none shows all. */
   setFilter(items: readonly PaperItem[], withAncestors = true): void {
+    this.#isAlone = !withAncestors;
     const { paperItems } = this.#map;
     const ids = items.flatMap((item) => [item.id, ...(withAncestors ? paperItems.getParentIds(item) : [])]);
     this.#filter = ids.length ? new Set(ids) : undefined;
@@ -132,6 +145,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
   isShown(id: string): boolean {
     const filter = this.#filter;
     if (!filter || filter.has(id)) return true;
+    if (this.#isAlone) return false;
     const item = this.#map.paperItems.get(id);
     if (item?.getType() === 'category') return item.getCategoryMembers().every((member) => filter.has(member));
     return filter.has(item?.get('sourceId') ?? '') && filter.has(item?.get('targetId') ?? '');
@@ -204,12 +218,12 @@ export class Scene extends Emitter<{ drawn: [] }> {
 
   #followWindow(): void {
     const { layers, scroller } = this.#map;
-    const isZooming = scroller.zoom !== this.#zoom;
+    const [isZooming, isZoomingIn] = [scroller.zoom !== this.#zoom, scroller.zoom > this.#zoom];
     this.#zoom = scroller.zoom;
     layers.show(scroller.getScrollerValues());
     this.#far.follow();
     const isCovered = this.#covered && isInside(scroller.getVisibleRect(this.isFar ? 0 : 0.25), this.#covered);
-    if (!isCovered || this.isFar !== this.#shouldBeFar()) {
+    if (!isCovered || (this.#lacksMargin && !isZoomingIn) || this.isFar !== this.#shouldBeFar()) {
       this.#draw(false, isZooming);
       this.#drawFarSoon.flush();
     }
@@ -217,7 +231,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
   }
 
   readonly #drawAtRest = debounce(() => this.#draw(false), 160);
-  readonly #drawMore = oncePerFrame(() => this.#draw(false, true));
+  readonly #drawMore = oncePerFrame(() => this.#makeViews(false, true));
   readonly #drawFarSoon = oncePerFrame(() => this.#covered && this.#far.draw(this.#covered));
 
   #shouldBeFar(): boolean {
@@ -226,34 +240,36 @@ export class Scene extends Emitter<{ drawn: [] }> {
 
   // Drawing
 
-  /** Missing views are made a few in each frame, those in the window first; unless they may wait, these are all made now. */
-  #draw(fades: boolean, mayWait = false): void {
+  /** A zoom stretches the views that there are, and adds only what comes into sight: the rest follows when it ends. */
+  #draw(fades: boolean, isZooming = false): void {
     const { layout, scroller } = this.#map;
     const [rect, inSight] = [(this.#covered = scroller.getVisibleRect(0.5)), scroller.getVisibleRect()];
     this.isFar = this.#shouldBeFar();
+    this.#lacksMargin = isZooming && !this.isFar;
     const [boxes, lines] = [new Set<string>(), new Set<string>()];
-    const [seen, unseen]: [LayoutTreeNode[], LayoutTreeNode[]] = [[], []];
+    const [seen, unseen]: [Missing[], Missing[]] = [[], []];
+    const hasStates = this.#states.size > 0;
     for (const node of layout.visibleNodes) {
       const { id } = node;
       if (this.#filter?.has(id) === false) continue;
-      const isKept = this.#isAllDrawn || this.#states.has(id);
+      const isKept = this.#isAllDrawn || (hasStates && this.#states.has(id));
       const hasBox = isKept || (!this.isFar && touchesBox(node, rect));
       const hasLine = node.parent !== undefined && (isKept || (!this.isFar && touchesLine(node, rect)));
       if (!hasBox && !hasLine) continue;
       if (hasBox) boxes.add(id);
       if (hasLine) lines.add(id);
-      if (isKept || this.#nodes.has(id) || this.#edges.has(id)) this.#drawItem(node, fades, hasBox, hasLine);
-      else (touchesBox(node, inSight) || touchesLine(node, inSight) ? seen : unseen).push(node);
+      const [isBoxThere, isLineThere] = [this.#nodes.has(id), this.#edges.has(id)];
+      if (isKept || (!isZooming && (isBoxThere || isLineThere))) this.#drawItem(node, fades, hasBox, hasLine);
+      else if ((hasBox && !isBoxThere) || (hasLine && !isLineThere)) {
+        const isSeen = touchesBox(node, inSight) || (!isLineThere && touchesLine(node, inSight));
+        (isSeen ? seen : unseen).push({ node, hasBox, hasLine, isSeen });
+      }
     }
-    const missing = [...seen, ...unseen];
-    const count = Math.max(viewsInOneFrame, mayWait ? Math.min(seen.length, 2 * viewsInOneFrame) : seen.length);
-    for (const node of missing.slice(0, count)) this.#drawItem(node, fades, boxes.has(node.id), lines.has(node.id));
-    if (missing.length > count) this.#drawMore();
+    this.#missing = isZooming ? seen : [...seen, ...unseen];
     for (const [id, view] of this.#nodes) if (!boxes.has(id)) this.#dropNode(view, fades);
     for (const [id, view] of this.#edges) if (!lines.has(id)) this.#dropEdge(view, fades);
     if (this.isFar) this.#drawFarSoon();
     else this.#drawFarSoon.cancel();
-    if (!this.isFar && seen.length <= count) this.#far.hide();
     const selected = this.#map.selectionHandler.getSelectedModel();
     const node = layout.lookupNode(selected?.id);
     this.#anchor = node && {
@@ -261,6 +277,18 @@ export class Scene extends Emitter<{ drawn: [] }> {
       x: node.x + (this.#frame ? 0 : node.shiftX),
       y: node.y + (this.#frame ? 0 : node.shiftY),
     };
+    this.#makeViews(fades, isZooming);
+  }
+
+  /** A few in each frame; unless they may wait, all of those in the window now. */
+  #makeViews(fades: boolean, mayWait: boolean): void {
+    const missing = this.#missing;
+    const seen = missing.findLastIndex(({ isSeen }) => isSeen) + 1;
+    const count = Math.max(viewsInOneFrame, mayWait ? Math.min(seen, 2 * viewsInOneFrame) : seen);
+    for (const { node, hasBox, hasLine } of missing.splice(0, count)) this.#drawItem(node, fades, hasBox, hasLine);
+    this.#drawMore.cancel();
+    if (missing.length) this.#drawMore();
+    if (!this.isFar && seen <= count) this.#far.hide();
     this.trigger('drawn');
   }
 
@@ -274,7 +302,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
         this.#edges.set(node.id, (edge = new EdgeView(node, this.#map)));
         // Deeper lines lie under those that they grow from.
         layers.edges.prepend(edge.el);
-        if (fades) fadeIn(edge.el);
+        if (fades) drawIn(edge.el, node.right);
       }
       edge.draw(look);
     }
@@ -317,6 +345,12 @@ export class Scene extends Emitter<{ drawn: [] }> {
 }
 
 const fadeIn = (el: Element): void => void el.animate({ opacity: 0, offset: 0 }, fadeMs);
+
+/** From its parent outwards. Its label and its width reach beyond the line. */
+function drawIn(el: Element, isRight: boolean): void {
+  const from = isRight ? 'inset(-60px 100% -60px -60px)' : 'inset(-60px -60px -60px 100%)';
+  el.animate({ clipPath: [from, 'inset(-60px)'] }, { duration: glideMs, easing: 'ease-out' });
+}
 
 function removeElement(el: HTMLElement | SVGElement, fades: boolean): void {
   if (!fades) return el.remove();
