@@ -57,7 +57,7 @@ export const drawRadios = <V extends string>(
   chosen: V,
   set: (value: V) => void,
 ): TemplateResult =>
-  html`<div class="field" role="radiogroup" aria-label=${title}>
+  html`<div class="lines" role="radiogroup" aria-label=${title}>
     <span class="label">${title}</span>
     ${choices.map(
       ([value, label]) =>

@@ -44,7 +44,7 @@ export class Import extends BoardDialog<{ createNewProject: boolean; existingPro
         ${drawCloseButton()}
       </header>
       <div class="body">
-        <div class="field" role="radiogroup" aria-label=${i18n.getSingular('Task Board')}>
+        <div class="choices" role="radiogroup" aria-label=${i18n.getSingular('Task Board')}>
           ${this.#drawChoice('NEW', i18n.getSingular('Into a new Task Board'))}
           ${selected ? html`${this.#drawChoice('EXISTING', i18n.getSingular('Into an existing Task Board'))}${this.#drawList(projects)}` : nothing}
         </div>
