@@ -171,7 +171,13 @@ export class LayoutTree {
     return BranchShapeCalculator.calculate(
       entityManager,
       { ...end, startThickness, endThickness },
-      { ...from, width: parent.width, height: parent.height, depth: parent.depth },
+      // A sticker does not fill its box: the lines begin behind it.
+      {
+        ...from,
+        width: parent.model.has('sticker') && !node.organic ? parent.width / 2 : parent.width,
+        height: parent.height,
+        depth: parent.depth,
+      },
       paper.isOrganicTheme(),
       paper.areControlPointsEnabled(),
       paper.getBranchThickness(),

@@ -154,6 +154,16 @@ export const withHeight =
     };
   };
 
+/** The box keeps the size that it has now, whatever its text does. */
+export const withOwnSize =
+  (drawnSizeOf: (item: PaperItem) => { width: number; height: number } | undefined): StyleRule =>
+  (item) => {
+    const values = withHeight('user-h')(item);
+    if (!values.nodeHeight) return values;
+    const { width, height } = drawnSizeOf(item) ?? item.attributes;
+    return { ...values, nodeWidth: 'user-w', width: Math.round(width), height: Math.round(height) };
+  };
+
 // Pictures
 
 export const withCover =

@@ -48,7 +48,8 @@ export function chooseCover(owner: Owner, context: ItemContext, options: CoverOp
     onUploadStarted: () => onProgress?.(0),
     onUploadProgress: ({ progress }) => onProgress?.(progress),
     onUploadError: () => onProgress?.(undefined),
-    onUploadFinished: () => {
+    onUploadFinished: (attachmentId) => {
+      count(context, 'Set Cover Image', attachmentId ? 'From Image Attachment' : 'From Image Upload');
       onProgress?.(undefined);
       onDone?.();
     },
@@ -75,12 +76,13 @@ export function sketchCover(owner: Owner, context: ItemContext, options: CoverOp
   if (backgroundImage) void sketch.drawOver(backgroundImage);
 }
 
-/** Answers whether a photo was taken. It stands on the side of the text that faces the centre. */
-export async function searchCover(context: ItemContext): Promise<boolean> {
+/** Answers whether a photo was taken. Beside the text it stands on the side that faces the centre. */
+export async function searchCover(context: ItemContext, place: 'beside' | 'behind'): Promise<boolean> {
   const { entityManager, model } = context;
   if (!maySetCover(context)) return false;
-  const { photo } = (await openDialog(new CreateUnsplashEntity({ entityManager }))) ?? {};
-  if (!photo || !(model.marks.placeholder || isOnMap(context))) return false;
+  const makeNodeCover = place === 'behind' || model.getType() === 'floatingidea';
+  const { photo } = (await openDialog(new CreateUnsplashEntity({ ...context, makeNodeCover }))) ?? {};
+  if (!photo || makeNodeCover || !isOnMap(context)) return photo !== undefined;
   const attached = model.get('attachments').find(({ filename, type }) => filename === photo.id && type === 'UNSPLASH');
   const inner = (model.getAbsoluteX() ?? 0) > 0 ? 'left' : 'right';
   model.setCoverImage(entityManager, {
@@ -89,7 +91,7 @@ export async function searchCover(context: ItemContext): Promise<boolean> {
     ...(attached && { attachmentId: attached._id }),
     hideText: false,
     imageSize: 'giant',
-    imageAlign: model.getType() === 'floatingidea' ? 'cover' : inner,
+    imageAlign: inner,
   });
   return true;
 }

@@ -56,6 +56,8 @@ export class RelationshipView {
   #drawn = '';
   /** Between its ends. */
   #span: Rectangle | undefined;
+  /** Of a label that stands beside the line. */
+  #labelRect: Rectangle | undefined;
 
   constructor(
     readonly model: PaperItem,
@@ -81,6 +83,7 @@ export class RelationshipView {
   get bounds(): Rect | undefined {
     const bounds = new Rectangle();
     for (const point of this.shape?.branchPath ?? []) bounds.addPoint(point);
+    bounds.add(this.#labelRect);
     return this.shape ? bounds : this.#span;
   }
 
@@ -131,6 +134,7 @@ export class RelationshipView {
     if (!paths) return this.#hide();
     const { shape } = paths;
     this.shape = shape;
+    this.#labelRect = undefined;
     this.#drawn = state;
     this.el.classList.toggle('selected', isSelected);
     this.el.classList.toggle('is-hovered', isLit);
@@ -199,6 +203,7 @@ export class RelationshipView {
       const isBeside = Math.abs(dx) > Math.abs(dy);
       const x = centre.x + (isBeside ? Math.sign(dx) * (line.width / 2 + 8) : 0);
       const y = centre.y + (isBeside ? 0 : Math.sign(dy) * (line.height / 2 + 4));
+      this.#labelRect = new Rectangle(x - line.width / 2, y - line.height / 2, line.width, line.height);
       return svg`<text x=${x} y=${y} text-anchor="middle" dominant-baseline="central">${runs}</text>`;
     }
     const [id, overflowId] = [`label-${model.id}`, `label-overflow-${model.id}`];

@@ -84,6 +84,11 @@ export class PaperItemSidebar extends ItemFrame {
     this.own(makeAttachmentTarget(this.el, { entityManager, model }));
     const paper = model.getPaper(entityManager);
     if (paper) followItem(this, paper, ['name', 'type'], () => this.requestRender());
+    this.listenToDom(this.el, 'keydown', (event) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+      event.preventDefault();
+      this.close();
+    });
     // The shell keeps the sidebar of the item that is asked for again.
     this.listenTo(Events, 'newSidebar/show', (entity, { editorTabId = this.activeTab } = {}) => {
       const [tab] = describeTabs(

@@ -41,23 +41,22 @@ export class CreateUnsplashEntity extends Dialog<{ photo: StockPhoto }> {
     const { entityManager } = this.options;
     const isFloating = item.getType() === 'floatingidea';
     const attachment = item.get('attachments').find(({ filename, type }) => filename === id && type === 'UNSPLASH');
-    const builder = new PatchBuilder();
-    if (item.has('sticker')) builder.update('sticker', null);
-    if (isFloating && width && height) {
-      const scale = Math.min(1, widestIdea / width);
-      builder.update('width', width * scale).update('height', height * scale);
-    }
-    builder.update('coverImage', {
-      largeUrl: urls.regular,
-      smallUrl: urls.thumb,
-      ...(attachment && { attachmentId: attachment._id }),
-      hideText: false,
-      imageAlign: 'cover',
-      ...(isFloating ? { imageStyle: 'stretch', imageSize: 'giant' } : { imageStyle: 'fill' }),
-    });
+    const shown = Math.min(width, widestIdea);
+    const size = isFloating && width && height ? { width: shown, height: (height * shown) / width } : undefined;
     entityManager.compound(() => {
       entityManager.keepDraft(item);
-      editItem(entityManager, item, builder);
+      // A placeholder is added with its picture.
+      if (size && item.marks.placeholder) item.set(size);
+      else if (size)
+        editItem(entityManager, item, new PatchBuilder().update('width', size.width).update('height', size.height));
+      item.setCoverImage(entityManager, {
+        largeUrl: urls.regular,
+        smallUrl: urls.thumb,
+        ...(attachment && { attachmentId: attachment._id }),
+        hideText: false,
+        imageAlign: 'cover',
+        ...(isFloating ? { imageStyle: 'stretch', imageSize: 'giant' } : { imageStyle: 'fill' }),
+      });
     });
   }
 

@@ -9,6 +9,7 @@ import { partitionNodes } from '../../paper_item/category_geometry';
 import { MoreTab } from '../../paper_item/sidebar/more';
 import { StyleTab } from '../../paper_item/sidebar/style';
 import { openGarden } from '../edit/test_editing';
+import { shapeForExport } from '../export_shape';
 import type { MindMap } from '../mindmap';
 
 function find<E extends Element = HTMLElement>(selector: string): E {
@@ -147,6 +148,22 @@ test.each(['box', 'organic'])(
     expect(ofType(map, 'category').map((each) => each.getCategoryMembers())).toEqual([[paint.id]]);
   },
 );
+
+test('an export has the outline of a category, and the room for its name goes with the category', async () => {
+  const { screen, map, boards, paint, nodeOf } = await openGarden({ themeId: 'box' });
+  map.commands.addCategory?.([boards, paint]);
+  await shapeForExport(map, {});
+  expect(document.querySelector('.category-path[d]')).not.toBeNull();
+  const roomAbove = (): number[] => {
+    map.flushLayout();
+    return [boards, paint].map((item) => nodeOf(item).room.above);
+  };
+  expect(roomAbove()).toEqual([34, 0]);
+  for (const category of ofType(map, 'category')) category.removeCategoryMember(screen.entityManager, boards.id);
+  await vi.waitFor(() => expect(roomAbove()).toEqual([0, 34]));
+  for (const category of ofType(map, 'category')) category.updateProperty(screen.entityManager, 'deleted', true);
+  await vi.waitFor(() => expect(roomAbove()).toEqual([0, 0]));
+});
 
 test('marks count what an item holds, show it under the pointer, and lead to it', async () => {
   const { screen, map, permit } = await openGarden({ voting: true });

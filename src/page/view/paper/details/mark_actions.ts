@@ -1,4 +1,5 @@
 import type { View } from '../../../base/halvoran/view';
+import type { Anchor } from '../../../base/overlay/float';
 import { openPopover } from '../../../kit/popover';
 import type { PaperItem } from '../../../model/paper_item';
 import type { ItemContext } from '../../paper_item/context';
@@ -15,6 +16,17 @@ const popoverName = 'entities-popover';
 
 const markAt = ({ target }: Event): HTMLElement | null =>
   target instanceof Element ? target.closest<HTMLElement>('[data-mark]') : null;
+
+/** As high as the whole row: on a sloping line a popover under one mark would cover the next. */
+function anchorInRow(mark: Element): Anchor {
+  const getBoundingClientRect = (): DOMRect => {
+    const { x, width } = mark.getBoundingClientRect();
+    const row = [...(mark.parentElement?.children ?? [mark])].map((each) => each.getBoundingClientRect());
+    const [top, bottom] = [Math.min(...row.map((rect) => rect.top)), Math.max(...row.map((rect) => rect.bottom))];
+    return new DOMRect(x, top, width, bottom - top);
+  };
+  return { contextElement: mark, getBoundingClientRect };
+}
 
 /** Answers clicks on the marks of items, and the pointer that rests on one. */
 export function followMarks(map: PaperView): void {
@@ -46,7 +58,7 @@ export function followMarks(map: PaperView): void {
     if (!view) return;
     const mark = map.el.querySelector(`[data-item-id="${CSS.escape(model.id)}"] [data-mark="${name}"]`);
     const popup = openPopover(map.addView(popoverName, view).render().el, {
-      anchor: mark ?? anchorOf(map, model),
+      anchor: mark ? anchorInRow(mark) : anchorOf(map, model),
       label: mark?.ariaLabel ?? model.getFriendlyTypeName(),
       className: `${popoverName} ${name}-popover`,
       leavesFocus: true,

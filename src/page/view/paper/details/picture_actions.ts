@@ -88,7 +88,7 @@ export function offerPictures(map: PaperView): void {
     },
     searchImages: (place) => {
       const context = contextOf(place);
-      void searchCover(context).then((isSet) => isSet && offerEditing(context));
+      void searchCover(context, 'behind').then((isSet) => isSet && offerEditing(context));
     },
     setCoverEmoji: (place, emoji) => {
       if (setEmojiCover(contextOf(place), textOfEmoji(emoji), 'behind') && place.item) editImage(place.item);

@@ -38,7 +38,10 @@ export class ItemName extends View {
     });
   }
 
-  open(): void {
+  /** `added` is put behind the name, as if it had been typed. */
+  open(added?: string): void {
     this.#edit.open();
+    const { input } = this.#edit;
+    if (added) input?.setRangeText(added, input.value.length, input.value.length, 'end');
   }
 }

@@ -5,6 +5,7 @@ import { View } from '../../../base/halvoran/view';
 import { segmented } from '../../../kit/tabs';
 import { textColours } from '../../../tvl/renderer/shape/core/text_utils';
 import { drawTool } from '../../common/tool_button';
+import { openEmojiPicker } from '../../emoji/emoji_picker';
 import { followItem, followRights } from '../../entity/item';
 import { changeItem, type ItemContext, mayChange } from '../../paper_item/context';
 import { NotesTab } from '../../paper_item/sidebar/notes';
@@ -22,19 +23,20 @@ export function toggleTextStyle(style: string, word: string): string {
 /** The title of an item with its looks, and its notes. A relationship's label is edited on the map. */
 export class TextTab extends View {
   readonly #context: ItemContext;
+  readonly #title: ItemName | undefined;
 
   constructor({ entityManager, model }: ItemContext) {
     super();
     this.#context = { entityManager, model };
     this.el.className = 'item-style item-text';
-    if (model.getType() !== 'relationship') this.addView('title', new ItemName(this.#context));
+    if (model.getType() !== 'relationship') this.#title = this.addView('title', new ItemName(this.#context));
     this.addView('notes', new NotesTab(this.#context)).render();
     followItem(this, model, ['textProperties', 'textColour'], () => this.requestRender());
     followRights(this, entityManager, model, () => this.requestRender());
   }
 
   protected override template(): TemplateResult {
-    return html`${this.hasView('title') ? this.#drawTitle() : nothing}${drawSection(i18n.getSingular('Notes'), this.slot('notes'))}`;
+    return html`${this.#title ? this.#drawTitle() : nothing}${drawSection(i18n.getSingular('Notes'), this.slot('notes'))}`;
   }
 
   #drawTitle(): TemplateResult {
@@ -47,6 +49,7 @@ export class TextTab extends View {
       italic: i18n.getSingular('Italic'),
       underline: i18n.getSingular('Underline'),
     };
+    const addEmoji = (button: Element): unknown => openEmojiPicker(button, (emoji) => this.#title?.open(emoji));
     const colours = Object.values(textColours);
     const swatches = colours.map((textColour, index) => ({
       label: colourLabel(index),
@@ -63,6 +66,7 @@ export class TextTab extends View {
                 isPressed: style.includes(word),
               }),
             )}
+            ${drawTool('smile', i18n.getSingular('Emoji'), addEmoji)}
             ${segmented(
               sizes.map(String).map((id) => ({ id, label: id })),
               String(size),

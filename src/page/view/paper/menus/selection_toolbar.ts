@@ -56,7 +56,7 @@ export abstract class SelectionToolbar extends View {
       type="button"
       class="btn btn-quiet ${count ? '' : 'btn-icon'} ${hasVoted ? 'active' : ''}"
       title=${i18n.getSingular('Vote')}
-      aria-label=${i18n.getSingular('Vote')}
+      aria-label=${`${i18n.getSingular('Vote')} ${count || ''}`.trim()}
       aria-pressed=${hasVoted}
       @click=${() => vote(items, !hasVoted)}
     >

@@ -1,3 +1,4 @@
+import type { PaperItem } from '../../../model/paper_item';
 import { CategoryView } from '../../paper_item/category';
 import { doCategoryAdd } from '../edit/adding';
 import type { MindMap } from '../mindmap';
@@ -18,10 +19,22 @@ export function showCategories(map: MindMap): void {
       ),
   });
 
+  // The room of a member depends on its neighbours.
+  const withRoom = new Set<PaperItem>();
+  map.listenTo(paperItems, 'settled', (news) => {
+    const moved = news.changed.filter((item) =>
+      news.hasChanged(item, 'categoryMembers', 'parentId', 'listPosition', 'relative'),
+    );
+    if (!moved.length && !news.added.length && !news.removed.length) return;
+    const members = paperItems.filterByIds([...views.keys()].flatMap((category) => category.getCategoryMembers()));
+    for (const item of [...withRoom, ...members]) map.layout.invalidate(item);
+    withRoom.clear();
+  });
   map.scene.decorate({
     measure: ({ model }, room) => {
       const members = views.size ? model.getCategoryModels(entityManager).first()?.getCategoryMembers() : undefined;
       if (!members) return;
+      withRoom.add(model);
       const siblings = paperItems
         .filterChildModelsById(model.getParentId() ?? '')
         .orderByY()

@@ -52,7 +52,6 @@ function onItemsSettled(map: MindMap, news: Settled<PaperItem>): void {
   const hasMirrored =
     model.isOrganicTheme() && [...moved].filter((item) => mirrorChildren(map, item, moved)).length > 0;
   for (const item of [...added, ...changed]) layout.invalidate(item);
-  if ([...added, ...changed, ...removed].some((item) => item.getType() === 'category')) layout.invalidateAll();
   map.requestLayout({ persist: isOwn && hasMirrored }, isOwn);
 }
 

@@ -57,13 +57,13 @@ function makeRoom(map: MindMap, node: LayoutTreeNode, room: Room): void {
   if (align === 'cover' || !Object.hasOwn(room, align)) {
     if (model.getNodeHeight() === 'user-h') return;
     room.minHeight = heightOf[getCoverSize(model)] * (parent ? 1 : 1.3);
-    room.minWidth = room.minHeight * 1.3;
+    room.minWidth = Math.max(room.minWidth, room.minHeight * 1.3);
     return;
   }
   const side = sideOf[getCoverSize(model)];
   const isBeside = align === 'left' || align === 'right';
   const [textWidth, textHeight] = cover.hideText ? [0, 0] : [gap + leastTextWidth, gap + leastTextHeight];
-  room.minWidth = room.left + room.right + side + (isBeside ? textWidth : 0);
+  room.minWidth = Math.max(room.minWidth, room.left + room.right + side + (isBeside ? textWidth : 0));
   room.minHeight = Math.max(room.minHeight, room.top + room.bottom + side + (isBeside ? 0 : textHeight));
   room[align] += side + gap;
 }

@@ -5,6 +5,8 @@ import type { MindMap } from '../mindmap';
 
 /** Below a box they stand half on its edge. */
 const roomBelow = 8;
+/** The buttons of a selected box must not cover them. */
+const roomAtCorners = 48;
 /** On a line: from its end, which the fold marks have, and from its edge. */
 const [firstInset, sideOffset] = [44, 13];
 
@@ -32,8 +34,15 @@ export function showItemMarks(map: MindMap): void {
   /** Their line bends without a word to them. */
   const onLines = new Map<NodeView, { marks: readonly Mark[]; form?: string }>();
   scene.decorate({
-    measure: ({ model }, room) => {
-      if (marksOf(model, entityManager).length) room.below = Math.max(room.below, roomBelow);
+    measure: ({ model, organic }, room) => {
+      const marks = marksOf(model, entityManager);
+      if (!marks.length) return;
+      room.below = Math.max(room.below, roomBelow);
+      if (!organic)
+        room.minWidth = Math.max(
+          room.minWidth,
+          marks.reduce((sum, mark) => sum + widthOf(mark), roomAtCorners),
+        );
     },
     draw: (view) => {
       const { model, organic } = view.node;

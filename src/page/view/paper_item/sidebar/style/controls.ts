@@ -26,6 +26,8 @@ export interface StyleOptions {
   models: readonly PaperItem[];
 }
 
+const drawnSizeOf = (item: PaperItem) => findOpenMap(item.getPaperId())?.getBoundsForModel(item);
+
 /** The sections that style tabs are put together from. It follows its items, their map and the rights. */
 export abstract class StyleControls extends View {
   protected readonly entityManager: ShellEntityManager;
@@ -66,8 +68,7 @@ export abstract class StyleControls extends View {
     changeItems(this.entityManager, this.models, rule);
   }
 
-  protected readonly drawnWidthOf = (item: PaperItem): number | undefined =>
-    findOpenMap(item.getPaperId())?.getBoundsForModel(item)?.width;
+  protected readonly drawnWidthOf = (item: PaperItem): number | undefined => drawnSizeOf(item)?.width;
 
   /** Only drawn, on this screen: the records know nothing of it. */
   #preview(rule: Rules.StyleRule | undefined): void {
@@ -184,11 +185,13 @@ export abstract class StyleControls extends View {
     const isDisabled = this.models.some((item) => item.has('sticker'));
     const [width, height] = [i18n.getSingular('Width'), i18n.getSingular('Height')];
     const setWidth = (id: string): void => this.apply(Rules.withWidth(widths[id] ?? 'medium'));
-    const setHeight = (id: string): void => this.apply(Rules.withHeight(heights[id] ?? 'auto-h'));
-    const allHeights = [{ id: 'auto', label: i18n.getSingular('Auto') }, ...sizes].map((each) => ({
-      ...each,
-      isDisabled,
-    }));
+    const setHeight = (id: string): void =>
+      this.apply(id === 'user' ? Rules.withOwnSize(drawnSizeOf) : Rules.withHeight(heights[id] ?? 'auto-h'));
+    const [auto, custom] = [
+      { id: 'auto', label: i18n.getSingular('Auto') },
+      { id: 'user', label: i18n.getSingular('Custom') },
+    ];
+    const allHeights = [auto, ...sizes, custom].map((each) => ({ ...each, isDisabled }));
     return html`<section class="style-section">
       ${Choices.drawProperty(
         width,
@@ -237,7 +240,7 @@ export abstract class StyleControls extends View {
       i18n.getSingular('Picture'),
       html`<div class="style-samples looks picture-sources">
           ${source('upload', i18n.getSingular('Upload'), () => chooseCover(this, context, options))}
-          ${hasAbility('PHOTO_SEARCH') ? source('search', i18n.getSingular('Search'), () => searchCover(context)) : nothing}
+          ${hasAbility('PHOTO_SEARCH') ? source('search', i18n.getSingular('Search'), () => searchCover(context, 'beside')) : nothing}
           ${source('smile', i18n.getSingular('Emoji'), chooseEmoji)}
           ${isShort ? nothing : source('pen', i18n.getSingular('Sketch'), () => sketchCover(this, context, options))}
         </div>
