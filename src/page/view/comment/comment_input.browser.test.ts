@@ -40,6 +40,23 @@ test('a comment with a mention, an emoji and hostile text is sent by Enter, and 
   expect(field.hasPendingComment()).toBe(false);
 });
 
+test('a file that waits comes back with the next field, also one that is still on its way', async () => {
+  const { screen, task, open } = await start();
+  const next = holdUploads(screen);
+  const first = open();
+  drop(first.composer.el, aFile('plan.pdf'));
+  const upload = await next();
+  first.remove();
+  const second = open();
+  expect(rowsOf(second)).toEqual(['plan.pdf']);
+  upload.end();
+  await expect.poll(() => second.composer.pending.isUploading).toBe(false);
+  await userEvent.keyboard('{Enter}');
+  expect(task.get('attachments')).toMatchObject([{ filename: 'plan.pdf' }]);
+  second.remove();
+  expect(rowsOf(open())).toEqual([]);
+});
+
 test('a draft comes back with its mention, until it is sent', async () => {
   const { task, open } = await start();
   const first = open();

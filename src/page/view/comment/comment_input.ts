@@ -45,6 +45,7 @@ export class CommentInputView extends View<CommentInputEvents> {
       entityManager,
       model,
       cacheInputText: cacheComment,
+      keepsAttachments: cacheComment,
       submitOnEnterKey: sidebar,
       mayAttach: (tellsWhy) => this.#mayComment && mayChangeFiles(entityManager, model, 'attachments/add', tellsWhy),
       onEditPreviousMessage: () => this.trigger('event:editPreviousComment'),
@@ -68,7 +69,7 @@ export class CommentInputView extends View<CommentInputEvents> {
     return this.composer.hasPending;
   }
 
-  /** Unlike the text, these are lost when the field goes. */
+  /** Unlike the text, these do not outlast the window. */
   hasPendingAttachments(): boolean {
     return this.composer.pending.size > 0;
   }

@@ -26,7 +26,11 @@ export interface ComposerOptions extends Omit<InputOptions, OwnOptions> {
   /** Also while attachments wait. */
   keepsPlaceholder?: boolean;
   pictureSizes?: PictureSizes;
+  /** What waits when it goes, as at a change of tab, comes back with the next one for the same model. */
+  keepsAttachments?: boolean | undefined;
 }
+
+const leftBehind = new WeakMap<object, PendingAttachments>();
 
 /** An input with the attachments that go with its text: chosen, dropped, pasted or drawn. It writes no entity. */
 export class Composer extends View {
@@ -38,10 +42,16 @@ export class Composer extends View {
   constructor(options: ComposerOptions) {
     super();
     const { entityManager } = options;
+    const keeper = options.keepsAttachments ? options.model : undefined;
     this.#options = options;
     this.#placeholder = options.placeholder ?? i18n.getSingular('Add comment');
     this.el.className = 'composer-zone';
-    this.pending = new PendingAttachments(entityManager, () => this.#onPendingChange(), options.pictureSizes);
+    this.pending = (keeper && leftBehind.get(keeper)) ?? new PendingAttachments(entityManager, options.pictureSizes);
+    this.pending.onChange = () => {
+      if (this.isRemoved) return;
+      this.#showPending();
+      options.onChange?.();
+    };
     this.input = this.addView(
       'input',
       new Input({
@@ -62,6 +72,11 @@ export class Composer extends View {
       }),
     );
     this.takeDropsOn(this.el);
+    if (!keeper) return;
+    if (leftBehind.delete(keeper)) this.#showPending();
+    this.own(() => {
+      if (this.pending.size) leftBehind.set(keeper, this.pending);
+    });
   }
 
   /** Whether something would be lost with it: text, or an attachment, also one on its way. */
@@ -104,12 +119,10 @@ export class Composer extends View {
     this.input.updatePlaceholder(isWaiting ? i18n.getSingular('Send to add attachment') : this.#placeholder);
   }
 
-  #onPendingChange(): void {
-    if (this.isRemoved) return;
+  #showPending(): void {
     this.input.updateAttachments(this.pending.rows);
     this.input.updateAreAttachmentsUploading(this.pending.isUploading);
     this.#showPlaceholder();
-    this.#options.onChange?.();
   }
 
   #send(submission: Submission): boolean {

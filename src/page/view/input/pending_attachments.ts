@@ -17,11 +17,12 @@ const rankOf = ({ type }: Pending): number => ['DROPBOX', 'GOOGLE_DRIVE', 'LINK'
 
 /** The files and links that wait to go with the next text. A file is one of them from the moment it is chosen. */
 export class PendingAttachments implements AttachmentTaker {
+  /** Set by whoever shows them now. */
+  onChange = (): void => {};
   readonly #items = new Map<string, Pending>();
 
   constructor(
     private readonly entityManager: UploadStore,
-    private readonly onChange: () => void,
     private readonly sizes: PictureSizes = {},
   ) {}
 

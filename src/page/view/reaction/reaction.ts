@@ -45,16 +45,17 @@ function drawReaction(options: ReactionOptions, emoji: string, entries: readonly
   const { entityManager, hasUpdateReactionsPermission: mayReact, hideSingleCount } = options;
   const isOwn = entries.some(({ addedBy }) => addedBy === entityManager.user?.id);
   const title = describe(entityManager, emoji, entries);
+  const count = hideSingleCount && entries.length === 1 ? undefined : entries.length;
   return html`<li class=${classMap({ reaction: true, 'for-user': isOwn, 'read-only': !mayReact })}>
     <button
       type="button"
       title=${title}
-      aria-label=${title}
+      aria-label=${count === undefined ? title : `${count}, ${title}`}
       aria-pressed=${isOwn}
       aria-disabled=${!mayReact}
       @click=${() => mayReact && toggleReaction(options, emoji)}
     >
-      ${unsafeHTML(toImage(escapeHtml(emoji), false))}${hideSingleCount && entries.length === 1 ? nothing : entries.length}
+      ${unsafeHTML(toImage(escapeHtml(emoji), false))}${count ?? nothing}
     </button>
   </li>`;
 }
