@@ -1,8 +1,8 @@
 import { isNews } from '../../shared/derive/discussion';
-import { type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
+import { type Board, type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import type { LinkName } from './links';
 import type { Payload } from './payload';
-import { isAssigned, isGuest, isMember, readersOf, seesAssignedOnly, sightOf } from './sight';
+import { isAssigned, isGuest, isMember, knows, readersOf, seesAssignedOnly, sightOf } from './sight';
 import type { StoredEntity } from './storage';
 import type { Work } from './work';
 
@@ -19,12 +19,19 @@ function idsIn(texts: Iterable<StoredEntity>, name: string): Set<string> {
   return ids;
 }
 
-export function addUsers(work: Work, payload: Payload, userIds: Iterable<string | null | undefined>): void {
-  // A link that is handed round tells nobody's address.
-  const hidden = isGuest(work.find('USER', work.actor.userId)) && { email: '' };
+/** With the board on which the reader meets them: a link that is handed round tells no stranger's address. */
+export function addUsers(
+  work: Work,
+  payload: Payload,
+  userIds: Iterable<string | null | undefined>,
+  board?: Board,
+): void {
+  const { userId } = work.actor;
+  const isVisitor = board ? !isMember(board, userId) : isGuest(work.find('USER', userId));
   for (const id of userIds) {
     const user = id && !payload.has('USER', id) ? work.find('USER', id) : undefined;
-    if (user) payload.addHeld(held('USER', { ...user, ...hidden }));
+    if (user)
+      payload.addHeld(held('USER', isVisitor && !knows(work, userId, user._id) ? { ...user, email: '' } : user));
   }
 }
 
@@ -134,7 +141,7 @@ export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): 
   const { kind, entity } = board;
   const { _id: id } = entity;
   payload.addHeld(board);
-  addUsers(work, payload, readersOf(work, board));
+  addUsers(work, payload, readersOf(work, board), entity);
   if (isMember(entity, work.actor.userId)) addBoardChat(work, payload, id);
   switch (kind) {
     case 'PROJECT': {

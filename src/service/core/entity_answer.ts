@@ -36,7 +36,8 @@ function addSurroundings(work: Work, payload: Payload, one: Held): void {
   const { kind, entity } = one;
   if (kind === 'TASK') {
     addTasks(work, payload, [{ kind, id: entity._id, text: JSON.stringify(entity) }]);
-    addUsers(work, payload, [entity.createdBy, ...entity.assigned.map(({ userId }) => userId)]);
+    const people = [entity.createdBy, ...entity.assigned.map(({ userId }) => userId)];
+    addUsers(work, payload, people, work.find('PROJECT', entity.projectId));
   }
   if (kind === 'GROUP' && entity.parentId) addGroups(work, payload, [entity.parentId]);
   // A board's record beside one of its tasks would pass for the whole board at a client that had lost it.

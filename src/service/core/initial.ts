@@ -29,7 +29,7 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
     const board = findBoard(work, id);
     if (!board || sightOf(work, board, userId) !== 'yes') continue;
     payload.addHeld(board);
-    addUsers(work, payload, readersOf(work, board));
+    addUsers(work, payload, readersOf(work, board), board.entity);
   }
 
   for (const discussion of work.linked('DISCUSSION.member', userId)) {

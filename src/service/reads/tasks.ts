@@ -31,7 +31,10 @@ export function taskPayload(work: Work, tasks: readonly StoredTask[]): Payload {
     const board = work.find('PROJECT', projectId);
     if (board) payload.addHeld(held('PROJECT', board));
   }
-  for (const { task } of tasks) addUsers(work, payload, [task.createdBy, ...memberIds({ members: task.assigned })]);
+  for (const { task } of tasks) {
+    const people = [task.createdBy, ...memberIds({ members: task.assigned })];
+    addUsers(work, payload, people, work.find('PROJECT', task.projectId));
+  }
   return payload;
 }
 

@@ -46,6 +46,24 @@ test('a guest follows the one public board, without anybody’s address, until i
   await expect(visit(paperId, guest)).rejects.toThrow('404');
 });
 
+test('an account tells a visitor no more addresses than a guest gets, until they are a member', async () => {
+  const projectId = await ann.createBoard('Open');
+  await ann.invite('PROJECT', projectId, 'cleo');
+  await ann.update('PROJECT', projectId, set('visibility', 'PUBLIC'));
+  const taskId = await ann.createTask({ projectId });
+  await bob.update('USER', bob.userId, set('publicProjects', [{ projectId }]));
+  const told = JSON.stringify([
+    await bob.init(),
+    await bob.entity('projects', projectId),
+    await bob.entity('tasks', taskId),
+    await bob.post('/api/v2/tasks/by-ids', { taskIds: [taskId] }),
+  ]);
+  expect(told).toContain(ann.userId);
+  expect(told).not.toMatch(/ann@|cleo@/);
+  await ann.invite('PROJECT', projectId, 'bob');
+  expect(JSON.stringify(await bob.news())).toContain('cleo@');
+});
+
 test('a guest does what the map lets the public do, under a name, and nothing else', async () => {
   const [paperId, other] = [await publicMap(), await publicMap('Other')];
   const guest = await visit(paperId);

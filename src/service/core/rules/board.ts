@@ -48,6 +48,7 @@ function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>
   if (members === before.members || (board.kind === 'PROJECT' && board.entity.parentBoardId)) return;
   const old = new Map(before.members.map((member) => [member.userId, member.permissionGroup]));
   const added = members.filter(({ userId }) => !old.has(userId)).map(({ userId }) => userId);
+  tellAddresses(work, board, added);
   notifyOfBoard(work, board, added, 'MEMBER_ADDED');
   const left = memberIds(before).filter((id) => !members.some(({ userId }) => userId === id));
   notifyOfBoard(work, board, left, 'MEMBER_REMOVED');
@@ -56,6 +57,20 @@ function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>
     if (former && former !== permissionGroup) {
       notifyOfBoard(work, board, [userId], 'MEMBER_PERMISSION_GROUP_UPDATED', { permissionGroup });
     }
+  }
+}
+
+/** A visitor who becomes a member holds the others without their addresses so far. */
+function tellAddresses(work: Work, { entity }: Held<BoardKind>, added: readonly string[]): void {
+  if (!added.length) return;
+  const visitors = work.linked('USER.publicBoard', entity._id).flatMap(({ _id }) => (added.includes(_id) ? _id : []));
+  for (const id of visitors.length ? memberIds(entity) : []) {
+    const patches = [updatePatch('email', work.find('USER', id)?.email ?? '')];
+    work.tell(
+      visitors.filter((userId) => userId !== id),
+      'UPDATE_ENTITY',
+      { type: 'USER', id, patches },
+    );
   }
 }
 
