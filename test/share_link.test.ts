@@ -54,6 +54,7 @@ test(
     expect(await page.evaluate(shown)).toBe(1);
 
     await ann.update('PROJECT', id, set('visibility', 'PRIVATE'));
+    await page.getByText('This board is not public').waitFor();
     for (const refused of [id, randomUUID()]) {
       await page.goto(`${site}/projects/${refused}`);
       await page.getByText('This board is not public').waitFor();

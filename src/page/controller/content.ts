@@ -35,6 +35,7 @@ interface Named {
 /** Brings what is asked for onto the screen. Of several requests that wait for something, the newest is shown. */
 export class Content {
   #newest = 0;
+  #isLinkOpening = false;
 
   constructor(private readonly controller: Controller) {}
 
@@ -72,6 +73,21 @@ export class Content {
     // A board that is not held here is known only once the service has answered.
     Events.on('app/content/updated', () => this.setCurrentBoard(this.controller.viewApp?.currentBoard), session);
     session.own(() => Events.off('app/content/updated', undefined, session));
+    if (user?.isAnonUser() && !user.isRenderer()) this.#watchAsGuest(session);
+  }
+
+  /** A guest whose one board is taken back opens its link anew: that says why, or asks for the password that it has now. */
+  #watchAsGuest(session: Session): void {
+    for (const [contentId, { kind, idName }] of Object.entries(boardContents)) {
+      // The kinds have no event table in common.
+      const boards = session.entityManager.getCollection(kind as 'PROJECT');
+      const openLink = ({ id }: { id: string }): void => {
+        this.#isLinkOpening = true;
+        location.replace(`/${addressOf(contentId, { [idName]: id })}`);
+      };
+      boards.on('remove', openLink, session);
+      boards.on('change:archived', openLink, session);
+    }
   }
 
   /** Writes the address of the content, and tells the screens which entity is selected. */
@@ -219,7 +235,7 @@ export class Content {
   #mayShow(contentId: string): boolean {
     if (!this.controller.entityManager?.user?.isAnonUser() || publicContents.includes(contentId)) return true;
     console.log('CTRL: cannot access view as public user', contentId);
-    void this.controller.redirectSignup();
+    if (!this.#isLinkOpening) void this.controller.redirectSignup();
     return false;
   }
 
