@@ -42,7 +42,7 @@ function click(link: string, selector = 'a'): void {
   document.body.innerHTML = link;
   document.querySelector<HTMLElement>(selector)?.click();
 }
-const attachment = `<a href="#" target="_blank" class="task-attachment-download-link" data-id="f1" data-task-id="t1">
+const attachment = `<a role="link" target="_blank" class="task-attachment-download-link" data-id="f1" data-task-id="t1">
   <b>Plan</b><i class="delete-attachment">x</i></a>`;
 
 it('shows content of the program inside, and everything else in the browser', () => {

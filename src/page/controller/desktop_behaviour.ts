@@ -57,7 +57,7 @@ function mirrorConsole(): void {
 
 function onClick(event: MouseEvent, options: DesktopOptions): void {
   const clicked = event.target;
-  const link = clicked instanceof Element ? clicked.closest<HTMLAnchorElement>('a[href]') : null;
+  const link = clicked instanceof Element ? clicked.closest('a') : null;
   if (!link || !(clicked instanceof Element)) return;
   if (link.getAttribute('href') === '#') event.preventDefault();
   if (link.target !== '_blank') return;

@@ -87,7 +87,9 @@ function keyName(event: KeyboardEvent): string {
 
 function hasContextMenu(event: MouseEvent): boolean {
   if (getSelection()?.toString()) return true;
+  // The picture on a button or a tile is part of it.
+  const withMenu = 'input, textarea, a[href], img:not(:is(button, [role=link]) *)';
   return event
     .composedPath()
-    .some((node) => node instanceof HTMLElement && (node.isContentEditable || node.matches('input, textarea, a, img')));
+    .some((node) => node instanceof HTMLElement && (node.isContentEditable || node.matches(withMenu)));
 }

@@ -45,16 +45,16 @@ test.each([
   ['a &lt;b&gt; &amp; c', 'a &lt;b&gt; &amp; c'],
   [
     '<entity type="TASK" id="t" dynamiccontenttype="TASK_NAME">old</entity>',
-    '<a class="task-link" data-id="t" href="/tasks/t">Q&amp;A &lt;img src=x onerror=alert(1)&gt;</a>',
+    '<a class="task-link" data-id="t" role="link" tabindex="0">Q&amp;A &lt;img src=x onerror=alert(1)&gt;</a>',
   ],
   [
     '<entity type="TASK" id="gone" dynamiccontenttype="TASK_NAME">old</entity>',
-    '<a class="task-link" data-id="gone" href="/tasks/gone">old</a>',
+    '<a class="task-link" data-id="gone" role="link" tabindex="0">old</a>',
   ],
   ['<entity type="USER" id="me" dynamiccontenttype="USER_NAME">Mia</entity>', '<bdi>You</bdi>'],
   [
     '<entity type="PAPER_ITEM" id="i" dynamiccontenttype="PAPER_ITEM_TEXT">x</entity>',
-    '<a class="paper-item-link" data-id="i" href="/branches/i">Unnamed branch</a>',
+    '<a class="paper-item-link" data-id="i" role="link" tabindex="0">Unnamed branch</a>',
   ],
   ['<b>one <img src=x><u title="y">two</u></b>', 'one two'],
   ['<userdate date="2019-03-05T10:00:00Z" hasTime="true" hideTime="true"/>', '<bdi><strong>5 Mar 2019</strong></bdi>'],
@@ -125,7 +125,18 @@ const hostile = [
 ];
 
 const harmless = new Set(['A', 'BDI', 'BR', 'MENTION', 'SPAN', 'STRONG']);
-const harmlessAttributes = new Set(['class', 'data-id', 'href', 'id', 'rel', 'target', 'title', 'type']);
+const harmlessAttributes = new Set([
+  'class',
+  'data-id',
+  'href',
+  'id',
+  'rel',
+  'role',
+  'tabindex',
+  'target',
+  'title',
+  'type',
+]);
 
 test.each(hostile)('%j can do nothing', (markup) => {
   for (const run of [getHTMLFromHalvoranXML, getEntitiesFromHalvoranXMLForEditorState]) {

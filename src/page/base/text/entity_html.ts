@@ -8,16 +8,16 @@ const shownElements = new Set(['value', 'entity', 'userdate', 'userdaterange', '
 const longestValue = 130;
 const longestMention = 30;
 
-/** Class and address of the links to each kind of entity. */
-const links: Readonly<Record<string, readonly [className: string, path: string]>> = {
-  TASK: ['task-link', 'tasks'],
-  PROJECT: ['project-link', 'projects'],
-  PAPER: ['paper-link', 'mindmaps'],
-  PAPER_ITEM: ['paper-item-link', 'branches'],
-  PROJECT_BOARD: ['project-board-link', 'whiteboards'],
-  PROJECT_BOARD_ITEM: ['project-board-item-link', 'whiteboard-elements'],
-  DISCUSSION: ['discussion-link', 'chat'],
-  USER_GROUP: ['user-group-link', 'groups'],
+/** The class of the links to each kind of entity. */
+const links: Readonly<Record<string, string>> = {
+  TASK: 'task-link',
+  PROJECT: 'project-link',
+  PAPER: 'paper-link',
+  PAPER_ITEM: 'paper-item-link',
+  PROJECT_BOARD: 'project-board-link',
+  PROJECT_BOARD_ITEM: 'project-board-item-link',
+  DISCUSSION: 'discussion-link',
+  USER_GROUP: 'user-group-link',
 };
 
 /**
@@ -96,11 +96,9 @@ function show(element: MarkupElement, inner: string, nameOf: NameOf): string {
 function showEntity({ attributes }: MarkupElement, inner: string, name: string | undefined): string {
   const { type = '', id } = attributes;
   const shown = clipText(name === undefined ? inner : escapeText(name), longestValue, true);
-  const [className, path] = (Object.hasOwn(links, type) && links[type]) || [];
-  if (className && id) {
-    const address = `/${path}/${encodeURIComponent(id)}`;
-    return `<a class="${className}" data-id="${escapeHtml(id)}" href="${address}">${shown}</a>`;
-  }
+  const className = Object.hasOwn(links, type) && links[type];
+  if (className && id)
+    return `<a class="${className}" data-id="${escapeHtml(id)}" role="link" tabindex="0">${shown}</a>`;
   return attributes['mention'] ? `<bdi class="mention">${shown}</bdi>` : `<bdi>${shown}</bdi>`;
 }
 

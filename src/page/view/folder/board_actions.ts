@@ -1,6 +1,5 @@
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import type { EntityStore } from '../../collection/entities';
 import { Folder } from '../../model/folder';
@@ -12,15 +11,6 @@ import { type AnyBoard, kindOf, openBoard } from '../board/kinds';
 import { createFolder } from './create';
 import { openNewEntityPopover } from './new_entity_popover';
 import type { Filed } from './util';
-
-const paths: Readonly<Record<BoardKind, string>> = {
-  PAPER: 'mindmaps',
-  PROJECT: 'projects',
-  PROJECT_BOARD: 'whiteboards',
-};
-
-export const addressOfBoard = (board: AnyBoard): string =>
-  `${conf.services.webapp.url}/${paths[kindOf(board)]}/${board.id}`;
 
 export function openFiled(model: Filed): void {
   if (model instanceof Folder) Events.trigger('controller/load/view', 'folder', { folderId: model.id });

@@ -6,7 +6,8 @@ export interface BreadcrumbItem {
   class?: string | undefined;
   /** A text, markup or an element; or a function that fills the label's element by itself, once. */
   label: string | TemplateResult | HTMLElement | ((el: HTMLElement) => void);
-  labelLink?: string | undefined;
+  /** It leads to another screen. */
+  isLink?: boolean;
   onClickLabelCallback?: (() => void) | undefined;
   afterLabel?: TemplateResult | HTMLElement | undefined;
 }
@@ -34,7 +35,7 @@ export function drawBreadcrumbItem(item: BreadcrumbItem, isLast: boolean): Templ
 }
 
 function drawLabel(item: BreadcrumbItem): TemplateResult {
-  const { label, labelLink, onClickLabelCallback: run } = item;
+  const { label, isLink, onClickLabelCallback: run } = item;
   const classes = { 'breadcrumb-label': true, clip: typeof label === 'string' };
   const onClick = (event: Event): void => {
     if (!run) return;
@@ -44,7 +45,8 @@ function drawLabel(item: BreadcrumbItem): TemplateResult {
   if (typeof label === 'function') {
     return html`<span class="breadcrumb-label" dir="auto" @click=${onClick} ${ref(fillerOf(item))}></span>`;
   }
-  if (labelLink) return html`<a class=${classMap(classes)} dir="auto" href=${labelLink} @click=${onClick}>${label}</a>`;
+  if (isLink)
+    return html`<a class=${classMap(classes)} dir="auto" role="link" tabindex="0" @click=${onClick}>${label}</a>`;
   return run
     ? html`<button type="button" class=${classMap(classes)} dir="auto" @click=${onClick}>${label}</button>`
     : html`<span class=${classMap(classes)} dir="auto">${label}</span>`;

@@ -19,7 +19,7 @@ export function drawBreadcrumbs({ items, showHome = true, homeLabel }: Breadcrum
   const home: BreadcrumbItem = {
     class: 'view-home',
     label: homeLabel ?? i18n.getSingular('Home'),
-    labelLink: conf.services.webapp.url,
+    isLink: true,
     onClickLabelCallback: () => Events.trigger('controller/load/view', 'all'),
   };
   const trail = showHome && (items.length || !conf.isBrindlewick) ? [home, ...items] : items;
@@ -50,7 +50,5 @@ export const folderAddress = ({ id }: Folder): string => `${conf.services.webapp
 export function folderItems(folder: Folder | undefined): BreadcrumbItem[] {
   if (!folder) return [];
   const open = (): void => void Events.trigger('controller/load/view', 'folder', { folderId: folder.id });
-  return [
-    { class: 'folder-name', label: folder.getName(), labelLink: folderAddress(folder), onClickLabelCallback: open },
-  ];
+  return [{ class: 'folder-name', label: folder.getName(), isLink: true, onClickLabelCallback: open }];
 }

@@ -4,7 +4,7 @@ import { i18n } from '../../../shared/i18n/current';
 import type { ShellEntityManager } from '../app/contracts';
 import { drawBoardArt } from '../board/board_art';
 import { type AnyBoard, membersOf } from '../board/kinds';
-import { addressOfBoard, openFiled } from '../folder/board_actions';
+import { openFiled } from '../folder/board_actions';
 import { followBoardsAndFolders } from '../folder/follow';
 import { drawMembers } from '../folder/list/board_look';
 import { getTimestampBasedOnFilter } from '../folder/list/time_line';
@@ -50,7 +50,7 @@ export class BoardsPanel extends FoldersPanel {
       event.preventDefault();
       openFiled(board);
     };
-    return html`<a class="card link board-tile" href=${addressOfBoard(board)} draggable="false" @click=${open}>
+    return html`<a class="card link board-tile" role="link" tabindex="0" draggable="false" @click=${open}>
       ${drawBoardArt(board)}
       <span class="document-content">
         <strong class="clip" dir="auto">${board.getName()}</strong>

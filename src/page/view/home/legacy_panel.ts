@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { EntityStore } from '../../collection/entities';
@@ -24,7 +23,5 @@ function drawLink(view: 'list' | 'calendar', icon: string, label: string): Templ
     event.preventDefault();
     Events.trigger('controller/load/view', `overview-${view}`);
   };
-  return html`<a class="btn" href="${conf.services.webapp.url}/all-tasks/${view}" @click=${open}
-    ><i class="icon-${icon}"></i>${label}</a
-  >`;
+  return html`<a class="btn" role="link" tabindex="0" @click=${open}><i class="icon-${icon}"></i>${label}</a>`;
 }

@@ -8,7 +8,7 @@ import type { ShellEntityManager } from '../app/contracts';
 import { boardArt } from '../board/board_art';
 import type { AnyBoard } from '../board/kinds';
 import { DocumentPreview } from '../document_preview/document_preview';
-import { addressOfBoard, createAndOpen, dropPublicBoard, isPublicBoard, openFiled } from '../folder/board_actions';
+import { createAndOpen, dropPublicBoard, isPublicBoard, openFiled } from '../folder/board_actions';
 import { followBoardsAndFolders } from '../folder/follow';
 import { drawKind, type Look } from '../folder/list/board_look';
 import { boardsOfPlace } from '../folder/util';
@@ -115,7 +115,7 @@ export class RecentEntitiesPanel extends View {
       <i class="icon-hv_close"></i>
     </button>`;
     return html`<li>
-      <a class="row" data-id=${board.id} href=${addressOfBoard(board)} @click=${open}
+      <a class="row" data-id=${board.id} role="link" tabindex="0" @click=${open}
         >${drawKind(board)}<span class="clip" dir="auto" title=${this.#hasPreviews ? nothing : board.getName()}
           >${board.getName()}</span
         >${isPublic ? html`<i class="icon-public muted" title=${i18n.getSingular('Public Mind Map')}></i>` : nothing}</a

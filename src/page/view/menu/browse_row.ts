@@ -8,7 +8,6 @@ import { Project } from '../../model/project';
 import type { User } from '../../model/user';
 import { drawFace } from '../avatar/face_template';
 import { membersOf } from '../board/kinds';
-import { addressOfBoard } from '../folder/board_actions';
 import { drawKind, drawMembers } from '../folder/list/board_look';
 import { nameOfEditor } from '../folder/list/time_line';
 import type { BrowsedBoard, ListKind } from './browse_kinds';
@@ -45,7 +44,7 @@ export function drawBrowseRow(
     ${drawKind(board)}
     <div class="browse-main">
       <div class="browse-title">
-        <a class="name clip" dir="auto" href=${addressOfBoard(board)} title=${name}>${name}</a>
+        <a class="name clip" dir="auto" role="link" tabindex="0" title=${name}>${name}</a>
         ${isProject && type === 'active' ? drawMeta(entityManager, board, stats) : nothing}
       </div>
       <p class="small muted">

@@ -2,7 +2,6 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
 import type { Project } from '../../model/project';
-import { addressOfBoard } from '../folder/board_actions';
 import { drawUnreadMark } from './browse_row';
 
 export interface RecentProjects {
@@ -20,13 +19,14 @@ export function drawRecentProjects({
   if (!projects.length) {
     return html`<p class="empty muted"><i class="icon-task-board"></i>${i18n.getSingular('No Recent Task Boards')}</p>`;
   }
-  return html`<nav class="recent-projects">
+  return html`<nav class="recent-projects" aria-label=${i18n.getSingular('Recent Task Boards')}>
     ${projects.map(
       (project) =>
         html`<a
           class=${classMap({ 'nav-item': true, 'project-link': true, active: project.id === selectedProjectId })}
           data-id=${project.id}
-          href=${addressOfBoard(project)}
+          role="link"
+          tabindex="0"
           title=${project.getName()}
           ><i class="icon-task-board"></i
           ><span class="clip" dir="auto">${project.getName()}</span

@@ -177,11 +177,7 @@ export class ViewNotification extends View<NotificationViewEvents> {
   readonly #convertSentence: Convert = (markup, entityManager, done) => {
     const tab = (this.model.isTypeMention() && 'comment') || (this.model.isTypeCongrats() && 'info');
     getHTMLFromHalvoranXML(markup, entityManager, (converted) =>
-      done(
-        tab
-          ? converted.replaceAll(/(<a class="task-link"[^>]*)">/g, `$1/${tab}" data-editor-tab-id="${tab}">`)
-          : converted,
-      ),
+      done(tab ? converted.replaceAll('<a class="task-link"', `$& data-editor-tab-id="${tab}"`) : converted),
     );
   };
 }

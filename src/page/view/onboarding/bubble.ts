@@ -107,8 +107,14 @@ export class Bubble extends View<{ next: []; dismiss: []; close: [] }> {
 
   #drawLink(link: 'quit' | 'dismiss' | TourLink): TemplateResult {
     if (typeof link !== 'string') {
-      const { text, href = '#', target, onClick, class: className } = link;
-      return html`<a class=${className ?? nothing} href=${href} target=${target ?? nothing} @click=${onClick}
+      const { text, href, target, onClick, class: className } = link;
+      return html`<a
+        class=${className ?? nothing}
+        href=${href ?? nothing}
+        role="link"
+        tabindex="0"
+        target=${target ?? nothing}
+        @click=${onClick}
         >${text}</a
       >`;
     }

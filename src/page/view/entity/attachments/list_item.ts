@@ -44,10 +44,10 @@ export interface AttachmentRowOptions {
 }
 
 const downloads = {
-  TASK: ['tasks', 'task'],
-  PAPER_ITEM: ['branches', 'paper-item'],
-  PROJECT_BOARD_ITEM: ['whiteboard-elements', 'project-board-item'],
-  DISCUSSION: ['discussions', 'discussion'],
+  TASK: 'task',
+  PAPER_ITEM: 'paper-item',
+  PROJECT_BOARD_ITEM: 'project-board-item',
+  DISCUSSION: 'discussion',
 } as const;
 
 /**
@@ -73,11 +73,11 @@ export function drawAttachmentLink(
     >`;
   }
   const kind = kindOf(model);
-  const [path, name] = downloads[kind];
   const idOn = (own: typeof kind): unknown => (kind === own ? model.id : nothing);
   return html`<a
-    class="attachment-link ${name}-attachment-download-link"
-    href="/${path}/${model.id}/attachments/${entry._id}/download"
+    class="attachment-link ${downloads[kind]}-attachment-download-link"
+    role="link"
+    tabindex="0"
     target="_blank"
     draggable="false"
     data-id=${entry._id}

@@ -5,7 +5,8 @@ import type { ShellEntityManager } from '../../app/contracts';
 import { copyTemplate, openBoardSettings } from '../../board/actions';
 import { leaveTemplate } from '../../board/changes';
 import { type AnyBoard, isSharedTemplate, membersOf } from '../../board/kinds';
-import { addressOfBoard, dropPublicBoard, isPublicBoard } from '../board_actions';
+import { drawMemberFaces } from '../../members_bar/faces_template';
+import { dropPublicBoard, isPublicBoard } from '../board_actions';
 import type { Sort } from '../util';
 import { drawKind, drawMembers } from './board_look';
 import { drawSettingsButton } from './folder_item';
@@ -45,15 +46,21 @@ export function drawDocumentItem(
   ></i>`;
   return html`${drawKind(board)}${options.selectionEnabled ? checkbox : nothing}
     <span class="document-content"
-      ><a class="name clip" dir="auto" href=${addressOfBoard(board)} title=${hasTitles ? name : nothing}>${name}</a
+      ><a class="name clip" dir="auto" role="link" tabindex="0" title=${hasTitles ? name : nothing}>${name}</a
       >${isPublic ? publicMark : nothing}${board.isTypeTemplate() ? html`<span class="chip">${i18n.getSingular('TEMPLATE')}</span>` : nothing}</span
     >
     <span class="folder-line small muted"
       >${folderName === undefined ? nothing : html`<i class="icon-folder"></i><span class="clip" dir="auto" title=${folderName}>${folderName}</span>`}</span
     >
-    <span class="people">${isPublic ? nothing : drawMembers(membersOf(entityManager, board))}</span>
+    <span class="people">${isPublic ? nothing : drawPeople(entityManager, board)}</span>
     <span class="time-line small muted clip" dir="auto" title=${hasTitles ? timeLine : nothing}>${timeLine}</span>
     <span class="actions">${drawActions(entityManager, board, name)}</span>`;
+}
+
+/** Where there are others to chat with or to remove, a press lists them. */
+function drawPeople(entityManager: ShellEntityManager, board: AnyBoard): TemplateResult {
+  const faces = drawMemberFaces(entityManager, board);
+  return faces === nothing ? drawMembers(membersOf(entityManager, board)) : faces;
 }
 
 function drawActions(entityManager: ShellEntityManager, board: AnyBoard, name: string): TemplateResult {
@@ -66,13 +73,13 @@ function drawActions(entityManager: ShellEntityManager, board: AnyBoard, name: s
   return html`${button('keep', 'download', i18n.getSingular('Save'))}${button('leave', 'close', i18n.getSingular('Remove'))}`;
 }
 
-export function runDocumentAction(
+export async function runDocumentAction(
   entityManager: ShellEntityManager,
   board: AnyBoard,
   { dataset: { action } }: HTMLElement,
-): void {
-  if (action === 'settings') void openBoardSettings(entityManager, board);
-  else if (action === 'keep') void copyTemplate(entityManager, board);
-  else if (action === 'leave') void leaveTemplate(entityManager, board);
+): Promise<void> {
+  if (action === 'settings') await openBoardSettings(entityManager, board);
+  else if (action === 'keep') await copyTemplate(entityManager, board);
+  else if (action === 'leave') await leaveTemplate(entityManager, board);
   else if (action === 'drop-public') dropPublicBoard(entityManager, board);
 }

@@ -3,7 +3,6 @@ import { i18n } from '../../../../shared/i18n/current';
 import { openDialog } from '../../../base/overlay/dialog';
 import type { Folder } from '../../../model/folder';
 import type { ShellEntityManager } from '../../app/contracts';
-import { folderAddress } from '../../header/breadcrumbs';
 import { openCoverImagePopover } from '../cover_image/cover_image_menu_popover';
 import { Edit } from '../edit';
 import type { Sort } from '../util';
@@ -28,7 +27,7 @@ export function drawFolderItem(entityManager: ShellEntityManager, folder: Folder
       ><i class="edit-badge ${cover ? 'icon-edit' : 'icon-image'}"></i>
     </button>
     <div class="document-content">
-      <a class="name clip" dir="auto" href=${folderAddress(folder)} title=${name}>${name}</a>
+      <a class="name clip" dir="auto" role="link" tabindex="0" title=${name}>${name}</a>
       <span class="small muted clip" title=${timeLine || nothing}
         ><span class="item-count">${countItems(folder.getDocuments().length)}</span
         >${timeLine && ` · ${timeLine}`}</span
