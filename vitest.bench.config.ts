@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './tools/chromium.js';
+import { pagePackages } from './vitest.config.js';
 
 /** `npm run bench`: files named `x.bench.ts` (Node.js) and `x.browser.bench.ts`, one after another. */
 const shared = { fileParallelism: false, testTimeout: 600_000, disableConsoleIntercept: true };
@@ -17,6 +18,7 @@ export default defineConfig({
       },
       {
         cacheDir: '.cache/benchmarks',
+        optimizeDeps: { include: pagePackages },
         test: {
           ...shared,
           name: 'browser',

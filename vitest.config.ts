@@ -4,9 +4,13 @@ import manifest from './package.json' with { type: 'json' };
 import { findChromium } from './tools/chromium.js';
 
 /** All at once: a package that is first met while tests run would load their page anew. */
-const pagePackages = [
+export const pagePackages = [
   ...Object.keys(manifest.dependencies).filter((name) => /^(prosemirror-|d3-)/.test(name)),
-  ...['papaparse', 'perfect-freehand', 'clipper-lib', 'concaveman', 'lit-html/async-directive.js'],
+  'papaparse',
+  'perfect-freehand',
+  'clipper-lib',
+  'concaveman',
+  'lit-html/async-directive.js',
   ...['class-map', 'style-map', 'keyed', 'live', 'repeat', 'ref', 'guard', 'if-defined', 'cache', 'join'].map(
     (name) => `lit-html/directives/${name}.js`,
   ),

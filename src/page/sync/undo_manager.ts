@@ -195,7 +195,13 @@ export class UndoManager implements UndoRecorder {
     // Texts have an undo of their own.
     if (target instanceof Element && target.closest('input, textarea, [contenteditable]')) return;
     event.preventDefault();
-    this.#onKeys(keyCode === yKey || shiftKey ? 'redo' : 'undo');
+    const direction = keyCode === yKey || shiftKey ? 'redo' : 'undo';
+    // Each press counts; only a key that is held is slowed down.
+    if (event.repeat) this.#onKeys(direction);
+    else {
+      this.#onKeys.cancel();
+      this.#start(direction);
+    }
   };
 
   #recordOf(entity: AnyEntity, patches: readonly Patch[], before?: readonly Patch[]): EntityUndoRecord {

@@ -15,13 +15,22 @@ export interface FloatOptions {
   isFollowing?: boolean;
   /** The float is at least as wide as its anchor. */
   hasAnchorWidth?: boolean;
+  /** Too high for either side of its anchor, it slides over that rather than scroll. */
+  mayCoverAnchor?: boolean;
   /** The anchor has left the page. */
   onLost?: () => void;
 }
 
 /** Keeps an element beside its anchor and inside the window until told to stop. An `.arrow` in it points at the anchor. */
 export function keepBeside(anchor: Anchor, el: HTMLElement, options: FloatOptions = {}): () => void {
-  const { placement = 'bottom', gap = 6, margin = 8, isFollowing = false, hasAnchorWidth = false } = options;
+  const {
+    placement = 'bottom',
+    gap = 6,
+    margin = 8,
+    isFollowing = false,
+    hasAnchorWidth = false,
+    mayCoverAnchor = false,
+  } = options;
   const pointer = el.querySelector<HTMLElement>(':scope > .arrow');
   let isOver = false;
   Object.assign(el.style, { position: 'fixed', left: '0', top: '0' });
@@ -40,7 +49,7 @@ export function keepBeside(anchor: Anchor, el: HTMLElement, options: FloatOption
       middleware: [
         offset(gap),
         flip({ padding: margin, fallbackStrategy: 'bestFit' }),
-        shift({ padding: margin }),
+        shift({ padding: margin, crossAxis: mayCoverAnchor }),
         size({
           padding: margin,
           apply({ availableHeight, rects }) {

@@ -38,7 +38,7 @@ const zoomStep = 1.25;
 /** What a wheel zooms for a hundred pixels. */
 const wheelStep = 1.1;
 /** To the edges of the window; tools float along its upper one. */
-const [leastMargin, leastTopMargin] = [32, 72];
+const [leastMargin, leastTopMargin] = [48, 72];
 /** So much of the map stays in the window, in pixels. */
 const leastInSight = 80;
 

@@ -41,11 +41,11 @@ export class ZoomLayer {
     this.#redraw();
   }
 
-  show(values: ScrollValues): void {
+  show(values: ScrollValues, least = leastStretch): void {
     const { zoom } = values;
     this.#values = values;
     const stretch = zoom / this.#drawnZoom;
-    if (stretch > mostStretch || stretch < leastStretch) this.#redraw();
+    if (stretch > mostStretch || stretch < least) this.#redraw();
     this.#place();
     if (zoom === this.#restingZoom) return;
     clearTimeout(this.#timer);

@@ -53,7 +53,7 @@ export class ContextMenu extends View {
       this.remove();
       hideContextMenu?.();
     };
-    const options = { className: 'context-menu', label, gap: isButton ? 8 : 2, onClose };
+    const options = { className: 'context-menu', label, gap: isButton ? 8 : 2, mayCoverAnchor: !isButton, onClose };
     this.#popup = entries.length ? openMenu(anchor, entries, options) : undefined;
     if (this.#popup) this.#attach(this.#popup.el);
     else onClose();

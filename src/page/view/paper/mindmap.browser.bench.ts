@@ -5,6 +5,7 @@ import { Events } from '../../base/halvoran/events';
 import { measureFrames, percentile } from '../../base/measure/test_frames';
 import { loadFonts } from '../../base/measure/text_width';
 import { startScreen } from '../../test_screen';
+import { maps } from '../app/map_screen';
 import { MindMap } from './mindmap';
 import { aLargeMap, branchCount, pause, timeOf } from './test_large_map';
 
@@ -29,8 +30,20 @@ function barePage({ layout }: MindMap): { el: HTMLElement; sheet: HTMLElement; d
 
 test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async (themeId) => {
   await loadFonts([{ family: 'Open Sans' }]);
-  const screen = await startScreen();
+  const tours = ['CATEGORIES', 'COLLAPSE', 'AUTO_HIDE'].map((name) => `WEBAPP_ONBOARDING_MINDMAP_${name}`);
+  const screen = await startScreen({ user: { seenInfoMessages: tours } });
   const { entityManager } = screen;
+  // In the whole window: what stands around the map, and its styles, have their price in each frame.
+  const app = screen.showShell();
+  await maps.load();
+  const open = (paperId: string): Promise<MindMap> =>
+    new Promise((done) => {
+      app.listenToOnce(Events, 'app/content/updated', ({ opts: { mindmap } }) => {
+        if (mindmap instanceof MindMap) done(mindmap);
+      });
+      app.renderContent('paper', { paperId });
+    });
+  await open(screen.aMap({ themeId }).paper.id);
   const { paper, idea } = aLargeMap(screen, themeId);
   const tell = (name: string, value: number, limit: number, bare?: number): void =>
     report({
@@ -41,8 +54,10 @@ test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async
       ...(bare !== undefined && { yardstick: { name: 'bare page', value: bare } }),
     });
 
-  const map = new MindMap({ model: paper, entityManager });
-  const firstFrame = await timeOf(() => screen.show(map));
+  let opening: Promise<MindMap> | undefined;
+  const firstFrame = await timeOf(() => (opening = open(paper.id)));
+  const map = await opening;
+  if (!map) throw new Error('The map has not opened');
   expect(map.layout.visibleNodes).toHaveLength(branchCount + 1);
   const bare = barePage(map);
   screen.el.hidden = true;
@@ -90,12 +105,11 @@ test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async
   await vi.waitUntil(() => document.activeElement?.closest('#paper-item-input-root'));
   tell('from Tab to a waiting editor', focused - pressed, 50);
   tell('a letter typed and shown', await timeOf(() => document.execCommand('insertText', false, 'a')), 50);
-  map.commands.stopEditing?.();
+  tell('the new branch placed', await timeOf(() => map.commands.stopEditing?.()), 50);
 
   const selectAll = (): void => map.selectionHandler.selectModels([idea, ...idea.getDescendantModels(entityManager)]);
   tell('selecting all', await timeOf(selectAll), 500);
   map.deselectAllModels();
-  Events.trigger('undo_manager/enable');
   map.commands.deleteItems?.(map.paperItems.filterByIds(['branch-1000']).models);
   const deleteAll = await vi.waitUntil(() => document.querySelector<HTMLElement>('.mindmap-delete-confirm .other'));
   tell('deleting 1,000', await timeOf(() => deleteAll.click()), 500);

@@ -88,17 +88,15 @@ function refusesForCaptureMode({ model, entityManager }: PaperView, below: reado
 
 function deleteSoon(map: PaperView, item: PaperItem, keepsChildren: boolean): void {
   if (!isThere(map, item)) return;
+  const parent = item.getParentModel(map.entityManager);
+  if (!keepsChildren) return deleteAtOnce(map, item, parent);
   const permissionName = 'paperItem/update/parentId';
   // A child whose move is refused would go with its parent.
-  if (keepsChildren && !map.paperItems.childrenOf(item.id).every((child) => map.may(permissionName, child))) {
+  if (!map.paperItems.childrenOf(item.id).every((child) => map.may(permissionName, child))) {
     return showUpdatePaperItemAlert({ paper: map.model, permissionName });
   }
-  const parent = item.getParentModel(map.entityManager);
   map.selectionHandler.selectModels(parent ? [parent] : [], { pan: false });
-  inOneStep(map, (step) => {
-    if (keepsChildren) deleteImmediatelyKeepChildren(map, step, item);
-    else step.update(item, { deleted: true });
-  });
+  inOneStep(map, (step) => deleteImmediatelyKeepChildren(map, step, item));
 }
 
 /** The children take the branch's place among its siblings, and stay where they are on the map. */

@@ -153,6 +153,13 @@ test('a new parent with its first text is one step', async () => {
   expect(await thereAndBack()).toEqual(oneStepTo('Garden(Shelves(Boards Paint) Town(Permit) <Books)'));
 });
 
+test('each of several quick presses of the undo key takes back a step', async () => {
+  const { map, select, permit } = await openGarden();
+  select(permit);
+  await userEvent.keyboard('{Tab}a{Enter}{Tab}b{Enter}{Tab}c{Enter}{Control>}zzz{/Control}');
+  await expect.poll(() => outlineOf(map)).toBe(garden);
+});
+
 test('a branch goes between siblings that have no list positions', async () => {
   const { map, add, select, permit } = await openGarden();
   const first = add(permit, 'A', { listPosition: null, relative: { x: 200, y: -50 } });

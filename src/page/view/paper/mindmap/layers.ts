@@ -6,6 +6,9 @@ import { svgElement } from '../../paper_item/svg';
 /** The sheet reaches at least so far from the origin, and so far beyond the map. */
 const [leastReach, margin] = [2 ** 15, 2 ** 14];
 
+/** Long lines cross every tile of the picture, so one that has shrunk further costs more than a new one. */
+const leastStretch = 0.5;
+
 function htmlLayer(id: string): HTMLElement {
   return Object.assign(document.createElement('div'), { id, className: 'map-layer' });
 }
@@ -53,7 +56,7 @@ export class MapLayers {
     const { left, top, zoom } = values;
     if (zoom !== this.#values?.zoom) this.overlay.style.setProperty('--unzoom', String(Math.max(1 / zoom, 1)));
     this.#values = values;
-    this.#layer.show({ left: left + this.#reach * zoom, top: top + this.#reach * zoom, zoom });
+    this.#layer.show({ left: left + this.#reach * zoom, top: top + this.#reach * zoom, zoom }, leastStretch);
   }
 
   remove(): void {

@@ -29,6 +29,7 @@ export function showMultiSelectors(map: MindMap): void {
   const { scroller, selectionHandler, layers } = map;
   const markers = new Map<LayoutTreeNode, HTMLElement>();
   const drop = ({ node }: NodeView): void => {
+    if (markers.get(node)?.contains(offer)) offerAt(undefined);
     markers.get(node)?.remove();
     markers.delete(node);
   };
@@ -79,6 +80,7 @@ export function showMultiSelectors(map: MindMap): void {
       <i class="icon-select"></i>${i18n.getSingular('Select children')}
     </button>`;
     render(isOffered ? button : nothing, offer);
+    layers.overlay.classList.toggle('offers-children', isOffered);
     if (!isOffered) return offer.remove();
     marker.append(offer);
     marker.classList.add('expanded');

@@ -52,7 +52,11 @@ function step(picture: keyof typeof shapes, words: Words, onRender?: () => void)
   const [baseResizePercent, contentPercent] = shapes[picture];
   const text = typeof words.text === 'string' ? html`<p>${words.text}</p>` : (words.text ?? '');
   const bubble = { animationDataKey: picture, colour: 'blue', baseResizePercent, contentPercent } as const;
-  return { bubbles: [{ ...bubble, position: aside, ...words, text }], ...(onRender && { onRender }) };
+  // The keys stay with the map: a step may come between two of them.
+  return {
+    bubbles: [{ ...bubble, position: aside, leavesFocus: true, ...words, text }],
+    ...(onRender && { onRender }),
+  };
 }
 
 const icon = (name: string): TemplateResult => html`<i class="onboarding-icon icon-${name}"></i>`;

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { PaperItem } from '../../../model/paper_item';
 import { startScreen, type TestScreen } from '../../../test_screen';
-import { editorEl } from '../edit/test_editing';
+import { editorEl, outlineOf } from '../edit/test_editing';
 import { MindMap } from '../mindmap';
 
 const key = 'WEBAPP_ONBOARDING_MINDMAP';
@@ -37,6 +37,15 @@ test('the first map leads through its tour as the person does each step, and the
   first.remove();
   await open(screen);
   expect([screen.user.hasSeenInfoMessage(key), document.querySelector('.onboarding-container')]).toEqual([true, null]);
+});
+
+test('the tour leaves the keys with the map', async () => {
+  const map = await open(await startScreen());
+  map.focus();
+  await expect.element(page.getByRole('button', { name: 'Show me' })).toBeVisible();
+  await vi.waitUntil(() => document.querySelector('.onboarding-bubble.show'));
+  await userEvent.keyboard('{Tab}Shelves{Enter}{Enter}Permit{Enter}{Enter}Books{Enter}');
+  expect(outlineOf(map)).toMatch(/\(Shelves Permit Books\)$/);
 });
 
 test('the organic tour leaves out what the other one has shown', async () => {
