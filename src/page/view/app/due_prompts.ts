@@ -1,10 +1,10 @@
 import dayjs from 'dayjs';
 import { conf } from '../../base/conf';
 import type { User } from '../../model/user';
+import { PRIVACY_POLICY_UPDATE_KEY } from '../release_popups/keys';
 
 // Kept in the user's list of what was seen: they stay the same for ever.
 export const MAINTENANCE_NOTICE_KEY = 'WEBAPP_MAINTENANCE_NOTICE';
-export const PRIVACY_POLICY_UPDATE_KEY = 'GDPR_PRIVACY_POLICY_UPDATE';
 export const TEAMS_TERMS_UPDATE_KEY = 'TEAMS_TERMS_UPDATE';
 export const FIRST_RATE_ZUVO_POPUP_KEY = 'WEBAPP_FIRST_RATE_POPUP';
 export const SECOND_RATE_ZUVO_POPUP_KEY = 'WEBAPP_SECOND_RATE_POPUP';

@@ -2,7 +2,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { clipText } from '../../base/text/util';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
-import { PRIVACY_POLICY_UPDATE_KEY } from '../app/due_prompts';
+import { PRIVACY_POLICY_UPDATE_KEY } from './keys';
 import { markAsSeen } from '../common/seen';
 import { ReleaseNotice } from './release_notice';
 
