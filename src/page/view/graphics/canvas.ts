@@ -89,11 +89,8 @@ export class Canvas extends View<CanvasEvents> {
     return this.scroller.getScrollerValues().zoom;
   }
 
-  /** The margin is in pixels. */
-  visibleArea(margin = 0): Area {
-    const { left, top, right, bottom } = this.scroller.getScroller().getVisibleRect();
-    const more = margin / this.zoom;
-    return { left: left - more, top: top - more, right: right + more, bottom: bottom + more };
+  visibleArea(): Area {
+    return this.scroller.getScroller().getVisibleRect();
   }
 
   /** From the window to the canvas. */

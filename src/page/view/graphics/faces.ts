@@ -7,11 +7,11 @@ import { TaskNode } from './task/task';
 /** Where more tasks than this are in sight, nobody can read them: they stay plain discs. */
 const mostInSight = 700;
 const leastZoom = 0.15;
-/** Faces are kept ready so far around the window, in pixels. */
-const margin = 450;
+/** So many more are kept ready around the window, drawn while it rests: a pan then has nothing to draw. Most boards have fewer. */
+const mostAround = 700;
 const restMs = 170;
-/** For drawing faces: while the canvas moves, and while somebody waits for them. */
-const sliceMs = { moving: 25, resting: 30 };
+/** For drawing faces in one frame: while some in sight are missed, and while only those around are. */
+const sliceMs = { missed: 25, ahead: 10 };
 
 export interface Area {
   left: number;
@@ -22,6 +22,10 @@ export interface Area {
 
 export const reaches = ({ x, y, r }: Disc, { left, top, right, bottom }: Area): boolean =>
   x + 1.4 * r > left && x - 1.4 * r < right && y + 1.4 * r > top && y - 1.4 * r < bottom;
+
+/** How far outside of an area a circle lies. */
+const distanceFrom = ({ left, top, right, bottom }: Area, { x, y }: Disc): number =>
+  Math.hypot(Math.max(0, left - x, x - right), Math.max(0, top - y, y - bottom));
 
 /** Gives the tasks near the window their names and marks, and takes them from those far away. */
 export class Faces {
@@ -59,21 +63,30 @@ export class Faces {
 
   draw(): void {
     const { canvas } = this;
-    const [sight, around] = [canvas.visibleArea(), canvas.visibleArea(margin)];
-    const near = this.#tasks.filter(({ circle }) => reaches(circle, around));
-    const inSight = near.filter(({ circle }) => reaches(circle, sight));
+    const sight = canvas.visibleArea();
+    const inSight = this.#tasks.filter(({ circle }) => reaches(circle, sight));
     const isReadable = canvas.zoom >= leastZoom && inSight.length <= mostInSight;
     const lacksFace = (task: TaskNode): boolean => !task.hasFace || task.isStale;
+    const isMissed = isReadable && inSight.some(lacksFace);
     // Any change costs a new painting: on the way there are few and large ones, and only when they are missed.
-    if (this.#isMoving && !(isReadable && inSight.some(lacksFace))) return;
-    const kept = new Set(isReadable ? near : []);
+    if (this.#isMoving && !isMissed) return;
+    const kept = new Set(isReadable ? [...inSight, ...this.#around(sight)] : []);
     for (const task of this.#tasks) if (task.hasFace && !kept.has(task)) task.dropFace();
-    if (!isReadable) return;
-    const until = performance.now() + (this.#isMoving ? sliceMs.moving : sliceMs.resting);
-    for (const task of [...inSight, ...near]) {
+    const until = performance.now() + (isMissed ? sliceMs.missed : sliceMs.ahead);
+    for (const task of kept) {
       if (!lacksFace(task)) continue;
       if (performance.now() > until) return this.#drawSoon();
       task.drawFace(canvas.entityManager);
     }
+  }
+
+  /** The nearest first. */
+  #around(sight: Area): TaskNode[] {
+    return this.#tasks
+      .filter(({ circle }) => !reaches(circle, sight))
+      .map((task) => ({ task, distance: distanceFrom(sight, task.circle) }))
+      .toSorted((a, b) => a.distance - b.distance)
+      .slice(0, mostAround)
+      .map(({ task }) => task);
   }
 }

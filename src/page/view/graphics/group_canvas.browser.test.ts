@@ -30,6 +30,8 @@ async function openCanvas(role: Role = 'ADMIN') {
   ];
   const { entityManager } = screen;
   const { canvas } = screen.show(new Visual({ entityManager, model: board }));
+  // Else the screen is looked for by its text, which changes as names are drawn.
+  screen.el.dataset['testid'] = 'screen';
   const link = (from: Entity, to: Entity) =>
     screen.put('DEPENDENCY', { projectId: board.id, predecessorTaskId: from.id, successorTaskId: to.id });
   const circleOf = ({ id }: Entity) => {

@@ -52,6 +52,7 @@ export function followKeys(canvas: GroupCanvas): void {
   const moveTo = (circle: Circle | undefined): void => {
     canvas.nodes.get(cursorId)?.el.classList.remove('cursor');
     cursorId = circle?.id ?? '';
+    stop.classList.toggle('has-cursor', circle !== undefined);
     if (!circle) return;
     canvas.nodes.get(cursorId)?.el.classList.add('cursor');
     canvas.scroller.ensureBBoxFitsInView(boundsOf([{ ...circle, ...anchorOf(circle), r: Math.min(circle.r, 70) }]));
