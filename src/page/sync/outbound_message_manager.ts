@@ -205,6 +205,11 @@ export class OutboundMessageManager {
     return this.#processedCallbacks.get(messageId);
   }
 
+  /** For a message from before a restart, which has lost its own. */
+  setMessageProcessedCallback(messageId: string, callback: ProcessedCallback): void {
+    if (this.#messages.has(messageId)) this.#processedCallbacks.set(messageId, callback);
+  }
+
   removeMessage(messageId: string): void {
     this.removeMessages([messageId]);
   }

@@ -3,8 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { startScreen, type TestScreen } from '../../test_screen';
 import { chooseNewBoard, copyTemplate, createBoard } from './actions';
-import { whenFilled } from './filling';
-import { makeBoard } from './make_board';
+import { isFilling, whenFilled } from './filling';
+import { makeBoard, resumeFillings } from './make_board';
 
 const press = (name: string | RegExp): Promise<void> => page.getByRole('button', { name }).click();
 const nameField = () => page.getByLabelText('Name', { exact: true });
@@ -115,6 +115,19 @@ test('a map whose contents are refused says so, stops waiting and gets a central
   await filled;
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent('"Trip" could not be copied');
   expect(screen.entityManager.getCollection('PAPER_ITEM').pluck('text')).toEqual(['Trip']);
+  await press('Ok');
+});
+
+test('a map whose import is from before a restart goes on waiting, and hears of a refusal', async () => {
+  const screen = await startScreen();
+  const paper = screen.aBoard('PAPER', { name: 'Trip' });
+  const data = { destinationPaperId: paper.id, templatePaperId: 'gone' };
+  screen.entityManager.queueCustomMessage({ messageType: 'IMPORT_TEMPLATE_INTO_PAPER', data });
+  resumeFillings(screen.entityManager);
+  expect(isFilling(paper)).toBe(true);
+  answer(screen, 'IMPORT_TEMPLATE_INTO_PAPER', 404);
+  expect(isFilling(paper)).toBe(false);
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('"Trip" could not be copied');
   await press('Ok');
 });
 

@@ -11,6 +11,8 @@ export function awaitContents(board: AnyBoard): () => void {
   };
 }
 
+export const isFilling = (board: AnyBoard): boolean => board.marks.importLoading?.loaded === false;
+
 /** Settles once the service has copied the contents of a new board, or has refused to. */
 export function whenFilled(board: AnyBoard): Promise<void> {
   const loading = board.marks.importLoading;

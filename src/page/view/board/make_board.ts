@@ -1,7 +1,7 @@
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import type { DefaultView } from '../../../shared/protocol/fields/project';
-import type { MessageResult } from '../../../shared/protocol/message';
+import type { ClientMessageRecord, MessageResult } from '../../../shared/protocol/message';
 import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { serverNow } from '../../base/server_time/server_time';
@@ -18,7 +18,7 @@ import type { ShellEntityManager } from '../app/contracts';
 import { signedInUser } from '../common/signed_in';
 import { type Invitee, sendInvites } from '../members/invites';
 import { awaitContents } from './filling';
-import { type AnyBoard, kindOf } from './kinds';
+import { type AnyBoard, findBoard, kindOf } from './kinds';
 
 export interface BoardPlan {
   name: string;
@@ -160,11 +160,7 @@ function askForContents(
   { id, how }: NonNullable<BoardPlan['source']>,
   includeCompletedTasks: boolean | undefined,
 ): void {
-  const endWait = awaitContents(board);
-  const processedCallback = ({ status }: MessageResult): void => {
-    if (status >= 300) leaveEmpty(store, board);
-    endWait();
-  };
+  const processedCallback = followFilling(store, board);
   const send: EntityStore['queueCustomMessage'] = (message) =>
     store.queueCustomMessage({ ...message, processedCallback });
   const isCopy = how === 'copy';
@@ -193,10 +189,39 @@ function askForContents(
   }
 }
 
+/** The board waits until the answer is given the result of its import. */
+function followFilling(store: EntityStore, board: AnyBoard): (result: MessageResult) => void {
+  const endWait = awaitContents(board);
+  return ({ status }) => {
+    if (status >= 300) leaveEmpty(store, board);
+    endWait();
+  };
+}
+
+function findDestination(store: EntityStore, { type, data }: ClientMessageRecord): AnyBoard | undefined {
+  if (type === 'IMPORT_TEMPLATE_INTO_PAPER' || type === 'IMPORT_PAPER_INTO_PAPER')
+    return findBoard(store, 'PAPER', data.destinationPaperId);
+  if (type === 'IMPORT_TEMPLATE_INTO_PROJECT' || type === 'IMPORT_PROJECT_INTO_PROJECT')
+    return findBoard(store, 'PROJECT', data.destinationProjectId);
+  if (type === 'IMPORT_TEMPLATE_INTO_PROJECT_BOARD' || type === 'IMPORT_PROJECT_BOARD_INTO_PROJECT_BOARD')
+    return findBoard(store, 'PROJECT_BOARD', data.destinationProjectBoardId);
+  return undefined;
+}
+
+/** After a restart, the boards whose contents the service has not copied yet go on waiting for them. */
+export function resumeFillings(entityManager: ShellEntityManager): void {
+  const outbound = entityManager.getOutboundMessageManager();
+  for (const message of outbound.getUnansweredMessagesForUser(entityManager.user?.id ?? '')) {
+    const board = !outbound.getMessageProcessedCallback(message._id) && findDestination(entityManager, message);
+    if (board) outbound.setMessageProcessedCallback(message._id, followFilling(entityManager, board));
+  }
+}
+
 /** The contents were refused. A map is of no use without its central idea. */
 function leaveEmpty(store: EntityStore, board: AnyBoard): void {
   board.marks.isImportRefused = true;
-  if (board instanceof Paper && !board.isDeleted()) addCentralIdea(store, board);
+  const isBare = board instanceof Paper && !store.getCollection('PAPER_ITEM').filterByPaperId(board.id).length;
+  if (isBare && !board.isDeleted()) addCentralIdea(store, board);
   Alert.error(
     i18n.getSingular(
       'The contents of "{{name}}" could not be copied. What it was to be made from may have been deleted, or is no longer shared with you.',

@@ -16,6 +16,7 @@ import { type SelectionChange, SelectionHandler } from '../../tvl/handler/select
 import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
 import { StyleManager } from '../../tvl/styles/style_manager';
 import type { ShellEntityManager } from '../app/contracts';
+import { isFilling } from '../board/filling';
 import { showUpdatePaperItemAlert } from '../common/permission_alerts';
 import { Loading } from '../loading/loading';
 import type { Border, MapCommands, MapEvents } from './contracts';
@@ -178,7 +179,8 @@ export abstract class PaperView extends View<MapEvents> {
 
   #showLoading(isLoading: boolean): void {
     this.el.ariaBusy = isLoading ? 'true' : null;
-    if (isLoading) this.el.append(this.replaceView('loading', new Loading()).render().el);
+    if (isLoading)
+      this.el.append(this.replaceView('loading', new Loading({ isFilling: isFilling(this.model) })).render().el);
     else this.removeView('loading');
   }
 

@@ -111,7 +111,11 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
   /** It fades in late, so that a short wait brings no unrest. */
   setLoadingView(isLoading: boolean): void {
     this.el.ariaBusy = isLoading ? 'true' : null;
-    if (isLoading) this.replaceView('loading', new Loading()).render();
+    if (isLoading)
+      this.replaceView(
+        'loading',
+        new Loading({ isFilling: this.model.marks.importLoading?.loaded === false }),
+      ).render();
     else this.removeView('loading');
     this.render();
   }
