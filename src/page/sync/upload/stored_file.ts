@@ -4,6 +4,22 @@ import type { Operation } from '../api/operations';
 import type { ApiResult } from '../service_types';
 import { uploadFileToS3 } from './util';
 
+/** Stores a picture where everybody may see it and answers its address. Tells what share of it has been sent. */
+export async function uploadPublicPicture(
+  api: { getUploadLocation: Operation<'getUploadLocation'> },
+  file: Blob,
+  onProgress: (share: number) => void,
+): Promise<string> {
+  const request = { filename: crypto.randomUUID(), filesize: file.size, contentType: getFileContentType(file) };
+  const { status, body } = await new Promise<ApiResult<UploadLocation>>((done) => {
+    api.getUploadLocation({ ...request, public: true, useV2Upload: true }, done);
+  });
+  if (status !== 200 || !body?.url || !body.form) throw new Error(`No place for the upload: status ${status}`);
+  const progressCallback = ({ loaded, total }: ProgressEvent): void => onProgress(total ? loaded / total : 0);
+  await uploadFileToS3({ file, form: body.form, progressCallback });
+  return body.url;
+}
+
 /** Stores a file that is attached to nothing, for the service to work on. */
 export async function uploadFile(
   api: { getUploadLocation: Operation<'getUploadLocation'> },

@@ -6,6 +6,7 @@ import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
 import type { Folder } from '../../model/folder';
 import { getDefaultPermissions } from '../../model/permissions/permissions';
+import { drawCancelButton, drawCloseButton } from '../common/dialog_parts';
 
 /** Asks for the name of a new folder and makes it, at the top. */
 export class FolderCreate extends Dialog<{ folderId: string }> {
@@ -32,7 +33,7 @@ export class FolderCreate extends Dialog<{ folderId: string }> {
         </div>
       </div>
       <footer>
-        <button type="button" class="btn" @click=${() => this.close()}>${i18n.getSingular('Cancel')}</button>
+        ${drawCancelButton()}
         <button class="btn btn-primary">${i18n.getSingular('Create folder')}</button>
       </footer>
     </form>`;
@@ -63,9 +64,7 @@ export class FolderCreate extends Dialog<{ folderId: string }> {
 export const drawDialogHeader = (title: string): TemplateResult =>
   html`<header>
     <h2>${title}</h2>
-    <button type="button" class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
-      <i class="icon-close"></i>
-    </button>
+    ${drawCloseButton()}
   </header>`;
 
 let isAsking = false;

@@ -120,7 +120,10 @@ export class FolderList extends View<FolderListEvents> {
     this.#shown = new Map(shown.map((model) => [model.id, model]));
     this.#selectedIds = new Set(selection.documents.map(({ entityId }) => entityId));
     this.el.classList.toggle('has-selection', this.#selectedIds.size > 0);
+    const hadFocus = this.el.contains(document.activeElement);
     this.#rows.show(shown);
+    // The row has left the list: the keys go on from the screen.
+    if (hadFocus && !this.el.contains(document.activeElement)) this.#focusScreen();
     super.render();
     this.trigger('rendered:documents', models.length);
     return this;
@@ -170,9 +173,18 @@ export class FolderList extends View<FolderListEvents> {
     event.preventDefault();
     const button = target.closest<HTMLElement>('[data-action]');
     if (model instanceof Folder) return button ? runFolderAction(entityManager, model, button) : openFiled(model);
-    if (button) runDocumentAction(entityManager, model, button);
+    if (button) void this.#runAction(model, button);
     else if (model.isTypeTemplate() && !model.isArchived()) void startFromTemplate(entityManager, model);
     else openFiled(model);
+  }
+
+  async #runAction(board: AnyBoard, button: HTMLElement): Promise<void> {
+    await runDocumentAction(this.#options.entityManager, board, button);
+    if (!button.isConnected && document.activeElement === document.body) this.#focusScreen();
+  }
+
+  #focusScreen(): void {
+    this.el.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
   }
 
   #select(documents: FolderSelection['documents']): void {

@@ -7,6 +7,7 @@ import { track } from '../../base/tracking/tracking';
 import { getVideo, type TutorialVideo, type VideoKey } from '../../base/video/util';
 import { tabs } from '../../kit/tabs';
 import { VideoPopup } from '../video/popup';
+import { drawCloseButton } from '../common/dialog_parts';
 import { Popup } from '../widgets/popups/popup';
 
 interface Section {
@@ -63,9 +64,7 @@ export class Help extends Popup {
     return html`<div class="modal" id="modal-help">
       <header>
         <h2>${i18n.getSingular('Help & tutorials')}</h2>
-        <button type="button" class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
-          <i class="icon-close"></i>
-        </button>
+        ${drawCloseButton()}
       </header>
       ${tabs(choices, this.#open, open)}
       <div class="body video-section" id="help-section" role="tabpanel" aria-label=${section?.label ?? nothing}>

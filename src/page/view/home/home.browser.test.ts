@@ -61,6 +61,21 @@ test('each address of the home shows its own boards', async () => {
   await expect.poll(() => texts('.list-placeholder h2')).toEqual(['No boards of this kind']);
 });
 
+test('the faces of a row list its members without opening it, and the keys go on when the row has gone', async () => {
+  const { screen, home } = await start();
+  const board = screen.aBoard('PAPER', { name: 'Ours' }, { members: [screen.aUser('Ben')] });
+  const opened = vi.fn();
+  home.listenTo(Events, 'controller/load/view', opened);
+  await press('2 members');
+  screen.changeElsewhere(board, { name: 'Renamed' });
+  await expect.poll(boards).toEqual(['Renamed']);
+  expect(texts('.members-popover h3')).toEqual(['Mind Map Members (2)']);
+  expect(opened).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Escape}');
+  screen.changeElsewhere(board, { archived: true });
+  await expect.poll(() => document.activeElement?.className).toBe('home-content');
+});
+
 test('boards are ticked into a new folder, dragged out and to the archive, and outlive the folder', async () => {
   const { screen } = await start();
   const [a, b, c] = [

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
-import { i18n } from '../../../shared/i18n/current';
 import type { User } from '../../model/user';
+import { drawCloseButton } from '../common/dialog_parts';
 import { Popup } from '../widgets/popups/popup';
 import type { InviteContent } from '../app/dialogs';
 
@@ -31,9 +31,7 @@ export class InviteWindow extends Popup {
     return html`<div class="modal" id="invite-modal">
       <header>
         <h2>${this.#title}</h2>
-        <button type="button" class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
-          <i class="icon-close"></i>
-        </button>
+        ${drawCloseButton()}
       </header>
       <div class="body">${this.slot('content')}</div>
     </div>`;

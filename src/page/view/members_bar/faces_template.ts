@@ -36,7 +36,6 @@ export function drawMemberFaces(
     type="button"
     class="avatar-group member-faces"
     style=${styleMap({ '--avatar-size': `${size}px` })}
-    title=${label}
     aria-haspopup="dialog"
     @click=${open}
   >

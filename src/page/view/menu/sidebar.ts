@@ -218,7 +218,11 @@ const contactsEntry = (user: User): Entry => ({
   icon: 'contacts',
   label: i18n.getSingular('Contacts'),
   count: user.getCurrentContacts().length,
-  run: () => Events.trigger('people/sidebar/chat/add'),
+  run: () => {
+    // Side by side, the two would leave no room for the screen.
+    Events.trigger('menu/sidebar/close');
+    Events.trigger('people/sidebar/chat/add');
+  },
 });
 
 const integrationsEntry = (): Entry | false =>

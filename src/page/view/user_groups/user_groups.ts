@@ -154,7 +154,7 @@ export class UserGroups extends View<ScreenEvents> implements ContentView {
       >
         ${drawTeamFace(team)}
         <span class="main">
-          <strong class="clip"><bdi>${team.get('name')}</bdi> (${team.getNumMembers()})</strong>
+          <strong><bdi class="clip">${team.get('name')}</bdi> (${team.getNumMembers()})</strong>
           <span class="small clip">${i18n.getSingular('Created by {{createdBy}}', { createdBy })}</span>
         </span>
       </button>

@@ -40,6 +40,7 @@ export class Invite extends View<ScreenEvents> implements ContentView {
       if (source === 'csv') track('welcome invite members [upload csv contacts finished]', { count: users.length });
       this.addEmailContacts(users);
     });
+    this.#widget.on('view:google-contacts-opened', () => track('welcome invite [google contacts]'));
     this.#widget.render();
     this.after(0, () => this.#widget.focus());
     track('OB view [invite to HV]');
@@ -68,12 +69,19 @@ export class Invite extends View<ScreenEvents> implements ContentView {
         ${i18n.getSingular('People you invite become your contacts: share boards, assign tasks and chat with them.')}
       </p>
       ${this.slot('invite')} ${this.#pending.length ? this.#drawPending() : nothing}
-      ${this.#failedCount ? html`<p class="messages" role="alert">${wordFailure(this.#failedCount)}</p>` : nothing}
+      ${this.#failedCount ? html`<p class="messages error" role="alert">${wordFailure(this.#failedCount)}</p>` : nothing}
       <div class="field">
         <label for="invite-message">${i18n.getSingular('Personal message (optional)')}</label>
         <textarea id="invite-message" class="input" dir="auto" maxlength=${maxLengthCustomMessage}></textarea>
       </div>
-      <footer>
+      <p class="members-tip small">
+        <i class="icon-help"></i>
+        <span
+          ><strong>${i18n.getSingular('ZuvoTip')}:</strong>
+          ${i18n.getSingular('You can paste up to {{count}} addresses at once.', { count: conf.MAX_ALLOWED_PASTED_EMAILS })}</span
+        >
+      </p>
+      <footer @mousedown=${(event: Event) => this.#pending.length && event.preventDefault()}>
         <button type="button" class="btn btn-quiet dismiss" @click=${skip}>${i18n.getSingular('Not now')}</button>
         <button
           type="button"
@@ -115,6 +123,7 @@ export class Invite extends View<ScreenEvents> implements ContentView {
 
   /** Afterwards the list holds what has failed, and what was added meanwhile. */
   async onClickInviteUsers(): Promise<void> {
+    if (!this.#widget.takeTyped()) return;
     const people = this.#pending;
     const maxInvites = conf.MAX_ALLOWED_INVITES;
     if (!people.length || this.#sentCount !== undefined) return;

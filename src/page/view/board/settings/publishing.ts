@@ -1,13 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
-import type { UploadLocation } from '../../../../shared/protocol/routes';
 import { conf } from '../../../base/conf';
-import { getFileContentType } from '../../../base/file/util';
 import { View } from '../../../base/halvoran/view';
 import { isOpenableAddress, webAddressOf } from '../../../base/text/web_address';
 import { chooseFiles } from '../../../kit/drop_zone';
 import type { API } from '../../../sync/api/api';
-import { uploadFileToS3 } from '../../../sync/upload/util';
+import { uploadPublicPicture } from '../../../sync/upload/stored_file';
 import { siteAddress } from '../../auth/site_links';
 import { drawDocumentCategoryPicker } from './category_picker';
 import type { SettingsForm } from './form';
@@ -48,31 +46,12 @@ export class Publishing extends View {
     };
     show(0);
     try {
-      const { url, form } = await this.#findPlace(file);
-      await uploadFileToS3({ file, form, progressCallback: ({ loaded, total }) => show(total ? loaded / total : 0) });
-      this.form.set(name, url);
+      this.form.set(name, await uploadPublicPicture(this.api, file, show));
       show();
     } catch (error) {
       console.error(name === 'thumbnailUrl' ? 'VIEW:THUMBNAIL_IMAGE:error' : 'VIEW:PREVIEW_IMAGE:error', error);
       show('failed');
     }
-  }
-
-  #findPlace(file: File): Promise<UploadLocation> {
-    const contentType = getFileContentType(file);
-    const request = {
-      filename: crypto.randomUUID(),
-      filesize: file.size,
-      contentType,
-      public: true,
-      useV2Upload: true,
-    };
-    return new Promise((resolve, reject) => {
-      this.api.getUploadLocation(request, ({ status, body }) => {
-        if (status === 200 && body?.url && body.form) resolve({ url: body.url, form: body.form });
-        else reject(new Error(`No place for the upload: status ${status}`));
-      });
-    });
   }
 
   async #choose(name: Picture): Promise<void> {

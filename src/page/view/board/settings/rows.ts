@@ -15,7 +15,7 @@ import {
 import type { Project } from '../../../model/project';
 import { User } from '../../../model/user';
 import { updateUser } from '../../../model/user_state';
-import { kindOf } from '../kinds';
+import { moveToFolder } from '../../folder/move';
 import {
   liveShareRole,
   mayFollow,
@@ -108,10 +108,7 @@ export function drawFolder(form: SettingsForm): TemplateResult {
     values: ['', ...folders.models.map(({ id }) => id).toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)))],
     textOf: nameOf,
     isDisabled: false,
-    write(id) {
-      board.getFolder(store)?.removeDocument(store, kindOf(board), board.id);
-      folders.get(id)?.addDocument(store, kindOf(board), board.id);
-    },
+    write: (id) => moveToFolder(store, [board], folders.get(id)),
   });
 }
 

@@ -3,13 +3,13 @@ import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { hasAbility } from '../../../base/abilities';
 import { Alert } from '../../../base/alert/alert';
-import { getFileContentType, isFileImage } from '../../../base/file/util';
+import { isFileImage } from '../../../base/file/util';
 import { View } from '../../../base/halvoran/view';
 import { increment, track } from '../../../base/tracking/tracking';
 import { sendWebEvent } from '../../../base/tracking/web_analytics';
 import { chooseFiles, makeDropZone } from '../../../kit/drop_zone';
 import type { Folder } from '../../../model/folder';
-import { uploadFileToS3 } from '../../../sync/upload/util';
+import { uploadPublicPicture } from '../../../sync/upload/stored_file';
 import type { ShellEntityManager } from '../../app/contracts';
 import { ImageChooserSearchWeb } from '../../widgets/image_chooser/search_web';
 
@@ -56,7 +56,7 @@ export class CoverImageChooserPopover extends View {
         <p class="small muted">${i18n.getSingular('Drop a picture here')}</p>
         <button type="button" class="btn" @click=${() => void choose()}>${i18n.getSingular('Upload a picture')}</button>
       </div>
-      ${state.error ? html`<p class="messages" role="alert">${state.error}</p>` : nothing}
+      ${state.error ? html`<p class="messages error" role="alert">${state.error}</p>` : nothing}
       ${
         hasAbility('PHOTO_SEARCH')
           ? html`<button type="button" class="btn btn-quiet wide" @click=${() => this.renderImageSearch()}>
@@ -93,7 +93,10 @@ export class CoverImageChooserPopover extends View {
     };
     newestUploads.set(folder, file);
     this.#become(state);
-    const largeUrl = await this.#send(file, (progress) => this.#become({ ...state, progress }));
+    const tell = (share: number): void => this.#become({ ...state, progress: share * 100 });
+    const largeUrl = await uploadPublicPicture(this.#entityManager.getAPI(), file, tell).catch((error: unknown) =>
+      console.error('Folder: cover image upload failed', error),
+    );
     URL.revokeObjectURL(state.previewUrl);
     if (newestUploads.get(folder) !== file || !this.#entityManager.user) return;
     if (!largeUrl) return this.#fail(i18n.getSingular('The picture could not be uploaded. Please try again.'));
@@ -102,35 +105,6 @@ export class CoverImageChooserPopover extends View {
     track('cover image uploaded');
     increment('#cover images uploaded');
     this.trigger('view:closed');
-  }
-
-  /** Answers the address of the stored file; nothing when that has failed. */
-  async #send(file: File, tell: (percent: number) => void): Promise<string | undefined> {
-    const contentType = getFileContentType(file);
-    const request = {
-      filename: crypto.randomUUID(),
-      filesize: file.size,
-      contentType,
-      public: true,
-      useV2Upload: true,
-    };
-    const api = this.#entityManager.getAPI();
-    type Answer = Parameters<NonNullable<Parameters<typeof api.getUploadLocation>[1]>>[0];
-    const { status, body } = await new Promise<Answer>((resolve) => api.getUploadLocation(request, resolve));
-    if (status !== 200 || !body?.url || !body.form) {
-      console.error('Folder: cover image upload - API error', status);
-      return undefined;
-    }
-    const progressCallback = ({ lengthComputable, loaded, total }: ProgressEvent): void => {
-      if (lengthComputable) tell((loaded / total) * 100);
-    };
-    try {
-      await uploadFileToS3({ file, form: body.form, progressCallback });
-      return body.url;
-    } catch (error) {
-      console.error('Folder: cover image upload - PUT error', error);
-      return undefined;
-    }
   }
 
   #fail(error: string): void {
