@@ -94,3 +94,16 @@ test('who has eaten the frog is named until the next click', async () => {
   await userEvent.click(find('.now h2'));
   await expect.poll(() => document.querySelector('.etf-welldone-anim')).toBeNull();
 });
+
+test('eating the frog is praised without the service, and not again when that answers', async () => {
+  const { screen, aTask, show } = await start();
+  const task = aTask('B', 'NOW');
+  const frog = screen.put('FROG', { taskId: task.id });
+  show();
+  const praise = (): Element | null => document.querySelector('.etf-welldone-anim');
+  await userEvent.click(find('.now .complete'));
+  await expect.poll(praise).not.toBeNull();
+  await expect.poll(praise, { timeout: 10_000 }).toBeNull();
+  screen.changeElsewhere(frog, { completedAt: new Date().toISOString(), completedBy: 'ann' });
+  expect(praise()).toBeNull();
+});

@@ -2,6 +2,7 @@ import { i18n } from '../../../shared/i18n/current';
 import type { Zone } from '../../../shared/protocol/fields/task';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Alert } from '../../base/alert/alert';
+import type { Settled } from '../../base/halvoran/collection';
 import { increment, track } from '../../base/tracking/tracking';
 import type { FilterState } from '../../collection/filter_state';
 import { calculateTaskZoneListPosition, getZoneOrderedTasks } from '../../model/list_positions/list_positions';
@@ -40,6 +41,15 @@ export class ActionZoneColumnGroup extends ColumnGroup {
     return getZoneOrderedTasks({ ...this.options, userId })
       .filterByState(this.filterState)
       .filterByNotCompleted().models;
+  }
+
+  protected override isColumnUpdateNeeded(news: Settled<Task>): boolean {
+    const { zone, assignedUserId } = this.options;
+    const isHere = (task: Task): boolean => task.getZones(assignedUserId)?.zone === zone;
+    return (
+      [news.added, news.changed, news.removed].some((tasks) => tasks.some(isHere)) ||
+      news.changed.some((task) => news.hasChanged(task, 'zones'))
+    );
   }
 
   override isTaskReadOnly(task: Task): boolean {

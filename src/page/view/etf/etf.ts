@@ -43,10 +43,7 @@ export class EatThatFrog extends View {
     for (const kind of ['FROG', 'TASK', 'GROUP'] as const)
       this.listenTo(entityManager.getCollection(kind), 'settled', draw);
     this.listenTo(Events, 'day:changed', draw);
-    const wellDone = this.addView('well-done', new CongratulationsAnimation(entityManager));
-    this.listenTo(entityManager.getCollection('FROG'), 'change:completedAt', (frog) => {
-      if (frog.isCompleted() && !frog.previous('completedAt')) wellDone.animate(frog);
-    });
+    this.#celebrateEating();
     const dragging = withScrolling(columnScrolling, {
       items: '.etf-draggable',
       makeHelper: () => Object.assign(new Image(64, 56), { src: frogPicture, className: 'etf-helper' }),
@@ -58,6 +55,26 @@ export class EatThatFrog extends View {
     });
     this.own(makeDraggable(this.el, dragging));
     this.initTooltips();
+  }
+
+  /** One's own tick is praised at once, also offline, and not again when the service completes the frog. */
+  #celebrateEating(): void {
+    const wellDone = this.addView('well-done', new CongratulationsAnimation(this.#store));
+    const frogs = this.#store.getCollection('FROG');
+    const praised = new Set<string>();
+    this.listenTo(this.#store.getCollection('TASK'), 'settled', (news) => {
+      if (news.origin !== 'own') return;
+      for (const task of news.changed) {
+        if (!task.get('completedAt') || !news.hasChanged(task, 'completedAt')) continue;
+        const frog = frogs.filterByTaskId(task.id).filterByNotCompleted().first();
+        if (!frog) continue;
+        praised.add(frog.id);
+        wellDone.animate(frog);
+      }
+    });
+    this.listenTo(frogs, 'change:completedAt', (frog) => {
+      if (frog.isCompleted() && !frog.previous('completedAt') && !praised.delete(frog.id)) wellDone.animate(frog);
+    });
   }
 
   get #key(): string {

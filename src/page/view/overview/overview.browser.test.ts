@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { userDateOfDay } from '../../../shared/user_dates';
 import { today } from '../../base/date/today';
 import { cardOf, expectNames, find } from '../project/test_board';
@@ -14,7 +14,7 @@ async function start(typeId: string, options = {}) {
 }
 
 async function choose(name: string): Promise<void> {
-  await page.getByRole('button', { name: /^Show the tasks of/ }).click();
+  await userEvent.click(find('.view-tasks-for-user'));
   await page.getByRole('menuitemradio', { name }).click();
 }
 

@@ -41,7 +41,7 @@ export function drawPersonPicker(store: EntityStore, selected: string, choose: (
     type="button"
     class="btn btn-quiet view-tasks-for-user"
     aria-haspopup="menu"
-    aria-label="${label} ${nameOf(store, selected)}"
+    title=${label}
     @click=${open}
   >
     ${drawPerson(store, selected)}<i class="icon-chevron-down"></i>

@@ -32,7 +32,7 @@ export class SideColumnGroup extends ColumnGroup {
   ) {
     const ownId = options.entityManager.user?.id;
     const sortable = options.assignedUserId === ownId;
-    super({ ...options, sortable, hideAssignmentUserId: ownId, autoscrollDelay: 2000, limit: 50 });
+    super({ ...options, sortable, hideAssignmentUserId: ownId, autoscrollDelay: 2000 });
     // Comes before the sorting, so that a card over its own list stays in its place.
     this.own(makeDropTarget(this.area, { accept: taskDrag }));
   }

@@ -26,7 +26,7 @@ declare module '../../base/halvoran/bus_events' {
     /** While Shift is held. */
     'paper:multiSelectMode:enter': [];
     'paper:multiSelectMode:exit': [];
-    /** Asks the button of the idea bank for a press. */
+    /** The idea bank of a map has been requested. */
     'papers:toggleIdea': [];
     /** Auto-Focus has been switched. */
     'paper:collapse:changed': [isOn: boolean];

@@ -63,9 +63,6 @@ export class SubHeader extends View<SubHeaderEvents> {
         this.#isShiftHeld = isHeld;
       });
     }
-    this.listenTo(Events, 'papers:toggleIdea', () =>
-      this.el.querySelector<HTMLElement>('.paper-quick-capture-bar')?.click(),
-    );
     // A click leaves the keys with the map, and a menu gives them back to it.
     this.listenToDom(this.el, 'mousedown', (event) => {
       if (event.target instanceof Element && event.target.closest('.tray')) event.preventDefault();

@@ -8,6 +8,7 @@ import { clipAndEscape } from '../../base/text/clip';
 import type { EntityStore } from '../../collection/entities';
 import { PaperItem } from '../../model/paper_item';
 import { ProjectBoardItem } from '../../model/project_board_item';
+import { requestIdeaBank } from '../paper/quickcapture/bank_request';
 
 /** A found branch or whiteboard element, as its row shows it. */
 export interface Hit {
@@ -31,8 +32,11 @@ const elementIcons: Partial<Record<ProjectBoardItemType, string>> = {
   project: 'task-board',
 };
 
-const navigate = (path: string): void =>
-  void Events.trigger('router/navigate', path, { trigger: true, isSearch: true });
+function navigate(path: string): void {
+  // The details of a task would stay, over a board that it has nothing to do with.
+  Events.trigger('close/entity/details');
+  Events.trigger('router/navigate', path, { trigger: true, isSearch: true });
+}
 
 export function findBranchHit(store: EntityStore, id: string): Hit | undefined {
   const item = store.getCollection('PAPER_ITEM').get(id);
@@ -45,14 +49,8 @@ export function findBranchHit(store: EntityStore, id: string): Hit | undefined {
     text: item.getTextFromXML(),
     maxLength: PaperItem.MaxTextLength,
     boardName: store.getCollection('PAPER').get(paperId)?.getName() ?? '',
-    open: () => (isIdea ? openIdeaBank(paperId) : navigate(`branches/${id}`)),
+    open: () => (isIdea ? requestIdeaBank(paperId) : navigate(`branches/${id}`)),
   };
-}
-
-/** An idea has no place on its map yet, and that map may be another than the one on screen. */
-function openIdeaBank(paperId: string): void {
-  Events.once('app/content/updated', ({ opts }) => opts['paperId'] === paperId && Events.trigger('papers:toggleIdea'));
-  Events.trigger('controller/load/view', 'paper', { paperId });
 }
 
 export function findElementHit(store: EntityStore, id: string): Hit | undefined {

@@ -56,8 +56,13 @@ test('within a map branches are searched, and a hit is opened by the keys', asyn
   await expect.poll(() => document.querySelector('.search-match-highlight')?.textContent).toBe('shed');
   const heard = vi.fn<(...args: unknown[]) => void>();
   search.listenTo(Events, 'router/navigate', heard).on('event:hide', heard);
+  search.listenTo(Events, 'close/entity/details', () => heard('details closed'));
   await userEvent.keyboard('{ArrowDown}{Enter}');
-  expect(heard.mock.calls).toEqual([[`branches/${branch.id}`, { trigger: true, isSearch: true }], []]);
+  expect(heard.mock.calls).toEqual([
+    ['details closed'],
+    [`branches/${branch.id}`, { trigger: true, isSearch: true }],
+    [],
+  ]);
 
   // Without a board on screen it searches everywhere.
   search.setOpenEntity();

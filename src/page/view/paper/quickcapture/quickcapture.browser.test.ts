@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import { garden, oneStepTo, openGarden, outlineOf } from '../edit/test_editing';
+import { requestIdeaBank } from './bank_request';
 
 const rows = (): (string | null)[] =>
   [...document.querySelectorAll('.map-quickcapture-scroll .quick-capture-idea-label')].map((el) => el.textContent);
@@ -58,4 +59,11 @@ test('floats on the empty map, goes back from a floating idea, and leaves no mar
   expect([rows(), floating().map((item) => item.getText()), outlineOf(map)]).toEqual([['Hook'], ['Lamp'], garden]);
   await travel('undo');
   await expect.poll(() => [rows().length, floating().length]).toEqual([2, 0]);
+});
+
+test('a request opens the bank although its button is hidden, and a second one leaves it open', async () => {
+  const { map } = await openGarden();
+  requestIdeaBank(map.model.id);
+  requestIdeaBank(map.model.id);
+  expect([map.hasView('quick-capture'), map.settings.showIdeaBank]).toEqual([true, true]);
 });

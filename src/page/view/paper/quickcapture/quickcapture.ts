@@ -2,6 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { Alert } from '../../../base/alert/alert';
+import { createEvent } from '../../../base/analytics/analytics';
+import { Events } from '../../../base/halvoran/events';
 import { clipAndEscape, containsSubString } from '../../../base/text/util';
 import { getVideo } from '../../../base/video/util';
 import { announce } from '../../../kit/announce';
@@ -19,6 +21,7 @@ import { labelValues } from '../edit/adding';
 import { inOneStep } from '../edit/step';
 import { labelOf } from '../label_text';
 import type { PaperView } from '../paper';
+import { takeIdeaBankRequest } from './bank_request';
 import { ideaDrag, isBanked, takeIdeas } from './idea_drag';
 
 const tidied = (text: string): string => text.trim().slice(0, PaperItem.MaxTextLength).trim();
@@ -272,11 +275,18 @@ export function offerIdeaBank(map: PaperView): void {
   const { user } = map.entityManager;
   takeIdeas(map);
   if (user) map.listenTo(user, 'change:paperSettings2', () => map.settings.showIdeaBank || close());
-  map.provide({
-    toggleIdeaBank: () => {
-      if (map.hasView('quick-capture')) return close();
-      map.commands.stopEditing?.();
-      change(() => map.addView('quick-capture', new QuickCapture(map)).open().on('view:closed', close));
-    },
-  });
+  const open = (): void => {
+    map.commands.stopEditing?.();
+    change(() => map.addView('quick-capture', new QuickCapture(map)).open().on('view:closed', close));
+  };
+  map.provide({ toggleIdeaBank: () => (map.hasView('quick-capture') ? close() : open()) });
+  const answerRequest = (): void => {
+    if (!takeIdeaBankRequest(map.model.id) || map.hasView('quick-capture')) return;
+    // The bank stays open only while its button is shown.
+    if (!map.settings.showIdeaBank) map.updateSettings('showIdeaBank', true);
+    createEvent({ type: 'OPEN_IDEA_BANK' });
+    open();
+  };
+  map.listenTo(Events, 'papers:toggleIdea', answerRequest);
+  map.listenTo(Events, 'paper:viewLoaded', () => map.after(0, answerRequest));
 }
