@@ -82,7 +82,7 @@ export function taskHappenings(work: Work, before: Task | undefined, after: Task
   for (const name of Object.keys(fields) as (keyof typeof fields)[]) {
     const [value, oldValue] = [after[name], before[name]];
     // Progress follows the status at both ends.
-    const isImplied = name === 'percentComplete' && before.status !== after.status;
+    const isImplied = name === 'percentComplete' && before.status !== after.status && (value === 0 || value === 100);
     if (isEqual(value, oldValue) || isImplied) continue;
     const [type, word] = fields[name] as [TaskFeedItemType, (value: unknown, old: unknown) => string];
     tell(type, word(value, oldValue), { value, oldValue });

@@ -160,6 +160,9 @@ test('the history of a board is paged by id and filtered by kind and person', as
     'UPDATE_STATUS',
     'UPDATE_COMMENTS_ADD',
   ]);
+  // Progress that was set by hand counts also when the status changes with it.
+  await ann.update('TASK', taskId, set('percentComplete', 35), set('status', 'IN_PROGRESS'));
+  expect(await read(`projectId=${projectId}&filter[]=task-progress`)).toEqual(['UPDATE_PERCENT_COMPLETE']);
 });
 
 test('the task board of a map is made once, for those who may change the map', async () => {
