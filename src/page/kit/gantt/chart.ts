@@ -8,7 +8,7 @@ import { drawChart } from './chart_template';
 import { type ChartEvents, type ChartOwner, type Preview, rowHeight } from './contracts';
 import { followGestures } from './gestures';
 import { isDeleteKey, takeKey } from './keys';
-import { fitPage, type Span, widen } from './scale';
+import { fitPage, join, Scale, type Span, widen } from './scale';
 import { type GanttLink, type GanttRow, type RowNode, RowTree } from './tree';
 import { Viewport } from './viewport';
 
@@ -79,8 +79,9 @@ export class GanttChart<R extends GanttRow> extends View<ChartEvents<R>> {
   /** The first look: at the row when there is one, else at today. The range holds the span from then on. */
   begin(span: Span, rowId: string | undefined): void {
     this.#whenSized = () => {
-      this.viewport.include(widen(span, 'month'));
-      this.viewport.put(Math.floor(this.owner.now()), Math.min(220, this.viewport.width / 3));
+      const { scale, width } = this.viewport;
+      const range = join(scale.range, widen(span, 'month'));
+      this.viewport.put(Math.floor(this.owner.now()), Math.min(220, width / 3), new Scale(scale.level, range));
       this.showRow(rowId, false);
     };
     this.#onResize();
@@ -205,11 +206,12 @@ export class GanttChart<R extends GanttRow> extends View<ChartEvents<R>> {
   };
 
   #onResize(): void {
-    if (this.viewport.measure()) this.viewport.include(undefined);
+    const hasChanged = this.viewport.measure();
     const begin = this.#whenSized;
-    if (!this.viewport.width || !begin) return;
-    this.#whenSized = undefined;
-    begin();
+    if (begin && this.viewport.width) {
+      this.#whenSized = undefined;
+      begin();
+    } else if (hasChanged) this.viewport.include(undefined);
   }
 
   #onWheel(event: WheelEvent): void {

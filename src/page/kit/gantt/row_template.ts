@@ -96,12 +96,13 @@ function drawShape<R extends GanttRow>(frame: Frame<R>, node: RowNode<R>, look: 
     'end-date-out-of-view': extent.end > scale.range.end,
   });
   const hint = own?.kind === 'progress' ? `${percent}%` : own?.kind === 'shift' && describeDays(extent);
+  const isStartInHand = own?.kind === 'shift' && own.shift.start !== own.shift.end && !own.shift.end;
   return html`<div class=${classes} style=${placeAcross(box)} data-grip="move" ${ref(frame.onBar)}>
     <span class=${fits ? 'gantt-text' : 'gantt-text beside'} aria-hidden="true"
       >${look.icon ? html`<i class="icon-${look.icon}"></i>` : nothing}<bdi>${look.text}</bdi></span
     >${days}
     ${isBar && width >= leastWidthForProgress ? html`<span class="gantt-progress" style=${`--value: ${percent}`}>${grip('progress')}</span>` : nothing}
     ${isBar ? html`${grip('start')}${grip('end')}` : nothing}${grip('link', 'before')}${grip('link', 'after')}
-    ${hint ? html`<b class="gantt-hint">${hint}</b>` : nothing}
+    ${hint ? html`<b class="gantt-hint ${isStartInHand ? 'before' : ''}">${hint}</b>` : nothing}
   </div>`;
 }

@@ -1,3 +1,4 @@
+import type { ListItem } from '../../../shared/derive/list_position';
 import { type Zone, Zones } from '../../../shared/protocol/fields/task';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
@@ -5,10 +6,7 @@ import { serverNow } from '../../base/server_time/server_time';
 import type { CollectionTask } from '../../collection/task';
 import type { Landing } from '../../kit/gantt/tree';
 import type { Dependency } from '../../model/dependency';
-import {
-  calculateNextTaskZoneListPosition,
-  calculateTaskZoneListPosition,
-} from '../../model/list_positions/list_positions';
+import { calculateListPosition } from '../../model/list_positions/list_positions';
 import type { Task } from '../../model/task';
 import { GetFriendlyZoneName } from '../../model/task_labels';
 import { GanttView, type NewTask } from '../gantt/gantt';
@@ -48,7 +46,7 @@ export class PlannerGantt extends GanttView {
     const userId = this.#userId;
     const inbox = entityManager.getCollection('PROJECT').findInbox();
     const zone = zoneOf(parentId);
-    const entry = zone && { zone, listPosition: calculateNextTaskZoneListPosition({ entityManager, zone, userId }) };
+    const entry = zone && { zone, listPosition: calculateListPosition({ items: this.#placesIn(zone) }) };
     Events.trigger('task/create/view', {
       attributes: { ...given, ...(inbox && { projectId: inbox.id }), ...(entry && { zones: { [userId]: entry } }) },
       saveSelectedProject: false,
@@ -67,8 +65,8 @@ export class PlannerGantt extends GanttView {
     const { entityManager } = this;
     const [userId, zone] = [this.#userId, zoneOf(parentId)];
     if (!task || !zone) return;
-    const place = { previousTaskId: previousId, nextTaskId: nextId, ignoreTaskId: task.id };
-    const position = calculateTaskZoneListPosition({ entityManager, zone, userId, ...place });
+    const place = { previousItemId: previousId, nextItemId: nextId, ignoreItemId: task.id };
+    const position = calculateListPosition({ items: this.#placesIn(zone), ...place });
     const patches = new PatchBuilder().updateByKey('zones', userId, 'listPosition', position);
     if (this.getPlaceOf(task).parentId !== zone) patches.updateByKey('zones', userId, 'zone', zone);
     entityManager.updateEntity({ entity: task, patches: patches.getPatches() });
@@ -103,5 +101,11 @@ export class PlannerGantt extends GanttView {
   protected getPlaceOf(task: Task): TaskPlace {
     const entry = task.getZones(this.#userId);
     return { parentId: zoneOf(entry?.zone) ?? null, listPosition: entry?.listPosition };
+  }
+
+  /** Unlike the planner's lists, the chart also holds tasks that one has planned without being assigned to them. */
+  #placesIn(zone: Zone): ListItem[] {
+    const tasks = this.getTasks().orderById().orderByZoneListPosition(zone, this.#userId).models;
+    return tasks.map((task) => ({ id: task.id, ...this.getPlaceOf(task) })).filter(({ parentId }) => parentId === zone);
   }
 }

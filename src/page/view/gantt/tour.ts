@@ -47,7 +47,8 @@ export class GanttTour {
     const arrow = {
       animationDataKey: 'onboardingArrowYellowTop',
       attachTo: '#create-entity-dropdown-wrapper',
-      position: { x: { align: 'left', offset: 30 }, y: { align: 'bottom', offset: 10 } },
+      // Its tip must not end on the filter bar below the button.
+      position: { x: { align: 'left', offset: 30 }, y: { align: 'bottom', offset: -10 } },
     } as const;
     const step = cornerStep({ picture: 'onboardingGanttAddGroup', title, text, isLast, getTour: () => this.#tour });
     const look = {

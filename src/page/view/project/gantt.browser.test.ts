@@ -5,6 +5,7 @@ import { nextFrame, TestMouse } from '../../kit/drag/test_mouse';
 import type { Task } from '../../model/task';
 import { startScreen } from '../../test_screen';
 import { listenForDelete } from '../app/delete_key';
+import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
 import { dayWidth, dragPart, inDays, partOf, pointIn, rowNames, tourSeen } from '../gantt/test_chart';
 import { BoardGantt } from './gantt';
 import { find, watchWrites } from './test_board';
@@ -223,4 +224,25 @@ test('archived tasks show after their last page; a failed page is told and can b
   }
   await expect.poll(rowNames).toContain('Saw');
   expect(told).toHaveBeenCalledOnce();
+  expect(board.hasListeners('boardOptions:loadAllArchivedTasks')).toBe(false);
 });
+
+test.for(['ADMIN', 'READ_ONLY'] as const)(
+  'a file dropped on a bar is copied only with the right (%s)',
+  async (role) => {
+    const { screen, wood } = await start(role);
+    const chat = document.body.appendChild(document.createElement('div'));
+    const file = chat.appendChild(document.createElement('div'));
+    file.className = 'attachment-draggable';
+    file.style.cssText = 'position: fixed; z-index: 100; inset: 0 auto auto 0; width: 40px; height: 40px';
+    file.dataset['attachment'] = JSON.stringify({ _id: 'plan', filename: 'plan.pdf' });
+    file.dataset['sourceEntity'] = JSON.stringify({ id: 'chat', type: 'DISCUSSION' });
+    onTestFinished(makeAttachmentsDraggable(chat));
+    onTestFinished(() => chat.remove());
+    await nextFrame();
+    await new TestMouse().drag(file, partOf(wood, '.gantt-bar'));
+    if (role === 'ADMIN') (await screen.call('duplicate')).answer(200, { newUrl: 'copy' });
+    else await page.getByRole('button', { name: 'Ok' }).click();
+    await expect.poll(() => wood.get('attachments').length).toBe(role === 'ADMIN' ? 1 : 0);
+  },
+);

@@ -35,6 +35,10 @@ export class BoardGantt extends GanttView {
     this.blankGanttRangeStartDate = model.getCreatedAt();
     this.listenTo(model, 'gantt:toggleShowUnscheduled', (isShown) => this.toggleShowUnscheduled(isShown));
     this.listenTo(model, 'boardOptions:loadAllArchivedTasks', () => this.archived.load(model.id));
+    // The board's menu offers the load while somebody listens.
+    this.listenTo(Events, 'gantt:loadedAllArchivedTasks', () =>
+      model.off('boardOptions:loadAllArchivedTasks', undefined, this),
+    );
     if (hasAbility('CSV_EXPORT') || hasAbility('PDF_EXPORT'))
       this.listenTo(model, 'boardOptions:export', () => this.showExporter(model));
     this.own(onThemeChange({ entityManager: this.entityManager, projectId: model.id }, () => this.requestRender()));

@@ -49,8 +49,17 @@ export class ProjectTaskFeedItem extends View {
     if (!held) return i18n.getSingular("Updates to a task you don't have access to");
     const open = (): unknown =>
       Events.trigger('controller/load/view', 'task', { taskId, ensureEntityParentLoaded: false });
-    const taskLink = html`<button type="button" class="link task-link" dir="auto" data-keeps-details @click=${open}>
-      ${clipPlain(held.getName(), maxNameLength)}
+    const name = held.getName();
+    const title = name.length > maxNameLength ? name : nothing;
+    const taskLink = html`<button
+      type="button"
+      class="link task-link"
+      dir="auto"
+      title=${title}
+      data-keeps-details
+      @click=${open}
+    >
+      ${clipPlain(name, maxNameLength)}
     </button>`;
     return singularMarkup('Updates to <strong>{{taskLink}}</strong>', { taskLink });
   }
