@@ -280,8 +280,8 @@ export abstract class PaperView extends View<MapEvents> {
     done(pageFor(this, options));
   }
 
-  prepareForWebappRendererExport(options: ExportOptions, done: () => void): void {
-    void shapeForExport(this, options).then(done);
+  prepareForWebappRendererExport(options: ExportOptions, onPrepared: () => void): void {
+    void shapeForExport(this, options).then(onPrepared);
   }
 
   // Viewport
