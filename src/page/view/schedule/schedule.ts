@@ -39,6 +39,8 @@ export class Schedule extends View implements PlannerMode {
     const isOwn = assignedUserId === entityManager.user?.id;
     this.el.className = 'planner schedule';
     this.#filterState = options.filterState;
+    // Empty weeks hold nothing else that the keys could scroll by.
+    Object.assign(this.#scroller, { tabIndex: 0, role: 'group', ariaLabel: i18n.getSingular('Weeks') });
     this.#scroller.append(this.#end.el);
     this.#tasksByDay = new SharedQuery(this, entityManager, () => this.#query());
     const tasksOn: ScheduleSource['tasksOn'] = (day) => this.#tasksByDay.value[day.replaceAll('-', '')]?.models ?? [];

@@ -65,8 +65,11 @@ export class Search extends View<HeaderPanelEvents & { 'view:change': [] }> {
     this.listenToDom(this.#input, 'input', () => this.#onInput());
     this.listenToDom(this.el, 'keydown', (event) => this.#onKeydown(event));
     this.listenToDom(this.el, 'click', ({ target }) => {
+      if (options.noClick || !(target instanceof Element) || !target.closest('.search-result')) return;
       // The hit has opened what it shows: the panel would lie over that.
-      if (!options.noClick && target instanceof Element && target.closest('.search-result')) this.trigger('event:hide');
+      this.trigger('event:hide');
+      // The keys go on to the map or whiteboard that comes, not back to the header's button.
+      if (this.#kind !== 'TASK') document.querySelector<HTMLElement>('#header :focus')?.blur();
     });
     this.initTooltips();
   }
