@@ -1,6 +1,7 @@
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
 import type { EntityStore } from '../../collection/entities';
+import { ProjectBoardItem } from '../../model/project_board_item';
 import { Task } from '../../model/task';
 import { showPermissionAlert } from '../common/permission_alerts';
 import { findRefusal, type Holder, isItem, isOnTemplate, mayUpdate } from '../entity/item';
@@ -14,6 +15,8 @@ export function mayChangeFiles(store: EntityStore, holder: Holder, change: Chang
   const reason = findRefusal(store, holder, change);
   if (!isOnTemplate(reason)) showPermissionAlert(reason);
   else if (holder instanceof Task) Alert.warn(i18n.getSingular('Template tasks cannot have attachments'));
+  else if (holder instanceof ProjectBoardItem)
+    Alert.warn(i18n.getSingular('Template whiteboard elements cannot have attachments'));
   else Alert.warn(i18n.getSingular('Attachments cannot be added on templates'));
   return false;
 }

@@ -26,7 +26,7 @@ export const shapes = (): { label: string; boxShape: string; width: number; heig
   { label: i18n.getSingular('Diamond'), boxShape: 'diamond', width: 200, height: 156 },
 ];
 
-const entry = (icon: string, label: string, onClick: () => unknown, rightLabel = ''): ContextMenuItem => ({
+export const entry = (icon: string, label: string, onClick: () => unknown, rightLabel = ''): ContextMenuItem => ({
   icon,
   label,
   onClick,

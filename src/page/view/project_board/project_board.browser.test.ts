@@ -4,9 +4,11 @@ import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { openDialog } from '../../base/overlay/dialog';
 import { startScreen } from '../../test_screen';
+import { linkDraft } from '../attachment/sources';
 import { aFile, drop, holdUploads } from '../attachment/test_uploads';
 import { CreateAttachmentEntity } from './create_attachment_entity';
 import { CreateUnsplashEntity } from './create_unsplash_entity';
+import { entryOf } from './elements';
 import { ProjectBoard } from './project_board';
 import { requestExport } from '../export/requests';
 import { SubHeader } from './sub_header';
@@ -159,7 +161,10 @@ test('A board that is opened at an element shows its comments, page by page, unt
     reactions: [],
   }));
   const section = anElement(screen, board, 'x'.repeat(61), { x: 0, y: 400 }, { type: 'section' });
-  const note = anElement(screen, board, 'Bench', { x: 20, y: 80 }, { parentId: section.id, comments });
+  // Its own file is no comment.
+  const attachments = [entryOf(linkDraft({ name: 'Larch', url: 'https://example.org/larch' }), 'ann')];
+  const given = { type: 'link', parentId: section.id, comments, attachments } as const;
+  const note = anElement(screen, board, 'Bench', { x: 20, y: 80 }, given);
   const app = screen.showShell();
   app.renderContent('project-board', { projectBoardId: board.id, projectBoardItemId: note.id });
   const count = (selector: string): number => app.el.querySelectorAll(`.element-sidebar ${selector}`).length;

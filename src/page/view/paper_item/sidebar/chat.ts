@@ -7,7 +7,7 @@ import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import type { ShellEntityManager } from '../../app/contracts';
 import { CommentInputView } from '../../comment/comment_input';
-import { followItem, type Item } from '../../entity/item';
+import { followItem, type Item, kindOf } from '../../entity/item';
 import { ChatComment } from '../../entity/sidebar/chat/chat_comment';
 import { type Cursor, findStart, listEntries, pageBefore } from './timeline';
 
@@ -111,8 +111,10 @@ export class CommentsTab extends View {
   }
 
   #read(): CommentEntry[] {
-    const { comments, attachments } = this.#context.model.attributes;
-    return listEntries(comments, attachments);
+    const { model } = this.#context;
+    const { comments, attachments } = model.attributes;
+    // The file of a whiteboard element is the element itself: listed here, it could be deleted from under it.
+    return listEntries(comments, kindOf(model) === 'PROJECT_BOARD_ITEM' ? [] : attachments);
   }
 
   #onScroll(): void {

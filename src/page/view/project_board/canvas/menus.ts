@@ -3,7 +3,7 @@ import { pointAnchor } from '../../../base/overlay/float';
 import { closePopupOf } from '../../../kit/popover';
 import { ContextMenu, type ContextMenuItems } from '../../component_kit/context_menu';
 import { openEmojiPicker } from '../../emoji/emoji_picker';
-import { getCreateEntityOptions, shapes } from '../creators';
+import { entry, getCreateEntityOptions, shapes } from '../creators';
 import { isSection, kindOf, ownFileOf, papers, traitsOf } from '../elements';
 import { withControl } from '../shortcuts';
 import type { Canvas } from './canvas';
@@ -47,12 +47,6 @@ export function showSelectionMenu(canvas: Canvas, at: Point | HTMLElement): void
   const isTalkedOf = only && kindOf(only.attributes) !== 'stroke' && actions.hasSidebar(only);
   const mayReact = isTalkedOf && edits.may('update/reactions', only);
   const isLocked = selected.every((item) => item.get('locked'));
-  const entry = (icon: string, label: string, onClick: () => void, rightLabel = '') => ({
-    icon,
-    label,
-    onClick,
-    rightLabel,
-  });
   const opens =
     only && !traitsOf(only.attributes).hasText && (only.getReferencedEntity(canvas.entityManager) ?? ownFileOf(only));
   const anchor = at instanceof HTMLElement ? at : pointAnchor(at.x, at.y);
