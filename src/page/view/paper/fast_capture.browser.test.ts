@@ -49,6 +49,13 @@ test('a subtree keeps a band of the map to itself, and goes without a question',
   expect([outlineOf(map), map.getSelectedModel()?.getText()]).toEqual(['Club(Place)', 'Club']);
 });
 
+test('the tours of the other styles are not offered', async () => {
+  const { map, options, open } = await openClub();
+  map.remove();
+  const guided = await open(new FastCaptureView({ ...options, isGuided: true }));
+  expect(guided.commands.maybeRenderOnboarding).toBeUndefined();
+});
+
 test('what is cut here is pasted into the rings', async () => {
   const { screen, paper, map, books, funny, place, options, open } = await openClub();
   map.selectionHandler.selectModel(books);

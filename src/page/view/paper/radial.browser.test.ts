@@ -205,6 +205,31 @@ test('an idea of the bank and the text of a message land where they are dropped'
   expect(outline()).toBe('Party(Food(Soup Salad Bread) Guests(Cake Ann(Gift(Card))) Music(Drums))');
 });
 
+test('a file dragged onto a segment is attached to it as a copy', async () => {
+  const { screen, map, music, at } = await openParty();
+  const file = Object.assign(document.createElement('div'), { className: 'attachment-draggable', textContent: 'Plan' });
+  file.dataset['attachment'] = JSON.stringify({ _id: 'plan', filename: 'plan.pdf' });
+  file.dataset['sourceEntity'] = JSON.stringify({ id: 'chat', type: 'DISCUSSION' });
+  file.style.position = 'absolute';
+  map.el.append(file);
+  map.own(makeDraggable(file, {}));
+  await mouse.drag(file, at(music));
+  (await screen.call('duplicate')).answer(200, { newUrl: 'copy' });
+  await expect.poll(() => music.get('attachments').map(({ filename }) => filename)).toEqual(['plan.pdf']);
+});
+
+test('marks count finished tasks too, and a narrow segment keeps its note', async () => {
+  const { screen, map, music } = await openParty();
+  const task = screen.aTask({ completed: true });
+  const link = { entityId: task.id, entityType: 'TASK', listPosition: 1024 } as const;
+  const marks = () =>
+    [...map.el.querySelectorAll(`[data-item-id="${music.id}"] [data-mark]`)].map(({ ariaLabel }) => ariaLabel);
+  screen.changeElsewhere(music, { description: 'Live', linkedEntities: [link] });
+  await expect.poll(marks).toEqual(['Notes', 'Tasks: 1']);
+  screen.changeElsewhere(music, { importance: 0.15 });
+  await expect.poll(marks).toEqual(['Notes']);
+});
+
 test('an export draws every level, or one branch alone', async () => {
   const { map, ann, gift, card } = await openParty();
   await new Promise<void>((done) =>

@@ -10,7 +10,7 @@ import type { RadialView } from '../radial';
 import { startResize } from './resizing';
 
 /** In map units: from the outer edge to the button that adds a child; the least between the two that add a sibling. */
-const [childOffset, leastApart] = [20, 56];
+const [childOffset, leastApart] = [20, 92];
 
 function drawInsertTargets(map: RadialView, node: RingNode): TemplateResult {
   const arc = map.layout.turned(node);

@@ -28,7 +28,7 @@ export const getIndicatorStrokeColour = (item: PaperItem): string =>
     .find((colour) => colour !== light) ?? grey;
 
 /** A fill that somebody has chosen is used as it is. Else a segment has the colour of its branch, paler further out. */
-export function coloursOf({ model, depth }: RingNode): SegmentColours {
+function mixColours({ model, depth }: RingNode): SegmentColours {
   const stroke = getIndicatorStrokeColour(model);
   const isChosen = !model.isNode() || model.hasModelStyle('fillStartColour');
   const [inner, outer] = depth === 1 ? [0.55, 0.85] : depth % 2 ? [0.22, 0.22] : [0.36, 0.36];
@@ -36,6 +36,15 @@ export function coloursOf({ model, depth }: RingNode): SegmentColours {
   const end = isChosen ? tint(model.getFillEndColour() ?? start) : tint(stroke, outer);
   const own = model.hasModelStyle('textColour') ? tint(model.getTextColour()) : undefined;
   return { start, end, stroke, text: own ?? (isLight(start) ? dark : light) };
+}
+
+/** Every change of an item builds new nodes; a selection or a step of a drag does not. */
+const known = new WeakMap<RingNode, SegmentColours>();
+
+export function coloursOf(node: RingNode): SegmentColours {
+  const colours = known.get(node) ?? mixColours(node);
+  known.set(node, colours);
+  return colours;
 }
 
 /** White and black change places where they would vanish. */

@@ -1,8 +1,10 @@
 import { html, nothing, render } from 'lit-html';
+import { i18n } from '../../../../shared/i18n/current';
+import type { PaperItem } from '../../../model/paper_item';
 import { type Arc, isReversed, middleOf, outlineOf, pointAt, widthOf } from '../../../tvl/radial/arcs';
 import type { RingNode } from '../../../tvl/radial/rings';
 import { drawFace } from '../../avatar/face_template';
-import { drawMarks, marksOf } from '../../paper_item/marks';
+import { drawMarks, type Mark, type MarkName, marksOf } from '../../paper_item/marks';
 import { setAttributes, svgElement } from '../../paper_item/svg';
 import { creatorOf } from '../mindmap/creator_avatars';
 import type { RadialView } from '../radial';
@@ -12,6 +14,22 @@ import { SegmentText } from './segment_text';
 
 /** What one mark takes of the outer edge, and how far an avatar stands from the inner one. */
 const [markWidth, CREATOR_AVATAR_OFFSET] = [38, 4];
+
+/** Where there is no room for all, the later ones are left out. */
+const markOrder: readonly MarkName[] = ['note', 'attachment', 'map-link', 'task', 'comment', 'vote', 'reaction'];
+const largestCount = 99;
+
+/** Nothing else in the rings tells of tasks, so those that are done count too. */
+function marksInRing({ entityManager }: RadialView, item: PaperItem): Mark[] {
+  return marksOf(item, entityManager)
+    .map((mark): Mark => {
+      if (mark.name !== 'task') return mark;
+      const count = entityManager.getCollection('TASK').filterByIds(item.getTaskIds()).length;
+      return { ...mark, label: i18n.getSingular('Tasks'), count };
+    })
+    .map((mark) => ((mark.count ?? 0) > largestCount ? { ...mark, count: largestCount } : mark))
+    .sort((a, b) => markOrder.indexOf(a.name) - markOrder.indexOf(b.name));
+}
 
 type Part = 'indicators' | 'creator-avatar';
 
@@ -67,7 +85,7 @@ export class SegmentView {
     );
     this.#drawPicture(isHidden ? undefined : node.model.getCoverImageLargeUrl());
 
-    const marks = isHidden ? [] : marksOf(node.model, map.entityManager);
+    const marks = isHidden ? [] : marksInRing(map, node.model);
     const most = node.depth ? Math.max(1, Math.floor(widthOf(arc) / markWidth)) : marks.length;
     this.#drawPart(
       'indicators',

@@ -83,7 +83,7 @@ export class MapTours implements Guide {
     const ofStyle = model.isOrganicTheme() ? 'WEBAPP_ONBOARDING_MINDMAP_ORGANIC' : treeTourKey;
     const key = conf.isBrindlewick ? 'WEBAPP_ONBOARDING_BRINDLEWICK' : ofStyle;
     const isFilling = model.marks.importLoading?.loaded === false;
-    if (!conf.isBrindlewick && (layout.node?.allChildren.length || isFilling || model.isCaptureTheme())) return;
+    if (!conf.isBrindlewick && (layout.node?.allChildren.length || isFilling)) return;
     const mayDo = model.isUserMember(entityManager.user?.id) && this.map.may('paperItem/create');
     if (replaying ? document.body.classList.contains('onboarding-shown') : !mayDo || !this.#isDue(key)) return;
     const steps = conf.isBrindlewick ? brindlewickSteps(this) : introductionSteps(this);
@@ -175,7 +175,8 @@ export class MapTours implements Guide {
 }
 
 export function offerTours(map: MindMap): void {
-  if (!map.isGuided || map.entityManager.user?.isRenderer()) return;
+  // Nothing is to come between a person and the thoughts that a capture map is for.
+  if (!map.isGuided || map.entityManager.user?.isRenderer() || map.model.isCaptureTheme()) return;
   const tours = new MapTours(map);
   showMapHint(map);
   map.provide({ maybeRenderOnboarding: (isReplay) => tours.maybeRenderOnboarding(isReplay) });
