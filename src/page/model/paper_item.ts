@@ -65,8 +65,9 @@ export class PaperItem extends LinkedPaperItem {
 
   canEditInCaptureMode(entityManager: EntityStore): boolean {
     const paper = this.getPaper(entityManager);
-    const userId = entityManager.user?.id;
     if (!paper?.get('captureMode')) return true;
+    const { user } = entityManager;
+    const userId = user?.isRenderer() ? user.get('rendersFor') : user?.id;
     return userId !== undefined && (paper.isUserAdmin(userId) || this.get('createdBy') === userId);
   }
 

@@ -40,12 +40,13 @@ export function admitGuest(work: Work, board: Held<BoardKind>): void {
   work.show(held('USER', guest), readers);
 }
 
-/** The guest who takes the picture of a board, also of a private one. It sees letters and dates as the person who asked. */
-export function admitRenderer(work: Work, board: Held<BoardKind>, { settings, timezone }: Entity<'USER'>): void {
+/** The guest who takes the picture of a board, also of a private one. It sees the board as the person who asked does. */
+export function admitRenderer(work: Work, board: Held<BoardKind>, person: Entity<'USER'>): void {
+  const { _id: rendersFor, settings, timezone } = person;
   const fields = newUserFields({ fullname: 'Renderer', email: '', status: 'RENDERER', ...openedBy(work, board) });
   const { defaultFontFamily } = settings;
   const own = { ...fields.settings, ...(defaultFontFamily && { defaultFontFamily }) };
-  work.create('USER', { ...fields, ...(timezone && { timezone }), settings: own, _id: work.actor.userId });
+  work.create('USER', { ...fields, ...(timezone && { timezone }), settings: own, rendersFor, _id: work.actor.userId });
 }
 
 /** The guest's name stays beside what they wrote. */

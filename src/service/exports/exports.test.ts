@@ -41,15 +41,15 @@ test('a task board becomes a file that no spreadsheet runs', async () => {
   ]);
 });
 
-async function exportedFile(exportJobId: unknown): Promise<Buffer> {
+async function exportedFile(exportJobId: unknown, client = ann): Promise<Buffer> {
   const find = async (): Promise<Json | undefined> => {
-    const { body } = await ann.get('/api/v2/export-jobs');
+    const { body } = await client.get('/api/v2/export-jobs');
     return (body['exportJobs'] as { _id: string; items: Json[] }[]).find(({ _id }) => _id === exportJobId)?.items[0];
   };
   await expect.poll(async () => (await find())?.['status'], { timeout: 70_000 }).toBe('COMPLETED');
   const item = await find();
   const way = `/api/v2/export-jobs/${String(exportJobId)}/attachments/${String(item?.['exportJobItemId'])}/url`;
-  const { pathname, search } = new URL(String((await ann.get(way)).body['url']));
+  const { pathname, search } = new URL(String((await client.get(way)).body['url']));
   return Buffer.from(await (await fetch(service.url + pathname + search)).arrayBuffer());
 }
 
@@ -101,6 +101,25 @@ test('a map becomes a document of headings, notes, links and references, and a p
     ['References', 'Baker, A. M. (1999). On Bread.'],
   ]);
   expect(textOf('ppt/notesSlides/slide1.xml')).toEqual(['Bread']);
+});
+
+test('in capture mode a document holds no idea that is hidden from the one who asks', async () => {
+  const [bob, cat] = [await service.signUp('bob'), await service.signUp('cat')];
+  const paperId = await ann.createMap('Trip');
+  for (const name of ['bob', 'cat']) await ann.invite('PAPER', paperId, name);
+  const root = await ann.createBranch({ paperId, type: 'mainidea', text: 'Trip' });
+  const parentId = await ann.createBranch({ paperId, parentId: root, text: 'Of Ann' });
+  await bob.createBranch({ paperId, parentId, text: 'Of Bob' });
+  const secret = await cat.createBranch({ paperId, parentId, text: 'Of Cat', description: 'Of Cat too' });
+  await ann.update('PAPER', paperId, set('captureMode', true));
+  const ideasFor = async (client: TestClient, request: Json = {}): Promise<string[]> => {
+    const { exportJobId } = (await client.post('/api/v2/export/doc', { paperId, ...request })).body;
+    const document = unzipped(await exportedFile(exportJobId, client), 'word/document.xml');
+    return Array.from(document.matchAll(/Of (\w+)/g), ([, name = '']) => name).toSorted();
+  };
+  expect(await ideasFor(bob)).toEqual(['Ann', 'Bob']);
+  expect(await ideasFor(bob, { items: [{ paperItemId: secret, level: 1 }] })).toEqual([]);
+  expect(await ideasFor(ann)).toEqual(['Ann', 'Bob', 'Cat', 'Cat']);
 });
 
 function unzipped(file: Buffer, name: string): string {
@@ -167,7 +186,9 @@ test('the renderer reads one private board, changes nothing, and reads nothing a
       await renderer.post('/api/v2/export/doc', { paperId: drawn }),
     ];
     expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
-    expect(JSON.stringify(await renderer.init({ paperIds: [other] }))).not.toContain(other);
+    const start = await renderer.init({ paperIds: [other] });
+    expect(JSON.stringify(start)).not.toContain(other);
+    expect(start).toMatchObject({ user: { rendersFor: ann.userId } });
     expect(await renderer.update('PAPER_ITEM', branch, set('text', 'Mine'))).toMatchObject({ status: 403 });
   });
   expect((await renderer.entity('papers', drawn)).status).toBe(401);

@@ -19,16 +19,23 @@ type Item = Entity<'PAPER_ITEM'>;
 /** Links are for readers: nothing else than a web or mail address leads anywhere. */
 const isAddress = (url: string): boolean => /^(?:https?|mailto):/i.test(url);
 
+/** In capture mode admins see all ideas, and everybody else their own and those of the admins. */
+function isHidden({ captureMode, members }: Entity<'PAPER'>, { createdBy }: Item, readerId: string): boolean {
+  if (!captureMode || createdBy === readerId) return false;
+  return !members.some(
+    ({ userId, permissionGroup }) => permissionGroup === 'ADMIN' && (userId === readerId || userId === createdBy),
+  );
+}
+
 /** A map as running text: each branch is a heading over its notes and links, references come last. */
 export function mapParagraphs(work: Work, options: DocumentOptions): Paragraph[] {
   const { paperId, title, items, citationStyle, hideLinkText } = options;
   const references: string[] = [];
   const paragraphs: Paragraph[] = [{ heading: 0, text: title }];
   const met = new Set<string>();
+  const paper = work.require('PAPER', paperId);
 
-  const add = (item: Item, level: number, hasChildren: boolean): void => {
-    if (met.has(item._id) || item.paperId !== paperId) return;
-    met.add(item._id);
+  const write = (item: Item, level: number): void => {
     const name = textOfHtml(item.text).trim();
     // The central idea usually has the name of the map.
     if (level > 0 || name !== title) paragraphs.push({ heading: Math.max(1, level), text: name });
@@ -40,6 +47,13 @@ export function mapParagraphs(work: Work, options: DocumentOptions): Paragraph[]
         paragraphs.push({ text: hideLinkText || !filename ? url : filename, address: url, isListed: true });
       }
     }
+  };
+  const add = (item: Item, level: number, hasChildren: boolean): void => {
+    if (met.has(item._id) || item.paperId !== paperId) return;
+    met.add(item._id);
+    if (!isHidden(paper, item, work.actor.userId)) write(item, level);
+    // What hangs on a hidden branch would stand under the wrong heading.
+    else if (item.type !== 'mainidea') return;
     if (!hasChildren) return;
     const children = work.linked('PAPER_ITEM.parentId', item._id).toSorted((a, b) => placeOf(a) - placeOf(b) || 0);
     for (const child of children) add(child, level + 1, true);

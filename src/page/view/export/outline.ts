@@ -127,7 +127,8 @@ function showEmoji(page: Document): void {
 export function outlineOf(map: PaperView, chosen: readonly PaperItem[] = []): Document {
   const { model, paperItems, styleManager } = map;
   const ids = new Set(chosen.map(({ id }) => id));
-  const isShown = ({ id }: PaperItem): boolean => !ids.size || ids.has(id);
+  const isShown = (item: PaperItem): boolean =>
+    (!ids.size || ids.has(item.id)) && item.canViewInCaptureMode(map.entityManager);
   const blocks: string[] = [];
   const add = (item: PaperItem, level: number): void => {
     const children = branchesOf(map, item);

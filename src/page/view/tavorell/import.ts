@@ -35,7 +35,7 @@ export class Import extends BoardDialog<{ createNewProject: boolean; existingPro
       else if (selected && !isRefused) this.close({ createNewProject: false, existingProject: selected.id });
     };
     const notice = (name: string): TemplateResult =>
-      html`<p class="messages" role="alert">
+      html`<p class="messages error" role="alert">
         ${i18n.getSingular("You don't have the permission to add tasks to {{name}}.", { name })}
       </p>`;
     return html`<form class="modal import-received" @submit=${onSubmit(submit)}>

@@ -179,6 +179,8 @@ export interface UserFields {
 
   language?: string;
   timezone?: string | null;
+  /** Only of a renderer: the person who asked for the picture. */
+  rendersFor?: string;
   weekStartDay?: number;
   theme: Theme | null;
   settings: UserSettings;

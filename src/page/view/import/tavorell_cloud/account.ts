@@ -33,7 +33,7 @@ export class CloudAccount extends View<{ 'event:view-mindmaps': [] }> {
   protected override template(): TemplateResult {
     const state = this.#state;
     return html`<h3>${i18n.getSingular('From Tavorell Cloud')}</h3>
-      ${this.#error ? html`<p class="messages" role="alert">${this.#error}</p>` : nothing}
+      ${this.#error ? html`<p class="messages error" role="alert">${this.#error}</p>` : nothing}
       ${state.kind === 'asking' ? drawWaiting() : nothing}${state.kind === 'signed-out' ? this.#drawForm() : nothing}
       ${state.kind === 'signed-in' ? this.#drawAccount(state.username) : nothing}`;
   }

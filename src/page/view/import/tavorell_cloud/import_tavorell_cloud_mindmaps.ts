@@ -141,7 +141,7 @@ export class ImportTavorellCloud extends BoardDialog<{ showImportMindmaps: boole
 
   #drawList(): TemplateResult {
     if (this.#maps === 'loading') return drawWaiting();
-    if (this.#maps === 'failed') return html`<p class="messages" role="alert">${unexpectedError()}</p>`;
+    if (this.#maps === 'failed') return html`<p class="messages error" role="alert">${unexpectedError()}</p>`;
     const maps = listedMaps(this.#maps, this.#order);
     if (!maps.length)
       return html`<p class="import-waiting" role="status">${i18n.getSingular('No Mind Maps found')}</p>`;
