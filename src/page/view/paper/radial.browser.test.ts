@@ -220,7 +220,7 @@ test('a file dragged onto a segment is attached to it as a copy', async () => {
 
 test('marks count finished tasks too, and a narrow segment keeps its note', async () => {
   const { screen, map, music } = await openParty();
-  const task = screen.aTask({ completed: true });
+  const task = screen.aTask({ completedAt: '2026-05-04T10:00:00.000Z' });
   const link = { entityId: task.id, entityType: 'TASK', listPosition: 1024 } as const;
   const marks = () =>
     [...map.el.querySelectorAll(`[data-item-id="${music.id}"] [data-mark]`)].map(({ ariaLabel }) => ariaLabel);

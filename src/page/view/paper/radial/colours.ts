@@ -28,7 +28,7 @@ export const getIndicatorStrokeColour = (item: PaperItem): string =>
     .find((colour) => colour !== light) ?? grey;
 
 /** A fill that somebody has chosen is used as it is. Else a segment has the colour of its branch, paler further out. */
-function mixColours({ model, depth }: RingNode): SegmentColours {
+export function coloursOf({ model, depth }: RingNode): SegmentColours {
   const stroke = getIndicatorStrokeColour(model);
   const isChosen = !model.isNode() || model.hasModelStyle('fillStartColour');
   const [inner, outer] = depth === 1 ? [0.55, 0.85] : depth % 2 ? [0.22, 0.22] : [0.36, 0.36];
@@ -39,12 +39,13 @@ function mixColours({ model, depth }: RingNode): SegmentColours {
 }
 
 /** Every change of an item builds new nodes; a selection or a step of a drag does not. */
-const known = new WeakMap<RingNode, SegmentColours>();
+const narrowFills = new WeakMap<RingNode, string>();
 
-export function coloursOf(node: RingNode): SegmentColours {
-  const colours = known.get(node) ?? mixColours(node);
-  known.set(node, colours);
-  return colours;
+/** For the thousands that show nothing but their colour. */
+export function narrowFillOf(node: RingNode): string {
+  const fill = narrowFills.get(node) ?? coloursOf(node).end;
+  narrowFills.set(node, fill);
+  return fill;
 }
 
 /** White and black change places where they would vanish. */

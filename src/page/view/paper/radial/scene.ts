@@ -3,7 +3,7 @@ import { type Arc, between, middleOf, nearestTurn, outlineOfMany, widthOf } from
 import type { RingNode } from '../../../tvl/radial/rings';
 import { setAttributes, svgElement } from '../../paper_item/svg';
 import type { RadialView } from '../radial';
-import { coloursOf } from './colours';
+import { narrowFillOf } from './colours';
 import { SegmentView } from './segment';
 
 export const ANIMATION_DURATION = 500;
@@ -151,7 +151,7 @@ export class RingScene {
   #bandOf(node: RingNode, known: ReadonlyMap<string, Band>): Piece[] {
     const { layout, selectionHandler } = this.map;
     const isSelected = selectionHandler.isModelSelected(node.id);
-    const fill = layout.isHidden(node) ? undefined : coloursOf(node).end;
+    const fill = layout.isHidden(node) ? undefined : narrowFillOf(node);
     const key = `${node.depth} ${fill} ${isSelected}`;
     let band = this.#bands.get(key);
     if (!band) {
