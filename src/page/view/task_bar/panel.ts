@@ -9,7 +9,7 @@ import type { RequestHandle } from '../../sync/service_types';
 import type { ShellEntityManager } from '../app/contracts';
 import { createBoard } from '../board/actions';
 import { readBoardSettings, writeBoardSetting } from '../board/board_settings';
-import { whenFilled } from '../board/filling';
+import { isFilling, whenFilled } from '../board/filling';
 import { openBoard } from '../board/kinds';
 import { drawTool } from '../common/tool_button';
 import { boardEntries } from '../component_kit/entity_entries';
@@ -94,7 +94,7 @@ export class TaskBoardPanel extends SidePanel {
     this.removeView('columns');
     if (project?.loaded) return this.#show(project);
     this.#enter(project || this.#hasOwnBoard ? 'loading' : 'none');
-    if (project?.marks.importLoading?.loaded === false) void whenFilled(project).then(() => end(true));
+    if (project && isFilling(project)) void whenFilled(project).then(() => end(true));
     else if (project) {
       const success = (): void => {
         entityManager.setProjectLoaded(project, conf.supportOffline);

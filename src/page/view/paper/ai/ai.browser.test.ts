@@ -29,6 +29,17 @@ test('while branches are generated nothing more is asked for and nothing is dele
   expect(permit.isDeleted()).toBe(false);
 });
 
+test('a refusal of the service is told, and more may be asked for', async () => {
+  const { map, screen, permit } = await openGarden();
+  const queue = vi.spyOn(screen.entityManager, 'queueCustomMessage').mockImplementation(() => undefined);
+  generateBranchesViaAi(map, permit, 'IDEAS', 5);
+  const error = { code: 'PERMISSION_DENIED', reasonCode: 'API_LIMIT_REACHED' } as const;
+  queue.mock.lastCall?.[0].processedCallback?.({ messageId: 'asked', status: 403, error });
+  await expect.element(page.getByText('Service is temporarily limited')).toBeVisible();
+  await expect.element(page.getByText('Generating…')).not.toBeInTheDocument();
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+});
+
 test('a generated picture stands on the outer side of its branch, or fills a new floating idea', async () => {
   const { map, screen, books } = await openGarden();
   const nextUpload = holdUploads(screen);

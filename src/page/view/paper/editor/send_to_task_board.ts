@@ -4,6 +4,7 @@ import { View } from '../../../base/halvoran/view';
 import { announce } from '../../../kit/announce';
 import type { Paper } from '../../../model/paper';
 import type { PaperItem } from '../../../model/paper_item';
+import type { Project } from '../../../model/project';
 import type { ShellEntityManager } from '../../app/contracts';
 import { ConditionalCreateForm } from '../../widgets/task/conditional_create_form';
 import { labelOf } from '../label_text';
@@ -12,6 +13,16 @@ interface SendOptions {
   entityManager: ShellEntityManager;
   paper: Paper;
   models: readonly PaperItem[];
+  /** The map's own task board: offered first, and chosen to begin with. */
+  ownBoard?: Project | undefined;
+}
+
+/** No list of boards holds the one that belongs to a map. */
+class SendingForm extends ConditionalCreateForm {
+  protected override getProjects(): readonly Project[] {
+    const own = this.findProject(this.options.attributes?.projectId);
+    return [...(own ? [own] : []), ...super.getProjects().filter((project) => project !== own)];
+  }
 }
 
 /** Makes one task of each branch, named after it and linked to it. */
@@ -20,10 +31,11 @@ export class SendToTaskBoard extends View<{ 'event:sent': []; 'event:cancel': []
 
   constructor(private readonly options: SendOptions) {
     super();
-    const { entityManager, paper } = options;
+    const { entityManager, paper, ownBoard } = options;
     this.el.className = 'send-to-task-popover-content';
-    const form = new ConditionalCreateForm({
+    const form = new SendingForm({
       entityManager,
+      attributes: ownBoard?.checkPermission('project/task/create') ? { projectId: ownBoard.id } : {},
       assignedUserId: entityManager.user?.id,
       showSections: true,
       hideSections: { input: true, actionButtons: true },

@@ -1,3 +1,4 @@
+import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Events } from '../../../base/halvoran/events';
 import { settle } from '../../../base/halvoran/settle';
 import type { PaperItem } from '../../../model/paper_item';
@@ -36,6 +37,13 @@ export class Folds {
     this.#fold(expand ? branches : branches.filter(isTopmost), !expand);
   }
 
+  /** Opens the items and the way to them for a presenter's sake, which is no step of the person's to undo. */
+  expandForPresenter(items: readonly PaperItem[]): void {
+    const { paperItems } = this.#map;
+    const ids = new Set(items.flatMap((item) => [item.id, ...paperItems.getParentIds(item)]));
+    this.#fold(paperItems.filterByIds([...ids]).models, false, { undoable: false });
+  }
+
   ensureAncestorsExpanded(items: readonly PaperItem[]): void {
     const { paperItems } = this.#map;
     this.#fold(
@@ -61,7 +69,7 @@ export class Folds {
     return this.#map.paperItems.childrenOf(item.id);
   }
 
-  #fold(given: readonly PaperItem[], isFolded: boolean): void {
+  #fold(given: readonly PaperItem[], isFolded: boolean, { undoable = true } = {}): void {
     const map = this.#map;
     const { layout, entityManager } = map;
     const items = given.filter(
@@ -76,7 +84,10 @@ export class Folds {
       const foldAll = (): void => {
         for (const item of items) {
           const isStored = !map.presentingBookmarks && map.may('paperItem/update/collapsed', item);
-          item.setCollapsed(entityManager, isFolded, isStored);
+          const builder = new PatchBuilder();
+          item.setCollapsed(entityManager, isFolded, isStored, builder);
+          const patches = builder.getPatches();
+          if (patches.length) entityManager.updateEntity({ entity: item, patches, undoable });
           layout.invalidate(item);
         }
       };

@@ -1,4 +1,5 @@
 import type { Presentation } from '../../../../shared/protocol/fields/entries';
+import { Events } from '../../../base/halvoran/events';
 import { debounce } from '../../../base/timing/debounce';
 import { updateLiveShare } from '../../board/live_share';
 import { showLiveShare } from '../../presentation/controls';
@@ -58,12 +59,18 @@ export function shareLive(map: PaperView): void {
 
 function follow(map: PaperView, presentation: Presentation): void {
   const { commands, paperItems } = map;
-  const { selected, autohide, autozoom = false } = presentation;
-  const items = selected.flatMap((id) => paperItems.get(id) ?? []).filter(isIdea);
+  const { autohide, autozoom = false } = presentation;
+  // A record may come without a list.
+  const selected = Array.isArray(presentation.selected) ? presentation.selected : undefined;
+  const items = (selected ?? []).flatMap((id) => paperItems.get(id) ?? []).filter(isIdea);
   commands.showFocus?.(presentation);
   if (typeof autohide === 'boolean') commands.setAutoFocus?.(autohide);
   commands.unfoldTo?.(items);
   commands.showOnly?.(autozoom ? items : []);
+  if (!selected) {
+    map.deselectAllModels();
+    Events.trigger('close/entity/details');
+  }
   if (!items.length) return;
   map.selectionHandler.selectModels(items, { centre: !autozoom, animated: !autozoom, pan: !autozoom });
   if (autozoom || items.length > 1) map.bringNodesIntoView(items, true, autozoom);

@@ -61,7 +61,8 @@ describe('live share', () => {
     benPresents(garden, { selected: [paint.id] });
     await click('Follow');
     await expect.poll(() => selected(map)).toEqual(['Paint']);
-    expect(shelves.isCollapsed()).toBe(false);
+    expect([shelves.isCollapsed(), garden.undoManager.hasUndo()]).toEqual([false, false]);
+    expect(patchesOn(garden, 'PAPER_ITEM')).toEqual(['UPDATE /collapsed']);
     expect(patchesOn(garden, 'PAPER')).toEqual(['ADD /presentation/followers/_p0']);
 
     benPresents(garden, { selected: [permit.id], autozoom: true, fullscreen: true });

@@ -7,9 +7,6 @@ export function offerPresenting(map: MindMap): void {
     showOnly: (items) => scene.setFilter(items),
     setDimmed: (isDimmed) => scene.setDimmed(isDimmed),
     setAutoFocus: (isOn) => folds.setAutoCollapse(isOn && !model.isOrganicTheme()),
-    unfoldTo: (items) => {
-      folds.ensureAncestorsExpanded(items);
-      folds.expandOrCollapseMany(items, true);
-    },
+    unfoldTo: (items) => folds.expandForPresenter(items),
   });
 }

@@ -47,6 +47,10 @@ export function showTaskLists(map: MindMap): void {
     measureAnew([item]);
   };
 
+  const select = (item: PaperItem): void => {
+    if (map.getSelectionIds().join() !== item.id) map.selectionHandler.selectModel(item, { centre: false });
+  };
+
   const addList = (item: PaperItem, wrapper: HTMLElement): void => {
     const group = map.replaceView(item.id, new TaskListColumnGroupView(map, item), namespace);
     Object.assign(wrapper.dataset, { mapControl: '' });
@@ -64,10 +68,7 @@ export function showTaskLists(map: MindMap): void {
     });
     observer.observe(group.list);
     group.own(() => observer.disconnect());
-    const select = (): void => {
-      if (map.getSelectionIds().join() !== item.id) map.selectionHandler.selectModel(item, { centre: false });
-    };
-    group.listenToDom(wrapper, 'click', select, { capture: true });
+    group.listenToDom(wrapper, 'click', () => select(item), { capture: true });
   };
 
   const drop = (view: NodeView): void => {
@@ -120,6 +121,15 @@ export function showTaskLists(map: MindMap): void {
   map.listenTo(entityManager.getCollection('TASK'), 'settled', ({ added, changed, removed }) =>
     measureAnew([...added, ...changed, ...removed].flatMap(({ id }) => holdersOf(id))),
   );
+  // Once the map has let go of the branch whose details the task's replace.
+  map.listenTo(Events, 'task:select', ({ taskId }) => {
+    if (!taskId) return;
+    map.after(0, () => {
+      const holders = holdersOf(taskId).filter(hasList);
+      const holder = holders.find((item) => item === map.getSelectedModel()) ?? holders[0];
+      if (holder) select(holder);
+    });
+  });
   const measureAll = (): void =>
     measureAnew(paperItems.filterByPaperId(model.id).models.filter((item) => item.getTaskIds().length > 0));
   map.listenTo(entityManager.getCollection('GROUP'), 'settled', (news) => touches(news, 'archived') && measureAll());

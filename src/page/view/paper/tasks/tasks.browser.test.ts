@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { Events } from '../../../base/halvoran/events';
 import { makeDraggable } from '../../../kit/drag/drag';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import type { PaperItem } from '../../../model/paper_item';
@@ -62,6 +63,12 @@ test('a card is put in order within its branch, and moves to another in one step
   await expect.poll(() => [namesOn(shelves), namesOn(permit)]).toEqual([[], ['Sign', 'Ask']]);
 });
 
+test('a task that is selected elsewhere selects its branch', async () => {
+  const { map, permit, tasks } = await openWithTasks();
+  Events.trigger('task:select', { taskId: tasks[0]?.id ?? null });
+  await expect.poll(() => map.getSelectionIds()).toEqual([permit.id]);
+});
+
 test('branches that are sent become linked tasks of their names, in one step', async () => {
   const { map, screen, add, idea, books, undoManager } = await openGarden();
   const unnamed = add(idea, '');
@@ -71,6 +78,14 @@ test('branches that are sent become linked tasks of their names, in one step', a
   const names = [books, unnamed].map((item) => item.getTaskIds().map((id) => tasks.get(id)?.getName()));
   expect(names).toEqual([['Books'], ['Unnamed branch']]);
   expect(undoManager.undoStack).toHaveLength(1);
+});
+
+test("branches go to the map's own task board unless another is chosen", async () => {
+  const { map, screen, books } = await openGarden({ taskBarV2: true });
+  const own = screen.aBoard('PROJECT', { name: 'Garden jobs', parentBoardId: map.model.id });
+  map.commands.sendToTaskBoard?.([books]);
+  await click('Create 1 task');
+  expect(screen.entityManager.getCollection('TASK').get(books.getTaskIds()[0])?.get('projectId')).toBe(own.id);
 });
 
 test('the tab fetches what is not held, links what is found and unlinks what is chosen', async () => {
@@ -116,4 +131,17 @@ test('a message that is dropped on the left half of the central idea becomes a b
   await new TestMouse().drag(maker, at(idea, -30));
   map.commands.stopEditing?.();
   expect(outlineOf(map)).toContain('<Books <Benches');
+});
+
+test("a chat's file that is dropped on a branch is copied there", async () => {
+  const { map, screen, at, permit } = await openGarden();
+  const file = Object.assign(document.createElement('div'), { className: 'attachment-draggable' });
+  file.dataset['attachment'] = JSON.stringify({ _id: 'plan', filename: 'plan.pdf' });
+  file.dataset['sourceEntity'] = JSON.stringify({ id: 'said', type: 'DISCUSSION' });
+  file.style.cssText = 'position: absolute; inset: 0 auto auto 0; width: 60px; height: 60px';
+  map.el.append(file);
+  map.own(makeDraggable(file));
+  await new TestMouse().drag(file, at(permit));
+  (await screen.call('duplicate')).answer(200, { newUrl: 'https://files.example.org/copy' });
+  await expect.poll(() => permit.get('attachments').map(({ filename }) => filename)).toEqual(['plan.pdf']);
 });

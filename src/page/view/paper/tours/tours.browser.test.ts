@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { conf } from '../../../base/conf';
 import type { PaperItem } from '../../../model/paper_item';
 import { startScreen, type TestScreen } from '../../../test_screen';
 import { editorEl, outlineOf } from '../edit/test_editing';
@@ -70,4 +71,15 @@ test.each([
     for (let count = 0; count < 26; count++) screen.aBranch(third, 'Leaf');
   });
   await expect.poll(title, { timeout: 5000 }).toBe(expected);
+});
+
+test('the build for AI has its own introduction, whatever the map holds', async () => {
+  const screen = await startScreen();
+  Object.assign(conf, { isBrindlewick: true });
+  onTestFinished(() => void Object.assign(conf, { isBrindlewick: false }));
+  await open(screen, (idea) => screen.aBranch(idea, 'Food'));
+  await click('Next');
+  await expectStep('Accessing the AI on the fly');
+  await click('Next');
+  await expect.poll(() => screen.user.hasSeenInfoMessage('WEBAPP_ONBOARDING_BRINDLEWICK')).toBe(true);
 });

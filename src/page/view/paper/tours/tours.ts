@@ -1,6 +1,7 @@
 import { conf } from '../../../base/conf';
 import { Events } from '../../../base/halvoran/events';
 import type { PaperItem } from '../../../model/paper_item';
+import { isFilling } from '../../board/filling';
 import type { Onboarding } from '../../onboarding/onboarding';
 import { startTour } from '../../onboarding/start_tour';
 import { labelOf } from '../label_text';
@@ -82,8 +83,7 @@ export class MapTours implements Guide {
     const { model, entityManager, layout } = this.map;
     const ofStyle = model.isOrganicTheme() ? 'WEBAPP_ONBOARDING_MINDMAP_ORGANIC' : treeTourKey;
     const key = conf.isBrindlewick ? 'WEBAPP_ONBOARDING_BRINDLEWICK' : ofStyle;
-    const isFilling = model.marks.importLoading?.loaded === false;
-    if (!conf.isBrindlewick && (layout.node?.allChildren.length || isFilling)) return;
+    if (!conf.isBrindlewick && (layout.node?.allChildren.length || isFilling(model))) return;
     const mayDo = model.isUserMember(entityManager.user?.id) && this.map.may('paperItem/create');
     if (replaying ? document.body.classList.contains('onboarding-shown') : !mayDo || !this.#isDue(key)) return;
     const steps = conf.isBrindlewick ? brindlewickSteps(this) : introductionSteps(this);
