@@ -108,6 +108,8 @@ test('What is being typed outlasts a move and new words from elsewhere; where an
   canvas.select([note]);
   await userEvent.keyboard('{Enter} of');
   screen.changeElsewhere(note, { parentId: section.id, position: { x: 40, y: 80 }, ...wordsOf('Chair') });
+  const caret = document.getSelection();
+  expect([caret?.anchorNode?.textContent, caret?.anchorOffset]).toEqual(['Bench of', 8]);
   await userEvent.keyboard(' oak{Escape}');
   expect([plainTextOf(note), placeOf(note)]).toEqual(['Bench of oak', { parentId: section.id, x: 40, y: 80 }]);
 

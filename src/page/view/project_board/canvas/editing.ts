@@ -105,6 +105,8 @@ export class Editing {
     if (!session) return;
     const { item, editor } = session;
     if (!this.canvas.edits.holds(item)) return this.finish();
+    // An element that has gone into another keeps the focus, but the browser leaves the caret behind.
+    if (editor.hasFocus && !editor.el.contains(document.getSelection()?.anchorNode ?? null)) editor.focus();
     if (item.get('text') === session.known || editor.isChanged || session.before) return;
     session.known = item.get('text');
     editor.setContent(contentOf(item)?.content);

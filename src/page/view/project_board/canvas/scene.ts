@@ -292,7 +292,7 @@ export class Scene {
   }
 }
 
-/** What is being written in keeps its caret. */
+/** What is being written in keeps the focus. */
 function put(el: HTMLElement, home: HTMLElement, before: HTMLElement | null = null): void {
   if (el.isConnected && home.isConnected) home.moveBefore(el, before);
   else home.insertBefore(el, before);
