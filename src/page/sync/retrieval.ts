@@ -171,7 +171,9 @@ export class EntityRetrieval {
     this.#flights.delete(key);
     // Nothing has been taken after the end: whoever waits must not mark the entity as loaded.
     const hasLoaded = hasTaken && !this.#hasEnded && this.core.records.storedRecord(type, id) !== undefined;
-    if (!hasLoaded) console.error('API Error: Unable to getEntity', type, id, result.status);
+    // Texts go on naming what has been deleted or taken away: that is no fault.
+    const level = result.status === 403 || result.status === 404 ? 'warn' : 'error';
+    if (!hasLoaded) console[level]('API Error: Unable to getEntity', type, id, result.status);
     for (const entry of waiting) {
       // Answered: ending the request from within its callback must not answer it again.
       waiting.delete(entry);

@@ -39,7 +39,7 @@ export class Notifications extends View<HeaderPanelEvents> {
   #limit = drawnAtOnce;
 
   constructor({ entityManager }: { entityManager: ShellEntityManager }) {
-    super();
+    super(document.createElement('section'));
     this.#entityManager = entityManager;
     this.#all = entityManager.getCollection('NOTIFICATION');
     const fresh = this.#all.filterByNew().orderByTimestamp();

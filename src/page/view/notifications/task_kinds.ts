@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { i18n } from '../../../shared/i18n/current';
 import { getEntityXml } from '../../base/i18n/util';
 import { findElements, parseEntityMarkup, textOfMarkup } from '../../base/text/entity_markup';
+import { motionMs } from '../../kit/slide';
 import type { Task } from '../../model/task';
 import type { TaskFeedItem } from '../../model/task_feed_item';
 import type { API } from '../../sync/api/api';
@@ -14,6 +15,7 @@ import { mayPlan, UpdateActionZone } from './action/update_action_zone';
 import { type NotificationOptions, ViewNotification } from './notification';
 
 const uncollapsedCount = 2;
+const unfoldingMs = 500;
 const recordsNamespace = 'feed-items';
 
 /** A notification that bundles records from the histories of tasks. */
@@ -54,9 +56,12 @@ abstract class RecordsNotification extends ViewNotification {
     );
     const count = all.length - shown.length;
     const expand = (): void => {
+      const from = this.el.offsetHeight;
       this.#isExpanded = true;
       this.render();
       this.el.querySelector<HTMLElement>('.records')?.focus({ preventScroll: true });
+      const height = [`${from}px`, `${this.el.offsetHeight}px`];
+      this.el.animate({ height, overflow: ['clip', 'clip'] }, { duration: motionMs(unfoldingMs), easing: 'ease' });
     };
     const more = html`<button type="button" class="link more-updates" @click=${expand}>
       ${i18n.getSingular('+{{count}} more', { count })}
