@@ -53,6 +53,7 @@ export class PaperScroller extends View<PaperScrollerEvents> {
   readonly #keys = new Set<string>();
   readonly #pointers = new Map<number, PointerEvent>();
   #drawn: ScrollValues | undefined;
+  #leftEdge = 0;
   #isDisabled = false;
   #isDragged = false;
   #cancelRequest = (): void => {};
@@ -112,12 +113,16 @@ export class PaperScroller extends View<PaperScrollerEvents> {
     return { x: place.left + x * zoom - left, y: place.top + y * zoom - top };
   }
 
-  /** Adapts to the size of the window. */
+  /** Adapts to the size of the window. When a sidebar takes or gives room on the left, the middle stays the middle. */
   reflow(): void {
     const size = { width: this.el.clientWidth, height: this.el.clientHeight };
     if (!size.width || (size.width === this.size.width && size.height === this.size.height)) return;
+    const { left } = this.el.getBoundingClientRect();
+    const lost = this.size.width && left !== this.#leftEdge ? this.size.width - size.width : 0;
+    this.#leftEdge = left;
     this.size = size;
     this.#engine.setSizes(size, size);
+    if (lost) this.follow(lost / 2 / this.zoom, 0);
     this.trigger('scroll-changed', this.getScrollerValues());
   }
 

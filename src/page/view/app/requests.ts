@@ -15,7 +15,9 @@ export function followRequests(app: App): void {
   app.listenTo(Events, 'menu/sidebar/close', () => sidePanels.closeSidebarMenu());
   app.listenTo(Events, 'people/sidebar/chat/open', () => sidePanels.showPeopleSidebar(true, false));
   // Both together would leave the screen no room in a small window.
-  app.listenTo(Events, 'people/sidebar/opening', () => innerWidth < 1240 && sidePanels.closeSidebarMenu(true));
+  const makeRoom = (): unknown => innerWidth < 1240 && sidePanels.closeSidebarMenu(true);
+  app.listenTo(Events, 'people/sidebar/opening', makeRoom);
+  app.listenToDom(window, 'resize', () => document.querySelector('#people-sidebar.is-extended') && makeRoom());
   app.listenTo(Events, 'people/sidebar/chat/add', () => sidePanels.showPeopleSidebar(true, false));
   app.listenTo(Events, 'people/sidebar/chat/replayOnboarding', () => sidePanels.onReplayChatOnboarding());
 

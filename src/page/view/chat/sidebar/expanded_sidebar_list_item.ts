@@ -8,6 +8,7 @@ import { localDayOf, today } from '../../../base/date/today';
 import { createMomentFast } from '../../../base/date/util';
 import { toImage } from '../../../base/emoji/convert';
 import { highlightMatches } from '../../../base/search/util';
+import { clipPlain } from '../../../base/text/clip';
 import { getHTMLFromHalvoranXML } from '../../../base/text/entity_html';
 import type { EntityStore } from '../../../collection/entities';
 import type { Discussion } from '../../../model/discussion';
@@ -78,6 +79,8 @@ function drawCounters({ sent, received }: TaskCounts): TemplateResult {
 export function drawDiscussionsListItem(store: EntityStore, chat: Discussion, look: RowLook): TemplateResult {
   const { name } = chat.getDiscussionName(store);
   const message = chat.getLastDiscussionMessage(store);
+  const other = chat.isOneToOneDiscussion() ? chat.getOtherMember(store) : undefined;
+  const whole = message ? message.isTypeUser() && clipPlain(message.getCleanText(), 300) : other?.get('email');
   const isUnread = chat.hasUnreadMessages(store);
   return html`<button
     type="button"
@@ -96,7 +99,9 @@ export function drawDiscussionsListItem(store: EntityStore, chat: Discussion, lo
             : nothing
         }</strong
       >
-      <span class="small clip">${drawDetails(store, chat, message, look)}</span>
+      <span class="small clip" title=${whole || nothing} data-placement="right"
+        >${drawDetails(store, chat, message, look)}</span
+      >
     </span>
     <span class="end">
       <span>${message ? formatTime(message.getCreatedAt()) : nothing}</span>
