@@ -41,6 +41,10 @@ export class ShellStore extends MemoryStore {
     return storage;
   }
 
+  getOutboundMessageManager(): object {
+    return { messageQueue: [], getUnansweredMessagesForUser: () => [] };
+  }
+
   /** All but the notices stay without an answer. */
   getAPI(): object {
     const handle = { abort: () => undefined };
