@@ -5,6 +5,8 @@ import type { Parts } from './parts';
 export type ProgressPanel = View<{ 'event:show': []; 'event:hide': [] }>;
 /** Asks for the person's running jobs, then shows their progress while there is any. */
 export function renderProgressPanels(app: App): void {
+  // A visitor of a public board has no jobs, and may not ask for them.
+  if (app.entityManager.user?.isAnonUser()) return;
   const api = app.entityManager.getAPI();
   const { parts, regions } = app;
   show(
