@@ -5,6 +5,12 @@ import { openGarden } from '../edit/test_editing';
 import { generateBranchesViaAi, generationEntries } from './branches';
 import { offerAiImages } from './image';
 
+/** Waits until it has faded away: the next test would find its button too. */
+async function closeAlert(): Promise<void> {
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  await expect.poll(() => document.querySelector('[role=alertdialog]')).toBeNull();
+}
+
 test.each([
   { label: ' Four ', centre: 'x'.repeat(76), warning: 'more descriptive' },
   { label: 'x'.repeat(151), centre: 'Garden', warning: 'more concise' },
@@ -15,7 +21,7 @@ test.each([
   generateBranchesViaAi(map, add(idea, label), 'IDEAS', 5);
   await expect.element(page.getByText(warning)).toBeVisible();
   expect(screen.sent.filter(({ type }) => type === 'AI')).toEqual([]);
-  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  await closeAlert();
 });
 
 test('while branches are generated nothing more is asked for and nothing is deleted', async () => {
@@ -37,7 +43,7 @@ test('a refusal of the service is told, and more may be asked for', async () => 
   queue.mock.lastCall?.[0].processedCallback?.({ messageId: 'asked', status: 403, error });
   await expect.element(page.getByText('Service is temporarily limited')).toBeVisible();
   await expect.element(page.getByText('Generating…')).not.toBeInTheDocument();
-  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  await closeAlert();
 });
 
 test('a generated picture stands on the outer side of its branch, or fills a new floating idea', async () => {
