@@ -53,7 +53,7 @@ export class App extends View {
   readonly localStorage: LocalStorage;
   readonly regions: Regions;
   readonly header: HeaderView;
-  readonly filters: FilterBar | undefined;
+  readonly filters: FilterBar;
   readonly lookups: Lookups;
   readonly launchers = new Launchers(this);
   readonly prompts = new Prompts(this);
@@ -81,7 +81,7 @@ export class App extends View {
     this.lookups = new Lookups(entityManager);
     this.own(() => this.lookups.abort());
     this.header = this.addView('header', new Header({ appView: this, entityManager }));
-    this.filters = parts.filters && this.addView('filters', parts.filters({ entityManager }));
+    this.filters = this.addView('filters', parts.filters({ entityManager }));
     this.sidePanels = new SidePanels(this);
     this.panel = new EntityPanel(this);
     this.companion = new Companion(this);
@@ -96,7 +96,7 @@ export class App extends View {
     if (announcements.widget) this.el.dataset['announcements'] = JSON.stringify(announcements);
     regions.header.append(this.renderView('header'));
     regions.banner.append(this.renderView('banner'));
-    if (this.filters) regions.filters.append(this.renderView('filters'));
+    regions.filters.append(this.renderView('filters'));
     this.sidePanels.render();
     this.listenTo(Events, 'app:network', (state) => this.#followNetwork(state === 'online'));
     this.listenTo(Events, 'app/content/updated', (record) => this.#onAppContentUpdated(record));
@@ -168,7 +168,7 @@ export class App extends View {
 
   /** Where somebody goes whose board is no longer there. */
   showDefaultContent(): void {
-    Events.trigger('controller/load/view', 'overview-action-zone');
+    Events.trigger('controller/load/view', 'all');
   }
 
   reInitStart(): void {
@@ -183,7 +183,7 @@ export class App extends View {
 
   updateSyncIndicator(state: SyncState): void {
     this.header.updateSyncIndicator(state);
-    this.sidePanels.people?.updateSyncIndicator?.(state);
+    this.sidePanels.people.updateSyncIndicator?.(state);
   }
 
   /** Shows a guide, or a guide that was seen before, on the screen that it belongs to. */

@@ -1,5 +1,8 @@
 import '../../css/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { takeAbilities } from '../../base/abilities';
+import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { App } from './app';
@@ -137,7 +140,7 @@ test('the inbox is no board, and who stands on a board that goes is led away', a
   const wall = boards.get('wall');
   if (wall) boards.remove(wall);
   await nextTurn();
-  expect(told).toContain('ask for overview-action-zone');
+  expect(told).toContain('ask for all');
 });
 
 test('a screen that can not be built leaves a notice and the way home', () => {
@@ -154,7 +157,7 @@ test('a screen that can not be built leaves a notice and the way home', () => {
   app.renderContent('pulse');
   expect(error).toHaveBeenCalled();
   expect(app.regions.content.textContent).toContain('Team Pulse');
-  app.regions.content.querySelector('button')?.click();
+  app.regions.content.querySelector<HTMLElement>('.home')?.click();
   expect(told).toContain('ask for all');
 });
 
@@ -166,7 +169,7 @@ test('the question for the password of a board goes when other content comes', (
   expect(document.querySelector('.modal')).toBeNull();
 });
 
-test('a board that could not be shown is tried again when it is asked for again', () => {
+test('a board that could not be shown can be tried again', () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const make = vi.spyOn(app.parts.contentTypes['project']?.screen ?? { make: () => new View() }, 'make');
   make.mockImplementationOnce(() => {
@@ -174,8 +177,31 @@ test('a board that could not be shown is tried again when it is asked for again'
   });
   app.renderContent('project', board);
   expect(app.content).not.toBeInstanceOf(FakeScreen);
-  app.renderContent('project', board);
+  app.regions.content.querySelector<HTMLElement>('.retry')?.click();
   expect(app.content).toBeInstanceOf(FakeScreen);
+});
+
+test('a new task board asks for its view, keeps it, and opens too when the question is taken away', async () => {
+  app.renderContent('project', { ...board, showProjectViewPicker: true });
+  expect(screen().loaded).toEqual([]);
+  await page.getByRole('button', { name: /Gantt/ }).click();
+  await expect.poll(() => screen().loaded).toEqual(['gantt']);
+  expect(store.getCollection('PROJECT').get('shed')?.get('defaultView')).toBe('GANTT');
+
+  app.renderContent('project', { ...board, showProjectViewPicker: true, forceShow: true });
+  app.renderContent('project', board);
+  expect(screen().loaded).toEqual(['gantt']);
+});
+
+test('the address of an import that the service lacks says so over the home, and is not kept', () => {
+  takeAbilities({ capabilities: [] });
+  const info = vi.spyOn(Alert, 'info').mockReturnValue();
+  Events.on('router/navigate', (address) => told.push(`address "${address}"`), listener);
+  app.renderContent('tavorell-cloud-import');
+  expect(screen().loaded).toEqual(['all']);
+  expect(told).toContain('address ""');
+  expect(info).toHaveBeenCalledWith(expect.stringContaining('does not offer this import'));
+  expect(app.hasView('overlay')).toBe(false);
 });
 
 test('what fills the whole screen goes with its screen', () => {

@@ -10,7 +10,7 @@ import type { App } from './app';
 import type { ContentView, OpenPlace } from './contracts';
 import { setFilterControls } from './filter_controls';
 import type { Board, LookupError } from './lookups';
-import { NoticeScreen } from './notice_screen';
+import { failureText, NoticeScreen } from './notice_screen';
 import { type ContentOptions, readOptions } from './options';
 import { ScreenModes } from './screen_modes';
 import { type ContentType, type Place, type Screen, unknownContent } from './screens';
@@ -63,6 +63,7 @@ export class ContentRouter {
   }
 
   renderContent(typeId: string, given: Readonly<Record<string, unknown>> = {}): void {
+    if (importTypes.includes(typeId)) return this.#showImport(typeId, readOptions(given));
     const asked: Asked = { typeId, type: this.findType(typeId), options: readOptions(given), given };
     // Somebody who starts at home sees the ways from there; a board needs the width.
     if (!this.#newest && asked.type.isHome) this.app.sidePanels.openSidebarMenu(true);
@@ -89,10 +90,9 @@ export class ContentRouter {
       });
       return;
     }
-    if (typeId === 'pulse' && asked.type.screen.make && this.app.maybeShowNoPulseAccess()) return;
+    if (typeId === 'pulse' && this.app.maybeShowNoPulseAccess()) return;
     if (typeId === 'overview-action-zone') this.open = 'PLANNER';
-    if (importTypes.includes(typeId)) this.#showImport(asked);
-    else this.#place(asked);
+    this.#place(asked);
     const { folderId } = asked.options;
     if (typeId === 'folder' && folderId && !this.app.entityManager.getCollection('FOLDER').get(folderId)) {
       this.app.notices.show('folder');
@@ -143,13 +143,16 @@ export class ContentRouter {
 
   #showBoard(asked: Asked, kind: BoardKind, board: Board | undefined): void {
     const { app } = this;
-    if (board instanceof Project && board.isTypeInbox()) return app.showDefaultContent();
+    if (board instanceof Project && board.isTypeInbox()) {
+      // Its tasks stand in the planner.
+      return void Events.trigger('controller/load/view', 'overview-action-zone');
+    }
     if (conf.device) return this.#showSplash(kind, board);
     if (kind === 'PROJECT' && app.prompts.isWelcomeDue()) return void Events.trigger('controller/load/view', 'welcome');
 
     const isThere = board && this.#isOnScreen(asked, board);
     if (isThere) this.#goOn(asked);
-    else app.filters?.reset();
+    else app.filters.reset();
     if (!board) {
       app.notices.show(unavailable[kind]);
       setFilterControls(app.filters, asked.type.filters);
@@ -170,7 +173,8 @@ export class ContentRouter {
     const { content } = this;
     if (this.#screen !== type.screen || content?.model !== board || options.forceShow || options.forceRender)
       return false;
-    if (content instanceof NoticeScreen) return !content.hasFailed;
+    // One that has failed is tried again, and so is a task board whose question for its view went with the overlay.
+    if (content instanceof NoticeScreen || (board instanceof Project && !content.currentView)) return false;
     return !options.projectView || options.projectView === content.currentView;
   }
 
@@ -213,7 +217,8 @@ export class ContentRouter {
     } catch (error) {
       reportFailure(`The screen "${typeId}" could not be shown`, error);
       const title = titleOf(place, type);
-      this.#show(new NoticeScreen({ title, icon: screen.icon, model, hasFailed: true }));
+      const retry = (): void => this.renderContent(typeId, asked.given);
+      this.#show(new NoticeScreen({ title, icon: screen.icon, text: failureText(), retry, model }));
       app.header.removeSubHeaderView();
       app.header.setHeaderContentTitle(title);
     }
@@ -223,9 +228,8 @@ export class ContentRouter {
   #build(place: Place, type: ContentType): void {
     const { header } = this.app;
     const { screen } = type;
-    const { model } = place;
     this.#removeContent();
-    const content = screen.make?.(place) ?? new NoticeScreen({ title: titleOf(place, type), icon: screen.icon, model });
+    const content = screen.make(place);
     this.#show(content);
     const subHeader = screen.makeSubHeader?.(place, content);
     if (subHeader) header.setSubHeaderView(subHeader);
@@ -263,13 +267,18 @@ export class ContentRouter {
     if (document.fullscreenElement) void document.exitFullscreen();
   }
 
-  /** The dialogs stand over what is there, and over the boards right after a start. */
-  #showImport(asked: Asked): void {
+  /** The dialogs stand over the home and leave its address, or each start would open them again. */
+  #showImport(typeId: string, { tavorellDataId }: ContentOptions): void {
     const { launchers } = this.app;
-    if (!this.content) this.#place({ ...asked, type: this.findType('all') });
-    if (asked.typeId === 'tavorell-cloud-import') launchers.renderTavorellCloudImport();
-    else if (asked.typeId === 'tavorell-file-import') launchers.renderTavorellFileImport();
-    else if (asked.options.tavorellDataId) launchers.renderTavorellProjectImport(asked.options.tavorellDataId);
+    this.renderContent('all');
+    Events.trigger('router/navigate', '', { replace: true });
+    const home = this.#newest;
+    whenLoaded(home?.type.screen.code, () => {
+      if (!home || !this.isNewest(home)) return;
+      if (typeId === 'tavorell-cloud-import') launchers.renderTavorellCloudImport();
+      else if (typeId === 'tavorell-file-import') launchers.renderTavorellFileImport();
+      else if (typeId === 'tavorell-import' && tavorellDataId) launchers.renderTavorellProjectImport(tavorellDataId);
+    });
   }
 
   #showSplash(entityType: BoardKind, board: Board | undefined): void {
@@ -283,8 +292,8 @@ export class ContentRouter {
     const place = typeof open === 'object' ? ([open.kind, open.id] as const) : ([] as const);
     app.header.setOpenEntity(...(open === 'PLANNER' ? (['PLANNER'] as const) : place));
     app.sidePanels.maybeShowPeopleSidebar();
-    app.sidePanels.people?.setOpenEntity(...place);
-    app.regions.filters.hidden = !app.filters || !asked.type.keepsFilters;
+    app.sidePanels.people.setOpenEntity(...place);
+    app.regions.filters.hidden = !asked.type.keepsFilters;
     app.after(0, () => {
       if (!this.isNewest(asked)) return;
       const map: unknown = this.content && 'content' in this.content ? this.content.content : undefined;

@@ -7,7 +7,7 @@ import type { User } from '../../model/user';
 import type { Service } from '../../sync/api/service';
 import type { EntityManager } from '../../sync/entity_manager';
 
-// What the shell asks of the views that fill it. All of them belong to other features, and each may be missing.
+// What the shell asks of the views that fill it. All of them belong to other features.
 
 export type ShellEntityManager = EntityManager<Service>;
 
@@ -35,9 +35,9 @@ export interface ContentView extends View<ScreenEvents> {
   readonly currentView?: string | undefined;
   readonly model?: AnyEntity | undefined;
   loadView?(mode: string, options?: Readonly<Record<string, unknown>>): void;
-  /** All data is about to be loaded anew. */
   /** There once a board can be drawn for an export. */
   readonly rendererHooks?: RendererHooks | undefined;
+  /** All data is about to be loaded anew. */
   refreshViewStart?(): void;
   refreshViewEnd?(): void;
   /** The room for the screen has changed. */

@@ -6,6 +6,7 @@ import { type Lazy, lazy } from '../../base/lazy';
 import type { AnyEntity } from '../../collection/entities';
 import { branchSidebar } from '../paper_item/panel';
 import type { DetailsView, ShellEntityManager } from './contracts';
+import { drawRetry, failureText } from './notice_screen';
 
 export interface DetailsOptions {
   model: AnyEntity;
@@ -23,8 +24,7 @@ export interface Details {
   usageEvent?: string;
   /** What must be loaded before its view is made. */
   code?: Lazy<unknown>;
-  /** Until there is one, a plain notice stands in its place. */
-  make?(options: DetailsOptions): DetailsView;
+  make(options: DetailsOptions): DetailsView;
 }
 
 const elementSidebar = lazy(() => import('../project_board_item/sidebar'));
@@ -57,13 +57,14 @@ export const detailsByKind: DetailsByKind = {
 
 const nameOf = ({ attributes }: AnyEntity): string => ('name' in attributes && attributes.name) || '';
 
-/** Names what was opened while its kind has no panel. */
+/** Names what was opened when its panel could not be built. */
 export class DetailsNotice extends View implements DetailsView {
   readonly model: AnyEntity;
 
   constructor(
     { model }: DetailsOptions,
     private readonly kind: Details,
+    private readonly retry: () => void,
   ) {
     super();
     this.model = model;
@@ -82,8 +83,9 @@ export class DetailsNotice extends View implements DetailsView {
       </button>
       <div class="empty">
         <span class="sign gone"><i class="icon-${icon}"></i></span>
-        <h2>${nameOf(this.model) || title()}</h2>
-        <p>${i18n.getSingular('This part of Zuvo is still being built.')}</p>
+        <h2 dir="auto">${nameOf(this.model) || title()}</h2>
+        <p>${failureText()}</p>
+        ${drawRetry(this.retry)}
       </div>`;
   }
 }

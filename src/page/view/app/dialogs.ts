@@ -1,4 +1,3 @@
-import { hasAbility } from '../../base/abilities';
 import type { View } from '../../base/halvoran/view';
 import { lazy } from '../../base/lazy';
 import type { Group } from '../../model/group';
@@ -8,9 +7,9 @@ import type { GroupCreateOptions } from '../widgets/group/create_popover';
 import { Contacts } from '../google/contacts';
 import { type DriveDocument, GooglePicker } from '../google/picker';
 import { Sketch, type SketchEvents } from '../sketch/sketch';
-import { makeCreateDialog } from '../board/actions';
+import { makeCreateDialog, makeViewPicker } from '../board/actions';
 import type { CreateRequest } from '../board/create_options';
-import { canImportMaps, importDialogs } from '../import/flow';
+import { importDialogs } from '../import/flow';
 import { InviteCSVUpload } from '../invite/invite_csv_upload';
 import { Settings } from '../widgets/settings';
 import type { TaskCreateOptions } from '../widgets/task/create_popover';
@@ -49,9 +48,9 @@ export type DialogName = keyof DialogOptionsByName;
 /** What the asking screen gives, with what every dialog needs. */
 export type DialogOptions<O = Loose> = O & { readonly entityManager: ShellEntityManager };
 
-/** Drawing a dialog shows it; "view:closed" carries its result. A maker may first load its code, or have none to give. */
+/** Drawing a dialog shows it; "view:closed" carries its result. A maker may first load its code. */
 export type DialogMakers = {
-  readonly [N in DialogName]?: (options: DialogOptions<DialogOptionsByName[N]>) => View | Promise<View> | undefined;
+  readonly [N in DialogName]: (options: DialogOptions<DialogOptionsByName[N]>) => View | Promise<View>;
 };
 export const dialogs: DialogMakers = {
   taskCreate: async (options) => new (await taskCreate.load()).CreatePopover(options),
@@ -64,29 +63,20 @@ export const dialogs: DialogMakers = {
   paperCreate: makeCreateDialog('PAPER'),
   projectCreate: makeCreateDialog('PROJECT'),
   projectBoardCreate: makeCreateDialog('PROJECT_BOARD'),
-  tavorellFileImport: (options) =>
-    canImportMaps() ? importDialogs.load().then(({ ImportMindmaps }) => new ImportMindmaps(options)) : undefined,
-  tavorellCloudImport: (options) =>
-    hasAbility('TAVORELL_IMPORT')
-      ? importDialogs.load().then(({ ImportTavorellCloud }) => new ImportTavorellCloud(options))
-      : undefined,
-  tavorellProjectImport: (options) =>
-    hasAbility('TAVORELL_IMPORT') ? importDialogs.load().then(({ Import }) => new Import(options)) : undefined,
+  projectViewPicker: makeViewPicker,
+  tavorellFileImport: async (options) => new (await importDialogs.load()).ImportMindmaps(options),
+  tavorellCloudImport: async (options) => new (await importDialogs.load()).ImportTavorellCloud(options),
+  tavorellProjectImport: async (options) => new (await importDialogs.load()).Import(options),
   googleDrivePicker: (options) => new GooglePicker(options),
 };
 
 /** A way to choose many people at once. */
 export type InviteContent = View<{ 'event:addContacts': [contacts: readonly User[]] }>;
 export const inviteContents: Readonly<
-  Partial<
-    Record<
-      'googleContacts' | 'csvUpload',
-      (options: DialogOptions<Loose & { csvUploadText?: string }>) => InviteContent
-    >
-  >
+  Record<'googleContacts' | 'csvUpload', (options: DialogOptions<Loose & { csvUploadText?: string }>) => InviteContent>
 > = { googleContacts: (options) => new Contacts(options), csvUpload: (options) => new InviteCSVUpload(options) };
 
 /** Draws into the sheet by itself. */
 export type SketchView = View<SketchEvents>;
 export type SketchMaker = (options: { contentContainer: HTMLElement }) => SketchView;
-export const sketch: { make?: SketchMaker } = { make: (options) => new Sketch(options) };
+export const makeSketch: SketchMaker = (options) => new Sketch(options);

@@ -133,7 +133,7 @@ export class EntityPanel {
   #shows(entity: AnyEntity, editorTabId: string | undefined): boolean {
     const view = this.#view;
     if (!view || view.model !== entity) return false;
-    if (view instanceof DetailsNotice) return true;
+    if (view instanceof DetailsNotice) return false;
     if (editorTabId && editorTabId !== view.activeTab) return false;
     const { openProject, openPaper, openProjectBoard } = this.app;
     return (
@@ -156,16 +156,16 @@ export class EntityPanel {
 
   #make(kind: Details, options: DetailsOptions): DetailsView {
     try {
-      return kind.make?.(options) ?? new DetailsNotice(options, kind);
+      return kind.make(options);
     } catch (error) {
       reportFailure('The details could not be shown', error);
-      return new DetailsNotice(options, kind);
+      return new DetailsNotice(options, kind, () => this.open(options.model, options));
     }
   }
 
   #refreshScreen(): void {
     this.app.updateContentWidth();
-    this.app.filters?.updateActiveFilters();
+    this.app.filters.updateActiveFilters();
     this.app.content?.refreshWaypoints?.();
   }
 }

@@ -11,8 +11,7 @@ export interface FilterControls {
 }
 
 /** Without controls the bar is hidden. */
-export function setFilterControls(filters: FilterBar | undefined, controls: FilterControls | undefined): void {
-  if (!filters) return;
+export function setFilterControls(filters: FilterBar, controls: FilterControls | undefined): void {
   if (!controls) {
     filters.reset();
     filters.hide();

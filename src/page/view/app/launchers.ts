@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import { hasAbility } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
@@ -7,8 +8,9 @@ import type { ContentId } from '../../base/router/content_id';
 import type { Group } from '../../model/group';
 import type { User } from '../../model/user';
 import type { VideoMeeting } from '../../model/video_meeting';
+import { canImportMaps } from '../import/flow';
 import type { App } from './app';
-import { type DialogName, type DialogOptionsByName as Given, inviteContents, sketch } from './dialogs';
+import { type DialogName, type DialogOptionsByName as Given, inviteContents, makeSketch } from './dialogs';
 import { InviteWindow } from '../invite/invite_window';
 
 type Options = Readonly<Record<string, unknown>>;
@@ -86,6 +88,7 @@ export class Launchers {
 
   /** Into a board that there is, or into a new one. Whoever cancels the new one chooses again. */
   renderTavorellProjectImport(tavorellDataId: string, showFade = true): void {
+    if (!hasAbility('TAVORELL_IMPORT')) return tellNoImport();
     this.#showOverlay(
       'tavorellProjectImport',
       { tavorellDataId, showFade },
@@ -105,12 +108,14 @@ export class Launchers {
   }
 
   renderTavorellFileImport(): void {
+    if (!canImportMaps()) return tellNoImport();
     this.#showImport('tavorellFileImport', ({ showImportTavorellCloud }) => {
       if (showImportTavorellCloud === true) this.renderTavorellCloudImport();
     });
   }
 
   renderTavorellCloudImport(): void {
+    if (!hasAbility('TAVORELL_IMPORT')) return tellNoImport();
     this.#showImport('tavorellCloudImport', ({ showImportFiles }) => {
       if (showImportFiles === true) this.renderTavorellFileImport();
     });
@@ -138,8 +143,7 @@ export class Launchers {
   renderSketchView(save: (image: unknown) => void): void {
     const { app } = this;
     app.removeView('sketch');
-    if (!sketch.make) return tellMissing();
-    const view = app.addView('sketch', sketch.make({ contentContainer: app.regions.contentContainer }));
+    const view = app.addView('sketch', makeSketch({ contentContainer: app.regions.contentContainer }));
     view.on('view:close', () => app.removeView('sketch'));
     view.on('view:save', (_drawing, image) => {
       save(image);
@@ -171,10 +175,8 @@ export class Launchers {
   }
 
   #showInvite(name: keyof typeof inviteContents, title: string, options: Options, add: AddContacts): void {
-    const make = inviteContents[name];
-    if (!make) return tellMissing();
     this.app.removeView('invite-modal');
-    const content = make({ ...options, entityManager: this.app.entityManager });
+    const content = inviteContents[name]({ ...options, entityManager: this.app.entityManager });
     this.app.hold('invite-modal', new InviteWindow({ title, content, add }));
   }
 
@@ -206,8 +208,7 @@ export class Launchers {
   /** Makes a dialog of the table, and has the shell hold it in the place `id` until it closes. */
   hold<N extends DialogName>(id: string, name: N, options: Given[N], { shown, closed }: Followers = {}): void {
     const { app } = this;
-    const made = app.parts.dialogs[name]?.({ ...options, entityManager: app.entityManager });
-    if (!made) return tellMissing();
+    const made = app.parts.dialogs[name]({ ...options, entityManager: app.entityManager });
     const show = (view: View): void => {
       app.hold(id, view, closed);
       shown?.(view);
@@ -222,4 +223,6 @@ export class Launchers {
   }
 }
 
-const tellMissing = (): void => Alert.info(i18n.getSingular('This is not available yet.'));
+/** No button offers what the service can't do, but an address may ask for it. */
+const tellNoImport = (): void =>
+  Alert.info(i18n.getSingular('The service that you are signed in to does not offer this import.'));

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
@@ -8,35 +8,33 @@ import type { ContentView, ScreenEvents } from './contracts';
 interface NoticeOptions {
   title: string;
   icon: string;
-  /** The screen exists, but could not be built. */
-  hasFailed?: boolean;
+  text: string;
+  retry?: () => void;
   model?: AnyEntity | undefined;
 }
 
-/** Stands in place of a screen that can't be shown. */
+export const failureText = (): string => i18n.getSingular('This could not be shown. Your work is safe.');
+
+export const drawRetry = (retry: () => void): TemplateResult =>
+  html`<button type="button" class="btn retry" @click=${() => retry()}>${i18n.getSingular('Try again')}</button>`;
+
+/** Tells why there is no screen to show. */
 export class NoticeScreen extends View<ScreenEvents> implements ContentView {
   readonly model: AnyEntity | undefined;
-  readonly hasFailed: boolean;
 
   constructor(private readonly options: NoticeOptions) {
     super();
     this.model = options.model;
-    this.hasFailed = options.hasFailed ?? false;
     this.el.className = 'empty content-notice';
   }
 
   protected override template(): TemplateResult {
-    const { title, icon } = this.options;
+    const { title, icon, text, retry } = this.options;
     return html`<span class="sign gone"><i class="icon-${icon}"></i></span>
-      <h2>${title}</h2>
-      <p>
-        ${
-          this.hasFailed
-            ? i18n.getSingular('This could not be shown. Your work is safe. Please try it again.')
-            : i18n.getSingular('This part of Zuvo is still being built.')
-        }
-      </p>
-      <button type="button" class="btn" @click=${() => Events.trigger('controller/load/view', 'all')}>
+      <h2 dir="auto">${title}</h2>
+      <p>${text}</p>
+      ${retry ? drawRetry(retry) : nothing}
+      <button type="button" class="link home" @click=${() => Events.trigger('controller/load/view', 'all')}>
         ${i18n.getSingular('Go to Home')}
       </button>`;
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Alert } from '../../base/alert/alert';
+import { takeAbilities } from '../../base/abilities';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { App } from './app';
@@ -112,6 +113,7 @@ test('an import into a new board that is cancelled asks again; into one that the
     return view;
   };
   app = startShell(store, { dialogs: { ...parts.dialogs, projectCreate: make, tavorellProjectImport: make } });
+  takeAbilities({ capabilities: ['TAVORELL_IMPORT'] });
   app.launchers.renderTavorellProjectImport('data');
   made.at(-1)?.trigger('view:closed', { createNewProject: true });
   made.at(-1)?.trigger('view:closed', {});

@@ -11,17 +11,17 @@ import { type ContentType, contentTypes } from './screens';
 
 type Make<V> = (options: { entityManager: ShellEntityManager }) => V;
 
-/** All that fills the window. Features add their views here and in the tables; what is missing leaves its place empty. */
+/** All that fills the window. Tests put their own views in its place. */
 export interface Parts {
   contentTypes: Readonly<Record<string, ContentType>>;
   details: DetailsByKind;
   dialogs: DialogMakers;
-  filters?: Make<FilterBar>;
-  peopleSidebar?: Make<PeopleSidebarView>;
-  peopleSidebarToggle?: Make<PeopleSidebarToggleView>;
+  filters: Make<FilterBar>;
+  peopleSidebar: Make<PeopleSidebarView>;
+  peopleSidebarToggle: Make<PeopleSidebarToggleView>;
   /** The strips that show running imports and exports. */
-  importingProgress?: Make<ProgressPanel>;
-  exportingProgress?: Make<ProgressPanel>;
+  importingProgress: Make<ProgressPanel>;
+  exportingProgress: Make<ProgressPanel>;
 }
 
 export const parts: Parts = {

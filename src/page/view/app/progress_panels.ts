@@ -26,7 +26,6 @@ function show(
   region: HTMLElement,
   load: ReturnType<App['entityManager']['getAPI']>['getImportJobs'],
 ): void {
-  if (!make) return;
   const { entityManager } = app;
   const request = load(({ status, body }) => {
     if (app.isRemoved) return;

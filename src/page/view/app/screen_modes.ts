@@ -56,13 +56,9 @@ export class ScreenModes {
   /** A new board is asked for the mode in which it is to open from now on. */
   #pickMode(asked: Asked, board: Project): void {
     const { app } = this;
-    const { entityManager, filters, header, parts } = app;
-    if (!parts.dialogs.projectViewPicker) {
-      header.showSubHeaderView();
-      return this.#loadFirstMode(asked, board);
-    }
-    filters?.reset();
-    filters?.hide();
+    const { entityManager, filters, header } = app;
+    filters.reset();
+    filters.hide();
     header.hideSubHeaderView();
     app.launchers.cleanupOverlay();
     app.launchers.hold(
@@ -76,7 +72,7 @@ export class ScreenModes {
           const patches = new PatchBuilder().update('defaultView', view).getPatches();
           if (view) entityManager.updateEntity({ entity: board, patches });
           if (!this.router.isNewest(asked)) return;
-          filters?.show();
+          filters.show();
           header.showSubHeaderView();
           this.#loadFirstMode(asked, board);
         },
@@ -87,9 +83,9 @@ export class ScreenModes {
   #onTaskBoardMode({ typeId, given }: Asked, mode: string): void {
     const { filters, header } = this.app;
     header.getSubHeaderView()?.updateViewType?.(mode === 'visual' ? 'canvas' : 'column');
-    if (mode === 'feed') filters?.hide();
-    else filters?.show();
-    filters?.updateFilterControls();
+    if (mode === 'feed') filters.hide();
+    else filters.show();
+    filters.updateFilterControls();
     this.router.announce({ typeId, viewName: mode, opts: given });
   }
 
@@ -110,7 +106,7 @@ export class ScreenModes {
     const { router, app } = this;
     const { entityManager, filters, header } = app;
     if (!router.content?.loadView) return;
-    if (viewName !== router.typeId) filters?.reset();
+    if (viewName !== router.typeId) filters.reset();
     const subHeader = header.getSubHeaderView();
     subHeader?.selectMenuItem?.(viewName, options);
     router.content.loadView(viewName, options);

@@ -3,6 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { conf } from '../../base/conf';
 import type { View } from '../../base/halvoran/view';
 import { type Lazy, lazy } from '../../base/lazy';
+import type { ContentId } from '../../base/router/content_id';
 import { Paper } from '../../model/paper';
 import { FolderTrail } from '../home/folder_trail';
 import { Home } from '../home/home';
@@ -12,6 +13,7 @@ import type { ContentView, FilterBar, ShellEntityManager, SubHeaderView } from '
 import type { FilterControls } from './filter_controls';
 import type { Board } from './lookups';
 import { MapScreen, maps } from './map_screen';
+import { NoticeScreen } from './notice_screen';
 import type { ContentOptions } from './options';
 
 /** What a screen and its headers are made from. */
@@ -24,7 +26,7 @@ export interface Place {
   model?: Board | undefined;
 }
 
-/** One screen. A feature that builds its screen adds the functions that make its views. */
+/** One screen, with the functions that make its views. */
 export interface Screen {
   icon: string;
   board?: BoardKind;
@@ -35,8 +37,7 @@ export interface Screen {
   isKept?: true;
   /** What must be loaded before its views are made. */
   code?: Lazy<unknown>;
-  /** Until there is one, a plain notice stands in its place. */
-  make?(place: Place): ContentView;
+  make(place: Place): ContentView;
   makeHeaderContent?(place: Place): View | undefined;
   makeSubHeader?(place: Place, screen: ContentView | undefined): SubHeaderView | undefined;
 }
@@ -124,11 +125,16 @@ const teams: Screen = {
   code: teamsCode,
   make: ({ entityManager }) => new teamsCode.now.UserGroups(entityManager),
 };
-const noPapersCode = lazy(() => import('../paper/no_papers'));
+const noBoards = lazy(() => import('../board/no_boards'));
 const noPapers: Screen = {
   icon: 'mind-map',
-  code: noPapersCode,
-  make: ({ entityManager }) => new noPapersCode.now.NoPapers(entityManager),
+  code: noBoards,
+  make: ({ entityManager }) => new noBoards.now.NoPapers(entityManager),
+};
+const noProjects: Screen = {
+  icon: 'task-board',
+  code: noBoards,
+  make: ({ entityManager }) => new noBoards.now.NoProjects(entityManager),
 };
 
 const mobile: Screen = {
@@ -141,6 +147,12 @@ const boardFilters: FilterControls = { status: true, assignees: true, projects: 
 const overviewFilters: FilterControls = { status: true, assignees: false };
 
 const text = (key: string) => (): string => i18n.getSingular(key);
+
+/** The controller turns the others into one of these or shows them itself; the imports are dialogs over the home. */
+type ShownId = Exclude<
+  ContentId,
+  'task' | 'chat' | `tavorell-${string}` | 'login' | 'signup' | 'two-factor-auth' | 'activation-required' | ''
+>;
 
 /** Every content type that can be asked for, with the screen that shows it. */
 export const contentTypes: Readonly<Record<string, ContentType>> = {
@@ -170,16 +182,23 @@ export const contentTypes: Readonly<Record<string, ContentType>> = {
   // Where a new person is led after signing up.
   welcome: { screen: welcome, title: text('Welcome'), isHome: true },
   invite: { screen: invite, title: text('Invite') },
-  'tavorell-import': { screen: { icon: 'download' }, title: text('Import') },
-  'tavorell-file-import': { screen: { icon: 'download' }, title: text('Import') },
-  'tavorell-cloud-import': { screen: { icon: 'download' }, title: text('Import') },
-  'tavorell-export': { screen: { icon: 'export' }, title: text('Export') },
   'no-papers': { screen: noPapers, title: text('Mind Maps'), keepsFilters: true },
-  'no-projects': { screen: { icon: 'task-board' }, title: text('Task Boards'), keepsFilters: true },
+  'no-projects': { screen: noProjects, title: text('Task Boards'), keepsFilters: true },
   mobile: { screen: mobile, title: text('Zuvo') },
   'first-paper': { screen: mindMap, title: text('Mind Map') },
   'first-project': { screen: taskBoard, title: text('Task Board'), keepsFilters: true, filters: boardFilters },
-};
+} satisfies Record<ShownId, ContentType>;
 
 /** Asked for by an address that nothing answers to. */
-export const unknownContent: ContentType = { screen: { icon: 'search' }, title: text('Page not found') };
+export const unknownContent: ContentType = {
+  screen: {
+    icon: 'search',
+    make: () =>
+      new NoticeScreen({
+        title: unknownContent.title(),
+        icon: 'search',
+        text: i18n.getSingular('There is nothing at this address.'),
+      }),
+  },
+  title: text('Page not found'),
+};

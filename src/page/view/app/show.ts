@@ -11,7 +11,7 @@ import { Header } from '../header/header';
 import { Settings } from '../widgets/settings';
 import type { SyncState } from './contracts';
 import type { ShellEntityManager } from './contracts';
-import { NoticeScreen } from './notice_screen';
+import { failureText, NoticeScreen } from './notice_screen';
 import { type UnavailableKind, UnavailableNotices } from './unavailable';
 
 const states: readonly (readonly [string, SyncState])[] = [
@@ -52,8 +52,17 @@ export function show(place: HTMLElement): () => void {
     actionUrl: 'https://example.org',
   };
   banner.on('event:dismiss', () => banner.setBanner(undefined));
-  const failed = new NoticeScreen({ title: 'Garden library', icon: 'mind-map', hasFailed: true });
-  const missing = new NoticeScreen({ title: 'My Planner', icon: 'planner' });
+  const failed = new NoticeScreen({
+    title: 'Garden library',
+    icon: 'mind-map',
+    text: failureText(),
+    retry: () => console.log('Would try again'),
+  });
+  const missing = new NoticeScreen({
+    title: 'Page not found',
+    icon: 'search',
+    text: 'There is nothing at this address.',
+  });
   for (const view of [header, banner, failed, missing]) owner.addView(String(owner.getViews().size), view).render();
   banner.setBanner(news);
   const offline = owner.addView('offline', new OfflineBanner()).render();
@@ -93,7 +102,7 @@ export function show(place: HTMLElement): () => void {
         </div>`,
         'A second one takes the place of the first.',
       ),
-      specimen('A screen that is missing', 6, missing.el),
+      specimen('An address that leads nowhere', 6, missing.el),
       specimen('A screen that failed', 6, failed.el),
       specimen(
         'Settings',

@@ -3,12 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { App } from './app';
-import type { PeopleSidebarView } from './contracts';
 import { aStore, startShell } from './test_shell';
-
-class People extends View<{ 'event:minimize': [] }> implements PeopleSidebarView {
-  setOpenEntity(): void {}
-}
 
 const listener = {};
 let app: App;
@@ -21,7 +16,7 @@ afterEach(() => {
 test('people stay out of the way until somebody wants them, and so at the next start', () => {
   const store = aStore();
   const toggle = new View<{ click: [] }>();
-  app = startShell(store, { peopleSidebar: () => new People(), peopleSidebarToggle: () => toggle });
+  app = startShell(store, { peopleSidebarToggle: () => toggle });
   const { peopleSidebar, peopleSidebarToggle } = app.regions;
   const isOpen = (): boolean => peopleSidebar.style.marginLeft === '0px';
   app.renderContent('all');
@@ -40,7 +35,7 @@ test('people stay out of the way until somebody wants them, and so at the next s
 });
 
 test('people who are called back while they leave are not told to be gone', async () => {
-  app = startShell(aStore(), { peopleSidebar: () => new People() });
+  app = startShell();
   const told: string[] = [];
   for (const event of ['people/sidebar/shown', 'people/sidebar/hidden'] as const) {
     Events.on(event, () => told.push(event), listener);

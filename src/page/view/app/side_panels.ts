@@ -14,8 +14,8 @@ const extendedClasses = ['people-sidebar-extended', 'people-sidebar-selection', 
 
 /** The two panels that come in from the left: people and the menu. */
 export class SidePanels {
-  readonly people: PeopleSidebarView | undefined;
-  readonly toggle: PeopleSidebarToggleView | undefined;
+  readonly people: PeopleSidebarView;
+  readonly toggle: PeopleSidebarToggleView;
   readonly menu: MenuSidebarView;
   #isTogglePlaced = false;
   #isPeopleOpen = false;
@@ -26,21 +26,18 @@ export class SidePanels {
   constructor(private readonly app: App) {
     const { entityManager } = app;
     const { peopleSidebar, peopleSidebarToggle } = app.parts;
-    this.people = peopleSidebar && app.addView('people-sidebar', peopleSidebar({ entityManager }));
-    this.toggle = peopleSidebarToggle && app.addView('people-sidebar-toggle', peopleSidebarToggle({ entityManager }));
+    this.people = app.addView('people-sidebar', peopleSidebar({ entityManager }));
+    this.toggle = app.addView('people-sidebar-toggle', peopleSidebarToggle({ entityManager }));
     const openSettings = (): void => app.renderSettingsEdit();
-    const hasPeopleSidebar = this.people !== undefined;
-    this.menu = app.addView('menu-sidebar', new MenuSidebar({ entityManager, openSettings, hasPeopleSidebar }));
+    this.menu = app.addView('menu-sidebar', new MenuSidebar({ entityManager, openSettings }));
   }
 
   render(): void {
     const { app, people } = this;
     const { peopleSidebar, menuSidebar } = app.regions;
-    if (people) {
-      peopleSidebar.append(app.renderView('people-sidebar'));
-      people.on('event:minimize', () => this.closePeopleSidebar(false));
-      slide(peopleSidebar, 'marginLeft', -minPeopleSidebarWidth, 0);
-    }
+    peopleSidebar.append(app.renderView('people-sidebar'));
+    people.on('event:minimize', () => this.closePeopleSidebar(false));
+    slide(peopleSidebar, 'marginLeft', -minPeopleSidebarWidth, 0);
     menuSidebar.append(app.renderView('menu-sidebar'));
   }
 
@@ -56,8 +53,8 @@ export class SidePanels {
     const { app, toggle } = this;
     const isMinimized = (app.localStorage.get(minimizedKey) ?? 'true') === 'true';
     const { peopleSidebarToggle, header } = app.regions;
-    if (isMinimized && toggle) peopleSidebarToggle.hidden = false;
-    if (!toggle || this.#isTogglePlaced) return;
+    if (isMinimized) peopleSidebarToggle.hidden = false;
+    if (this.#isTogglePlaced) return;
     toggle.on('click', () => this.showPeopleSidebar(true, false));
     this.#isTogglePlaced = true;
     peopleSidebarToggle.append(app.renderView('people-sidebar-toggle'));
@@ -68,7 +65,6 @@ export class SidePanels {
 
   showPeopleSidebar(isForced = false, isDeferred = true): void {
     this.app.regions.peopleSidebarToggle.hidden = true;
-    if (!this.people) return;
     const open = (): void => {
       if (!isForced && document.body.classList.contains('onboarding-shown')) return;
       if (this.#isPeopleOpen) return;
@@ -84,7 +80,6 @@ export class SidePanels {
   }
 
   closePeopleSidebar(isAnimated = true): void {
-    if (!this.people) return;
     const milliseconds = isAnimated ? motionMs(peopleMs) : 0;
     slide(this.app.regions.peopleSidebar, 'marginLeft', -minPeopleSidebarWidth, milliseconds);
     this.#dropPeopleEnd?.();
@@ -97,8 +92,7 @@ export class SidePanels {
   }
 
   onReplayChatOnboarding(): void {
-    if (!this.people) return;
-    this.toggle?.trigger('click');
+    this.toggle.trigger('click');
     this.people.maybeRenderOnboarding?.('WEBAPP_ONBOARDING_CHAT', true);
   }
 

@@ -3,13 +3,13 @@ import { View } from '../../base/halvoran/view';
 import type { AnyEntity, ModelOf } from '../../collection/entities';
 import { MemoryStore } from '../../collection/memory_store';
 import type { EntityKind } from '../../../shared/protocol/kinds';
-import { Settings } from '../widgets/settings';
 import { App } from './app';
 import type {
   ContentView,
   DetailsView,
   FilterBar,
   FilterBarEvents,
+  PeopleSidebarView,
   ScreenEvents,
   ShellEntityManager,
 } from './contracts';
@@ -148,6 +148,10 @@ export class FakeFilters extends View<FilterBarEvents> implements FilterBar {
   updateActiveFilters(): void {}
 }
 
+class FakePeople extends View<{ 'event:minimize': [] }> implements PeopleSidebarView {
+  setOpenEntity(): void {}
+}
+
 function fakeOf(screen: Screen): Screen {
   const fake = { ...screen, make: (place: Place) => new FakeScreen(place) };
   for (const name of ['code', 'makeHeaderContent', 'makeSubHeader'] as const) delete fake[name];
@@ -179,10 +183,12 @@ export function startShell(store = aStore(), given: Partial<Parts> = {}): App {
     entityManager: store as unknown as ShellEntityManager,
     isOnline: true,
     parts: {
-      dialogs: { settings: (options) => new Settings(options) },
+      ...parts,
       contentTypes: fakeTypes,
       details: { TASK: { icon: 'tasks', title: () => 'Task', make: (options) => new FakeDetails(options) } },
       filters: () => new FakeFilters(),
+      peopleSidebar: () => new FakePeople(),
+      peopleSidebarToggle: () => new View(),
       ...given,
     },
   }).render();

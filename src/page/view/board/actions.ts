@@ -14,6 +14,7 @@ import { type CreateOptions, type CreateRequest, readRequest } from './create_op
 import type { CreateBoard } from './create_dialog';
 import { whenFilled } from './filling';
 import { type AnyBoard, isSharedTemplate, kindOf, openBoard } from './kinds';
+import type { ViewPicker } from './view_picker';
 
 // The ways through the dialogs of boards, from the first one to the last. They outlive the screen that began them.
 
@@ -43,6 +44,8 @@ export const makeCreateDialog =
   (kind: BoardKind) =>
   async (request: CreateRequest & { entityManager: ShellEntityManager }): Promise<CreateBoard> =>
     new (await code.load()).CreateBoard(request.entityManager, kind, readRequest(kind, request));
+
+export const makeViewPicker = async (): Promise<ViewPicker> => new (await code.load()).ViewPicker();
 
 export const createAiMap = (entityManager: ShellEntityManager, fade: FadeOption = {}): Made =>
   blurred(async ({ CreateBrainstorm }) => {

@@ -5,3 +5,4 @@ export { InviteFollowers } from '../presentation_invite/invite_followers';
 export { BoardChooser } from './create';
 export { CreateBoard } from './create_dialog';
 export { BoardSettings } from './settings/settings';
+export { ViewPicker } from './view_picker';

@@ -37,8 +37,11 @@ export async function showCreate(entityManager: ShellEntityManager, kind: BoardK
 
 /** The same without the chooser, for who knows what kind of board or template it is to be. */
 export async function createAndOpen(...request: Parameters<typeof createBoard>): Promise<void> {
+  const [, kind, options] = request;
   const board = await createBoard(...request);
-  if (board) openBoard(board);
+  // Without the chooser nobody has asked yet how the tasks are to be seen.
+  const isUnasked = kind === 'PROJECT' && !options?.defaultView && options?.type !== 'TEMPLATE';
+  if (board) openBoard(board, isUnasked ? { showProjectViewPicker: true } : {});
 }
 
 /** What a "New" button offers. Templates are never filed. */

@@ -20,8 +20,6 @@ import { drawScrollArrow } from './scroll_arrows';
 export interface MenuSidebarOptions {
   entityManager: ShellEntityManager;
   openSettings: () => void;
-  /** The contacts are shown there. */
-  hasPeopleSidebar?: boolean;
 }
 
 interface Entry {
@@ -96,7 +94,7 @@ export class MenuSidebar extends View implements MenuSidebarView {
         ${draw([
           i18n.locale !== 'ko' && this.#place('pulse', 'pulse', 'pulse', i18n.getSingular('Team Pulse')),
           this.#place('user-groups', 'user-groups', 'teams', i18n.getSingular('Teams')),
-          this.#options.hasPeopleSidebar && user && contactsEntry(user),
+          user && contactsEntry(user),
         ])}
         <hr />
         ${draw([

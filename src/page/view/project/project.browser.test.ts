@@ -45,7 +45,7 @@ test('the picture of a dragged card stays under the pointer', async () => {
 test('filter and selection go along into the list, and the filter ends at the archive', async () => {
   const { app, wood, open } = await start();
   await open();
-  app.filters?.trigger('filters:updated', { keywords: ['wood'] });
+  app.filters.trigger('filters:updated', { keywords: ['wood'] });
   Events.trigger('task:select', { taskId: wood.id });
   await pickMode('List', '.urgency-lists');
   await expectNames(undefined, ['Wood']);
