@@ -6,7 +6,7 @@ import { ViewComponent } from '../../base/halvoran/component';
 import { containsSubString } from '../../base/text/util';
 import type { EntityStore } from '../../collection/entities';
 import { drawFace } from '../avatar/face_template';
-import { typedIn } from '../common/dialog_parts';
+import { drawSearchField } from '../common/search_field';
 import { drawTool } from '../common/tool_button';
 import { drawBoardArt } from './board_art';
 import { type AnyBoard, isSharedTemplate } from './kinds';
@@ -86,17 +86,7 @@ export class TemplateBoards extends ViewComponent<TemplateBoardsProps> {
     };
     return html`<header>
       <h3>${title}</h3>
-      <label class="search-field" ?hidden=${!hasSearch}>
-        <i class="icon-search"></i>
-        <input
-          class="input"
-          autocomplete="off"
-          dir="auto"
-          placeholder=${prompt}
-          aria-label=${prompt}
-          @input=${(event: Event) => this.#search(typedIn(event))}
-        />
-      </label>
+      ${hasSearch ? drawSearchField(prompt, (text) => this.#search(text)) : nothing}
       ${
         onClickNewEntity
           ? html`<button type="button" class="btn btn-primary new-entity" aria-haspopup="menu" @click=${onNew}>

@@ -3,7 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 import { debounce } from '../../base/timing/debounce';
 import { closePopupOf, openPopover, type Popup } from '../../kit/popover';
-import { typedIn } from '../common/dialog_parts';
+import { drawSearchField } from '../common/search_field';
 import { drawTool } from '../common/tool_button';
 import { AttachmentsList } from './attachments/attachments_list';
 import type { ChatOptions } from './history_view';
@@ -64,18 +64,8 @@ export class ChatControls extends View<{ search: [text: string]; editMembers: []
       event.stopPropagation();
       this.#toggleSearch();
     };
-    return html`<div class="search-field">
-      <i class="icon-search"></i>
-      <input
-        class="input"
-        autocomplete="off"
-        placeholder=${label}
-        aria-label=${label}
-        @input=${(event: Event) => this.#searchSoon(typedIn(event).trim())}
-        @keydown=${onKeyDown}
-      />
-      ${drawTool('close', i18n.getSingular('Clear search'), () => this.#toggleSearch())}
-    </div>`;
+    const after = drawTool('close', i18n.getSingular('Clear search'), () => this.#toggleSearch());
+    return drawSearchField(label, (text) => this.#searchSoon(text.trim()), { onKey: onKeyDown, after });
   }
 
   #toggleSearch(): void {

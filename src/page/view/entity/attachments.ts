@@ -15,6 +15,7 @@ import { Task } from '../../model/task';
 import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
 import { mayChangeFiles } from '../attachment/rights';
 import { type AttachmentStore, chooseAttachments, linkDraft } from '../attachment/sources';
+import { drawSearchField, searchAfterPause } from '../common/search_field';
 import { drawTool } from '../common/tool_button';
 import { attachEntries, type AttachmentKind } from '../input/attach_menu';
 import { drawProgress } from '../input/pending_rows';
@@ -160,25 +161,10 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
       isActive: by === this.#sortBy,
       run: () => by === this.#sortBy || sortBy(by),
     }));
-    const onInput = ({ target }: Event): void => {
-      const text = target instanceof HTMLInputElement ? target.value.trim() : '';
-      this.#searchSoon(text);
-      if (!text) this.#searchSoon.flush();
-    };
     const search = i18n.getSingular('Search');
     const sort = i18n.getSingular('Sort: {{order}}', { order: labels[this.#sortBy] });
-    return html`<label class="search-field">
-        <i class="icon-search"></i>
-        <input
-          class="input"
-          type="search"
-          autocomplete="off"
-          placeholder=${search}
-          aria-label=${search}
-          @input=${onInput}
-        />
-      </label>
-      ${drawTool('sort', sort, (button) => openMenu(button, entries, { placement: 'bottom-end' }), { className: 'sort-attachments' })}`;
+    return html`${drawSearchField(search, searchAfterPause(this.#searchSoon), { type: 'search' })}
+    ${drawTool('sort', sort, (button) => openMenu(button, entries, { placement: 'bottom-end' }), { className: 'sort-attachments' })}`;
   }
 
   #drawRow(attachment: AttachmentEntry): TemplateResult {

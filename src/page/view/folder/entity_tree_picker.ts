@@ -6,6 +6,7 @@ import type { EntityStore } from '../../collection/entities';
 import { nextIndex } from '../../kit/menu';
 import { openPopover } from '../../kit/popover';
 import type { Folder } from '../../model/folder';
+import { drawSearchField } from '../common/search_field';
 import { buildFolderTree, type FolderTreeEntry } from './tree';
 
 export interface EntityTreePickerOptions {
@@ -41,14 +42,12 @@ class EntityTreePicker extends View {
   protected override template(): TemplateResult {
     const found = this.#findFolders();
     const hasBlank = this.options.showBlankOption && !this.#text;
-    const search = ({ target }: Event): void => {
-      if (target instanceof HTMLInputElement) this.#text = target.value.trim();
+    const search = (text: string): void => {
+      this.#text = text.trim();
       this.render();
     };
     const label = i18n.getSingular('Search folders');
-    return html`<span class="search-field"
-        ><i class="icon-search"></i><input class="input" placeholder=${label} aria-label=${label} @input=${search}
-      /></span>
+    return html`${drawSearchField(label, search)}
       <div class="entries">
         ${hasBlank ? this.#drawEntry(undefined, 0) : nothing}
         ${found.map(({ folder, depth }) => this.#drawEntry(folder, depth))}

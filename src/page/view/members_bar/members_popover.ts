@@ -12,7 +12,7 @@ import { avatarDragEvents } from '../avatar/avatar_drag';
 import { followFaces } from '../avatar/face_template';
 import { removeMember } from '../board/changes';
 import { type AnyBoard, followBoard, kindLabel, kindOf, membersOf } from '../board/kinds';
-import { typedIn } from '../common/dialog_parts';
+import { drawSearchField } from '../common/search_field';
 import { drawTool } from '../common/tool_button';
 import { openBoardChat, openDirectChat } from '../discussion/chats';
 import { drawName } from '../members/member_template';
@@ -53,18 +53,7 @@ export class MembersPopover extends View {
     return html`<h3>
         ${i18n.getSingular('{{entityLabel}} Members ({{count}})', { entityLabel, count: users.length })}
       </h3>
-      <label class="search-field">
-        <i class="icon-search"></i>
-        <input
-          class="input search-members"
-          autocomplete="off"
-          dir="auto"
-          placeholder=${prompt}
-          aria-label=${prompt}
-          @input=${(event: Event) => this.#search(typedIn(event))}
-          @keydown=${(event: KeyboardEvent) => this.#onKey(event)}
-        />
-      </label>
+      ${drawSearchField(prompt, (text) => this.#search(text), { onKey: (event) => this.#onKey(event) })}
       <ul class="people-rows members-list">
         ${repeat(
           found,

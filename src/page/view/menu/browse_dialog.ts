@@ -9,6 +9,7 @@ import { RowList } from '../../kit/row_list';
 import { tabs } from '../../kit/tabs';
 import type { ShellEntityManager } from '../app/contracts';
 import { openBoardSettings } from '../board/actions';
+import { drawSearchField } from '../common/search_field';
 import { drawImportButton, importMaps } from '../import/flow';
 import { createAndOpen, openFiled } from '../folder/board_actions';
 import { drawDialogHeader } from '../folder/create';
@@ -135,15 +136,7 @@ export class BrowseDialog extends Dialog {
         ${tabs(lists, this.#type, (type) => this.#openList(type))}${this.#drawCreateButton()}
       </div>
       <div class="browse-tools">
-        <span class="search-field"
-          ><i class="icon-search"></i
-          ><input
-            class="input"
-            placeholder=${i18n.getSingular('Search by name')}
-            aria-label=${i18n.getSingular('Search by name')}
-            @input=${() => this.#onInput()}
-            @keydown=${(event: KeyboardEvent) => this.#onKey(event)}
-        /></span>
+        ${drawSearchField(i18n.getSingular('Search by name'), () => this.#onInput(), { onKey: (event) => this.#onKey(event) })}
         ${drawChoice(i18n.getSingular('Sort by'), sortChoices(this.#type), sortBy, (id) => this.#change({ sortBy: id }))}
         <button
           type="button"

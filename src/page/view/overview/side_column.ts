@@ -11,6 +11,7 @@ import type { ShellEntityManager } from '../app/contracts';
 import { siteLink } from '../auth/site_links';
 import { originOf } from '../column/column_drag';
 import { scrollTaskIntoView } from '../column/util';
+import { drawSearchField, searchAfterPause } from '../common/search_field';
 import { signedInUser } from '../common/signed_in';
 import { type SideChoices, SideColumnGroup, type SideListOptions } from './side_column_group';
 import { askingFor, TaskLoad } from './task_load';
@@ -88,28 +89,12 @@ export abstract class SideColumn extends View {
     this.requestRender();
   }
 
-  #onInput({ target }: Event): void {
-    const text = target instanceof HTMLInputElement ? target.value.trim() : '';
-    this.#search(text);
-    if (!text) this.#search.flush();
-  }
-
   protected override template(): TemplateResult {
     const { hasTasks } = this.#load;
     const isEmpty = this.#group.getTasksCount() === 0;
     const search = i18n.getSingular('Search tasks');
     return html`<div class="side-column-tools">
-        <label class="search-field">
-          <i class="icon-search"></i>
-          <input
-            type="search"
-            class="input"
-            autocomplete="off"
-            placeholder=${search}
-            aria-label=${search}
-            @input=${(event: Event) => this.#onInput(event)}
-          />
-        </label>
+        ${drawSearchField(search, searchAfterPause(this.#search), { type: 'search' })}
         ${this.#drawBoardChooser()}${this.options.hasOrderChooser ? this.#drawOrderChooser() : nothing}
       </div>
       ${this.#load.drawState()}

@@ -14,6 +14,7 @@ import type { User } from '../../../model/user';
 import { updateUser } from '../../../model/user_state';
 import { drawFace } from '../../avatar/face_template';
 import { typedIn } from '../../common/dialog_parts';
+import { drawSearchField, searchAfterPause } from '../../common/search_field';
 import { markAsSeen } from '../../common/seen';
 import { signedInUser } from '../../common/signed_in';
 import { drawTool } from '../../common/tool_button';
@@ -131,11 +132,6 @@ export class PeopleControls extends View<{ 'event:start-onboarding-clicked': [] 
 
   #drawSearch(): TemplateResult {
     const label = i18n.getSingular('Search people and chats');
-    const onInput = (event: Event): void => {
-      const text = typedIn(event).trim();
-      this.#searchSoon(text);
-      if (!text) this.#searchSoon.flush();
-    };
     const onKeyDown = (event: KeyboardEvent): void => {
       if (event.key === 'Escape' && typedIn(event)) {
         event.stopPropagation();
@@ -146,17 +142,7 @@ export class PeopleControls extends View<{ 'event:start-onboarding-clicked': [] 
         this.#list.findRow(undefined)?.focus();
       }
     };
-    return html`<div class="search-field when-wide">
-      <i class="icon-search"></i>
-      <input
-        class="input"
-        autocomplete="off"
-        placeholder=${label}
-        aria-label=${label}
-        @input=${onInput}
-        @keydown=${onKeyDown}
-      />
-    </div>`;
+    return drawSearchField(label, searchAfterPause(this.#searchSoon), { onKey: onKeyDown, className: 'when-wide' });
   }
 
   #openSortMenu(button: Element): void {

@@ -7,7 +7,8 @@ import { getFormattedDateShort } from '../../../base/date/util';
 import { debounce } from '../../../base/timing/debounce';
 import type { ShellEntityManager } from '../../app/contracts';
 import { BoardDialog, type FadeOption } from '../../board/board_dialog';
-import { drawCloseButton, isChecked, typedIn } from '../../common/dialog_parts';
+import { drawCloseButton, isChecked } from '../../common/dialog_parts';
+import { drawSearchField, searchAfterPause } from '../../common/search_field';
 import {
   drawWaiting,
   folderLine,
@@ -55,12 +56,6 @@ export class ImportTavorellCloud extends BoardDialog<{ showImportMindmaps: boole
     this.render();
   }
 
-  #onSearch(event: Event): void {
-    const text = typedIn(event).trim();
-    this.#search(text);
-    if (!text) this.#search.flush();
-  }
-
   #select(ids: Iterable<string>): void {
     this.#selected = new Set(ids);
     this.render();
@@ -92,17 +87,7 @@ export class ImportTavorellCloud extends BoardDialog<{ showImportMindmaps: boole
         ${drawCloseButton()}
       </header>
       <div class="tools">
-        <span class="search-field">
-          <i class="icon-search"></i>
-          <input
-            type="search"
-            class="input"
-            autocomplete="off"
-            placeholder=${i18n.getSingular('Search by name')}
-            aria-label=${i18n.getSingular('Search by name')}
-            @input=${(event: Event) => this.#onSearch(event)}
-          />
-        </span>
+        ${drawSearchField(i18n.getSingular('Search by name'), searchAfterPause(this.#search), { type: 'search' })}
         <div class="segmented" role="group" aria-label=${i18n.getSingular('Sort by')}>
           ${sortChoice('name', i18n.getSingular('Name'))}${sortChoice('lastModified', i18n.getSingular('Last updated'))}
         </div>

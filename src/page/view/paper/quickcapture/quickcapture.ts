@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { Alert } from '../../../base/alert/alert';
 import { createEvent } from '../../../base/analytics/analytics';
@@ -14,6 +13,7 @@ import { PaperItem } from '../../../model/paper_item';
 import type { User } from '../../../model/user';
 import { drawFace, followFaces } from '../../avatar/face_template';
 import { typedIn } from '../../common/dialog_parts';
+import { drawSearchField } from '../../common/search_field';
 import { drawTool } from '../../common/tool_button';
 import { SidePanel } from '../../component_kit/side_panel';
 import { VideoTutorial } from '../../video/video_tutorial';
@@ -210,18 +210,7 @@ export class QuickCapture extends SidePanel {
           @keydown=${(event: KeyboardEvent) => this.#add(event)}
         />
         <div ?hidden=${!count && !isFiltering}>
-          <label class="search-field">
-            <i class="icon-search"></i>
-            <input
-              class="input quickcapture-search-input"
-              type="search"
-              autocomplete="off"
-              placeholder=${i18n.getSingular('Search')}
-              aria-label=${i18n.getSingular('Search')}
-              .value=${live(this.#searched)}
-              @input=${(event: Event) => this.#filter(typedIn(event), this.#member)}
-            />
-          </label>
+          ${drawSearchField(i18n.getSingular('Search'), (text) => this.#filter(text, this.#member), { type: 'search', value: this.#searched })}
           <button type="button" class="btn selected-member" aria-haspopup="menu" @click=${this.#chooseMember}>
             <span class="clip">${this.#nameOf(this.#member)}</span><i class="icon-chevron-down"></i>
           </button>

@@ -5,7 +5,7 @@ import { containsSubString } from '../../../base/text/util';
 import { debounce } from '../../../base/timing/debounce';
 import type { Task } from '../../../model/task';
 import type { RequestHandle } from '../../../sync/service_types';
-import { typedIn } from '../../common/dialog_parts';
+import { drawSearchField } from '../../common/search_field';
 import { followItem, followRights } from '../../entity/item';
 import { taskAt } from '../../list/task_drops';
 import { TaskList } from '../../list/task_list';
@@ -101,8 +101,8 @@ export class SidebarTasks extends View {
     this.#setMode('list');
   }
 
-  #onSearchInput(event: Event): void {
-    this.#searched = typedIn(event).trim();
+  #onSearchInput(text: string): void {
+    this.#searched = text.trim();
     this.#searchSoon();
     this.render();
   }
@@ -156,18 +156,7 @@ export class SidebarTasks extends View {
     if (this.#mode === 'edit')
       return html`<p class="muted">${i18n.getSingular('Choose the tasks to unlink. They stay on their boards.')}</p>`;
     if (this.#mode === 'search') {
-      const label = i18n.getSingular('Search');
-      return html`<label class="search-field">
-        <i class="icon-search"></i>
-        <input
-          class="input"
-          type="search"
-          autocomplete="off"
-          placeholder=${label}
-          aria-label=${label}
-          @input=${(event: Event) => this.#onSearchInput(event)}
-        />
-      </label>`;
+      return drawSearchField(i18n.getSingular('Search'), (text) => this.#onSearchInput(text), { type: 'search' });
     }
     if (!this.#hasOwnBoard) return this.slot('form');
     const { entityManager, model } = this.context;
