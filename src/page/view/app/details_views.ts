@@ -4,9 +4,10 @@ import type { EntityKind } from '../../../shared/protocol/kinds';
 import { View } from '../../base/halvoran/view';
 import { type Lazy, lazy } from '../../base/lazy';
 import type { AnyEntity } from '../../collection/entities';
+import { drawRetry } from '../common/states';
 import { branchSidebar } from '../paper_item/panel';
 import type { DetailsView, ShellEntityManager } from './contracts';
-import { drawRetry, failureText } from './notice_screen';
+import { failureText } from './notice_screen';
 
 export interface DetailsOptions {
   model: AnyEntity;

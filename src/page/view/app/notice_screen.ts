@@ -3,6 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
+import { drawRetry } from '../common/states';
 import type { ContentView, ScreenEvents } from './contracts';
 
 interface NoticeOptions {
@@ -14,9 +15,6 @@ interface NoticeOptions {
 }
 
 export const failureText = (): string => i18n.getSingular('This could not be shown. Your work is safe.');
-
-export const drawRetry = (retry: () => void): TemplateResult =>
-  html`<button type="button" class="btn retry" @click=${() => retry()}>${i18n.getSingular('Try again')}</button>`;
 
 /** Tells why there is no screen to show. */
 export class NoticeScreen extends View<ScreenEvents> implements ContentView {

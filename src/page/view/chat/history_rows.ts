@@ -5,6 +5,7 @@ import { clipPlain } from '../../base/text/clip';
 import type { EntityStore } from '../../collection/entities';
 import type { Discussion } from '../../model/discussion';
 import type { DiscussionMessage } from '../../model/discussion_message';
+import { drawSpinner } from '../common/states';
 import type { ChatHistory } from './history';
 
 export type HistoryRow =
@@ -49,9 +50,7 @@ export function drawHistoryTop(store: EntityStore, discussion: Discussion, histo
     </p>`;
   switch (history.older) {
     case 'loading':
-      return html`<p class="more-discussion-messages">
-        <span class="spinner small" role="status" aria-label=${i18n.getSingular('Loading')}></span>
-      </p>`;
+      return html`<p class="more-discussion-messages">${drawSpinner('small')}</p>`;
     case 'more':
       return line(nothing, i18n.getSingular('And more...'), '');
     case 'offline':

@@ -15,6 +15,7 @@ import type { ShellEntityManager } from '../app/contracts';
 import { EndMark } from '../column/end_mark';
 import { SharedQuery } from '../column/shared_query';
 import { signedInUser } from '../common/signed_in';
+import { drawSpinner } from '../common/states';
 import { type Exchange, peopleViewOf, periodStartOf, timeOfTask } from './tasks/periods';
 import { PersonOverviewTasksColumnGroup } from './tasks_column_group';
 
@@ -100,7 +101,7 @@ export class PersonOverviewTasksColumn extends View {
       ([start]) => start,
       ([, group]) => group.el,
     )}
-    ${isLoading ? html`<p class="more-tasks"><span class="spinner" role="status" aria-label=${i18n.getSingular('Loading')}></span></p>` : nothing}
+    ${isLoading ? html`<p class="more-tasks">${drawSpinner()}</p>` : nothing}
     ${this.#drawFailure()}${isEmpty && !isLoading && this.#paging === 'done' ? this.#drawEmpty() : nothing}${this.#end.el}`;
   }
 

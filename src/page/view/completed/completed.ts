@@ -13,6 +13,7 @@ import type { RequestHandle } from '../../sync/service_types';
 import type { FilterBar, ShellEntityManager } from '../app/contracts';
 import { EndMark } from '../column/end_mark';
 import { groupBy } from '../column/group_by';
+import { drawLoadFailure, drawSpinner } from '../common/states';
 import { TaskList } from '../list/task_list';
 import { allThemes } from '../list/task_look';
 
@@ -184,15 +185,10 @@ export class Completed extends View {
             'You are offline. Archived tasks that are not on this computer show once you are back online.',
           )
         : i18n.getSingular('The archived tasks could not be loaded.');
-      return html`<div class="empty completed-view-load-failed" role="alert">
-        <p>${text}</p>
-        <button type="button" class="btn" @click=${() => this.#fetch()}>${i18n.getSingular('Try again')}</button>
-      </div>`;
+      return drawLoadFailure(text, () => this.#fetch(), 'completed-view-load-failed');
     }
     if (fetching.kind !== 'whole') {
-      return html`<div class="empty loading-spinner" role="status">
-        <span class="spinner" role="img" aria-label=${i18n.getSingular('Loading...')}></span>
-      </div>`;
+      return html`<div class="empty loading-spinner" role="status">${drawSpinner()}</div>`;
     }
     if (this.#labels.length) return nothing;
     return html`<div class="empty completed-tasks-column-empty">

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { View } from '../../base/halvoran/view';
 import { isOpenableAddress } from '../../base/text/web_address';
+import { drawRetry } from '../common/states';
 
 /** What stands in a chooser until the service has handed over what was asked for. */
 export type Waiting = { kind: 'loading' } | { kind: 'connect'; authorizeUrl: string } | { kind: 'failed' };
@@ -42,7 +43,7 @@ export const drawFailure = (sentence: string, again: () => void): TemplateResult
   html`<div class="empty failed" role="alert">
     <span class="sign danger"><i class="icon-warning"></i></span>
     <p>${sentence}</p>
-    <button type="button" class="btn" @click=${again}>${i18n.getSingular('Try again')}</button>
+    ${drawRetry(again)}
   </div>`;
 
 /** The dialog around a chooser. */

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
+import { drawSpinner } from '../common/states';
 
 const patienceMs = 3000;
 
@@ -22,12 +23,12 @@ export class Loading extends View {
   }
 
   protected override template(): TemplateResult {
-    return html`<span class="spinner" role="img" aria-label=${i18n.getSingular('Loading...')}></span>${
-        this.#isLate
-          ? html`<p class="muted">
-              ${i18n.getSingular('Its contents have not been copied yet. If you are offline, they come once you are back online.')}
-            </p>`
-          : nothing
-      }`;
+    return html`${drawSpinner()}${
+      this.#isLate
+        ? html`<p class="muted">
+            ${i18n.getSingular('Its contents have not been copied yet. If you are offline, they come once you are back online.')}
+          </p>`
+        : nothing
+    }`;
   }
 }

@@ -15,6 +15,7 @@ import type { Notification } from '../../model/notification';
 import { getNotificationText } from '../../model/notification_text';
 import type { Task } from '../../model/task';
 import type { ShellEntityManager } from '../app/contracts';
+import { drawSpinner } from '../common/states';
 import { drawTool } from '../common/tool_button';
 import { setLook } from '../list/task_look';
 import { TaskContext } from '../task/context';
@@ -166,7 +167,7 @@ export class ViewNotification extends View<NotificationViewEvents> {
         ${state.kind === 'gone' ? nothing : this.drawDetails()}
         <footer>
           ${state.kind === 'gone' ? drawNotAvailable(state.label) : this.drawTime()}
-          ${state.kind === 'loading' ? html`<span class="spinner small"></span>` : nothing}
+          ${state.kind === 'loading' ? drawSpinner('small') : nothing}
           <div class="action">${this.drawAction()}</div>
         </footer>
       </div>

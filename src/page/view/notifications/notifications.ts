@@ -11,6 +11,7 @@ import { tabs } from '../../kit/tabs';
 import type { Notification } from '../../model/notification';
 import type { ShellEntityManager } from '../app/contracts';
 import { attachEventHandlers } from '../common/entity_links';
+import { drawSpinner } from '../common/states';
 import type { HeaderPanelEvents } from '../header/panels';
 import { makeNotificationView } from './kinds';
 import type { ViewNotification } from './notification';
@@ -210,7 +211,7 @@ export class Notifications extends View<HeaderPanelEvents> {
         <button type="button" class="link" @click=${() => pages.load()}>${i18n.getSingular('Retry')}</button>
       </p>`;
     }
-    if (state !== 'done') return html`<p class="list-state"><span class="spinner small"></span></p>`;
+    if (state !== 'done') return html`<p class="list-state">${drawSpinner('small')}</p>`;
     if (this.#listed.length || (isNew && hasArrivals)) return nothing;
     const [heading, text] = isNew
       ? [

@@ -7,6 +7,7 @@ import type { OrderTasksBy } from '../../model/project';
 import type { DateAttribute } from '../../model/task_reader';
 import type { ContentView, FilterBar, ScreenEvents, ShellEntityManager } from '../app/contracts';
 import { signedInUser } from '../common/signed_in';
+import { drawLoadFailure } from '../common/states';
 import type { SubHeaderSlots } from '../common/sub_header_slots';
 import { Loading } from '../loading/loading';
 import { modeOf, type PlannerMode, type PlannerModeId, plannerModes } from './modes';
@@ -84,10 +85,7 @@ export class Overview extends View<ScreenEvents> implements ContentView {
 
   protected override template(): TemplateResult {
     if (!this.#hasFailed) return html`${this.slot(this.#content ? 'content' : 'loading')}`;
-    return html`<div class="empty task-load" role="alert">
-      <p>${i18n.getSingular('The tasks could not be loaded.')}</p>
-      <button type="button" class="btn" @click=${() => this.#showMode()}>${i18n.getSingular('Try again')}</button>
-    </div>`;
+    return drawLoadFailure(i18n.getSingular('The tasks could not be loaded.'), () => this.#showMode(), 'task-load');
   }
 
   #showMode(): void {

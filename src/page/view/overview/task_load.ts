@@ -6,6 +6,7 @@ import type { View } from '../../base/halvoran/view';
 import { anybody, nobody } from '../../model/task_reader';
 import type { Done, RequestHandle } from '../../sync/service_types';
 import type { ShellEntityManager } from '../app/contracts';
+import { drawLoadFailure, drawRetry, drawSpinner } from '../common/states';
 
 /** How a request names whose tasks it wants: the two words are no user ids. */
 export function askingFor<K extends 'userId' | 'assignedUserId'>(person: string, key: K) {
@@ -63,27 +64,20 @@ export class TaskLoad {
   /** The spinner or the failure, in the place of the tasks; above one's own only what went wrong. */
   drawState(): unknown {
     const { isOwn } = this.options;
-    const again = i18n.getSingular('Try again');
     if (isOwn) {
       if (this.#state !== 'failed') return nothing;
       return html`<div class="banner warning load-failed" role="alert">
-        ${i18n.getSingular('The latest tasks could not be loaded.')}
-        <button type="button" class="btn small" @click=${() => this.start()}>${again}</button>
+        ${i18n.getSingular('The latest tasks could not be loaded.')} ${drawRetry(() => this.start(), 'btn small')}
       </div>`;
     }
     if (this.#state === 'loading') {
-      return html`<div class="empty task-load" role="status">
-        <span class="spinner" role="img" aria-label=${i18n.getSingular('Loading...')}></span>
-      </div>`;
+      return html`<div class="empty task-load" role="status">${drawSpinner()}</div>`;
     }
     if (!this.#hasFailed) return nothing;
     const text =
       this.#state === 'offline'
         ? i18n.getSingular("You are offline. Other people's tasks show once you are back online.")
         : i18n.getSingular('The tasks could not be loaded.');
-    return html`<div class="empty task-load load-failed" role="alert">
-      <p>${text}</p>
-      <button type="button" class="btn" @click=${() => this.start()}>${again}</button>
-    </div>`;
+    return drawLoadFailure(text, () => this.start(), 'task-load load-failed');
   }
 }

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html';
+import type { TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
@@ -7,6 +7,7 @@ import { View } from '../../base/halvoran/view';
 import { cssFont, loadFonts } from '../../base/measure/text_width';
 import { cssFontFamily } from '../../base/text/font_families';
 import { fontFamilyOf } from '../../tvl/layout/label';
+import { drawLoadFailure } from '../common/states';
 import type { PaperView } from './paper';
 
 interface Steps {
@@ -16,10 +17,11 @@ interface Steps {
 
 class CannotLoad extends View<{ retry: [] }> {
   protected override template(): TemplateResult {
-    return html`<div class="map-failure" role="alert">
-      <p>${i18n.getSingular('This Mind Map could not be loaded. Check your connection and try again.')}</p>
-      <button class="btn" type="button" @click=${() => this.trigger('retry')}>${i18n.getSingular('Try again')}</button>
-    </div>`;
+    return drawLoadFailure(
+      i18n.getSingular('This Mind Map could not be loaded. Check your connection and try again.'),
+      () => this.trigger('retry'),
+      'map-failure',
+    );
   }
 }
 

@@ -6,6 +6,7 @@ import { closePopupOf, openPopup } from '../../kit/popover';
 import { Paper } from '../../model/paper';
 import type { PaperItem } from '../../model/paper_item';
 import { createBoard } from '../board/actions';
+import { drawSpinner } from '../common/states';
 import { EntityList, type EntityRow } from '../component_kit/entity_list';
 import { drawMapLink } from '../entity/attachments/map_link_list_item';
 import { followItem, followRights, mayUpdate } from '../entity/item';
@@ -49,7 +50,7 @@ export class MapLinks extends View {
     if (this.#draft) return this.#drawDraft(this.#draft);
     const links = model.get('linkedEntities').filter(({ entityType }) => entityType !== 'TASK');
     return html`<div class="mind-map-links-list">
-        ${this.#waiting ? html`<span class="spinner" role="status" aria-label=${i18n.getSingular('Loading')}></span>` : links.map((data) => drawMapLink({ entityManager, data, parentModel: model }))}
+        ${this.#waiting ? drawSpinner() : links.map((data) => drawMapLink({ entityManager, data, parentModel: model }))}
         ${links.length ? nothing : html`<p class="muted">${i18n.getSingular('No links to other maps yet.')}</p>`}
       </div>
       ${
@@ -76,7 +77,7 @@ export class MapLinks extends View {
     const branchName = branch ? nameOfItem(branch) : i18n.getSingular('Select a branch (optional)...');
     const failure = i18n.getSingular('This Mind Map could not be loaded. Check your connection and try again.');
     return html`${chooser('map-chooser', mapName, (button) => this.#offerMaps(button))}
-      ${state === 'loading' ? html`<span class="spinner" role="status" aria-label=${i18n.getSingular('Loading')}></span>` : nothing}
+      ${state === 'loading' ? drawSpinner() : nothing}
       ${state === 'failed' ? html`<p class="link-failure" role="alert">${failure}</p>` : nothing}
       ${paper && !state ? chooser('branch-chooser', branchName, (button) => this.#offerBranches(button, draft)) : nothing}
       <div class="link-actions">

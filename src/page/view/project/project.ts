@@ -11,6 +11,8 @@ import type { Project as Board } from '../../model/project';
 import type { RequestHandle } from '../../sync/service_types';
 import type { ContentView, FilterBar, ScreenEvents, ShellEntityManager } from '../app/contracts';
 import { whenFilled } from '../board/filling';
+import { takeExportWish } from '../board/kinds';
+import { drawRetry } from '../common/states';
 import type { SubHeaderSlots } from '../common/sub_header_slots';
 import { openExporter } from '../export/open_exporter';
 import { Loading } from '../loading/loading';
@@ -61,6 +63,7 @@ export class Project extends View<ScreenEvents> implements ContentView {
         void openExporter(this, ({ ProjectExporter }) => new ProjectExporter({ entityManager, project: model }));
       });
     }
+    if (takeExportWish(model)) model.trigger('boardOptions:export');
     if (filterView) this.#followFilters(filterView);
     if (!model.loaded && !this.#isFilling) this.#retrieve();
     if (this.#isFilling) this.#awaitContents();
@@ -125,10 +128,10 @@ export class Project extends View<ScreenEvents> implements ContentView {
       this.#failure === 'offline'
         ? i18n.getSingular('This Task Board is not on this computer yet. It opens once you are back online.')
         : i18n.getSingular('This Task Board could not be loaded.');
-    const retry = html`<button type="button" class="btn" @click=${() => this.#retrieve()}>
-      ${i18n.getSingular('Try again')}
-    </button>`;
-    return this.#drawNotice(text, retry);
+    return this.#drawNotice(
+      text,
+      drawRetry(() => this.#retrieve()),
+    );
   }
 
   #drawNotice(text: string, action: unknown = nothing): TemplateResult {

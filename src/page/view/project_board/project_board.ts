@@ -14,7 +14,8 @@ import type { Size } from '../../canvas/scroller/engine';
 import type { ProjectBoard as Board } from '../../model/project_board';
 import type { ContentView, ScreenEvents, ShellEntityManager } from '../app/contracts';
 import { chooseNewBoard } from '../board/actions';
-import { openBoard } from '../board/kinds';
+import { openBoard, takeExportWish } from '../board/kinds';
+import { drawLoadFailure } from '../common/states';
 import { Loading } from '../loading/loading';
 import type { TourRequest } from '../members_bar/bus_events';
 import { TaskBar } from '../task_bar/task_bar';
@@ -92,10 +93,11 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
   }
 
   protected override template(): TemplateResult {
-    const failure = html`<div class="cannot-load" role="alert">
-      <p>${i18n.getSingular('This Whiteboard could not be loaded. Check your connection and try again.')}</p>
-      <button class="btn" type="button" @click=${() => this.#load()}>${i18n.getSingular('Try again')}</button>
-    </div>`;
+    const failure = drawLoadFailure(
+      i18n.getSingular('This Whiteboard could not be loaded. Check your connection and try again.'),
+      () => this.#load(),
+      'cannot-load',
+    );
     return html`${this.slot('canvas')}${this.#taskBar}${this.slot('loading')}${this.#state === 'failed' ? failure : nothing}`;
   }
 
@@ -227,6 +229,8 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
       const button = document.querySelector<HTMLElement>('#project-board-more-bar-wrapper > .more-bar');
       if (button) showMoreOptions(this, button, 'export');
     });
+    if (takeExportWish(model))
+      this.once('view:rendered', () => this.after(0, () => model.trigger('boardOptions:export')));
     const { user } = entityManager;
     if (user) {
       this.listenTo(user, 'change:projectBoardSettings2', () => this.requestRender());

@@ -7,6 +7,7 @@ import { tabs } from '../../kit/tabs';
 import type { DiscussionMessage } from '../../model/discussion_message';
 import { drawFace, followFaces } from '../avatar/face_template';
 import { signedInUser } from '../common/signed_in';
+import { drawSpinner } from '../common/states';
 import { PulseFeed } from './feed/feed';
 import {
   answerFeed,
@@ -128,7 +129,7 @@ export class PulseFeedPanel extends View {
   }
 
   protected override template(): TemplateResult {
-    if (!this.#feed) return html`<p class="pulse-state"><span class="spinner"></span></p>`;
+    if (!this.#feed) return html`<p class="pulse-state">${drawSpinner()}</p>`;
     const form = this.hasView('form') ? html`<div class="pulse-column">${this.slot('form')}</div>` : nothing;
     if (this.#thread)
       return html`${this.slot('feed')}

@@ -7,6 +7,7 @@ import type { SearchParent } from '../../sync/api/api';
 import type { RequestHandle } from '../../sync/service_types';
 import type { ShellEntityManager } from '../app/contracts';
 import { EndMark } from '../column/end_mark';
+import { drawLoadFailure, drawSpinner } from '../common/states';
 import { TaskList } from '../list/task_list';
 import { drawHit, findBranchHit, findElementHit } from './hits';
 
@@ -143,15 +144,12 @@ export class SearchResults extends View<{ 'view:change': [] }> {
         return nothing;
       case 'searching':
       case 'more':
-        return html`<p><span class="spinner" role="img" aria-label=${i18n.getSingular('Loading...')}></span></p>`;
+        return html`<p>${drawSpinner()}</p>`;
       case 'failed': {
         const text = i18n.getSingular('Unable to search for {{entityName}}. Please check your internet connection.', {
           entityName: entityName.toLocaleLowerCase(),
         });
-        return html`<div class="empty">
-          <p>${text}</p>
-          <button type="button" class="btn" @click=${() => this.#fetch()}>${i18n.getSingular('Try again')}</button>
-        </div>`;
+        return drawLoadFailure(text, () => this.#fetch());
       }
       case 'whole':
         if (this.#found.ids.size) {

@@ -4,7 +4,9 @@ import { Events } from '../../base/halvoran/events';
 import { slot } from '../../base/halvoran/slot';
 import { singularMarkup } from '../../base/i18n/markup';
 import { RowList } from '../../kit/row_list';
+import { motionMs } from '../../kit/slide';
 import { CommentInputView } from '../comment/comment_input';
+import { drawRetry, drawSpinner } from '../common/states';
 import { Thumbnails } from '../entity/attachments/thumbnails';
 import { TaskField } from './component/field';
 import type { TaskContext } from './context';
@@ -22,6 +24,9 @@ export interface FeedOptions {
 
 /** What one person writes within this time stands under one name. */
 const sameBreathMs = 5 * 60_000;
+
+const shakeMs = 400;
+const flashMs = 1000;
 
 const isSameBreath = ({ record, time }: FeedRow, before: FeedRow | FoldLine | undefined): boolean =>
   before !== undefined &&
@@ -80,6 +85,8 @@ export class Feed extends TaskField {
     this.#isWarning = true;
     this.render();
     this.el.querySelector('.feed-comment-area')?.scrollIntoView({ block: 'nearest' });
+    const translate = ['0', '-6px', '6px', '-4px', '4px', '0'];
+    this.el.querySelector('.feed-warning')?.animate({ translate }, motionMs(shakeMs));
   }
 
   protected override template(): TemplateResult {
@@ -134,7 +141,7 @@ export class Feed extends TaskField {
     input.composer.takeDropsOn(this.el);
     input.on('comment:add', ({ _id }) => {
       onChange();
-      this.after(0, () => this.#items.get(`comment-${_id}`)?.el.scrollIntoView({ block: 'nearest' }));
+      this.after(0, () => this.#reveal(`comment-${_id}`));
     });
     input.on('event:editPreviousComment', () => {
       const isOwn = ({ record }: FeedRow): boolean =>
@@ -143,6 +150,16 @@ export class Feed extends TaskField {
       if (row) Events.trigger('taskComment:startEdit', row.record.id);
     });
     return input;
+  }
+
+  /** A row that had to be scrolled to lights up, so that the eye finds it. */
+  #reveal(key: string): void {
+    const el = this.#items.get(key)?.el;
+    if (!el) return;
+    const { top } = el.getBoundingClientRect();
+    el.scrollIntoView({ block: 'nearest' });
+    if (Math.abs(el.getBoundingClientRect().top - top) < 1) return;
+    el.animate({ backgroundColor: 'var(--accent-soft)', offset: 0 }, flashMs);
   }
 
   #showRows(rows: readonly FeedRow[]): void {
@@ -183,10 +200,7 @@ export class Feed extends TaskField {
         ? i18n.getSingular('Reactions to comments could not be loaded.')
         : i18n.getSingular('The activity could not be loaded.');
       const notice = html`<p class="feed-state failed" role="status">
-        ${text}
-        <button type="button" class="link" @click=${() => this.#history.loadPage()}>
-          ${i18n.getSingular('Try again')}
-        </button>
+        ${text} ${drawRetry(() => this.#history.loadPage(), 'link')}
       </p>`;
       if (count || !isOfComments) return notice;
     }
@@ -197,10 +211,7 @@ export class Feed extends TaskField {
         <h3>${i18n.getSingular('Comment on this task')}</h3>
       </div>`;
     }
-    if (state === 'loading')
-      return html`<p class="feed-state">
-        <span class="spinner small" role="status" aria-label=${i18n.getSingular('Loading')}></span>
-      </p>`;
+    if (state === 'loading') return html`<p class="feed-state">${drawSpinner('small')}</p>`;
     return count || hasMore
       ? nothing
       : html`<p class="feed-state">${i18n.getSingular('There has been no activity on this task')}</p>`;

@@ -11,6 +11,7 @@ import { createBoard } from '../board/actions';
 import { readBoardSettings, writeBoardSetting } from '../board/board_settings';
 import { isFilling, whenFilled } from '../board/filling';
 import { openBoard } from '../board/kinds';
+import { drawLoadFailure } from '../common/states';
 import { drawTool } from '../common/tool_button';
 import { boardEntries } from '../component_kit/entity_entries';
 import { EntityPicker, type EntityPickerProps } from '../component_kit/entity_picker';
@@ -187,9 +188,6 @@ export class TaskBoardPanel extends SidePanel {
         </button>
       </div>`;
     }
-    return html`<div class="empty" role="alert">
-      <p>${i18n.getSingular('This Task Board could not be loaded.')}</p>
-      <button type="button" class="btn" @click=${() => this.#load()}>${i18n.getSingular('Try again')}</button>
-    </div>`;
+    return drawLoadFailure(i18n.getSingular('This Task Board could not be loaded.'), () => this.#load());
   }
 }

@@ -9,6 +9,7 @@ import { MessageScroller } from '../../../kit/message_scroller';
 import { RowList } from '../../../kit/row_list';
 import type { DiscussionMessage } from '../../../model/discussion_message';
 import { MessageParts } from '../../chat/messages/message_parts';
+import { drawSpinner } from '../../common/states';
 import { drawPulseMessage } from '../message';
 import { fetchMessages, type PulseOptions } from '../util';
 import { type FeedSettings, pageSize } from './settings';
@@ -162,7 +163,7 @@ export class PulseFeed extends View {
           <button type="button" class="link" @click=${() => this.#load()}>${i18n.getSingular('Retry')}</button>
         </p>`;
       case 'loading':
-        return html`<p class="pulse-state"><span class="spinner small"></span></p>`;
+        return html`<p class="pulse-state">${drawSpinner('small')}</p>`;
       case 'idle':
         return html`<p class="pulse-state">
           <button type="button" class="link" @click=${() => this.#load()}>${i18n.getSingular('And more...')}</button>

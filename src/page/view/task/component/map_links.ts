@@ -10,6 +10,7 @@ import { closePopupOf, openPopup } from '../../../kit/popover';
 import type { Paper } from '../../../model/paper';
 import type { PaperItem } from '../../../model/paper_item';
 import { hasPermission } from '../../../model/permissions/permissions';
+import { drawSpinner } from '../../common/states';
 import { drawTool } from '../../common/tool_button';
 import { EntityList, type EntityRow } from '../../component_kit/entity_list';
 import { mayUpdate } from '../../entity/item';
@@ -56,7 +57,7 @@ export class MapLinks extends TaskField {
           ({ id }) => id,
           (item) => this.#drawRow(item),
         )}
-        <li class="value-line">${add}${this.#isFetching ? html`<span class="spinner small"></span>` : nothing}</li>
+        <li class="value-line">${add}${this.#isFetching ? drawSpinner('small') : nothing}</li>
       </ul>`,
     );
   }
