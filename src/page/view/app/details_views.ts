@@ -4,6 +4,7 @@ import type { EntityKind } from '../../../shared/protocol/kinds';
 import { View } from '../../base/halvoran/view';
 import { type Lazy, lazy } from '../../base/lazy';
 import type { AnyEntity } from '../../collection/entities';
+import { drawCloseButton } from '../common/dialog_parts';
 import { drawRetry } from '../common/states';
 import { branchSidebar } from '../paper_item/panel';
 import type { DetailsView, ShellEntityManager } from './contracts';
@@ -74,14 +75,7 @@ export class DetailsNotice extends View implements DetailsView {
 
   protected override template(): TemplateResult {
     const { icon, title } = this.kind;
-    return html`<button
-        type="button"
-        class="btn btn-quiet btn-icon close"
-        title=${i18n.getSingular('Close')}
-        @click=${() => this.trigger('view:closed')}
-      >
-        <i class="icon-close"></i>
-      </button>
+    return html`${drawCloseButton(() => this.trigger('view:closed'))}
       <div class="empty">
         <span class="sign gone"><i class="icon-${icon}"></i></span>
         <h2 dir="auto">${nameOf(this.model) || title()}</h2>

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { Dialog } from '../../base/overlay/dialog';
+import { drawCloseButton } from '../common/dialog_parts';
 import { Cropper, type CropperOptions } from '../widgets/cropper';
 
 const unblockAfterMs = 100;
@@ -37,9 +38,7 @@ export class AvatarCropper extends Dialog<{ blob: Blob }> {
     return html`<div class="modal" id="discussion-avatar-cropper">
       <header>
         <h2>${i18n.getSingular('Choose the part to show')}</h2>
-        <button class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
-          <i class="icon-close"></i>
-        </button>
+        ${drawCloseButton()}
       </header>
       ${this.slot('cropper')}
     </div>`;

@@ -2,8 +2,8 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 
 /** A dialog closes by it without a listener. */
-export const drawCloseButton = (): TemplateResult =>
-  html`<button type="button" class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
+export const drawCloseButton = (close?: () => unknown): TemplateResult =>
+  html`<button type="button" class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')} @click=${close}>
     <i class="icon-close"></i>
   </button>`;
 

@@ -8,6 +8,7 @@ import { singularMarkup } from '../../base/i18n/markup';
 import { clipPlain } from '../../base/text/clip';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { ShellEntityManager } from '../app/contracts';
+import { isChecked } from '../common/dialog_parts';
 import { signedInUser } from '../common/signed_in';
 import { Popup } from '../widgets/popups/popup';
 
@@ -104,7 +105,7 @@ export class CompletedTasksAchievement extends Popup {
           class="check"
           id="achievements-dont-show-again"
           ?checked=${this.#isNotAgain}
-          @change=${({ target }: Event) => (this.#isNotAgain = target instanceof HTMLInputElement && target.checked)}
+          @change=${(event: Event) => (this.#isNotAgain = isChecked(event))}
         />${i18n.getSingular("Don't show these again")}
       </label>
     </div>`;

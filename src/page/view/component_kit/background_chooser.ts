@@ -7,6 +7,7 @@ import { Dialog } from '../../base/overlay/dialog';
 import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
 import type { ProjectBoard } from '../../model/project_board';
+import { drawCloseButton } from '../common/dialog_parts';
 
 /** Pale enough for every branch colour and for dark words. */
 const papers = (): readonly [colour: string, name: string][] => [
@@ -46,9 +47,7 @@ export class BackgroundChooser extends Dialog {
     return html`<div class="modal" id="background-chooser">
       <header>
         <h2>${title}</h2>
-        <button class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
-          <i class="icon-close"></i>
-        </button>
+        ${drawCloseButton()}
       </header>
       <div class="body" role="group" aria-label=${title}>
         ${offered.map(([colour, name]) => {

@@ -6,6 +6,7 @@ import type { Component } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
 import type { Service } from '../../sync/api/service';
 import type { EntityManager } from '../../sync/entity_manager';
+import { drawCloseButton } from '../common/dialog_parts';
 import { BranchPanel } from '../paper_item/panel';
 import { ElementPanel } from '../project_board_item/panel';
 
@@ -63,14 +64,7 @@ export class Sidebar implements Component<SidebarProps> {
     const kind = model.getEntityType();
     return html`<header>
       <h2>${kind && titles[kind]?.()}</h2>
-      <button
-        type="button"
-        class="btn btn-quiet btn-icon close"
-        title=${i18n.getSingular('Close')}
-        @click=${() => Events.trigger('newSidebar/hide', true)}
-      >
-        <i class="icon-close"></i>
-      </button>
+      ${drawCloseButton(() => Events.trigger('newSidebar/hide', true))}
     </header>`;
   }
 }

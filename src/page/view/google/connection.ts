@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { View } from '../../base/halvoran/view';
 import { isOpenableAddress } from '../../base/text/web_address';
+import { drawCloseButton } from '../common/dialog_parts';
 import { drawRetry } from '../common/states';
 
 /** What stands in a chooser until the service has handed over what was asked for. */
@@ -51,9 +52,7 @@ export const drawChooser = (title: string, content: unknown): TemplateResult =>
   html`<div class="modal cloud-chooser">
     <header>
       <h2>${title}</h2>
-      <button type="button" class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
-        <i class="icon-close"></i>
-      </button>
+      ${drawCloseButton()}
     </header>
     <div class="body">${content}</div>
   </div>`;

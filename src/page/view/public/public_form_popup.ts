@@ -3,6 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { setBusy } from '../../kit/busy';
 import type { API } from '../../sync/api/api';
 import type { ApiResult } from '../../sync/service_types';
+import { drawCloseButton } from '../common/dialog_parts';
 import { PublicDialog } from './public_dialog';
 
 export interface PublicFormOptions {
@@ -37,9 +38,7 @@ export abstract class PublicFormPopup extends PublicDialog {
     return html`<form class="modal public-form" novalidate @submit=${(event: SubmitEvent) => this.onSubmitForm(event)}>
       <header>
         <h2>${title}</h2>
-        <button type="button" class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
-          <i class="icon-close"></i>
-        </button>
+        ${drawCloseButton()}
       </header>
       <div class="body">
         <p class="muted">${explanation}</p>

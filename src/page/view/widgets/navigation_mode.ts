@@ -4,6 +4,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import type { EntityStore } from '../../collection/entities';
 import type { StorageOwner } from '../../model/user';
+import { drawCloseButton } from '../common/dialog_parts';
 import { Popup } from './popups/popup';
 
 interface Mode {
@@ -51,9 +52,7 @@ export class NavigationMode extends Popup {
     return html`<div class="modal" id="modal-navigation-mode">
       <header>
         <h2>${title}</h2>
-        <button class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
-          <i class="icon-close"></i>
-        </button>
+        ${drawCloseButton()}
       </header>
       <div class="body" role="radiogroup" aria-label=${title}>
         ${modes().map((mode) => this.#drawMode(mode, current === mode.value))}

@@ -7,6 +7,7 @@ import type { UserSettings } from '../../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityStore } from '../../collection/entities';
 import { DateReminder } from '../../model/date_reminder';
+import { drawCloseButton } from '../common/dialog_parts';
 import { Popup } from './popups/popup';
 import { drawReminderExample } from './settings_example';
 
@@ -65,9 +66,7 @@ export class Settings extends Popup {
     return html`<div id="modal-settings" class="modal settings">
       <header>
         <h2>${i18n.getSingular('Settings')}</h2>
-        <button type="button" class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
-          <i class="icon-close"></i>
-        </button>
+        ${drawCloseButton()}
       </header>
       <div class="body">
         ${this.#drawSection('auto-archive', () => this.#drawAutoArchive())}

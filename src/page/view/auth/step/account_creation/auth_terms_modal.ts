@@ -4,6 +4,7 @@ import { Events } from '../../../../base/halvoran/events';
 import { View } from '../../../../base/halvoran/view';
 import { Modal } from '../../../../base/overlay/modal';
 import { setBusy } from '../../../../kit/busy';
+import { drawCloseButton, isChecked } from '../../../common/dialog_parts';
 import { actionLink } from '../../auth_screen';
 
 export interface AuthTermsOptions {
@@ -33,24 +34,14 @@ export class AuthTermsModal extends View<{ close: []; continue: [consent: { mark
     const { termsText, marketingEmailsText, buttonText, closeable, showLogout } = this.#options;
     return html`<div class="modal auth-terms">
       <h2>${i18n.getSingular('Before you go on')}</h2>
-      ${
-        closeable
-          ? html`<button
-              class="btn btn-quiet btn-icon close"
-              title=${i18n.getSingular('Close')}
-              @click=${() => this.modal.hide()}
-            >
-              <i class="icon-close"></i>
-            </button>`
-          : nothing
-      }
+      ${closeable ? drawCloseButton(() => this.modal.hide()) : nothing}
       <label class="choice">
         <input
           type="checkbox"
           class="check"
           id="authTermsModalTermsCheckbox"
           @change=${(event: Event) => {
-            this.#areTermsAccepted = event.target instanceof HTMLInputElement && event.target.checked;
+            this.#areTermsAccepted = isChecked(event);
             this.requestRender();
           }}
         />

@@ -9,6 +9,7 @@ import { PaperItem } from '../../../../model/paper_item';
 import { ProjectBoard } from '../../../../model/project_board';
 import { Task } from '../../../../model/task';
 import type { UploadStore } from '../../../../sync/upload/attachments';
+import { drawCloseButton } from '../../../common/dialog_parts';
 import { drawThumbnail } from '../../../entity/attachments/list_item';
 import { Thumbnails, type ThumbnailStore } from '../../../entity/attachments/thumbnails';
 import { followItem } from '../../../entity/item';
@@ -95,9 +96,7 @@ export class Picker extends Popup {
     return html`<div class="modal cover-picker">
       <header>
         <h2>${this.#title}</h2>
-        <button type="button" class="btn btn-quiet btn-icon close" title=${i18n.getSingular('Close')}>
-          <i class="icon-close"></i>
-        </button>
+        ${drawCloseButton()}
       </header>
       ${this.hasView('cropper') ? this.slot('cropper') : this.#drawChooser()}
     </div>`;
