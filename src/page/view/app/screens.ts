@@ -138,7 +138,7 @@ const noProjects: Screen = {
 };
 
 const mobile: Screen = {
-  icon: 'hv',
+  icon: 'home',
   make: ({ entityManager, options }) =>
     new Mobile({ ...options, api: entityManager.getAPI(), device: conf.device ?? '' }),
 };

@@ -21,7 +21,7 @@ export interface SidebarProps {
 /** What a sidebar of one kind of entity draws in the frame. */
 export type SidebarPanel = Component<SidebarProps>;
 
-/** The panel of each kind. A feature that builds one adds it here. */
+/** The panel of each kind that has a sidebar. */
 const panels: Partial<Record<EntityKind, new () => SidebarPanel>> = {
   PAPER_ITEM: BranchPanel,
   PROJECT_BOARD_ITEM: ElementPanel,

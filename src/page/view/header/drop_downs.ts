@@ -17,10 +17,6 @@ export class DropDowns {
     return this.#open?.name;
   }
 
-  has(name: HeaderPanelName): boolean {
-    return this.panels[name] !== undefined;
-  }
-
   setOpenEntity(kind?: string, id?: string): void {
     this.#place = [kind, id];
     this.#open?.panel.setOpenEntity?.(kind, id);
@@ -29,8 +25,7 @@ export class DropDowns {
   async toggle(name: HeaderPanelName, button: HTMLElement): Promise<void> {
     const request = ++this.#request;
     if (closePopupOf(button)) return;
-    const panel = await this.panels[name]?.({ entityManager: this.entityManager });
-    if (!panel) return;
+    const panel = await this.panels[name]({ entityManager: this.entityManager });
     if (request !== this.#request || !button.isConnected) return panel.remove();
     panel.setOpenEntity?.(...this.#place);
     const popup = openPopover(panel.render().el, {

@@ -5,9 +5,10 @@ import { View } from '../../base/halvoran/view';
 import { startScreen, type TestScreen } from '../../test_screen';
 import { Breadcrumbs, folderItems } from './breadcrumbs';
 import { Header } from './header';
-import type { HeaderPanelEvents, HeaderPanels } from './panels';
+import { type HeaderPanelEvents, type HeaderPanels, headerPanels } from './panels';
 
-const showHeader = (screen: TestScreen, panels: HeaderPanels = {}): Header => {
+const showHeader = (screen: TestScreen, given: Partial<HeaderPanels> = {}): Header => {
+  const panels = { ...headerPanels, ...given };
   const appView = { regions: { subHeader: document.createElement('div') } };
   return screen.show(new Header({ appView, entityManager: screen.entityManager, panels }));
 };
@@ -34,7 +35,6 @@ test('the bell counts the news, opens once however often it is asked to, and clo
   const screen = await startScreen();
   const made: Panel[] = [];
   showHeader(screen, { notifications: () => (made[made.length] = new Panel()) });
-  expect(document.querySelector('#header-search')).toBeNull();
   expect(textOf('#header-notifications')).toBe('');
   screen.entityManager.getCollection('NOTIFICATION').setUndismissedCount(12);
   await expect.poll(() => textOf('#header-notifications')).toBe('12');

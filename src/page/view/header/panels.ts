@@ -18,17 +18,14 @@ export interface HeaderPanel extends View<HeaderPanelEvents> {
 
 export type HeaderPanelName = 'search' | 'video-meetings' | 'notifications';
 type MakePanel = (options: { entityManager: ShellEntityManager }) => HeaderPanel | Promise<HeaderPanel>;
-export type HeaderPanels = Readonly<Partial<Record<HeaderPanelName, MakePanel>>>;
+export type HeaderPanels = Readonly<Record<HeaderPanelName, MakePanel>>;
 
 const search = lazy(() => import('../search/search'));
-
 const meetings = lazy(() => import('../video_meeting/video_meeting_header'));
 const notifications = lazy(() => import('../notifications/notifications'));
 
-/** A feature adds its panel here; the button is there when its panel is. */
 export const headerPanels: HeaderPanels = {
   'video-meetings': async (options) => new (await meetings.load()).VideoMeetingHeader(options),
-
   notifications: async (options) => new (await notifications.load()).Notifications(options),
   search: async (options) => new (await search.load()).Search(options),
 };

@@ -73,8 +73,7 @@ export class HeaderTools extends View {
     ${this.#drawButton('notifications', 'notifications', i18n.getSingular('Notifications'), news)}`;
   }
 
-  #drawButton(name: HeaderPanelName, icon: string, label: string, count = 0): TemplateResult | typeof nothing {
-    if (!this.dropDowns.has(name)) return nothing;
+  #drawButton(name: HeaderPanelName, icon: string, label: string, count = 0): TemplateResult {
     const toggle = ({ currentTarget: button }: Event): void => {
       if (button instanceof HTMLElement) void this.dropDowns.toggle(name, button);
     };

@@ -31,8 +31,7 @@ export interface ModeView extends SubView {
 const mode = <M>(load: () => Promise<M>, make: (module: M, options: ModeOptions) => ModeView) =>
   lazy(async () => make.bind(undefined, await load()));
 
-/** The modes that there are; the switcher offers these. */
-export const modes: Partial<Record<ModeId, ReturnType<typeof mode>>> = {
+export const modes: Readonly<Record<ModeId, ReturnType<typeof mode>>> = {
   visual: mode(
     () => import('./visual'),
     ({ Visual }, options) => new Visual(options),
@@ -59,8 +58,8 @@ export const modes: Partial<Record<ModeId, ReturnType<typeof mode>>> = {
   ),
 };
 
-/** What can't be shown opens as the workflow. */
-export const resolveMode = (asked: string): ModeId => modeIds.find((id) => id === asked && modes[id]) ?? 'column';
+/** An unknown mode opens as the workflow. */
+export const resolveMode = (asked: string): ModeId => modeIds.find((id) => id === asked) ?? 'column';
 
 export const modeLooks: Readonly<Record<ModeId, { icon: string; label: () => string }>> = {
   visual: { icon: 'canvas', label: () => i18n.getSingular('Canvas') },

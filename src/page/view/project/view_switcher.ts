@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
 import type { Project } from '../../model/project';
-import { type ModeId, modeIds, modeLooks, modes } from './modes';
+import { type ModeId, modeIds, modeLooks } from './modes';
 
 /** These are looked at for a moment: their names show only then. */
 const passing: readonly ModeId[] = ['archived', 'feed'];
@@ -24,6 +24,6 @@ export function ProjectViewSwitcher(board: Project, current: ModeId | undefined)
     </button>`;
   };
   return html`<div class="segmented project-view-switcher" role="group" aria-label=${i18n.getSingular('View')}>
-    ${modeIds.filter((id) => modes[id]).map(draw)}
+    ${modeIds.map(draw)}
   </div>`;
 }
