@@ -28,12 +28,6 @@ const zuvoTemplates: readonly (PaperType | undefined)[] = [
   'ZUVO_RADIAL_TEMPLATE',
 ];
 
-const previewImages: Readonly<Record<string, string>> = {
-  organic: '/images/home/mind-maps-organic.svg',
-  radial: '/images/home/radial.svg',
-  capture: '/images/home/mind-maps-capture.svg',
-};
-
 const defaults = (): PaperFields => ({
   ...boardDefaults(),
   publicPermissions: { addBranch: false, comment: false, vote: false },
@@ -171,12 +165,6 @@ export class Paper extends Board<PaperFields, PaperEvents> {
     }
     for (const depth of Object.keys(this.getLevelWidths()).filter(isGone)) builder.removeByKey('levelWidths', depth);
     this.edit(entityManager, builder.getPatches());
-  }
-
-  getDefaultPreviewImageUrl(assetUrl: (path: string) => string): string {
-    const themeId = this.getThemeId() ?? '';
-    const placeholder = Object.hasOwn(previewImages, themeId) ? previewImages[themeId] : undefined;
-    return this.get('previewImageUrl') || assetUrl(placeholder ?? '/images/home/mind-maps.svg');
   }
 
   canDeletePaperItems({

@@ -8,24 +8,10 @@ export interface PaperEvents {
   'subheader:layoutButtonClicked': [];
   /** The places of the items changed: the map has to be laid out again. */
   'paper:layout': [];
-  updateImportance: [
-    change: {
-      paperItemAId: string;
-      paperItemAImportance: number;
-      paperItemBId: string;
-      paperItemBImportance: number;
-    },
-  ];
   'paper:sketch:opened': [];
   'paper:sketch:closed': [];
   hidePopovers: [];
-  enterEditMode: [item: PaperItem];
   applyReaction: [item: PaperItem, emoji: string];
-  showImageUpload: [];
-  showUnsplashUpload: [];
   enterImageEditMode: [];
   leaveImageEditMode: [...args: unknown[]];
-  showCreateAiImageModal: [
-    place: { paperItem?: PaperItem; positionToCreateFloatingEntityAt?: { x: number; y: number } },
-  ];
 }

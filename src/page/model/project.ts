@@ -19,12 +19,6 @@ import type { User } from './user';
 const localViewIds = { CANVAS: 'visual', WORKFLOW: 'column', GANTT: 'gantt' } as const;
 export type DefaultViewId = (typeof localViewIds)[DefaultView];
 
-const previewImages: Readonly<Record<DefaultView, string>> = {
-  CANVAS: '/images/home/task-boards.svg',
-  WORKFLOW: '/images/home/workflow-placeholder.svg',
-  GANTT: '/images/home/gantt.svg',
-};
-
 /** How a person has the tasks of a board ordered: by hand or by due date. */
 export type OrderTasksBy = 'custom' | 'date';
 
@@ -120,10 +114,6 @@ export class Project extends Board<ProjectFields, ProjectEvents> {
   /** Only ordinary boards have a chat that can wait for the user. */
   hasUnreadDiscussion(entityManager: EntityStore): boolean {
     return this.isTypeNormal() && this.hasUnreadMessages(entityManager);
-  }
-
-  getDefaultPreviewImageUrl(assetUrl: (path: string) => string): string {
-    return this.get('previewImageUrl') || assetUrl(previewImages[this.get('defaultView') ?? 'CANVAS']);
   }
 
   protected lastOpenedAt(user: User): string | null | undefined {

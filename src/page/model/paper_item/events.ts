@@ -13,36 +13,10 @@ export interface SelectionOptions {
   shouldUpdateURI?: boolean;
 }
 
-/** What views, gestures and the layout tell the views of one item. Whoever raises a new event adds its row here. */
+/** What is told through one item of a map. */
 export interface PaperItemEvents {
   requestSelection: [item: PaperItem, options?: SelectionOptions];
   requestDeselection: [item: PaperItem, options?: SelectionOptions];
   /** A value that the map's style gives the item changed; without a key any of them may have. */
   styleChanged: [key?: keyof PaperItemFields];
-  themeChanged: [];
-  enterEditMode: [];
-  stopEditing: [];
-  maybeDeleteSoon: [];
-  hoverIn: [];
-  hoverOut: [];
-  showToolbar: [];
-  hideToolbar: [];
-  collapse: [];
-  expand: [done?: () => void];
-  maybeUpdateCollapsedState: [];
-  maybeUpdateStatePositions: [];
-  updateBoxShape: [];
-  updateBoxDimensions: [];
-  updateFloatingIdea: [];
-  updateCategory: [item?: PaperItem];
-  showRelationship: [];
-  hideRelationship: [];
-  updateRelationship: [options?: { animated: boolean }];
-  showParentDrop: [];
-  hideParentDrop: [];
-  showNodeDrop: [];
-  hideNodeDrop: [];
-  fadeInNode: [options: { duration: number }];
-  translate: [by: { tx: number; ty: number }];
-  showToolTip: [options: { enable: boolean; text?: string }];
 }

@@ -37,7 +37,6 @@ export function offerContextMenu(map: PaperView): void {
     const label = item?.getFriendlyTypeName() ?? i18n.getSingular('Mind Map');
     map.addView('context-menu', new ContextMenu({ items, position, label })).render();
   };
-  map.provide({ showContextMenu: show });
   map.on('selectionChanged', close);
   map.on('mouse-drag-start', close);
 

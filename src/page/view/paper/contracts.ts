@@ -63,7 +63,6 @@ export interface MapCommands {
   fold(items: readonly PaperItem[], isFolded: boolean): void;
   canFold(items: readonly PaperItem[], isFolded: boolean): boolean;
   toggleAutoFocus(): void;
-  showContextMenu(item: PaperItem | undefined, at: Point): void;
   /** For a single category, its own style popover. */
   styleItems(items: readonly PaperItem[], anchor?: HTMLElement): void;
   addCategory(items: readonly PaperItem[]): void;
@@ -105,8 +104,6 @@ export interface MapCommands {
   editCategory(category: PaperItem, anchor?: HTMLElement): void;
   /** The bubble with size and place of the selected item's picture. */
   editImage(item: PaperItem): void;
-  /** Asks the right, and says why when it is refused. */
-  attachFiles(item: PaperItem, files: readonly File[]): void;
   showMarkPopover(item: PaperItem, mark: string): void;
   /** For a pasted picture; the floating idea is added only when the picture is taken. */
   showCoverImagePicker(placeholder: PaperItem, file: File): void;

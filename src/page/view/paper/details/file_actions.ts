@@ -10,7 +10,7 @@ import { isIdea } from '../menus/item_entries';
 import type { PaperView } from '../paper';
 import { showUpload } from './picture_actions';
 
-/** Files for an item that come from the clipboard or from a drop, and its citations. */
+/** Files for an item that come from the clipboard, and its citations. */
 export function offerFiles(map: PaperView): void {
   const { entityManager } = map;
   const followed = new WeakSet<EntityFiles>();
@@ -25,7 +25,6 @@ export function offerFiles(map: PaperView): void {
     map.commands.stopEditing?.();
     files.addFiles(added);
   };
-  map.provide({ attachFiles });
 
   map.listenToDom(document, 'paste', (event) => {
     const { target, clipboardData, defaultPrevented } = event;
