@@ -19,6 +19,7 @@ import { drawSpinner } from '../common/states';
 import { drawTool } from '../common/tool_button';
 import { setLook } from '../list/task_look';
 import { TaskContext } from '../task/context';
+import { isKnownGone, noteGone } from './gone';
 import { iconOf } from './icons';
 
 export interface NotificationOptions {
@@ -110,15 +111,22 @@ export class ViewNotification extends View<NotificationViewEvents> {
     id: string | undefined,
     label: string,
   ): Promise<ModelOf<K> | undefined> {
+    const { entityManager, model } = this;
+    const userId = entityManager.user?.id;
+    const findHeld = (): ModelOf<K> | undefined => entityManager.getCollection(type).get(id) as ModelOf<K> | undefined;
     return new Promise((resolve) => {
-      const error = ({ status }: { status: number }): void => {
-        const isGone = status === 403 || status === 404;
-        const held = isGone ? undefined : (this.entityManager.getCollection(type).get(id) as ModelOf<K> | undefined);
+      const fail = (isGone: boolean): void => {
+        const held = isGone ? undefined : findHeld();
         if (!held) this.state = isGone ? { kind: 'gone', label } : { kind: 'unreachable' };
         resolve(held);
       };
-      if (!id || this.isRemoved) error({ status: 404 });
-      else this.entityManager.retrieveEntity({ type, id, skipDefaultErrorHandling: true, success: resolve, error });
+      if (!id || this.isRemoved || (!findHeld() && isKnownGone(userId, model.id, id))) return fail(true);
+      const error = ({ status }: { status: number }): void => {
+        const isGone = status === 403 || status === 404;
+        if (isGone) noteGone(userId, model.id, id);
+        fail(isGone);
+      };
+      entityManager.retrieveEntity({ type, id, skipDefaultErrorHandling: true, success: resolve, error });
     });
   }
 

@@ -172,6 +172,26 @@ test.each([
   expect([sentences(), textsOf('.not-available')]).toEqual([['Ben removed you from Mind Map Plans.'], lines]);
 });
 
+test('a board that is gone is not asked for at the next opening, and shows again once it is back', async () => {
+  const screen = await startScreen();
+  aNotification(screen, 'PAPER', { type: 'MEMBER_REMOVED', paperId: 'lost', sourceUserEntityXml: 'Ben' });
+  const first = openPanel(screen);
+  (await screen.call('/lost')).answer(404, {});
+  await expect.poll(() => textsOf('.not-available')).toHaveLength(1);
+  first.remove();
+
+  const retrieve = vi.spyOn(screen.entityManager, 'retrieveEntity');
+  const second = openPanel(screen);
+  await expect.poll(() => textsOf('.not-available')).toHaveLength(1);
+  expect(retrieve).not.toHaveBeenCalled();
+  second.remove();
+
+  screen.put('PAPER', { _id: 'lost', name: 'Plans' });
+  openPanel(screen);
+  await expect.poll(() => textsOf('.notification .spinner')).toEqual([]);
+  expect(textsOf('.not-available')).toEqual([]);
+});
+
 test('paging goes on from the oldest that was loaded, also when that has been dismissed', async () => {
   const screen = await startScreen();
   aNotification(screen, 'PRO_TEAM_INVITE_REVOKED', {}, 'First', 1);
