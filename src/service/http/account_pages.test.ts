@@ -1,5 +1,6 @@
 import { chromium, type Page } from 'playwright';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { servicePrefixes } from '../../shared/protocol/routes';
 import { findChromium } from '../../../tools/chromium.js';
 import { startTestService, TestClient, type TestService } from '../test_service';
 import { appCode } from './secrets';
@@ -34,6 +35,15 @@ test('the link to the account site is good for one visit, and leads nowhere else
   expect((await fetch(address, { redirect: 'manual' })).status).toBe(401);
   const headers = { Cookie: entered.headers.get('set-cookie')?.split(';')[0] ?? '', Origin: 'http://127.0.0.1:1' };
   expect((await fetch(`${service.url}/account/app/start`, { method: 'POST', headers })).status).toBe(403);
+});
+
+test.each([
+  ['/account/request-demo', 'nobody to ask for a demo'],
+  ['/account/notifications', 'under the bell'],
+  [`${servicePrefixes.webapp}/help/task-board-permissions`, 'Assigned Tasks'],
+  [`${servicePrefixes.webapp}/leave-review/?utm_content=5-star-review`, 'collects no ratings'],
+])('the link to %s is answered with what it asks', async (path, text) => {
+  expect(await (await fetch(service.url + path)).text()).toContain(text);
 });
 
 test('whoever guesses passwords on the account site is told to wait', async () => {

@@ -38,6 +38,24 @@ const overview = ({ email, account }: Visitor, error = ''): Page =>
     { status: error ? 422 : 200 },
   );
 
+/** What the program links to, and a service of one's own has not. */
+const lacking: ReadonlyMap<string, readonly [title: string, text: string]> = new Map([
+  [
+    '/notifications',
+    [
+      'Notifications',
+      'This service sends no mail, so there is nothing to set here. All notifications stand under the bell in Zuvo.',
+    ],
+  ],
+  [
+    '/request-demo',
+    [
+      'Request a demo',
+      'This service runs on your own computer, so there is nobody to ask for a demo. The templates under "New" show what Zuvo can do.',
+    ],
+  ],
+]);
+
 function enrolment({ email }: Visitor, secret: string, error = ''): Page {
   const code = qrcode(0, 'M');
   code.addData(`otpauth://totp/Zuvo:${encodeURIComponent(email)}?secret=${secret}&issuer=Zuvo`);
@@ -133,6 +151,8 @@ export function accountPages(core: Core, accounts: Accounts): (request: Incoming
   return async (request, url) => {
     const path = url.pathname.slice(root.length);
     if (path === '/auth-one-time') return enter(url);
+    const [title, text] = lacking.get(path) ?? [];
+    if (title) return new Page(pageHtml(title, `<p>${text}</p>`));
     const visitor = visitorOf(request);
     if (!visitor) return signInAgain();
     if (request.method !== 'POST') return overview(visitor);

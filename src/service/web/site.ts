@@ -4,6 +4,11 @@ import type { Core } from '../core/core';
 import { Page } from '../http/answers';
 import { pageHtml } from '../http/html';
 
+const roles =
+  'An Admin may change everything, also the settings and what others may do. A Member adds and changes what is on the board; ' +
+  'its settings say whether Members may delete things and add people. With Read Only one sees the board and changes nothing on it.';
+const noReviews = 'This service runs on your own computer. It collects no ratings and passes none on.';
+
 /** What a product's web site has to say, and a service of one's own has not. */
 const sitePages: readonly (readonly [path: string, title: string, text: string])[] = [
   [
@@ -19,6 +24,20 @@ const sitePages: readonly (readonly [path: string, title: string, text: string])
   ['/privacy-policy/', 'Privacy Policy', 'This service runs on your own computer, and all that you write stays on it.'],
   ['/jump/account/', 'Email preferences', 'This service runs on your own computer and sends no mail.'],
   ['/zuvo-video-meeting/', 'Video meeting', 'Built-in video meetings are not available on this service.'],
+  ['/help/mind-map-permissions', 'Permissions on a Mind Map', roles],
+  [
+    '/help/task-board-permissions',
+    'Permissions on a Task Board or Whiteboard',
+    `${roles} On a Task Board, somebody with Assigned Tasks sees and works on only the tasks that are assigned to them.`,
+  ],
+  [
+    '/jump/web-app/assigning-tasks/',
+    'Assigning tasks',
+    'Open a task and add a person to its assignees, or drag their face from the list of members onto it. The task then appears in their planner.',
+  ],
+  ['/provide-feedback/', 'Thank you', noReviews],
+  ['/leave-review/', 'Thank you', noReviews],
+  ['/jump/social/', 'Thank you', noReviews],
 ];
 
 /** The addresses of boards and of what stands on them. */
