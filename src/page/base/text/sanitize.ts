@@ -30,14 +30,28 @@ let purifier: DOMPurify | undefined;
 /** The one way for HTML from outside into the page. Links lead to the web and to e-mail only; others become their text. */
 export function sanitizeHtml(html: string): string {
   purifier ??= makePurifier();
-  return purifier.sanitize(html, {
+  return purifier.sanitize(withoutPageParts(html), {
     ALLOWED_TAGS: tags.split(' '),
     ALLOWED_ATTR: attributes.split(' '),
+    // Every other value is held to the form of an address below.
+    ADD_URI_SAFE_ATTR: attributes.split(' ').filter((name) => name !== 'href' && name !== 'src'),
     ALLOW_DATA_ATTR: false,
     ALLOW_ARIA_ATTR: false,
     // Also a place on this page's own origin, such as a packaged picture; "//" and "/\" would be other origins.
     ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|\/(?![/\\]))/i,
   });
+}
+
+/**
+ * The purifier drops these too, but only after it has put them into a document, where the browser reports each to the console as an
+ * offence against the page's policy. In a template nothing takes effect.
+ */
+function withoutPageParts(html: string): string {
+  if (!/<(?:style|base|link|object|embed)/i.test(html)) return html;
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  for (const part of template.content.querySelectorAll('style, base, link, object, embed')) part.remove();
+  return template.innerHTML;
 }
 
 function makePurifier(): DOMPurify {
