@@ -1,4 +1,5 @@
 import { i18n } from '../../shared/i18n/current';
+import { textIn } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
 import { Alert } from '../base/alert/alert';
@@ -16,7 +17,6 @@ import {
   isBoardContent,
   isEntityContent,
   isInbox,
-  textIn,
 } from './entity_content';
 import type { Session } from './session';
 

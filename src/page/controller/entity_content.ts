@@ -54,10 +54,5 @@ export const contentIdOf = (entity: AnyEntity): EntityContentId | undefined => {
     .find((contentId) => entityContents[contentId].kind === kind);
 };
 
-export function textIn(record: object, name: string): string | undefined {
-  const value: unknown = Reflect.get(record, name);
-  return typeof value === 'string' && value ? value : undefined;
-}
-
 /** A person's inbox is no board of its own: its tasks stand in the planner. */
 export const isInbox = (board: AnyEntity): boolean => board instanceof Project && board.isTypeInbox();

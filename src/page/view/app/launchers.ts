@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import { textIn } from '../../../shared/json';
 import { hasAbility } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
@@ -29,11 +30,6 @@ export interface MemberImport {
   add: AddContacts;
 }
 type AddContacts = (contacts: readonly User[]) => void;
-
-const textIn = (record: Options, name: string): string | undefined => {
-  const value = record[name];
-  return typeof value === 'string' && value ? value : undefined;
-};
 
 /** Opens the dialogs of all features, so that they outlive the view that asked for them. */
 export class Launchers {

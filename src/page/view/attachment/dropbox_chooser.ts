@@ -1,8 +1,8 @@
 import type { TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { isRecord } from '../../../shared/json';
+import { isRecord, textIn } from '../../../shared/json';
 import { isOpenableAddress } from '../../base/text/web_address';
-import { ChooserFrame, textIn } from '../google/chooser_frame';
+import { ChooserFrame } from '../google/chooser_frame';
 import { drawChooser, drawFailure } from '../google/connection';
 import { Popup } from '../widgets/popups/popup';
 

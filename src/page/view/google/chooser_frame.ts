@@ -38,8 +38,3 @@ export class ChooserFrame extends View {
     this.own(() => removeEventListener('message', listen));
   }
 }
-
-export const textIn = (record: Message, name: string): string | undefined => {
-  const value = record[name];
-  return typeof value === 'string' && value ? value : undefined;
-};

@@ -1,10 +1,10 @@
 import type { TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { isRecord } from '../../../shared/json';
+import { isRecord, textIn } from '../../../shared/json';
 import { isOpenableAddress } from '../../base/text/web_address';
 import type { Auth } from '../../sync/api/auth';
 import { Popup } from '../widgets/popups/popup';
-import { ChooserFrame, textIn } from './chooser_frame';
+import { ChooserFrame } from './chooser_frame';
 import { drawChooser, drawWaiting, type Waiting, waitingAfter } from './connection';
 
 export interface DriveDocument {

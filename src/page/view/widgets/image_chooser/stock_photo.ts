@@ -1,3 +1,5 @@
+import { textIn } from '../../../../shared/json';
+
 /** A photo as the photo library describes it. */
 export interface StockPhoto {
   id: string;
@@ -14,10 +16,7 @@ const fieldsOf = (value: unknown, name: string): Fields => {
   const found: unknown = typeof value === 'object' && value ? Reflect.get(value, name) : undefined;
   return typeof found === 'object' && found ? { ...found } : {};
 };
-const textOf = (fields: Fields, name: string): string => {
-  const text = fields[name];
-  return typeof text === 'string' ? text : '';
-};
+const textOf = (fields: Fields, name: string): string => textIn(fields, name) ?? '';
 /** Never an address that runs something. */
 const addressOf = (fields: Fields, name: string): string => {
   const text = textOf(fields, name);
