@@ -1,5 +1,6 @@
 import { i18n } from '../../shared/i18n/current';
 import { conf } from '../base/conf';
+import { isWebAddress } from '../base/text/web_address';
 import type { VideoMeeting } from '../model/video_meeting';
 import type { Controller } from './controller';
 import type { Session } from './session';
@@ -21,7 +22,7 @@ export class Meetings {
       const isHost = videoMeeting.isHost(entityManager.user?.id);
       const address = (isHost && videoMeeting._zoomApiStartUrl) || joinUrl;
       // The address comes from whoever made the meeting.
-      if (!address || !/^https?:/i.test(address)) return;
+      if (!address || !isWebAddress(address)) return;
       videoMeeting.joinMeeting(entityManager);
       window.open(address, '_blank', 'noopener');
     } else if (conf.runEnv === 'desktop') this.#openWindow(videoMeeting);

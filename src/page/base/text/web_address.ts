@@ -1,6 +1,8 @@
 /** Whether a stored address may be opened. Behind any other kind may stand a script or a program. */
 export const isOpenableAddress = (address: string): boolean => /^(?:https?:\/\/|mailto:)/i.test(address.trim());
 
+export const isWebAddress = (address: string): boolean => /^https?:/i.test(address);
+
 /** A typed web address written out in full; nothing for words that are none. Its scheme may be left out. */
 export function webAddressOf(typed: string): string | undefined {
   const text = typed.trim();

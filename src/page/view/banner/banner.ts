@@ -4,6 +4,7 @@ import { i18n } from '../../../shared/i18n/current';
 import type { Banner as BannerRecord } from '../../../shared/protocol/routes';
 import { View } from '../../base/halvoran/view';
 import { sanitizeHtml } from '../../base/text/sanitize';
+import { isOpenableAddress } from '../../base/text/web_address';
 
 /** One notice of the service, in a strip over the sheet. */
 export class Banner extends View<{ 'event:dismiss': [] }> {
@@ -24,7 +25,7 @@ export class Banner extends View<{ 'event:dismiss': [] }> {
     return html`<div class="banner" role="status">
       <i class="icon-info"></i><span>${unsafeHTML(sanitizeHtml(mainText))}</span>
       ${
-        isSafeAddress(actionUrl)
+        isOpenableAddress(actionUrl)
           ? html`<a class="btn small" href=${actionUrl} target="_blank" rel="noopener noreferrer">${actionText}</a>`
           : nothing
       }
@@ -39,5 +40,3 @@ export class Banner extends View<{ 'event:dismiss': [] }> {
     </div>`;
   }
 }
-
-const isSafeAddress = (address: string): boolean => /^(?:https?|mailto):/i.test(address);

@@ -5,6 +5,7 @@ import { hasAbility } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { openDialog } from '../../base/overlay/dialog';
+import { isWebAddress } from '../../base/text/web_address';
 import type { MenuItem } from '../../kit/menu';
 import { Discussion } from '../../model/discussion';
 import type { Paper } from '../../model/paper';
@@ -96,7 +97,7 @@ async function askZoom(
   ) {
     return { id, joinUrl, startUrl, password };
   }
-  if (typeof authorizeUrl === 'string' && /^https?:\/\//i.test(authorizeUrl)) {
+  if (typeof authorizeUrl === 'string' && isWebAddress(authorizeUrl)) {
     const result = await openDialog(new ZoomAuthorize({ authorizeUrl }));
     return result?.tryApiOnClose ? askZoom(store, request) : undefined;
   }

@@ -2,6 +2,7 @@ import type { AttachmentEntry } from '../../../../shared/protocol/fields/entries
 import { isEmojiAddress } from '../../../base/emoji/catalogue';
 import { Events } from '../../../base/halvoran/events';
 import type { View } from '../../../base/halvoran/view';
+import { isWebAddress } from '../../../base/text/web_address';
 import type { ShellEntityManager } from '../../app/contracts';
 import type { Item } from '../elements';
 
@@ -47,7 +48,7 @@ export class Pictures {
     if (state?.kind === 'asked') return 'waiting';
     if (state && (state.tried === tryOf(item) || state.tried === 'for good')) return 'failed';
     if (type === 'EMOJI') return isEmojiAddress(url) ? { address: url } : 'failed';
-    if (type === 'UNSPLASH') return /^https?:/i.test(url) ? { address: url } : 'failed';
+    if (type === 'UNSPLASH') return isWebAddress(url) ? { address: url } : 'failed';
     this.#states.set(url, { kind: 'asked', done: this.#ask(item, entry) });
     return 'waiting';
   }

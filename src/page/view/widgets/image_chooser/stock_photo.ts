@@ -1,4 +1,5 @@
 import { textIn } from '../../../../shared/json';
+import { isWebAddress } from '../../../base/text/web_address';
 
 /** A photo as the photo library describes it. */
 export interface StockPhoto {
@@ -20,7 +21,7 @@ const textOf = (fields: Fields, name: string): string => textIn(fields, name) ??
 /** Never an address that runs something. */
 const addressOf = (fields: Fields, name: string): string => {
   const text = textOf(fields, name);
-  return /^https?:/i.test(text) ? text : '';
+  return isWebAddress(text) ? text : '';
 };
 
 /** None without a name and something to show. */
