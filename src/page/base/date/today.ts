@@ -1,11 +1,11 @@
 import { calculateServerTime } from '../server_time/server_time';
 
-const pad = (value: number): string => String(value).padStart(2, '0');
+export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
 /** The calendar day "YYYY-MM-DD" that clocks here show at the instant. Quick enough for thousands of messages. */
 export function localDayOf(instant: string | Date): string {
   const date = new Date(instant);
-  return `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 
 export const today = (): string => localDayOf(calculateServerTime());

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { startOfWeek } from '../../../shared/days';
 import { i18n } from '../../../shared/i18n/current';
 import { today } from '../../base/date/today';
 import { createMomentFast, getFormattedMyPeopleColumnGroupHeader } from '../../base/date/util';
@@ -8,7 +9,7 @@ import type { User } from '../../model/user';
 import type { ShellEntityManager } from '../app/contracts';
 import type { AddTaskOptions } from '../column/add_task';
 import { ColumnGroup } from '../column/column_group';
-import { type Exchange, mondayOf, peopleQueryOf } from './tasks/periods';
+import { type Exchange, peopleQueryOf } from './tasks/periods';
 
 interface PeriodOptions {
   entityManager: ShellEntityManager;
@@ -38,7 +39,7 @@ function describe(view: PeopleView, task: Task): string {
 export class PersonOverviewTasksColumnGroup extends ColumnGroup {
   constructor(private readonly options: PeriodOptions) {
     const { entityManager, person, exchange, periodStart, getView } = options;
-    const isThisWeek = periodStart >= mondayOf(today());
+    const isThisWeek = periodStart >= startOfWeek(today());
     super({
       entityManager,
       identifier: `person-column-group-${exchange}-${periodStart}`,

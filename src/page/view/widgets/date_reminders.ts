@@ -11,6 +11,7 @@ import {
 } from '../../../shared/protocol/fields/date_reminder';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Alert } from '../../base/alert/alert';
+import { twoDigits } from '../../base/date/today';
 import { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
@@ -19,7 +20,7 @@ import { generateAttributes } from '../../model/date_reminder/util';
 import { hasTaskPermission } from '../../model/permissions/permissions';
 import type { Task } from '../../model/task';
 import { drawSelect } from './select_template';
-import { drawTime, twoDigits } from './time_template';
+import { drawTime } from './time_template';
 
 export interface DateRemindersOptions {
   entityManager: EntityStore;

@@ -5,6 +5,7 @@ import { defaultRemindBefore } from '../../../shared/derive/date_reminder';
 import { i18n } from '../../../shared/i18n/current';
 import type { UserSettings } from '../../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { twoDigits } from '../../base/date/today';
 import type { EntityStore } from '../../collection/entities';
 import { DateReminder } from '../../model/date_reminder';
 import { drawCloseButton } from '../common/dialog_parts';
@@ -32,7 +33,7 @@ type Setting =
 const durations = [0, 1, 2, 3, 4, 5, 10, 15, 20, 30, 45, 60, 90];
 const hours = Array.from({ length: 24 }, (_, hour) => hour);
 const minutes = Array.from({ length: 12 }, (_, part) => part * 5);
-const twoDigits = (number: number): string => String(number).padStart(2, '0');
+
 const savedForMs = 2500;
 
 /** How the program behaves for the signed-in person. Each choice is written at once. */

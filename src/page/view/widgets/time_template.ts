@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { twoDigits } from '../../base/date/today';
 import { drawSelect } from './select_template';
 
 export interface TimeOfDay {
@@ -9,8 +10,6 @@ export interface TimeOfDay {
 
 const hours = Array.from({ length: 24 }, (_, hour) => hour);
 const minutes = Array.from({ length: 12 }, (_, step) => step * 5);
-
-export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
 /** The hour and the minute of the 24-hour clock. */
 export function drawTime(time: TimeOfDay, onChange: (time: TimeOfDay) => void, onRefused?: () => void): TemplateResult {

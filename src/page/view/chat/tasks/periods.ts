@@ -1,4 +1,4 @@
-import { addDays } from '../../../../shared/days';
+import { addDays, startOfWeek } from '../../../../shared/days';
 import type { PeopleView } from '../../../collection/task';
 import type { Task } from '../../../model/task';
 import type { PeopleQuery } from '../../../model/task_reader';
@@ -36,11 +36,9 @@ export const timeOfTask = (view: PeopleView, task: Task): string =>
   ((task.isCompleted() || task.isArchived()) && task.get('completedAt')) ||
   (task.getLastAssignedAtOrCreatedAt(peopleQueryOf(view, task)) ?? task.get('createdAt'));
 
-export const mondayOf = (day: string): string => addDays(day, -((new Date(day).getUTCDay() + 6) % 7));
-
 /** The first day of the period that a day lies in: each day of this week is one, then last week, then months. */
 export function periodStartOf(day: string, now: string): string {
-  const monday = mondayOf(now);
+  const monday = startOfWeek(now);
   if (day >= monday) return day;
   const lastMonday = addDays(monday, -7);
   return day >= lastMonday ? lastMonday : `${day.slice(0, 8)}01`;

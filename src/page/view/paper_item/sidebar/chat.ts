@@ -2,7 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { i18n } from '../../../../shared/i18n/current';
 import type { CommentEntry } from '../../../../shared/protocol/fields/entries';
-import { createMomentFast, getFormattedDateDiscussionHeader } from '../../../base/date/util';
+import { localDayOf } from '../../../base/date/today';
+import { getFormattedDateDiscussionHeader } from '../../../base/date/util';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import type { ShellEntityManager } from '../../app/contracts';
@@ -20,7 +21,7 @@ const namespace = 'chat-comments';
 /** Pixels from an end of the list that count as being there. */
 const reach = 40;
 
-const dayOf = ({ addedAt }: CommentEntry): string => createMomentFast(addedAt).format('YYYY-MM-DD');
+const dayOf = ({ addedAt }: CommentEntry): string => localDayOf(addedAt);
 
 /** The comments and files of an item by day, the newest at the end, and the field for the next one. */
 export class CommentsTab extends View {
