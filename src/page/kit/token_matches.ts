@@ -1,3 +1,5 @@
+import { plainLetters } from '../base/text/util';
+
 export interface TokenOption {
   id: string;
   name: string;
@@ -16,13 +18,11 @@ interface Search<T> {
 /** No list that people read is longer; more letters find the rest. */
 const mostMatches = 100;
 
-const plain = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
-
 /** The options in which every typed word begins some word come first, then those that merely hold all of them. */
 export function findMatches<T extends TokenOption>(options: readonly T[], search: Search<T>): Match<T>[] {
-  const words = plain(search.text).split(/\s+/).filter(Boolean);
+  const words = plainLetters(search.text).split(/\s+/).filter(Boolean);
   const ranked = options.flatMap((option) => {
-    const text = plain(search.searchText(option));
+    const text = plainLetters(search.searchText(option));
     if (!words.every((word) => text.includes(word))) return [];
     const startsAll = words.every((word) => ` ${text}`.includes(` ${word}`));
     const group = search.groups.indexOf(option.group ?? '');

@@ -32,6 +32,16 @@ export function clipAndEscape({ text, maxLength, wrapInSpan = false, wrapInBdi =
   return wrapInSpan ? withTitle(clipped, escapeHtml(text), wrapInBdi) : clipped;
 }
 
+/** At most so many characters, the last of them "…" when it was longer. An emoji counts as one, and line breaks stay. */
+export function shorten(text: string, most = 30): string {
+  const letters = Array.from(text);
+  if (letters.length <= most) return text;
+  return `${letters
+    .slice(0, most - 1)
+    .join('')
+    .trim()}…`;
+}
+
 function withTitle(clipped: string, title: string, wrapInBdi: boolean): string {
   const span = `<span title="${title}">${clipped}</span>`;
   return wrapInBdi ? `<bdi>${span}</bdi>` : span;

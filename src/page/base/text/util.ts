@@ -28,6 +28,9 @@ export function prettyJoin(names: readonly string[]): string {
 export const containsSubString = (text: string, searched: string): boolean =>
   text.toLowerCase().includes(searched.toLowerCase());
 
+/** For comparing what is typed: without accents and capitals. */
+export const plainLetters = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+
 const noElements: ReadonlySet<string> = new Set();
 
 /** What a reader sees of a text in entity markup. */

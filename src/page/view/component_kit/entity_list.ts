@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { View } from '../../base/halvoran/view';
+import { plainLetters } from '../../base/text/util';
 import { nextIndex } from '../../kit/menu';
 
 export interface EntityRow {
@@ -16,7 +17,6 @@ export interface EntityRow {
 }
 
 let lastId = 0;
-const plain = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
 /** A search field over rows. The focus stays in the field; the arrows and Enter work the rows. */
 export class EntityList extends View {
@@ -39,7 +39,7 @@ export class EntityList extends View {
   setRows(rows: readonly EntityRow[]): void {
     this.#rows = rows;
     const isFound = ({ name, isRepeated }: EntityRow): boolean =>
-      !isRepeated && this.#words.every((word) => plain(name).includes(word));
+      !isRepeated && this.#words.every((word) => plainLetters(name).includes(word));
     this.#shown = this.#words.length ? rows.filter(isFound) : rows;
     const active = this.#active ?? this.#shown.findIndex(({ isChosen }) => isChosen);
     this.#active = Math.max(0, Math.min(active, this.#shown.length - 1));
@@ -111,7 +111,7 @@ export class EntityList extends View {
 
   readonly #onInput = ({ target }: Event): void => {
     if (!(target instanceof HTMLInputElement)) return;
-    this.#words = plain(target.value).split(/\s+/).filter(Boolean);
+    this.#words = plainLetters(target.value).split(/\s+/).filter(Boolean);
     this.#active = 0;
     this.setRows(this.#rows);
     this.showActive();

@@ -4,11 +4,11 @@ import { getFormattedDateShort } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { singularMarkup } from '../../base/i18n/markup';
+import { shorten } from '../../base/text/clip';
 import type { EntityStore } from '../../collection/entities';
 import type { User } from '../../model/user';
 import { drawFace } from '../avatar/face_template';
 import { attachEventHandlers } from '../common/entity_links';
-import { shorten } from './component/field';
 
 export interface CreatedByOptions {
   entityManager: EntityStore;

@@ -3,6 +3,7 @@ import { classMap } from 'lit-html/directives/class-map.js';
 import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../shared/i18n/current';
 import type { SubView } from '../../base/halvoran/view';
+import { shorten } from '../../base/text/clip';
 import { Task } from '../../model/task';
 import type { DetailsOptions } from '../app/details_views';
 import { makeAttachmentTarget } from '../attachment/attachment_drag';
@@ -14,7 +15,7 @@ import { EntitySidebar, type SidebarOptions, type SidebarTab } from '../entity/s
 import { setLook } from '../list/task_look';
 import { Ticks } from '../list/task_ticks';
 import { deleteTask } from './actions';
-import { shorten, withButton } from './component/field';
+import { withButton } from './component/field';
 import { openTaskBoard } from './component/location';
 import { Checklist } from './component/subtasks';
 import { TaskTitle } from './component/title';
@@ -70,7 +71,7 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
     return this;
   }
 
-  /** Typed text is kept as a draft; files that wait in the comment field would be lost, which is said once. */
+  /** Files that wait in the comment field come back with its draft, but not after a restart: it is said once that they are unsent. */
   canClose(): boolean {
     const tab = this.getView('tab');
     if (this.#hasRefusedClosing || !(tab instanceof Feed) || !tab.hasPendingAttachments()) return true;

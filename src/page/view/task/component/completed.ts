@@ -4,6 +4,7 @@ import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { getFormattedDateShort } from '../../../base/date/util';
 import { settle } from '../../../base/halvoran/settle';
 import { pluralMarkup, singularMarkup } from '../../../base/i18n/markup';
+import { shorten } from '../../../base/text/clip';
 import { prettyJoin } from '../../../base/text/util';
 import { drawFace } from '../../avatar/face_template';
 import { rainConfetti } from '../../widgets/task/confetti';
@@ -15,7 +16,7 @@ import {
 } from '../../widgets/task/say_congrats_button';
 import type { User } from '../../../model/user';
 import type { Layout, TaskContext } from '../context';
-import { drawAction, drawName, shorten, TaskField } from './field';
+import { drawAction, drawName, TaskField } from './field';
 
 const mostFaces = 16;
 

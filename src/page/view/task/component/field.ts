@@ -3,6 +3,7 @@ import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
 import type { EventsOf } from '../../../base/halvoran/emitter';
 import { type SubView, View } from '../../../base/halvoran/view';
+import { shorten } from '../../../base/text/clip';
 import type { TaskContext } from '../context';
 
 // oxlint-disable-next-line typescript/no-empty-object-type -- no events of its own
@@ -76,16 +77,6 @@ export const drawUploadProgress = (percent: number | undefined): unknown =>
         style=${styleMap({ '--value': `${percent}%` })}
         ><i></i
       ></span>`;
-
-/** At most so many characters, the last of them "…" when it was longer. */
-export function shorten(text: string, most = 30): string {
-  const letters = Array.from(text);
-  if (letters.length <= most) return text;
-  return `${letters
-    .slice(0, most - 1)
-    .join('')
-    .trim()}…`;
-}
 
 /** A name that has the whole of it as tooltip when it was cut. */
 export function drawName(name: string, most = 30): TemplateResult {

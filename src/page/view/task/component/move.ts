@@ -1,6 +1,7 @@
 import { i18n } from '../../../../shared/i18n/current';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Alert } from '../../../base/alert/alert';
+import { shorten } from '../../../base/text/clip';
 import { prettyJoin } from '../../../base/text/util';
 import {
   calculateNextTaskGroupListPosition,
@@ -11,7 +12,6 @@ import type { Paper } from '../../../model/paper';
 import { hasTaskPermission } from '../../../model/permissions/permissions';
 import type { Project } from '../../../model/project';
 import type { TaskContext } from '../context';
-import { shorten } from './field';
 
 export interface TaskPlace {
   projectId: string | null;

@@ -3,9 +3,10 @@ import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { toImage } from '../../../base/emoji/convert';
 import { pluralMarkup, singularMarkup } from '../../../base/i18n/markup';
+import { shorten } from '../../../base/text/clip';
 import { prettyJoin } from '../../../base/text/util';
 import type { User } from '../../../model/user';
-import { drawName, shorten, withButton } from '../../task/component/field';
+import { drawName, withButton } from '../../task/component/field';
 import type { TaskContext } from '../../task/context';
 import { burstConfetti } from './confetti';
 

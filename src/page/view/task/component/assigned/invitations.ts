@@ -3,12 +3,11 @@ import type { MemberInvite } from '../../../../../shared/protocol/message';
 import { Alert } from '../../../../base/alert/alert';
 import { conf } from '../../../../base/conf';
 import { settle } from '../../../../base/halvoran/settle';
-import { prettyJoin } from '../../../../base/text/util';
+import { shorten } from '../../../../base/text/clip';
 import { increment, track } from '../../../../base/tracking/tracking';
 import type { User } from '../../../../model/user';
-import { addressUser, toMemberInvite } from '../../../members/invites';
+import { addressUser, tellNotAdded, toMemberInvite } from '../../../members/invites';
 import type { Layout, TaskContext } from '../../context';
-import { shorten } from '../field';
 
 /** Everybody who may be given the task, whether they have it or not. */
 export function findPotentialAssignees(context: TaskContext): User[] {
@@ -36,11 +35,7 @@ export function inviteAndAssign(context: TaskContext, emails: string[], layout: 
   const processedCallback = ({ status }: { status: number }): void => {
     if (status >= 200 && status < 300) return;
     onFailure();
-    Alert.error(
-      i18n.getSingular('{{emails}} could not be added. Please check you are online and try again.', {
-        emails: prettyJoin(emails),
-      }),
-    );
+    tellNotAdded(emails);
   };
   const assignToTaskId = task.id;
   if (board) {
