@@ -70,3 +70,12 @@ export function drawFontRow(
     <div id="toggle-board-font" class="end" ${ref(mount)}></div>
   </div>`;
 }
+
+export type OptionRows = readonly (TemplateResult | false | undefined)[];
+
+/** The rows that are offered, under a title; nothing when there are none. */
+export const drawOptionSection = (title: string, rows: OptionRows): unknown =>
+  rows.some(Boolean)
+    ? html`<p class="menu-title">${title}</p>
+        ${rows.map((row) => row || nothing)}`
+    : nothing;

@@ -9,7 +9,6 @@ import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { isLight } from '../../base/luminance/util';
-import { getVideo } from '../../base/video/util';
 import type { Size } from '../../canvas/scroller/engine';
 import type { ProjectBoard as Board } from '../../model/project_board';
 import type { ContentView, ScreenEvents, ShellEntityManager } from '../app/contracts';
@@ -19,7 +18,7 @@ import { drawLoadFailure } from '../common/states';
 import { Loading } from '../loading/loading';
 import type { TourRequest } from '../members_bar/bus_events';
 import { TaskBar } from '../task_bar/task_bar';
-import { VideoPopup } from '../video/popup';
+import { playVideo } from '../video/popup';
 import type { CreateOptions } from './bus_events';
 import { Canvas } from './canvas/canvas';
 import { colourOf } from './elements';
@@ -255,11 +254,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
 
   #onClickWatchVideo(event: Event | undefined): void {
     event?.preventDefault();
-    const video = getVideo('whiteboards');
-    if (!video) return;
-    const popup = this.replaceView('video-popup', new VideoPopup(video));
-    popup.on('view:closed', () => this.removeView('video-popup'));
-    popup.render();
+    playVideo(this, 'whiteboards');
   }
 
   /** A guided tour asks for something to be switched on or off. */

@@ -7,7 +7,7 @@ import type { Task } from '../../model/task';
 import type { DetailsView, ShellEntityManager } from '../app/contracts';
 import { drawTool } from '../common/tool_button';
 import { setLook } from '../list/task_look';
-import { VideoPopup } from '../video/popup';
+import { playVideo } from '../video/popup';
 import {
   askToMoveTask,
   bindCopyLink,
@@ -235,9 +235,7 @@ export class Edit extends TaskField implements DetailsView {
   #drawVideoPrompt(): unknown {
     const video = getVideo('taskSidebar');
     if (!video || this.context.entityManager.user?.hasSeenInfoMessage('VIDEO_PROMPT_TASK_SIDEBAR')) return nothing;
-    return drawAction('video', i18n.getSingular('Watch a video'), () => {
-      this.hold('video', new VideoPopup(video)).on('view:closed', () => this.removeView('video'));
-    });
+    return drawAction('video', i18n.getSingular('Watch a video'), () => playVideo(this, 'taskSidebar'));
   }
 
   #showHistory(isShown: boolean): void {

@@ -1,8 +1,9 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import type { View } from '../../base/halvoran/view';
 import { track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
-import type { TutorialVideo } from '../../base/video/util';
+import { getVideo, type TutorialVideo, type VideoKey } from '../../base/video/util';
 import { Popup } from '../widgets/popups/popup';
 
 export type VideoPopupOptions = Pick<TutorialVideo, 'embedUrl'> &
@@ -35,4 +36,13 @@ export class VideoPopup extends Popup {
       <button class="btn btn-icon close-button" title=${i18n.getSingular('Close')}><i class="icon-close"></i></button>
     </div>`;
   }
+}
+
+/** Plays the video, if there is one, until it is closed or its owner goes. */
+export function playVideo(owner: Pick<View, 'replaceView' | 'removeView'>, key: VideoKey): void {
+  const video = getVideo(key);
+  if (!video) return;
+  const popup = owner.replaceView('video-popup', new VideoPopup(video));
+  popup.on('view:closed', () => owner.removeView('video-popup'));
+  popup.render();
 }

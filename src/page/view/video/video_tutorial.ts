@@ -4,7 +4,7 @@ import { View } from '../../base/halvoran/view';
 import { getVideo, getVideoTitle, type VideoKey } from '../../base/video/util';
 import type { EntityStore } from '../../collection/entities';
 import { markAsSeen } from '../common/seen';
-import { VideoPopup } from './popup';
+import { playVideo } from './popup';
 
 export interface VideoTutorialOptions {
   entityManager: EntityStore;
@@ -84,11 +84,7 @@ export class VideoTutorial extends View {
   }
 
   #watch(): void {
-    const video = getVideo(this.#options.videoIndex);
-    if (!video) return;
-    const popup = this.replaceView('video-popup', new VideoPopup(video));
-    popup.on('view:closed', () => this.removeView('video-popup'));
-    popup.render();
+    playVideo(this, this.#options.videoIndex);
   }
 
   minimize(): void {

@@ -1,4 +1,4 @@
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
@@ -10,7 +10,13 @@ import { openDialog } from '../../../base/overlay/dialog';
 import { getVideo } from '../../../base/video/util';
 import { getPresenterMessage, maySwitchLiveShare } from '../../board/live_share';
 import { BackgroundChooser } from '../../component_kit/background_chooser';
-import { drawActionRow, drawFontRow, drawSwitchRow } from '../../component_kit/option_rows';
+import {
+  drawActionRow,
+  drawFontRow,
+  drawOptionSection,
+  drawSwitchRow,
+  type OptionRows,
+} from '../../component_kit/option_rows';
 import { VideoTutorial } from '../../video/video_tutorial';
 import type { PaperView } from '../paper';
 import { askToCleanUp } from '../style_change';
@@ -18,8 +24,6 @@ import { toggleLiveShare } from './live_share';
 import { showPopover } from './popover';
 import { StyleChooser } from './style_chooser';
 import { canChangeView, faceOf } from './styles';
-
-type Rows = readonly (TemplateResult | false | undefined)[];
 
 /** How the map looks and behaves, for oneself and for everybody. */
 export class MoreOptions extends View {
@@ -51,14 +55,10 @@ export class MoreOptions extends View {
       const back = { icon: 'arrow-left', label: i18n.getSingular('Map options'), run: () => this.#turn(false) };
       return html`${drawActionRow(back)}${this.slot('style-chooser')}`;
     }
-    const section = (title: string, rows: Rows): unknown =>
-      rows.some(Boolean)
-        ? html`<p class="menu-title">${title}</p>
-            ${rows.map((row) => row || nothing)}`
-        : nothing;
-    return html`${this.slot('video')} ${section(i18n.getSingular('Look'), this.#lookRows())}
-    ${section(i18n.getSingular('Just for you'), this.#ownRows())}
-    ${section(i18n.getSingular('Together'), this.#togetherRows())}`;
+
+    return html`${this.slot('video')} ${drawOptionSection(i18n.getSingular('Look'), this.#lookRows())}
+    ${drawOptionSection(i18n.getSingular('Just for you'), this.#ownRows())}
+    ${drawOptionSection(i18n.getSingular('Together'), this.#togetherRows())}`;
   }
 
   #turn(showsStyles: boolean): void {
@@ -74,7 +74,7 @@ export class MoreOptions extends View {
     };
   }
 
-  #lookRows(): Rows {
+  #lookRows(): OptionRows {
     const { map } = this;
     const { model, entityManager } = map;
     const isOrganic = model.isOrganicTheme();
@@ -131,7 +131,7 @@ export class MoreOptions extends View {
     ];
   }
 
-  #ownRows(): Rows {
+  #ownRows(): OptionRows {
     const { map } = this;
     const { model, entityManager, commands } = map;
     const { showCreatorAvatars = false, showIdeaBank = false } = map.settings;
@@ -196,7 +196,7 @@ export class MoreOptions extends View {
     ];
   }
 
-  #togetherRows(): Rows {
+  #togetherRows(): OptionRows {
     const { map } = this;
     const { model, entityManager } = map;
     const { onPresentationStart, showPublicSharing, startMeeting, exportItems } = map.commands;

@@ -10,7 +10,13 @@ import { closePopupOf, closePopups, openPopover } from '../../../kit/popover';
 import { mayOnBoard } from '../../board/kinds';
 import { maySwitchLiveShare, startLiveShare, stopLiveShare } from '../../board/live_share';
 import { BackgroundChooser } from '../../component_kit/background_chooser';
-import { drawActionRow, drawFontRow, drawSwitchRow } from '../../component_kit/option_rows';
+import {
+  drawActionRow,
+  drawFontRow,
+  drawOptionSection,
+  drawSwitchRow,
+  type OptionRows,
+} from '../../component_kit/option_rows';
 import { openExporter } from '../../export/open_exporter';
 import { requestExport } from '../../export/requests';
 import { writeSetting } from '../../widgets/write_setting';
@@ -19,12 +25,9 @@ import type { ProjectBoard } from '../project_board';
 import { drawShortcuts } from '../shortcuts';
 
 type Page = 'options' | 'export' | 'keys';
-type Rows = readonly (TemplateResult | false | undefined)[];
 
 const leadsOn = html`<i class="icon-chevron-right"></i>`;
-const section = (title: string, rows: Rows): TemplateResult =>
-  html`<p class="menu-title">${title}</p>
-    ${rows.map((row) => row || nothing)}`;
+
 /** For what opens in place of the popover. */
 const leaving = (run: () => unknown) => (): void => {
   closePopups();
@@ -47,9 +50,9 @@ export class MoreOptions extends View {
 
   protected override template(): TemplateResult {
     if (this.page === 'options') {
-      return html`${section(i18n.getSingular('Look'), this.#lookRows())}
-      ${section(i18n.getSingular('Just for you'), this.#ownRows())}
-      ${section(i18n.getSingular('Together'), this.#togetherRows())}`;
+      return html`${drawOptionSection(i18n.getSingular('Look'), this.#lookRows())}
+      ${drawOptionSection(i18n.getSingular('Just for you'), this.#ownRows())}
+      ${drawOptionSection(i18n.getSingular('Together'), this.#togetherRows())}`;
     }
     const back = {
       icon: 'arrow-left',
@@ -58,8 +61,8 @@ export class MoreOptions extends View {
     };
     if (this.page === 'keys') return html`${drawActionRow(back)}${drawShortcuts()}`;
     return html`${drawActionRow(back)}
-    ${hasAbility('IMAGE_EXPORT') ? section(i18n.getSingular('Export the Whiteboard'), this.#pictureRows()) : nothing}
-    ${section(i18n.getSingular('Export the selection'), this.#selectionRows())}`;
+    ${hasAbility('IMAGE_EXPORT') ? drawOptionSection(i18n.getSingular('Export the Whiteboard'), this.#pictureRows()) : nothing}
+    ${drawOptionSection(i18n.getSingular('Export the selection'), this.#selectionRows())}`;
   }
 
   #turn(page: Page): void {
@@ -67,7 +70,7 @@ export class MoreOptions extends View {
     this.render().el.querySelector('button')?.focus();
   }
 
-  #lookRows(): Rows {
+  #lookRows(): OptionRows {
     const { host } = this;
     const { model, entityManager } = host;
     return [
@@ -83,7 +86,7 @@ export class MoreOptions extends View {
     ];
   }
 
-  #ownRows(): Rows {
+  #ownRows(): OptionRows {
     const { host } = this;
     const { entityManager, settings } = host;
     const { showCreatorAvatars = false, hideToolbarText = false } = settings;
@@ -135,7 +138,7 @@ export class MoreOptions extends View {
     ];
   }
 
-  #togetherRows(): Rows {
+  #togetherRows(): OptionRows {
     const { model, entityManager } = this.host;
     const isShared = model.isPresentationActive();
     return [
@@ -166,7 +169,7 @@ export class MoreOptions extends View {
     ];
   }
 
-  #pictureRows(): Rows {
+  #pictureRows(): OptionRows {
     const { model, entityManager } = this.host;
     const request = { entityType: 'PROJECT_BOARD', entityId: model.id };
     return exportFormats.map((format) =>
@@ -179,7 +182,7 @@ export class MoreOptions extends View {
     );
   }
 
-  #selectionRows(): Rows {
+  #selectionRows(): OptionRows {
     const { host } = this;
     const { model: projectBoard, entityManager, selection } = host;
     const row = (entityType: 'PROJECT' | 'PAPER', icon: string, label: string): TemplateResult =>
