@@ -219,12 +219,15 @@ export abstract class PaperView extends View<MapEvents> {
     return hasPermission(`paper/${path}`, this.model.get('permissions'));
   }
 
-  /** Says why when the item may not be moved. */
-  movePermissionCheck(item: PaperItem): boolean {
-    const permissionName = 'paperItem/update/relative';
+  /** As `may`, but says why when it is refused. */
+  updatePermissionCheck(permissionName: string, item?: PaperItem): boolean {
     const isAllowed = this.may(permissionName, item);
     if (!isAllowed) showUpdatePaperItemAlert({ paper: this.model, permissionName });
     return isAllowed;
+  }
+
+  movePermissionCheck(item: PaperItem): boolean {
+    return this.updatePermissionCheck('paperItem/update/relative', item);
   }
 
   /** Slides or bookmarks are being presented. */

@@ -1,6 +1,5 @@
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
-import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
 import { doAddPermissionCheck } from '../edit/adding';
 import { cloneAttachmentsAndCoverImage } from '../edit/copied_files';
 import { inOneStep, type ItemValues, type Step, unfold } from '../edit/step';
@@ -21,14 +20,8 @@ function looksOf({ attributes }: PaperItem): ItemValues {
   };
 }
 
-function mayChange(map: MindMap, permissionName: string, item: PaperItem): boolean {
-  const isAllowed = map.may(permissionName, item);
-  if (!isAllowed) showUpdatePaperItemAlert({ paper: map.model, permissionName });
-  return isAllowed;
-}
-
 function replaceIdea(map: MindMap, idea: PaperItem, takeOver: (step: Step) => PaperItem): void {
-  if (!mayChange(map, 'paperItem/update/deleted', idea)) return;
+  if (!map.updatePermissionCheck('paperItem/update/deleted', idea)) return;
   const branch = inOneStep(map, (step) => {
     const heir = takeOver(step);
     void cloneAttachmentsAndCoverImage(map, { ...idea.attributes }, heir);
@@ -41,7 +34,7 @@ function replaceIdea(map: MindMap, idea: PaperItem, takeOver: (step: Step) => Pa
 
 /** The branch takes the idea's text and looks, and what else it has none of. */
 export function copyFloatingIdeaToBranch(map: MindMap, idea: PaperItem, target: PaperItem): void {
-  if (!mayChange(map, 'paperItem/update', target)) return;
+  if (!map.updatePermissionCheck('paperItem/update', target)) return;
   const { text, richText, description, richNotes, comments, reactions, linkedEntities } = idea.attributes;
   const linked = target.get('linkedEntities');
   const isNew = ({ entityId }: { entityId: string }): boolean => !linked.some((link) => link.entityId === entityId);

@@ -8,7 +8,6 @@ import type { Task } from '../../../model/task';
 import { DuplicateTarget } from '../../../sync/upload/duplicate_target';
 import { mayChangeFiles } from '../../attachment/rights';
 import { taskDrag } from '../../column/drag_kinds';
-import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
 import { asLastChild, doAddPermissionCheck, floatingValues, takesChildren } from '../edit/adding';
 import { inOneStep, unfold } from '../edit/step';
 import { labelOf } from '../label_text';
@@ -132,15 +131,9 @@ function moveTaskTo(map: MindMap, task: Task, item: PaperItem): void {
   });
 }
 
-function mayChange(map: MindMap, permissionName: string, idea: PaperItem): boolean {
-  const isAllowed = map.may(permissionName, idea);
-  if (!isAllowed) showUpdatePaperItemAlert({ paper: map.model, permissionName });
-  return isAllowed;
-}
-
 function placeIdea(map: MindMap, idea: PaperItem, parent: PaperItem, wantsRight: boolean): boolean {
   const node = map.layout.lookupNode(parent.id);
-  if (!node || !takesChildren(parent) || !mayChange(map, 'paperItem/update/parentId', idea)) return false;
+  if (!node || !takesChildren(parent) || !map.updatePermissionCheck('paperItem/update/parentId', idea)) return false;
   const place = valuesInSlot(map, lastSlot(node, wantsRight));
   inOneStep(map, (step) => {
     unfold(map, step, parent);
@@ -152,7 +145,7 @@ function placeIdea(map: MindMap, idea: PaperItem, parent: PaperItem, wantsRight:
 
 function floatIdea(map: MindMap, idea: PaperItem, at: Point): boolean {
   if (map.model.isCaptureTheme()) return false;
-  if (!doAddPermissionCheck(map) || !mayChange(map, 'paperItem/update/deleted', idea)) return false;
+  if (!doAddPermissionCheck(map) || !map.updatePermissionCheck('paperItem/update/deleted', idea)) return false;
   inOneStep(map, (step) => {
     step.add(floatingValues(map, { at, width: 300, height: 150, text: labelOf(idea) }));
     step.update(idea, { deleted: true });

@@ -4,7 +4,6 @@ import type { Rect } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { absoluteToRelativePoint } from '../../../tvl/renderer/shape/core/chord';
-import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
 import { inOneStep, type ItemValues } from '../edit/step';
 import type { MindMap } from '../mindmap';
 import { startDrag } from './dragging';
@@ -36,10 +35,7 @@ export function followItemPresses(map: MindMap): void {
 
 function mayShape(map: MindMap, item: PaperItem): boolean {
   if (map.presentingBookmarks || !item.canEditInCaptureMode(map.entityManager)) return false;
-  const permissionName = 'paperItem/update';
-  const isAllowed = map.may(permissionName, item);
-  if (!isAllowed) showUpdatePaperItemAlert({ paper: map.model, permissionName });
-  return isAllowed;
+  return map.updatePermissionCheck('paperItem/update', item);
 }
 
 /** The item shows the values for each place of the pointer on this screen only. The last ones are written, once. */

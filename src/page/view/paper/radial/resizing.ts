@@ -1,7 +1,6 @@
 import { updatePatch } from '../../../../shared/derive/change';
 import { nearestTurn, polarOf } from '../../../tvl/radial/arcs';
 import { getCursorBasedOnAngle, type Pair, resized } from '../../../tvl/radial/drags';
-import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
 import { type GestureSteps, trackGesture } from '../mindmap/gesture';
 import type { RadialView } from '../radial';
 import { ANIMATION_DURATION } from './scene';
@@ -23,10 +22,7 @@ export function startResize(map: RadialView, press: PointerEvent, pair: Pair): v
     drop: () => writeImportances(map, pair, resized(pair, turn - from).importances),
   };
   const start = (): GestureSteps | undefined => {
-    const permissionName = 'paperItem/update';
-    if (map.may(permissionName)) return steps;
-    showUpdatePaperItemAlert({ paper: map.model, permissionName });
-    return undefined;
+    return map.updatePermissionCheck('paperItem/update') ? steps : undefined;
   };
   const cursor = getCursorBasedOnAngle(layout.turned(b).x);
   trackGesture(map, press, { kind: 'shape', item: a.model, cursor, slack: 5, start });
