@@ -118,20 +118,16 @@ export class Header extends View implements HeaderView {
   }
 
   protected override template(): TemplateResult {
-    const unseen = html`<i
-      class="badge dot unseen-updates"
-      role="img"
-      aria-label=${i18n.getSingular('Unread messages')}
-    ></i>`;
     return html`<button
         type="button"
         id="header-menu"
         class=${classMap({ btn: true, 'btn-quiet': true, 'btn-icon': true, active: this.#isMenuOpen })}
         title=${i18n.getSingular('Menu')}
+        aria-description=${this.#hasUnseenUpdates ? i18n.getSingular('Unread messages') : nothing}
         aria-expanded=${this.#isMenuOpen}
         @click=${() => Events.trigger(this.#isMenuOpen ? 'menu/sidebar/close' : 'menu/sidebar/open')}
       >
-        <i class="icon-menu"></i>${this.#hasUnseenUpdates ? unseen : nothing}
+        <i class="icon-menu"></i>${this.#hasUnseenUpdates ? html`<i class="badge dot unseen-updates"></i>` : nothing}
       </button>
       <div class="header-content">
         ${this.hasView('header-content') ? this.slot('header-content') : this.#drawTitle()}
