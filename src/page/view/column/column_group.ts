@@ -5,6 +5,7 @@ import { View } from '../../base/halvoran/view';
 import type { ScrollOptions } from '../../canvas/autoscroll/autoscroll';
 import type { FilterState } from '../../collection/filter_state';
 import type { DragSession } from '../../kit/drag/drag';
+import { EndMark } from '../../kit/end_mark';
 import { RowList } from '../../kit/row_list';
 import { motionMs } from '../../kit/slide';
 import type { Project } from '../../model/project';
@@ -14,7 +15,6 @@ import { findCardBeside, TaskCards } from '../list/task';
 import type { CardOptions } from '../list/task_look';
 import type { AddTaskOptions } from './add_task';
 import { CardDragging } from './column_drag';
-import { EndMark } from './end_mark';
 import { type EntryRow, InlineEntry } from './inline_entry';
 
 export interface ColumnGroupOptions extends CardOptions {

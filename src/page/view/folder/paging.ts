@@ -1,32 +1,28 @@
 import type { View } from '../../base/halvoran/view';
+import { EndMark } from '../../kit/end_mark';
 
 /** Of a long list only the first rows are drawn, and more whenever its marker, which stands after them, comes near. */
 export class Paging {
-  readonly marker = document.createElement('div');
+  readonly marker: HTMLElement;
   #limit: number;
-  readonly #observer: IntersectionObserver;
+  readonly #end: EndMark;
 
   constructor(
     view: Pick<View, 'own' | 'requestRender'>,
     private readonly pageSize = 200,
   ) {
     this.#limit = pageSize;
-    this.#observer = new IntersectionObserver(
-      (entries) => {
-        if (!entries.at(-1)?.isIntersecting) return;
-        this.#limit += pageSize;
-        view.requestRender();
-      },
-      { scrollMargin: '600px' },
-    );
-    view.own(() => this.#observer.disconnect());
+    this.#end = new EndMark(view, () => {
+      this.#limit += pageSize;
+      view.requestRender();
+    });
+    this.marker = this.#end.el;
   }
 
   /** What is to be drawn. A row that somebody is busy with stays, wherever a change has put it. */
   take<T extends { readonly id: string }>(all: readonly T[], list?: Element): readonly T[] {
-    this.#observer.disconnect();
+    this.#end.watch(all.length > this.#limit);
     if (all.length <= this.#limit) return all;
-    this.#observer.observe(this.marker);
     const busy = list?.querySelector<HTMLElement>(
       ':scope > :is(.dragging, .dragged, :focus-within, :has([aria-expanded=true]))',
     );

@@ -1,3 +1,4 @@
+import { groupBy } from '../../../shared/group_by';
 import type { Size } from '../../../shared/protocol/fields/task';
 import type { Bounds } from '../../canvas/bounds/box';
 import { Box } from '../../canvas/bounds/box';
@@ -7,7 +8,6 @@ import { type FilterState, taskFilter } from '../../collection/filter_state';
 import type { Group } from '../../model/group';
 import type { Task } from '../../model/task';
 import type { StyleId } from '../../style/base';
-import { groupBy } from '../column/group_by';
 import type { Placed } from './view_layout';
 
 interface Shown extends Placed {

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { groupBy } from '../../../shared/group_by';
 import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 import type { EntityStore } from '../../collection/entities';
@@ -8,7 +9,6 @@ import { nextIndex } from '../../kit/menu';
 import { closePopupOf, openPopup, type Popup } from '../../kit/popover';
 import type { Group } from '../../model/group';
 import type { Project } from '../../model/project';
-import { groupBy } from '../column/group_by';
 import { allThemes, themeClassOf } from '../list/task_look';
 import { hueOf } from '../widgets/task/common/group_tree';
 

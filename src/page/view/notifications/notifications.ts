@@ -6,6 +6,7 @@ import { slot } from '../../base/halvoran/slot';
 import { View } from '../../base/halvoran/view';
 import { NativeNotification } from '../../base/notification/native_notification';
 import type { CollectionNotification } from '../../collection/notification';
+import { EndMark } from '../../kit/end_mark';
 import { motionMs } from '../../kit/slide';
 import { tabs } from '../../kit/tabs';
 import type { Notification } from '../../model/notification';
@@ -27,12 +28,9 @@ export class Notifications extends View<HeaderPanelEvents> {
   readonly #entityManager: ShellEntityManager;
   readonly #all: CollectionNotification;
   readonly #list = Object.assign(document.createElement('ul'), { className: 'notification-list', tabIndex: -1 });
-  readonly #marker = Object.assign(document.createElement('div'), { className: 'paging-marker' });
   readonly #entries = new Map<string, ViewNotification>();
   readonly #pages: Record<Filter, NotificationPages>;
-  readonly #observer = new IntersectionObserver((seen) => seen.at(-1)?.isIntersecting && this.#onEnd(), {
-    scrollMargin: '300px',
-  });
+  readonly #end = new EndMark(this, () => this.#onEnd(), 300);
   #filter: Filter = 'NEW';
   /** The new ones that belong to the list; all others came later. */
   #listedIds: Set<string>;
@@ -71,7 +69,6 @@ export class Notifications extends View<HeaderPanelEvents> {
       (state) => state === 'online' && this.#current.state === 'failed' && this.#current.load(),
     );
     this.own(() => {
-      this.#observer.disconnect();
       for (const pages of Object.values(this.#pages)) pages.end();
       this.#removeEntries();
     });
@@ -98,9 +95,7 @@ export class Notifications extends View<HeaderPanelEvents> {
       .models.filter((each) => (isNew ? !each.isDismissed() && this.#listedIds.has(each.id) : each.isDismissed()));
     this.#placeEntries();
     super.render();
-    // Observed anew, it reports again that it is in sight.
-    this.#observer.disconnect();
-    this.#observer.observe(this.#marker);
+    this.#end.watch(true);
     return this;
   }
 
@@ -191,7 +186,7 @@ export class Notifications extends View<HeaderPanelEvents> {
         ${hasArrivals ? drawBanner('notifications', i18n.getSingular('You have new notifications'), i18n.getSingular('Show'), refresh) : nothing}
       </div>
       <div class="notification-scroller">
-        ${slot(this.#list)}${this.#drawEnd(hasArrivals, count > fresh.length)}${slot(this.#marker)}
+        ${slot(this.#list)}${this.#drawEnd(hasArrivals, count > fresh.length)}${slot(this.#end.el)}
       </div>
       <footer>
         <a class="btn btn-quiet small" href="${conf.services.account.url}/notifications" target="_blank" rel="noopener"

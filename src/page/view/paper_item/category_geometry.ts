@@ -1,10 +1,10 @@
 import concaveman from 'concaveman';
 import { curveBasisClosed, line } from 'd3-shape';
+import { groupBy } from '../../../shared/group_by';
 import type { Point } from '../../../shared/protocol/fields/entries';
 import type { LayoutTreeNode } from '../../tvl/layout/tree_node';
 import { Curve } from '../../tvl/renderer/shape/core/curve';
 import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
-import { groupBy } from '../column/group_by';
 import type { CategoryOutlineRequest, CorePoint, MemberBox } from './category_outline';
 
 type Nodes = readonly LayoutTreeNode[];

@@ -1,3 +1,4 @@
+import { groupBy } from '../../../shared/group_by';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
@@ -8,7 +9,6 @@ import { getProjectOrderedTasks } from '../../model/list_positions/list_position
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
 import type { UploadStore } from '../../sync/upload/attachments';
-import { groupBy } from '../column/group_by';
 import { SharedQuery } from '../column/shared_query';
 import { type GroupInTree, groupTree } from '../widgets/task/common/group_tree';
 

@@ -3,6 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { slot } from '../../base/halvoran/slot';
 import { singularMarkup } from '../../base/i18n/markup';
+import { EndMark } from '../../kit/end_mark';
 import { RowList } from '../../kit/row_list';
 import { motionMs } from '../../kit/slide';
 import { CommentInputView } from '../comment/comment_input';
@@ -47,10 +48,7 @@ export class Feed extends TaskField {
       'record' in line ? html`${slot(this.#items.get(line.key)?.el)}` : drawFoldLine(line, () => this.#toggleRun(line)),
   );
   /** Lies at the old end of the list: once it is seen, the next page is wanted. */
-  readonly #marker = document.createElement('div');
-  readonly #watcher = new IntersectionObserver((entries) => {
-    if (entries.at(-1)?.isIntersecting && this.#history.state === 'idle') this.#history.loadPage();
-  });
+  readonly #end = new EndMark(this, () => this.#history.state === 'idle' && this.#history.loadPage(), 0);
   readonly #input: CommentInputView | undefined;
   readonly #thumbnails: Thumbnails;
   #isWarning = false;
@@ -58,18 +56,16 @@ export class Feed extends TaskField {
   constructor(context: TaskContext, options: FeedOptions) {
     super(context, `task-feed ${options.sidebar ? 'newest-last' : ''}`);
     this.#options = options;
-    this.#marker.className = 'feed-end';
+    this.#end.el.className = 'feed-end';
     this.#history = new TaskHistory(this, context, options.feedFilter);
     this.#thumbnails = this.#followThumbnails();
-    this.own(() => this.#watcher.disconnect());
+
     if (options.feedFilter === 'comments' && !context.isTemplate) this.#input = this.#addInput();
   }
 
   override render(): this {
     super.render();
-    // Watching anew also tells when it has stayed in sight, as after a short page.
-    this.#watcher.unobserve(this.#marker);
-    if (this.#history.hasMore) this.#watcher.observe(this.#marker);
+    this.#end.watch(this.#history.hasMore);
     return this;
   }
 
@@ -93,7 +89,7 @@ export class Feed extends TaskField {
     const { sidebar } = this.#options;
     const { rows } = this.#history;
     this.#showRows(sidebar ? rows : rows.toReversed());
-    const end = html`${slot(this.#marker)}${this.#drawState(rows.length)}`;
+    const end = html`${slot(this.#end.el)}${this.#drawState(rows.length)}`;
     const list = html`<div class="feed-scroller">
       <div class="feed-list">${sidebar ? end : nothing}${slot(this.#lines.el)}${sidebar ? nothing : end}</div>
     </div>`;

@@ -1,14 +1,13 @@
-import type { View } from '../../base/halvoran/view';
-
-/** So far ahead of the eye the next page is asked for. */
-const lookAhead: IntersectionObserverInit = { rootMargin: '400px', scrollMargin: '400px' };
+import type { View } from '../base/halvoran/view';
 
 /** Stands behind a list that has more to show, and says when it comes near the window, whatever scrolls around it. */
 export class EndMark {
   readonly el = document.createElement('div');
   readonly #observer: IntersectionObserver;
 
-  constructor(host: Pick<View, 'own'>, onNear: () => void) {
+  /** `aheadPx`: so far ahead of the eye the next page is asked for. */
+  constructor(host: Pick<View, 'own'>, onNear: () => void, aheadPx = 400) {
+    const lookAhead = { rootMargin: `${aheadPx}px`, scrollMargin: `${aheadPx}px` };
     this.el.className = 'waypoint';
     this.#observer = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && onNear(), lookAhead);
     host.own(() => this.#observer.disconnect());
