@@ -56,7 +56,6 @@ export class Feed extends TaskField {
   constructor(context: TaskContext, options: FeedOptions) {
     super(context, `task-feed ${options.sidebar ? 'newest-last' : ''}`);
     this.#options = options;
-    this.#end.el.className = 'feed-end';
     this.#history = new TaskHistory(this, context, options.feedFilter);
     this.#thumbnails = this.#followThumbnails();
 
