@@ -2,9 +2,9 @@ import { html, type TemplateResult } from 'lit-html';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import { Dialog } from '../../base/overlay/dialog';
-import { siteLink } from '../auth/site_links';
 import { kindLabel } from '../board/kinds';
 import { drawCancelButton, drawCloseButton, onSubmit } from '../common/dialog_parts';
+import { siteLink } from '../common/site_links';
 import type { Invitee } from './invites';
 import { drawName, drawPerson, drawRoleSelect } from './member_template';
 

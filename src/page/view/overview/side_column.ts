@@ -8,11 +8,11 @@ import { debounce } from '../../base/timing/debounce';
 import { type DragSession, drags } from '../../kit/drag/drag';
 import { type MenuItem, openMenu } from '../../kit/menu';
 import type { ShellEntityManager } from '../app/contracts';
-import { siteLink } from '../auth/site_links';
 import { originOf } from '../column/column_drag';
 import { scrollTaskIntoView } from '../column/util';
 import { drawSearchField, searchAfterPause } from '../common/search_field';
 import { signedInUser } from '../common/signed_in';
+import { siteLink } from '../common/site_links';
 import { type SideChoices, SideColumnGroup, type SideListOptions } from './side_column_group';
 import { askingFor, TaskLoad } from './task_load';
 

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { siteAddress } from '../auth/site_links';
+import { siteAddress } from '../common/site_links';
 import { Popup } from '../widgets/popups/popup';
 
 interface Notice {

@@ -6,7 +6,7 @@ import { isOpenableAddress, webAddressOf } from '../../../base/text/web_address'
 import { chooseFiles } from '../../../kit/drop_zone';
 import type { API } from '../../../sync/api/api';
 import { uploadPublicPicture } from '../../../sync/upload/stored_file';
-import { siteAddress } from '../../auth/site_links';
+import { siteAddress } from '../../common/site_links';
 import { drawDocumentCategoryPicker } from './category_picker';
 import type { SettingsForm } from './form';
 import { PlainTextField } from './text_field';

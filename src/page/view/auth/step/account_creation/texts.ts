@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../../shared/i18n/current';
 import { conf } from '../../../../base/conf';
 import { singularMarkup } from '../../../../base/i18n/markup';
-import { siteLink } from '../../site_links';
+import { siteLink } from '../../../common/site_links';
 
 /** The company that runs the service: a setting of the build. */
 const operatorName = 'TALVENMARK';

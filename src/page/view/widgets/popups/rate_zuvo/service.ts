@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../../shared/i18n/current';
 import { track } from '../../../../base/tracking/tracking';
 import { sendWebEvent } from '../../../../base/tracking/web_analytics';
-import { siteAddress } from '../../../auth/site_links';
+import { siteAddress } from '../../../common/site_links';
 import { Popup } from '../popup';
 
 export const serviceLabels = { google: 'Google', facebook: 'Facebook', capterra: 'Capterra' } as const;

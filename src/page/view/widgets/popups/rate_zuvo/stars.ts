@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../../shared/i18n/current';
 import { sendWebEvent } from '../../../../base/tracking/web_analytics';
-import { siteAddress } from '../../../auth/site_links';
+import { siteAddress } from '../../../common/site_links';
 import { Popup } from '../popup';
 
 const STARS = [1, 2, 3, 4, 5];
