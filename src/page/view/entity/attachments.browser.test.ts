@@ -6,9 +6,9 @@ import { webAddressOf } from '../../base/text/web_address';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { aFile, aPicture, drop, holdUploads } from '../attachment/test_uploads';
-import { Picker } from '../task/component/cover_image/picker';
 import { Attachments, findAttachments } from './attachments';
 import { MapLinkListItem, readMapLink } from './attachments/map_link_list_item';
+import { Picker } from './cover_image/picker';
 
 const anEntry = (filename: string, day = 1): AttachmentEntry => ({
   _id: filename,

@@ -19,13 +19,12 @@ import { drawSearchField, searchAfterPause } from '../common/search_field';
 import { drawTool } from '../common/tool_button';
 import { attachEntries, type AttachmentKind } from '../input/attach_menu';
 import { drawProgress } from '../input/pending_rows';
-import { Picker, type PickerOptions } from '../task/component/cover_image/picker';
-import { outdateCoverUpload } from '../task/component/cover_image/upload';
-import { reportTaskEdit } from '../task/context';
+import { Picker, type PickerOptions } from './cover_image/picker';
 import { EntityFiles } from './attachments/files';
 import { drawAttachment } from './attachments/list_item';
 import { Thumbnails } from './attachments/thumbnails';
-import { editItem, followItem, followRights, type Holder, isItem, labelOf } from './item';
+import { outdateCoverUpload } from './cover_image/upload';
+import { editItem, followItem, followRights, type Holder, isItem, labelOf, reportTaskEdit } from './item';
 
 export interface AttachmentsOptions {
   entityManager: AttachmentStore & PickerOptions['entityManager'];

@@ -2,10 +2,12 @@ import { i18n } from '../../../shared/i18n/current';
 import type { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { PermissionReason } from '../../../shared/protocol/permissions';
 import type { View } from '../../base/halvoran/view';
+import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { AnyEntity, EntityStore, ModelOf } from '../../collection/entities';
 import { Discussion } from '../../model/discussion';
 import { PaperItem } from '../../model/paper_item';
 import * as Permissions from '../../model/permissions/permissions';
+import type { Project } from '../../model/project';
 import { ProjectBoardItem } from '../../model/project_board_item';
 import { Task } from '../../model/task';
 
@@ -88,4 +90,10 @@ export function followRights(host: Host, store: EntityStore, item: Item, run: ()
     known = permissions;
     run();
   });
+}
+
+/** Edits of templates are counted apart. */
+export function reportTaskEdit(board: Project | undefined, action: string, label?: string): void {
+  if (board?.isTypeTemplate()) sendWebEvent('Templates', `Task - ${action}`, label);
+  else sendWebEvent('Task', action, label);
 }

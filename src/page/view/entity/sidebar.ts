@@ -7,7 +7,7 @@ import { type SubView, View } from '../../base/halvoran/view';
 import { moveAcross } from '../../kit/tabs';
 import type { ShellEntityManager } from '../app/contracts';
 import { drawTool } from '../common/tool_button';
-import { CreatedBy } from '../task/created_by';
+import { CreatedBy } from './created_by';
 import { followItem, followRights, type Item, kindOf, labelOf, mayUpdate } from './item';
 
 export interface SidebarOptions<M extends Item> {

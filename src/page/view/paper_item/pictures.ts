@@ -5,10 +5,10 @@ import { openDialog } from '../../base/overlay/dialog';
 import type { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import { mayChangeFiles } from '../attachment/rights';
+import { Picker } from '../entity/cover_image/picker';
 import { withoutCover } from '../paper/paper_styles';
 import { CreateUnsplashEntity } from '../project_board/create_unsplash_entity';
 import { Sketch } from '../sketch/sketch';
-import { Picker } from '../task/component/cover_image/picker';
 import { changeItem, isOnMap, type ItemContext } from './context';
 
 // The ways to give an item its picture. The item may be a floating idea that is added only once it has one.

@@ -5,14 +5,13 @@ import { Events } from '../../base/halvoran/events';
 import { Listener } from '../../base/halvoran/listener';
 import { settle } from '../../base/halvoran/settle';
 import type { View } from '../../base/halvoran/view';
-import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { Group } from '../../model/group';
 import { getTaskPermissionReason, hasTaskPermission } from '../../model/permissions/permissions';
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
 import type { User } from '../../model/user';
 import type { ShellEntityManager } from '../app/contracts';
-import { editItem } from '../entity/item';
+import { editItem, reportTaskEdit } from '../entity/item';
 import { allThemes, hueClassOf, themeClassOf } from '../list/task_look';
 
 type Host = Pick<View, 'listenTo' | 'own'>;
@@ -21,12 +20,6 @@ type Host = Pick<View, 'listenTo' | 'own'>;
 export type Layout = 'sidebar' | 'panel';
 
 export const warnReadOnly = (): void => Alert.warn(i18n.getSingular("This task is read only and can't be edited"));
-
-/** Edits of templates are counted apart. */
-export function reportTaskEdit(board: Project | undefined, action: string, label?: string): void {
-  if (board?.isTypeTemplate()) sendWebEvent('Templates', `Task - ${action}`, label);
-  else sendWebEvent('Task', action, label);
-}
 
 const contexts = new WeakMap<Task, TaskContext>();
 

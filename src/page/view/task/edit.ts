@@ -6,6 +6,7 @@ import { type MenuEntry, openMenu } from '../../kit/menu';
 import type { Task } from '../../model/task';
 import type { DetailsView, ShellEntityManager } from '../app/contracts';
 import { drawTool } from '../common/tool_button';
+import { CreatedBy } from '../entity/created_by';
 import { setLook } from '../list/task_look';
 import { playVideo } from '../video/popup';
 import {
@@ -24,7 +25,6 @@ import { drawAction, drawUploadProgress, TaskField } from './component/field';
 import { makeReminderAdder } from './component/reminders';
 import { TaskTitle } from './component/title';
 import { TaskContext } from './context';
-import { CreatedBy } from './created_by';
 import { Details } from './details';
 import { Feed } from './feed';
 import type { OpenBoards } from './sidebar/info';

@@ -7,11 +7,11 @@ import { toImage } from '../../../../base/emoji/convert';
 import type { View } from '../../../../base/halvoran/view';
 import { openEmojiPicker } from '../../../emoji/emoji_picker';
 import { drawThumbnail } from '../../../entity/attachments/list_item';
+import { Picker, type PickerOptions } from '../../../entity/cover_image/picker';
+import { outdateCoverUpload } from '../../../entity/cover_image/upload';
 import { openSketch } from '../../../sketch/sketch';
 import type { StockPhoto } from '../../../widgets/image_chooser/stock_photo';
 import type { TaskContext } from '../../context';
-import { Picker, type PickerOptions } from './picker';
-import { outdateCoverUpload } from './upload';
 
 type Source = Pick<
   PickerOptions,

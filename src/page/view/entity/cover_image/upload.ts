@@ -1,8 +1,8 @@
-import { PatchBuilder } from '../../../../../shared/protocol/patch_builder';
-import type { PaperItem } from '../../../../model/paper_item';
-import { Task } from '../../../../model/task';
-import { UploadAttachments, type UploadStore } from '../../../../sync/upload/attachments';
-import { editItem } from '../../../entity/item';
+import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
+import type { PaperItem } from '../../../model/paper_item';
+import { Task } from '../../../model/task';
+import { UploadAttachments, type UploadStore } from '../../../sync/upload/attachments';
+import { editItem } from '../item';
 
 export interface CoverUpload {
   entityManager: UploadStore;

@@ -1,21 +1,21 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
-import { i18n } from '../../../../../shared/i18n/current';
-import type { AttachmentEntry } from '../../../../../shared/protocol/fields/entries';
-import { Alert } from '../../../../base/alert/alert';
-import { isFileImage } from '../../../../base/file/util';
-import { chooseFiles, makeDropZone } from '../../../../kit/drop_zone';
-import { PaperItem } from '../../../../model/paper_item';
-import { ProjectBoard } from '../../../../model/project_board';
-import { Task } from '../../../../model/task';
-import type { UploadStore } from '../../../../sync/upload/attachments';
-import { drawCloseButton } from '../../../common/dialog_parts';
-import { drawThumbnail } from '../../../entity/attachments/list_item';
-import { Thumbnails, type ThumbnailStore } from '../../../entity/attachments/thumbnails';
-import { followItem } from '../../../entity/item';
-import { badgeOf } from '../../../input/pending_rows';
-import { Cropper, type CropperOptions, type CropResult } from '../../../widgets/cropper';
-import { Popup } from '../../../widgets/popups/popup';
+import { i18n } from '../../../../shared/i18n/current';
+import type { AttachmentEntry } from '../../../../shared/protocol/fields/entries';
+import { Alert } from '../../../base/alert/alert';
+import { isFileImage } from '../../../base/file/util';
+import { chooseFiles, makeDropZone } from '../../../kit/drop_zone';
+import { PaperItem } from '../../../model/paper_item';
+import { ProjectBoard } from '../../../model/project_board';
+import { Task } from '../../../model/task';
+import type { UploadStore } from '../../../sync/upload/attachments';
+import { drawCloseButton } from '../../common/dialog_parts';
+import { badgeOf } from '../../input/pending_rows';
+import { Cropper, type CropperOptions, type CropResult } from '../../widgets/cropper';
+import { Popup } from '../../widgets/popups/popup';
+import { drawThumbnail } from '../attachments/list_item';
+import { Thumbnails, type ThumbnailStore } from '../attachments/thumbnails';
+import { followItem } from '../item';
 import { uploadCover } from './upload';
 
 export interface PickerOptions extends Pick<
