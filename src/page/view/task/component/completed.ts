@@ -8,15 +8,10 @@ import { shorten } from '../../../base/text/clip';
 import { prettyJoin } from '../../../base/text/util';
 import { drawFace } from '../../avatar/face_template';
 import { rainConfetti } from '../../widgets/task/confetti';
-import {
-  drawCongratulators,
-  drawPartyPopper,
-  drawSayCongrats,
-  findCongratulators,
-} from '../../widgets/task/say_congrats_button';
 import type { User } from '../../../model/user';
 import type { Layout, TaskContext } from '../context';
 import { drawAction, drawName, TaskField } from './field';
+import { drawCongratulators, drawPartyPopper, drawSayCongrats, findCongratulators } from './say_congrats_button';
 
 const mostFaces = 16;
 

@@ -26,8 +26,8 @@ import { drawAttachment } from '../../entity/attachments/list_item';
 import { Input } from '../../input/input';
 import { drawReactions, type ReactionOptions } from '../../reaction/reaction';
 import { addReaction } from '../../reaction/reactions';
-import { drawSayCongrats } from '../../widgets/task/say_congrats_button';
 import { drawName } from '../component/field';
+import { drawSayCongrats } from '../component/say_congrats_button';
 import { TaskContext } from '../context';
 
 export interface FeedItemOptions {

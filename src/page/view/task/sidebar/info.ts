@@ -7,7 +7,6 @@ import type { DateAttribute } from '../../../model/task_reader';
 import { drawTool } from '../../common/tool_button';
 import { ImageChooserSearchWeb } from '../../widgets/image_chooser/search_web';
 import type { StockPhoto } from '../../widgets/image_chooser/stock_photo';
-import { drawStatusPicker } from '../../widgets/task/status_picker_button';
 import { TaskMembers } from '../component/assigned/assigned';
 import { drawCongratulations, TaskCompleted } from '../component/completed';
 import { CoverActions, drawCover } from '../component/cover_image/cover_actions';
@@ -18,6 +17,7 @@ import { TaskLocation } from '../component/location';
 import { MapLinks } from '../component/map_links';
 import { TaskReminders } from '../component/reminders';
 import { TaskProgress } from '../component/status';
+import { drawStatusPicker } from '../component/status_picker_button';
 import { TaskTags } from '../component/tags';
 import type { TaskContext } from '../context';
 

@@ -6,9 +6,9 @@ import { pluralMarkup, singularMarkup } from '../../../base/i18n/markup';
 import { shorten } from '../../../base/text/clip';
 import { prettyJoin } from '../../../base/text/util';
 import type { User } from '../../../model/user';
-import { drawName, withButton } from '../../task/component/field';
-import type { TaskContext } from '../../task/context';
-import { burstConfetti } from './confetti';
+import { burstConfetti } from '../../widgets/task/confetti';
+import type { TaskContext } from '../context';
+import { drawName, withButton } from './field';
 
 export interface SayCongratsOptions {
   /** With the line that says who did. */

@@ -6,9 +6,9 @@ import { settle } from '../../../base/halvoran/settle';
 import { steerMenu } from '../../../kit/menu';
 import { closePopupOf, openPopup } from '../../../kit/popover';
 import { GetStatusColors } from '../../../model/task_labels';
-import { TaskField, withButton } from '../../task/component/field';
-import type { TaskContext } from '../../task/context';
-import { drawStatusFace } from './status_picker_button_template';
+import { drawStatusFace } from '../../widgets/task/status_picker_button_template';
+import type { TaskContext } from '../context';
+import { TaskField, withButton } from './field';
 
 /** The statuses that can be chosen. It asks no right: whoever opens it has. */
 export class StatusDropdownContent extends TaskField<{ 'event:status-set': [] }> {
