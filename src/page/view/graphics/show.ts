@@ -5,10 +5,10 @@ import { View } from '../../base/halvoran/view';
 import { MemoryStore } from '../../collection/memory_store';
 import { segmented } from '../../kit/tabs';
 import { User } from '../../model/user';
-import { Task } from '../column/task';
 import { allThemes } from '../list/task_look';
 import { GroupCanvas } from './group_canvas';
 import { sampleBoard } from './sample';
+import { Task } from './task/column_task';
 
 export function show(place: HTMLElement): () => void {
   const owner = new View();

@@ -14,8 +14,8 @@ import { getThemeFromProjectId, onThemeChange } from '../../style/theme/themes';
 import { drawCloseButton } from '../common/dialog_parts';
 import { showPermissionAlert } from '../common/permission_alerts';
 import { drawTool } from '../common/tool_button';
+import { drawStyles } from '../widgets/group/styles';
 import { hueOfStyle } from '../widgets/task/common/group_tree';
-import { drawStyles } from './styles';
 
 /** One category: its name, its colour, and its end. */
 export class Edit extends Dialog {

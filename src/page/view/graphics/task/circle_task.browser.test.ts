@@ -4,8 +4,8 @@ import { makeDraggable } from '../../../kit/drag/drag';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import { Task } from '../../../model/task';
 import { startScreen } from '../../../test_screen';
-import { Task as ColumnTask } from '../../column/task';
 import { dueMark, tagsText } from './circle_labels';
+import { Task as ColumnTask } from './column_task';
 import { fitName } from './name';
 
 test.each([

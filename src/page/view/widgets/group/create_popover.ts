@@ -12,10 +12,10 @@ import { getPermissionReason } from '../../../model/permissions/permissions';
 import { ColorManager } from '../../../style/color_manager';
 import { getThemeFromProjectId } from '../../../style/theme/themes';
 import { showPermissionAlert } from '../../common/permission_alerts';
-import { drawStyles } from '../../group/styles';
 import { FormPopover, type FormPopoverOptions } from '../form_popover';
 import { findLivingGroup, groupTree, hueOfStyle, setHue } from '../task/common/group_tree';
 import { drawGroupPicker } from '../task/common/project_group_picker';
+import { drawStyles } from './styles';
 
 export interface GroupCreateOptions extends FormPopoverOptions {
   attributes: Partial<GroupFields> & { projectId: string };

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { styleMap } from 'lit-html/directives/style-map.js';
-import { i18n } from '../../../shared/i18n/current';
-import { type GroupStyle, GroupStyles } from '../../../shared/protocol/fields/group';
-import { entryFor } from '../../style/base';
-import type { ThemePalette } from '../../style/theme/palette';
-import { hueOfStyle } from '../widgets/task/common/group_tree';
+import { i18n } from '../../../../shared/i18n/current';
+import { type GroupStyle, GroupStyles } from '../../../../shared/protocol/fields/group';
+import { entryFor } from '../../../style/base';
+import type { ThemePalette } from '../../../style/theme/palette';
+import { hueOfStyle } from '../task/common/group_tree';
 
 export interface StyleChoice {
   style: GroupStyle;

@@ -1,18 +1,18 @@
 import { html, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
-import { View } from '../../base/halvoran/view';
-import { makeDropTarget } from '../../kit/drag/drop_target';
-import type { Task as TaskModel } from '../../model/task';
-import { getThemeFromProjectId, onThemeChange } from '../../style/theme/themes';
-import type { UploadStore } from '../../sync/upload/attachments';
-import { DuplicateTarget } from '../../sync/upload/duplicate_target';
-import { followFaces } from '../avatar/face_template';
-import { taskRadius } from '../graphics/board_tree';
-import { paint } from '../graphics/drawing';
-import { drawCircleTask, taskClasses } from '../graphics/task/circle_task';
-import { assignDropped } from '../list/task_drops';
-import { allThemes, setLook, themeClassOf } from '../list/task_look';
-import { askOnTask } from '../list/task_rights';
+import { View } from '../../../base/halvoran/view';
+import { makeDropTarget } from '../../../kit/drag/drop_target';
+import type { Task as TaskModel } from '../../../model/task';
+import { getThemeFromProjectId, onThemeChange } from '../../../style/theme/themes';
+import type { UploadStore } from '../../../sync/upload/attachments';
+import { DuplicateTarget } from '../../../sync/upload/duplicate_target';
+import { followFaces } from '../../avatar/face_template';
+import { assignDropped } from '../../list/task_drops';
+import { allThemes, setLook, themeClassOf } from '../../list/task_look';
+import { askOnTask } from '../../list/task_rights';
+import { taskRadius } from '../board_tree';
+import { paint } from '../drawing';
+import { drawCircleTask, taskClasses } from './circle_task';
 
 const reach = taskRadius + 22.5;
 
