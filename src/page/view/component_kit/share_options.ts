@@ -4,7 +4,7 @@ import { ViewComponent } from '../../base/halvoran/component';
 import type { ShellEntityManager } from '../app/contracts';
 import type { AnyBoard } from '../board/kinds';
 import { MembersBar } from '../members_bar/members_bar';
-import { drawPublicSharingButton } from '../paper/public_sharing/button';
+import { drawPublicSharingButton } from '../public_sharing/button';
 
 export interface ShareOptionsProps {
   entity: AnyBoard;

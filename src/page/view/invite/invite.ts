@@ -18,7 +18,7 @@ import type { AnyBoard } from '../board/kinds';
 import { Contacts } from '../google/contacts';
 import { addressUser, isAddress } from '../members/invites';
 import { drawPerson } from '../members/member_template';
-import { openPublicSharing } from '../paper/public_sharing/button';
+import { openPublicSharing } from '../public_sharing/button';
 import { InviteCSVUpload } from './invite_csv_upload';
 import { InviteWindow } from './invite_window';
 import { findOffers, type Offer, type OfferOptions } from './offers';

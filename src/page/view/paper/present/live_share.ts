@@ -3,9 +3,9 @@ import { Events } from '../../../base/halvoran/events';
 import { debounce } from '../../../base/timing/debounce';
 import { updateLiveShare } from '../../board/live_share';
 import { showLiveShare } from '../../presentation/controls';
+import { openPublicSharing } from '../../public_sharing/button';
 import { isIdea } from '../menus/item_entries';
 import type { PaperView } from '../paper';
-import { openPublicSharing } from '../public_sharing/button';
 
 const pauseMs = 50;
 

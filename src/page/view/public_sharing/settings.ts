@@ -1,15 +1,15 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { i18n } from '../../../../shared/i18n/current';
-import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
-import { create } from '../../../base/clipboard/clipboard';
-import { conf } from '../../../base/conf';
-import { sendWebEvent } from '../../../base/tracking/web_analytics';
-import type { EntityStore } from '../../../collection/entities';
-import { Paper } from '../../../model/paper';
-import { type AnyBoard, boardNames, followBoard, kindOf, mayOnBoard } from '../../board/kinds';
-import { drawCloseButton, isChecked } from '../../common/dialog_parts';
-import { Popup } from '../../widgets/popups/popup';
+import { i18n } from '../../../shared/i18n/current';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { create } from '../../base/clipboard/clipboard';
+import { conf } from '../../base/conf';
+import { sendWebEvent } from '../../base/tracking/web_analytics';
+import type { EntityStore } from '../../collection/entities';
+import { Paper } from '../../model/paper';
+import { type AnyBoard, boardNames, followBoard, kindOf, mayOnBoard } from '../board/kinds';
+import { drawCloseButton, isChecked } from '../common/dialog_parts';
+import { Popup } from '../widgets/popups/popup';
 
 export interface SharingOptions {
   model: AnyBoard;

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
-import { i18n } from '../../../../shared/i18n/current';
-import { lazy } from '../../../base/lazy';
-import { openDialog } from '../../../base/overlay/dialog';
+import { i18n } from '../../../shared/i18n/current';
+import { lazy } from '../../base/lazy';
+import { openDialog } from '../../base/overlay/dialog';
 import type { SharingOptions } from './settings';
 
 const code = lazy(() => import('./settings'));

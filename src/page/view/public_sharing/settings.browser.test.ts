@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { startScreen } from '../../../test_screen';
+import { startScreen } from '../../test_screen';
 import { Settings, shareUrlOf } from './settings';
 
 test('votes of visitors switch voting on and never off, and the link goes when it is taken back', async () => {
