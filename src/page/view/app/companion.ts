@@ -1,6 +1,6 @@
 import type { AnyEntity } from '../../collection/entities';
-import { Sidebar } from '../component_kit/sidebar';
 import type { App } from './app';
+import { Sidebar } from './companion_sidebar';
 import { EdgePanel } from './edge_panel';
 
 interface MountOptions {

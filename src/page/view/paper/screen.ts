@@ -3,4 +3,4 @@ export { FastCaptureView } from './fast_capture';
 export { MindMap } from './mindmap';
 export { RadialView } from './radial';
 export { SubHeader } from './sub_header';
-export { makeBoardHeader } from '../component_kit/board_header';
+export { makeBoardHeader } from '../header/board_header';

@@ -1,7 +1,7 @@
 import { ViewComponent } from '../../base/halvoran/component';
 import { Events } from '../../base/halvoran/events';
 import { lazy } from '../../base/lazy';
-import type { SidebarProps } from '../component_kit/sidebar';
+import type { SidebarProps } from '../app/companion_sidebar';
 
 export const branchSidebar = lazy(() => import('./sidebar'));
 

@@ -4,7 +4,7 @@ import type { Place } from '../app/screens';
 import { Project } from './project';
 import { SubHeader } from './sub_header';
 
-export { makeBoardHeader } from '../component_kit/board_header';
+export { makeBoardHeader } from '../header/board_header';
 
 function boardOf({ model }: Place): Board {
   if (!(model instanceof Board)) throw new Error(`No task board to show: ${model?.id}`);

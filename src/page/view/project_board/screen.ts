@@ -5,7 +5,7 @@ import type { Place } from '../app/screens';
 import { ProjectBoard } from './project_board';
 import { SubHeader } from './sub_header';
 
-export { makeBoardHeader } from '../component_kit/board_header';
+export { makeBoardHeader } from '../header/board_header';
 
 export function makeScreen({ model, entityManager, options }: Place): ProjectBoard {
   if (!(model instanceof Board)) throw new Error(`No whiteboard to show: ${model?.id}`);

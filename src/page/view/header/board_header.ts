@@ -9,10 +9,10 @@ import type { ShellEntityManager } from '../app/contracts';
 import type { Place } from '../app/screens';
 import { copyTemplate, duplicateBoard, saveAsTemplate } from '../board/actions';
 import { type AnyBoard, kindOf, openBoard } from '../board/kinds';
-import { drawBreadcrumbs, folderItems } from '../header/breadcrumbs';
+import { BoardPicker } from '../component_kit/board_picker';
+import { findLimitedAccess, type LimitedAccess } from '../component_kit/limited_access';
 import { drawPresenterModeButton } from '../presentation/presenter_mode_button';
-import { BoardPicker } from './board_picker';
-import { findLimitedAccess, type LimitedAccess } from './limited_access';
+import { drawBreadcrumbs, folderItems } from './breadcrumbs';
 
 const explainAfterMs = 300;
 

@@ -4,9 +4,9 @@ import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import '../../styles';
 import { startScreen } from '../../test_screen';
+import { BoardOptions } from '../component_kit/board_options';
+import { findLimitedAccess } from '../component_kit/limited_access';
 import { BoardHeader } from './board_header';
-import { BoardOptions } from './board_options';
-import { findLimitedAccess } from './limited_access';
 
 test.each([
   ['PAPER', {}, 'DEFAULT', undefined],
