@@ -125,7 +125,7 @@ const teams: Screen = {
   code: teamsCode,
   make: ({ entityManager }) => new teamsCode.now.UserGroups(entityManager),
 };
-const noBoards = lazy(() => import('../board/no_boards'));
+const noBoards = lazy(() => import('../menu/no_boards'));
 const noPapers: Screen = {
   icon: 'mind-map',
   code: noBoards,

@@ -10,13 +10,13 @@ import { updateUser } from '../../model/user_state';
 import type { ShellEntityManager } from '../app/contracts';
 import { drawCancelButton, drawCloseButton, isChecked, onSubmit, typedIn } from '../common/dialog_parts';
 import { PeopleToAdd } from '../members/members';
-import { TemplateChooser } from '../paper/templates/template_chooser';
 import { drawBoardArt } from './board_art';
 import { BoardDialog } from './board_dialog';
 import type { CreateOptions } from './create_options';
 import { type AnyBoard, boardNames, descriptionPrompt, findBoard, kindLabel, namePrompt, templateLabel } from './kinds';
 import { type BoardPlan, makeBoard } from './make_board';
 import { TemplateBoards } from './template_boards';
+import { TemplateChooser } from './template_chooser';
 import { findTemplates, mayUseTemplate } from './templates';
 
 /** With the board's id under the name that its kind has for it. */

@@ -3,11 +3,11 @@ import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 import { openDialog } from '../../base/overlay/dialog';
 import type { ScreenEvents, ShellEntityManager } from '../app/contracts';
+import { boardArt } from '../board/board_art';
+import { type AnyBoard, boardNames, openBoard } from '../board/kinds';
 import { createAndOpen } from '../folder/board_actions';
-import { Papers } from '../menu/papers';
-import { Projects } from '../menu/projects';
-import { boardArt } from './board_art';
-import { type AnyBoard, boardNames, openBoard } from './kinds';
+import { Papers } from './papers';
+import { Projects } from './projects';
 
 const looks = {
   PAPER: () => ({

@@ -1,13 +1,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { i18n } from '../../../../shared/i18n/current';
-import { View } from '../../../base/halvoran/view';
-import { openDialog } from '../../../base/overlay/dialog';
-import type { EntityStore } from '../../../collection/entities';
-import { drawBoardArt } from '../../board/board_art';
-import type { AnyBoard } from '../../board/kinds';
-import { findTemplates, mayUseTemplate } from '../../board/templates';
-import { drawTool } from '../../common/tool_button';
-import { TemplateInformation } from './template_information';
+import { i18n } from '../../../shared/i18n/current';
+import { View } from '../../base/halvoran/view';
+import { openDialog } from '../../base/overlay/dialog';
+import type { EntityStore } from '../../collection/entities';
+import { drawTool } from '../common/tool_button';
+import { TemplateInformation } from '../paper/templates/template_information';
+import { drawBoardArt } from './board_art';
+import type { AnyBoard } from './kinds';
+import { findTemplates, mayUseTemplate } from './templates';
 
 /** One row of map templates. It scrolls by itself and comes to rest at a template; the arrows move it by a page. */
 export class TemplateChooser extends View<{ 'event:create-map': [templateId: string] }> {
