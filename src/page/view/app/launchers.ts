@@ -9,7 +9,7 @@ import type { ContentId } from '../../base/router/content_id';
 import type { Group } from '../../model/group';
 import type { User } from '../../model/user';
 import type { VideoMeeting } from '../../model/video_meeting';
-import { canImportMaps } from '../import/flow';
+import { canImportMaps } from '../board/import_flow';
 import type { App } from './app';
 import { type DialogName, type DialogOptionsByName as Given, inviteContents, makeSketch } from './dialogs';
 import { InviteWindow } from '../invite/invite_window';

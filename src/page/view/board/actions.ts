@@ -7,12 +7,12 @@ import { blurBehind, dialogs as allDialogs } from '../../base/overlay/modal';
 import { Paper } from '../../model/paper';
 import { Project } from '../../model/project';
 import type { ShellEntityManager } from '../app/contracts';
-import { importMaps } from '../import/flow';
 import type { FadeOption } from './board_dialog';
 import { dropMember } from './changes';
 import { type CreateOptions, type CreateRequest, readRequest } from './create_options';
 import type { CreateBoard } from './create_dialog';
 import { whenFilled } from './filling';
+import { importMaps } from './import_flow';
 import { type AnyBoard, isSharedTemplate, kindOf, openBoard } from './kinds';
 import type { ViewPicker } from './view_picker';
 

@@ -3,9 +3,9 @@ import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityStore } from '../../collection/entities';
 import { drawCloseButton } from '../common/dialog_parts';
-import { drawImportButton } from '../import/flow';
 import { type BlankChoice, drawBlankBoards } from './blank_boards';
 import { BoardDialog, type FadeOption } from './board_dialog';
+import { drawImportButton } from './import_flow';
 import type { AnyBoard } from './kinds';
 import { TemplateBoards } from './template_boards';
 

@@ -4,9 +4,9 @@ import { View } from '../../base/halvoran/view';
 import { openDialog } from '../../base/overlay/dialog';
 import type { EntityStore } from '../../collection/entities';
 import { drawTool } from '../common/tool_button';
-import { TemplateInformation } from '../paper/templates/template_information';
 import { drawBoardArt } from './board_art';
 import type { AnyBoard } from './kinds';
+import { TemplateInformation } from './template_information';
 import { findTemplates, mayUseTemplate } from './templates';
 
 /** One row of map templates. It scrolls by itself and comes to rest at a template; the arrows move it by a page. */

@@ -6,8 +6,8 @@ import { View } from '../../base/halvoran/view';
 import type { EntityStore } from '../../collection/entities';
 import { announce } from '../../kit/announce';
 import type { Folder } from '../../model/folder';
+import { moveToFolder } from '../board/move_to_folder';
 import { openEntityTreePicker } from './entity_tree_picker';
-import { moveToFolder } from './move';
 import { getModelsFromEntities } from './util';
 
 /** The tools for the ticked boards; there while some are. */

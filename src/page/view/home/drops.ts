@@ -11,7 +11,7 @@ import type { ShellEntityManager } from '../app/contracts';
 import { saveAsTemplate } from '../board/actions';
 import { archiveBoard, mayArchive } from '../board/changes';
 import { type AnyBoard, kindOf, pathOn } from '../board/kinds';
-import { moveToFolder } from '../folder/move';
+import { moveToFolder } from '../board/move_to_folder';
 import { isValidFolderDrop, linkFolders } from '../folder/tree';
 import { type Filed, isValidDocumentDrop } from '../folder/util';
 

@@ -5,8 +5,8 @@ import { Events } from '../../base/halvoran/events';
 import { openDialog } from '../../base/overlay/dialog';
 import { endDialogs } from '../../base/overlay/modal';
 import { startScreen, type TestScreen } from '../../test_screen';
+import { importMaps } from '../board/import_flow';
 import { Import } from '../tavorell/import';
-import { importMaps } from './flow';
 import { ImportingMindmapsProgress } from './importing_mindmaps_progress';
 import { folderLine, listedMaps } from './tavorell_cloud/cloud';
 

@@ -15,7 +15,6 @@ import {
 import type { Project } from '../../../model/project';
 import { User } from '../../../model/user';
 import { updateUser } from '../../../model/user_state';
-import { moveToFolder } from '../../folder/move';
 import {
   liveShareRole,
   mayFollow,
@@ -24,6 +23,7 @@ import {
   startLiveShare,
   stopLiveShare,
 } from '../live_share';
+import { moveToFolder } from '../move_to_folder';
 import type { SettingsForm } from './form';
 
 /** What the ordinary members may do. */

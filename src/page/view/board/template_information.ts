@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { i18n } from '../../../../shared/i18n/current';
-import { Dialog } from '../../../base/overlay/dialog';
-import { drawBoardArt } from '../../board/board_art';
-import type { AnyBoard } from '../../board/kinds';
-import { drawCancelButton, drawCloseButton } from '../../common/dialog_parts';
+import { i18n } from '../../../shared/i18n/current';
+import { Dialog } from '../../base/overlay/dialog';
+import { drawCancelButton, drawCloseButton } from '../common/dialog_parts';
+import { drawBoardArt } from './board_art';
+import type { AnyBoard } from './kinds';
 
 /** What a template is for, before it is picked. */
 export class TemplateInformation extends Dialog<{ pickTemplate: true }> {

@@ -1,8 +1,8 @@
 import { settle } from '../../base/halvoran/settle';
 import type { EntityStore } from '../../collection/entities';
 import { Folder } from '../../model/folder';
-import { kindOf } from '../board/kinds';
-import type { Filed } from './util';
+import type { Filed } from '../folder/util';
+import { kindOf } from './kinds';
 
 /** Takes each out of every folder that lists it, then files it last in the target. Without one it stands at the top. */
 export function moveToFolder(entityManager: EntityStore, models: readonly Filed[], target: Folder | undefined): void {

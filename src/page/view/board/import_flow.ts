@@ -5,9 +5,9 @@ import { lazy } from '../../base/lazy';
 import { openDialog } from '../../base/overlay/dialog';
 import { dialogs } from '../../base/overlay/modal';
 import type { ShellEntityManager } from '../app/contracts';
-import type { FadeOption } from '../board/board_dialog';
+import type { FadeOption } from './board_dialog';
 
-export const importDialogs = lazy(() => import('./dialogs'));
+export const importDialogs = lazy(() => import('../import/dialogs'));
 
 export const canImportMaps = (): boolean => hasAbility('TVX_IMPORT') || hasAbility('TAVORELL_IMPORT');
 
