@@ -38,7 +38,11 @@ export class InlineEntry {
       accept: createTaskDrag,
       canDrop: () => group.canCreateTask() && !group.collapsedInView,
       onMove: ({ point, hit }) => this.#showHint(this.#gapAt(point.y, hit), true),
-      onOut: () => this.#hideHint(),
+      onOver: () => this.#tint(area),
+      onOut: () => {
+        this.#hideHint();
+        this.#tint();
+      },
       onDrop: (drag) => this.open(this.#gapAt(drag.point.y, drag.hit), createTaskDrag.of(drag)),
     });
     group.own(end);
@@ -72,10 +76,27 @@ export class InlineEntry {
     const end = makeDropTarget(header, {
       accept: createTaskDrag,
       canDrop: () => group.canCreateTask(),
-      ...markingOver,
+      onOver: (drag) => {
+        markingOver.onOver(drag, header);
+        this.#tint(header);
+      },
+      onOut: (drag) => {
+        markingOver.onOut(drag, header);
+        this.#tint();
+      },
       onDrop: (drag) => this.openAtStart(createTaskDrag.of(drag)),
     });
     group.own(end);
+  }
+
+  /** On a board with sub-categories, the picture of a new task takes the colour of the column that it is over. */
+  #tint(over?: Element): void {
+    const { project, entityManager } = this.group;
+    if (!project?.get('allowWorkflowSubCategories')) return;
+    const category = entityManager
+      .getCollection('GROUP')
+      .get(over?.closest('[data-group-id]')?.getAttribute('data-group-id'));
+    Events.trigger('task:create:updateStyle', category?.getTopLevelParent(entityManager).get('style') ?? null);
   }
 
   openAtStart(given?: NewTask): void {

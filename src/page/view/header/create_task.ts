@@ -1,8 +1,10 @@
 import { i18n } from '../../../shared/i18n/current';
+import { GroupStyles } from '../../../shared/protocol/fields/group';
 import { Events } from '../../base/halvoran/events';
 import type { DragSession } from '../../kit/drag/drag';
 import { Project } from '../../model/project';
 import { createTaskDrag } from '../column/drag_kinds';
+import { hueOfStyle, setHue } from '../widgets/task/common/group_tree';
 import type { CreateFormOptions } from '../widgets/task/create_form';
 import type { TaskAttributes } from '../widgets/task/create_task';
 import { CreateButton, type CreateViewType } from './create_button';
@@ -24,6 +26,10 @@ export class HeaderCreateTask extends CreateButton {
     const [label, tooltip] = [i18n.getSingular('Task'), i18n.getSingular('Drag to create task')];
     super({ className: 'btn-primary create-task', icon: 'plus', label, tooltip }, options.viewType);
     this.#baseAttributes = options.baseAttributes ?? {};
+    this.listenTo(Events, 'task:create:updateStyle', (styleId) => {
+      const style = Object.values(GroupStyles).find((known) => known === styleId);
+      if (this.picture) setHue(this.picture, hueOfStyle(style ?? 'STYLE_10'));
+    });
   }
 
   updateAttributes(baseAttributes: TaskAttributes): void {

@@ -3,10 +3,11 @@ import { userEvent } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { flushViews } from '../../base/halvoran/view';
-import { makeDraggable } from '../../kit/drag/drag';
+import { drags, makeDraggable } from '../../kit/drag/drag';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { createTaskDrag } from '../column/drag_kinds';
+import { HeaderCreateTask } from '../header/create_task';
 import { Column } from './column';
 import { cardOf, expectNames, find, namesIn, pointAt, toursSeen, watchWrites } from './test_board';
 
@@ -138,6 +139,23 @@ test('a new task dropped into a list opens the only form there, with its name', 
   await expect.poll(() => document.querySelectorAll('.add-task-wrapper').length).toBe(1);
   await userEvent.keyboard('{Enter}');
   await expectNames(done.id, ['D', 'Call Ben']);
+});
+
+test('the picture of a new task takes the colour of the top-level category that it is over', async () => {
+  const { screen, board, todo, c } = await start({ hasSubLists: true });
+  screen.changeElsewhere(todo, { style: 'STYLE_3' });
+  const button = new HeaderCreateTask({ project: board, viewType: 'column' }).render();
+  onTestFinished(() => button.remove());
+  button.el.style.cssText = 'position: fixed; right: 0; bottom: 0';
+  screen.el.append(button.el);
+  let picture: HTMLElement | undefined;
+  button.listenTo(drags, 'start', ({ helper }) => (picture = helper));
+  await mouse.press(button.el);
+  await mouse.move(cardOf(c));
+  expect(picture).toHaveClass('hue-3');
+  await mouse.move(button.el);
+  expect(picture).toHaveClass('hue-10');
+  await mouse.release();
 });
 
 test('a reader can neither drag nor add, and is told why', async () => {
