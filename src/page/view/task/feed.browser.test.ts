@@ -160,3 +160,16 @@ test("a renaming is the board's only without a task, and names are shown as they
   expect(textsOf('.feed-text')).toEqual(['Changed Task Board title from A & <b> to B.', 'Renamed.']);
   expect(textsOf('.chat-comment-header bdi')).toEqual(['Cleo', 'Cleo']);
 });
+
+test.each([
+  [['LINK'], 'Added 1 link'],
+  [['LINK', 'UPLOAD'], 'Uploaded 2 files'],
+])('a comment without words that brings %j reads "%s"', async (types, text) => {
+  const file = { filename: 'Plan', url: 'https://example.org/', thumbnailUrl: null, filesize: 1 };
+  const attachments = types.map((type) => ({ ...file, _id: type, type, addedBy: 'ann', addedAt: timeOf(1) }));
+  const comments = [{ ...commentOf(1), text: '', attachments: types.map((attachmentId) => ({ attachmentId })) }];
+  const { screen, open } = await startTask({ comments, attachments });
+  open('comment');
+  (await screen.call('task-feed-items')).answer(0);
+  await expect.poll(() => textsOf('.feed-text')).toEqual([text]);
+});
