@@ -204,10 +204,6 @@ export abstract class TaskFilters extends Collection<Task, Collection<Task, unkn
     return this.#combined(operator, userIds, (task, userId) => task.isUserAssigned(userId, byUserIds));
   }
 
-  filterByFollowingUserId(userId: string): this {
-    return this.filtered((task) => task.isUserFollowing(userId));
-  }
-
   // Contents
 
   filterByTags(tags: readonly string[], operator: Operator = 'OR'): this {

@@ -129,10 +129,6 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     if (index >= 0) this.#activate(index);
   }
 
-  addOption(option: T): void {
-    this.setOptions([...this.#known.values(), option]);
-  }
-
   setDisabled(isDisabled: boolean): void {
     this.#options.isDisabled = isDisabled;
     if (isDisabled) this.close();

@@ -1,5 +1,4 @@
 import { type AvatarPalette, getPalette } from '../../shared/avatar_palette';
-import type { BoardKind } from '../../shared/derive/permissions';
 import { i18n } from '../../shared/i18n/current';
 import { discussionIdOfUsers } from '../../shared/ids';
 import type { DependencyFilterType } from '../../shared/protocol/fields/task';
@@ -159,11 +158,6 @@ export class User extends UserState {
 
   getTeamSize(): number {
     return this.get('team')?.size ?? this.getTeamMembersCount();
-  }
-
-  /** The kinds of boards that the user may work with, in the order in which they are offered. */
-  getAccessibleBoardTypes(): BoardKind[] {
-    return ['PROJECT_BOARD', 'PROJECT', 'PAPER'];
   }
 
   getTaskDependencyFilter(): DependencyFilterType {

@@ -59,10 +59,6 @@ export interface ServiceError {
   errorCodes?: string[];
   uploadByteLimit?: number;
 }
-/** The body of every refused call. */
-export interface ErrorAnswer {
-  error: ServiceError;
-}
 
 export interface Route<Request = unknown, Answer = unknown, Params extends string = string> {
   role: ServiceRole;

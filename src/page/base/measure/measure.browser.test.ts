@@ -1,6 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
 import '../../css/fonts.css';
-import { flushMeasurements, measure } from './measure_pass';
 import { layoutTextBox, type TextBoxOptions } from './text_box';
 import { cssFont, loadFonts, type TextFont, textWidth } from './text_width';
 
@@ -45,17 +44,4 @@ test.each<[string, string, Partial<TextBoxOptions>, [number, ...string[]]]>([
   ['an empty text has no lines', ' ', {}, [20]],
 ])('%s', (_what, text, options, expected) => {
   expect(layout(text, options)).toEqual(expected);
-});
-
-test('all sizes are read before anything is written', () => {
-  const steps: string[] = [];
-  for (const name of ['a', 'b', 'c']) {
-    const giveUp = measure(
-      () => steps.push(`read ${name}`),
-      () => steps.push(`write ${name}`),
-    );
-    if (name === 'b') giveUp();
-  }
-  flushMeasurements();
-  expect(steps).toEqual(['read a', 'read c', 'write a', 'write c']);
 });

@@ -124,10 +124,6 @@ export abstract class Element implements TransformParent {
     return this;
   }
 
-  attr(name: string, value: unknown): this {
-    return this.setAttribute(name, value);
-  }
-
   setAttributes(values: Readonly<Record<string, unknown>>): this {
     for (const [name, value] of Object.entries(values)) this.setAttribute(name, value);
     return this;

@@ -91,11 +91,6 @@ export class ScrollEngine {
     return this.#motion.kind === 'tracking';
   }
 
-  /** Whether a flick still carries it on. */
-  get isDecelerating(): boolean {
-    return this.#motion.kind === 'coasting';
-  }
-
   get isAnimating(): boolean {
     return this.#motion.kind === 'animating';
   }

@@ -32,10 +32,6 @@ export class LocalStore {
     return answered((done) => this.bridge().storeUpdate(this.name, query, document, { upsert: true }, done));
   }
 
-  setFields(query: object, fields: object): Promise<void> {
-    return answered((done) => this.bridge().storeUpdate(this.name, query, { $set: fields }, {}, done));
-  }
-
   /** Fails when one of the documents is stored already. */
   async insert(documents: readonly object[]): Promise<void> {
     await answered((done) => this.bridge().storeInsert(this.name, documents, done));

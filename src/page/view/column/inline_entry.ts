@@ -103,10 +103,6 @@ export class InlineEntry {
     this.open(null, given);
   }
 
-  openAtEnd(given?: NewTask): void {
-    this.open(this.group.tasks.at(-1)?.id ?? null, given);
-  }
-
   /** `behind` is a task that gives the place although the list does not show it. */
   open(gap: Gap, given: NewTask = {}, behind?: Task): void {
     const { group } = this;

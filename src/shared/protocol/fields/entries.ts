@@ -18,7 +18,6 @@ export const AttachmentTypes = {
   SKETCH: 'SKETCH',
   RICH_NOTES: 'RICH_NOTES',
 } as const;
-export type AttachmentType = keyof typeof AttachmentTypes;
 
 /** One file or link of an entity. Some kinds know further types, so the type is any text. */
 export interface AttachmentEntry {

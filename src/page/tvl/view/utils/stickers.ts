@@ -28,7 +28,6 @@ export const stickerNames = [
   'sticker_26',
   'sticker_27',
 ] as const;
-export type StickerName = (typeof stickerNames)[number];
 
 const folder = '/images/icons/paper/stickers';
 
