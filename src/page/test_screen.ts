@@ -18,6 +18,7 @@ import type { EntityManager } from './sync/entity_manager';
 import { DocStore } from './sync/storage/doc_store';
 import { MemoryBridge } from './sync/storage/memory_bridge';
 import { App } from './view/app/app';
+import { parts as realParts } from './view/app/parts';
 
 type Given<K extends EntityKind> = Partial<ModelOf<K>['attributes']>;
 type BoardKind = 'PROJECT' | 'PAPER' | 'PROJECT_BOARD';
@@ -72,9 +73,9 @@ export class TestScreen {
   }
 
   /** The whole shell, for what goes through it; `renderContent` shows a screen. */
-  showShell(): App {
+  showShell(parts = realParts): App {
     const el = Object.assign(document.createElement('div'), { id: 'app-content' });
-    return this.show(new App({ el, entityManager: this.entityManager, isOnline: true }));
+    return this.show(new App({ el, entityManager: this.entityManager, isOnline: true, parts }));
   }
 
   /** The oldest open call whose path has this in it, once it has been made. */

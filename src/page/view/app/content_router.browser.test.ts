@@ -1,30 +1,30 @@
-import '../../css/index.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { takeAbilities } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { startScreen, type TestScreen } from '../../test_screen';
 import type { App } from './app';
 import { parts } from './parts';
 import type { Screen } from './screens';
-import { aStore, FakeFilters, FakeScreen, type ShellStore, startShell } from './test_shell';
+import { FakeFilters, FakeScreen, startShell } from './test_shell';
 
 const listener = {};
-let store: ShellStore;
+let screen: TestScreen;
 let app: App;
 let told: string[];
 
-beforeEach(() => {
-  store = aStore();
-  store.put('PROJECT', { _id: 'shed', name: 'Shed roof', type: 'NORMAL' });
-  store.put('PROJECT', { _id: 'inbox', type: 'INBOX' });
-  store.put('PAPER', { _id: 'map', name: 'Ideas' });
-  store.put('PAPER_ITEM', { _id: 'branch', type: 'node', paperId: 'map' });
-  store.put('PROJECT_BOARD', { _id: 'wall', name: 'Wall' });
-  store.put('PROJECT_BOARD_ITEM', { _id: 'note', type: 'note', projectBoardId: 'wall' });
-  store.put('DISCUSSION', { _id: 'pulse', type: 'PULSE' });
-  app = startShell(store);
+beforeEach(async () => {
+  screen = await startScreen();
+  screen.put('PROJECT', { _id: 'shed', name: 'Shed roof', type: 'NORMAL' });
+  screen.put('PROJECT', { _id: 'inbox', type: 'INBOX' });
+  screen.put('PAPER', { _id: 'map', name: 'Ideas' });
+  screen.put('PAPER_ITEM', { _id: 'branch', type: 'node', paperId: 'map' });
+  screen.put('PROJECT_BOARD', { _id: 'wall', name: 'Wall' });
+  screen.put('PROJECT_BOARD_ITEM', { _id: 'note', type: 'note', projectBoardId: 'wall' });
+  screen.put('DISCUSSION', { _id: 'pulse', type: 'PULSE' });
+  app = startShell(screen);
   told = [];
   Events.on('undo_manager/enable', () => told.push('enable'), listener);
   Events.on('undo_manager/disable', () => told.push('disable'), listener);
@@ -33,12 +33,11 @@ beforeEach(() => {
 });
 afterEach(() => {
   Events.off(undefined, undefined, listener);
-  app.remove();
   vi.restoreAllMocks();
 });
 
 const nextTurn = (): Promise<unknown> => new Promise((resolve) => setTimeout(resolve));
-const screen = (): FakeScreen => {
+const shown = (): FakeScreen => {
   if (!(app.content instanceof FakeScreen)) throw new Error('No screen stands');
   return app.content;
 };
@@ -56,7 +55,7 @@ test.each([
   ['all', {}, false, '', false, undefined],
   ['pulse', {}, false, '', false, undefined],
   ['no such place', {}, false, '', false, undefined],
-])('"%s" stands at once with what belongs to it', async (typeId, options, hasRegion, shown, hasUndo, boardId) => {
+])('"%s" stands at once with what belongs to it', async (typeId, options, hasRegion, controls, hasUndo, boardId) => {
   app.renderContent(typeId, options);
   expect(app.regions.content.childElementCount).toBe(1);
   expect(app.content?.model?.id).toBe(boardId);
@@ -65,7 +64,7 @@ test.each([
   const { filters } = app;
   if (!(filters instanceof FakeFilters)) throw new Error('No filters');
   const { bar, status, assignees } = filters.controls;
-  expect([bar && status && 'status', bar && assignees && 'assignees'].filter(Boolean).join(' ')).toBe(shown);
+  expect([bar && status && 'status', bar && assignees && 'assignees'].filter(Boolean).join(' ')).toBe(controls);
   expect(told.filter((event) => event.endsWith('able')).at(-1) === 'enable').toBe(hasUndo);
   await nextTurn();
   expect(app.currentContentTypeId).toBe(typeId);
@@ -77,8 +76,8 @@ test('of several requests the newest is shown, whenever the service answers', as
   expect(app.regions.content.ariaBusy).toBe('true');
   app.renderContent('paper', { paperId: 'map' });
   expect(app.regions.content.ariaBusy).toBeNull();
-  store.put('PROJECT', { _id: 'far away', type: 'NORMAL' });
-  for (const answer of store.lookups) answer();
+  (await screen.call('far')).answer(200, { project: { _id: 'far away', type: 'NORMAL', version: 1 } });
+  await vi.waitUntil(() => screen.entityManager.getCollection('PROJECT').get('far away'));
   await nextTurn();
   expect(app.content?.model?.id).toBe('map');
   expect(told).not.toContain('project');
@@ -86,32 +85,32 @@ test('of several requests the newest is shown, whenever the service answers', as
 
 test('a board that stands already is built anew only for another mode or on request', () => {
   app.renderContent('project', { ...board, projectView: 'column' });
-  const first = screen();
+  const first = shown();
   expect(first.loaded).toEqual(['column']);
   for (const options of [board, { ...board, taskId: 't1' }, { ...board, projectView: 'column' }]) {
     app.renderContent('project', options);
-    expect(screen()).toBe(first);
+    expect(shown()).toBe(first);
   }
   app.renderContent('project', { ...board, projectView: 'gantt' });
-  expect(screen()).not.toBe(first);
-  const second = screen();
+  expect(shown()).not.toBe(first);
+  const second = shown();
   app.renderContent('project', { ...board, forceShow: true });
-  expect(screen()).not.toBe(second);
+  expect(shown()).not.toBe(second);
   expect(second.isRemoved).toBe(true);
 });
 
 test('the views of all tasks are one screen', () => {
   app.renderContent('overview-action-zone');
-  const planner = screen();
+  const planner = shown();
   expect(app.openPlanner).toBe(true);
   app.renderContent('overview-calendar', { initialViewBy: 'dueAt' });
-  expect(screen()).toBe(planner);
+  expect(shown()).toBe(planner);
   expect(planner.loaded).toEqual(['overview-action-zone', 'overview-calendar']);
   expect(app.openPlanner).toBe(false);
 });
 
 test('the tools of the planner stay away only from the archive', () => {
-  const screen: Screen = {
+  const planner: Screen = {
     icon: 'planner',
     isKept: true,
     make: (place) => new FakeScreen(place),
@@ -119,8 +118,8 @@ test('the tools of the planner stay away only from the archive', () => {
   };
   const places = ['overview-list', 'overview-archived', 'overview-calendar'];
   app.remove();
-  app = startShell(store, {
-    contentTypes: Object.fromEntries(places.map((id) => [id, { screen, title: () => id }])),
+  app = startShell(screen, {
+    contentTypes: Object.fromEntries(places.map((id) => [id, { screen: planner, title: () => id }])),
   });
   const isHidden = places.map((id) => {
     app.renderContent(id);
@@ -136,7 +135,7 @@ test('the inbox is no board, and who stands on a board that goes is led away', a
 
   told.length = 0;
   app.renderContent('project-board', { projectBoardId: 'wall' });
-  const boards = store.getCollection('PROJECT_BOARD');
+  const boards = screen.entityManager.getCollection('PROJECT_BOARD');
   const wall = boards.get('wall');
   if (wall) boards.remove(wall);
   await nextTurn();
@@ -153,7 +152,7 @@ test('a screen that can not be built leaves a notice and the way home', () => {
   const error = vi.spyOn(console, 'error').mockReturnValue();
   app.remove();
   const contentTypes = { ...parts.contentTypes, pulse: { screen: failing, title: () => 'Team Pulse' } };
-  app = startShell(store, { contentTypes });
+  app = startShell(screen, { contentTypes });
   app.renderContent('pulse');
   expect(error).toHaveBeenCalled();
   expect(app.regions.content.textContent).toContain('Team Pulse');
@@ -183,14 +182,14 @@ test('a board that could not be shown can be tried again', () => {
 
 test('a new task board asks for its view, keeps it, and opens too when the question is taken away', async () => {
   app.renderContent('project', { ...board, showProjectViewPicker: true });
-  expect(screen().loaded).toEqual([]);
+  expect(shown().loaded).toEqual([]);
   await page.getByRole('button', { name: /Gantt/ }).click();
-  await expect.poll(() => screen().loaded).toEqual(['gantt']);
-  expect(store.getCollection('PROJECT').get('shed')?.get('defaultView')).toBe('GANTT');
+  await expect.poll(() => shown().loaded).toEqual(['gantt']);
+  expect(screen.entityManager.getCollection('PROJECT').get('shed')?.get('defaultView')).toBe('GANTT');
 
   app.renderContent('project', { ...board, showProjectViewPicker: true, forceShow: true });
   app.renderContent('project', board);
-  expect(screen().loaded).toEqual(['gantt']);
+  expect(shown().loaded).toEqual(['gantt']);
 });
 
 test('the address of an import that the service lacks says so over the home, and is not kept', () => {
@@ -198,7 +197,7 @@ test('the address of an import that the service lacks says so over the home, and
   const info = vi.spyOn(Alert, 'info').mockReturnValue();
   Events.on('router/navigate', (address) => told.push(`address "${address}"`), listener);
   app.renderContent('tavorell-cloud-import');
-  expect(screen().loaded).toEqual(['all']);
+  expect(shown().loaded).toEqual(['all']);
   expect(told).toContain('address ""');
   expect(info).toHaveBeenCalledWith(expect.stringContaining('does not offer this import'));
   expect(app.hasView('overlay')).toBe(false);

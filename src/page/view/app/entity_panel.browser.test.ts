@@ -1,11 +1,11 @@
-import '../../css/index.css';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import type { AnyEntity } from '../../collection/entities';
+import { startScreen } from '../../test_screen';
 import type { App } from './app';
 import { keepsDetailsOpen } from './click_away';
-import { aStore, FakeDetails, startShell } from './test_shell';
+import { FakeDetails, startShell } from './test_shell';
 
 const listener = {};
 let app: App;
@@ -13,12 +13,12 @@ let first: AnyEntity;
 let second: AnyEntity;
 let told: string[];
 
-beforeEach(() => {
-  const store = aStore();
-  store.put('PROJECT', { _id: 'shed', name: 'Shed roof', type: 'NORMAL' });
-  first = store.put('TASK', { _id: 't1', projectId: 'shed' });
-  second = store.put('TASK', { _id: 't2', projectId: 'shed' });
-  app = startShell(store);
+beforeEach(async () => {
+  const screen = await startScreen();
+  screen.put('PROJECT', { _id: 'shed', name: 'Shed roof', type: 'NORMAL' });
+  first = screen.put('TASK', { _id: 't1', projectId: 'shed' });
+  second = screen.put('TASK', { _id: 't2', projectId: 'shed' });
+  app = startShell(screen);
   app.renderContent('project', { projectId: 'shed' });
   told = [];
   for (const event of ['entity/details/opened', 'entity/details/close', 'entity/details/closed'] as const) {
@@ -27,7 +27,6 @@ beforeEach(() => {
 });
 afterEach(() => {
   Events.off(undefined, undefined, listener);
-  app.remove();
 });
 
 const details = (): FakeDetails => {

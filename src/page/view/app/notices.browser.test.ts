@@ -3,32 +3,40 @@ import { Alert } from '../../base/alert/alert';
 import { takeAbilities } from '../../base/abilities';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { startScreen, type TestScreen } from '../../test_screen';
 import type { App } from './app';
 import { parts } from './parts';
-import { aStore, type ShellStore, startShell } from './test_shell';
+import { startShell } from './test_shell';
 
 const listener = {};
-let store: ShellStore;
+let screen: TestScreen;
 let app: App;
 let asked: string[];
 
-beforeEach(() => {
+beforeEach(async () => {
   asked = [];
   Events.on('router/navigate', (fragment) => asked.push(fragment), listener);
   Events.on('controller/load/view', (typeId) => asked.push(typeId), listener);
-  store = aStore();
+  screen = await startScreen();
 });
 afterEach(() => {
   Events.off(undefined, undefined, listener);
   vi.useRealTimers();
-  app.remove();
 });
+
+/** Starts the shell, which asks the service for its banners; from then on the test drives the clock. */
+async function startWithBanners(banners: object[]): Promise<void> {
+  app = startShell(screen);
+  (await screen.call('banners')).answer(200, { banners });
+  await vi.waitUntil(() => app.regions.banner.querySelector('.dismiss-button'));
+  vi.useFakeTimers();
+}
 
 const titles = (): (string | null)[] =>
   [...document.querySelectorAll('.modal-backdrop:not(.closing) .modal-title')].map(({ textContent }) => textContent);
 
 test('of several failures the newest is told; only the person is led to the planner', async () => {
-  app = startShell(store);
+  app = startShell(screen);
   app.renderTaskUnavailable();
   app.renderProjectUnavailable();
   expect(titles()).toEqual(['Task Board Unavailable']);
@@ -43,7 +51,7 @@ test('of several failures the newest is told; only the person is led to the plan
 });
 
 test('nobody answers a question about what went with the window', async () => {
-  app = startShell(store);
+  app = startShell(screen);
   const answer = vi.fn<(isConfirmed: boolean) => void>();
   Alert.confirm('Delete it?', answer);
   Alert.error('No connection');
@@ -53,16 +61,15 @@ test('nobody answers a question about what went with the window', async () => {
   Alert.close();
 });
 
-test('banners come one after another, safely, and a dismissed one never again', () => {
-  vi.useFakeTimers();
+test('banners come one after another, safely, and a dismissed one never again', async () => {
   const banner = { mainText: 'News', actionText: 'Read', actionUrl: 'https://example.org' };
-  store.banners = [
+  const banners = [
     { ...banner, name: 'old' },
     { ...banner, name: 'risky', mainText: '<img src=x onerror=alert(1)><b>Hi</b>', actionUrl: 'javascript:alert(1)' },
     { ...banner, name: 'last' },
   ];
-  store.user?.set({ settings: { dismissedBanners: ['old'] } });
-  app = startShell(store);
+  screen.changeElsewhere(screen.user, { settings: { dismissedBanners: ['old'] } });
+  await startWithBanners(banners);
   const { banner: region } = app.regions;
   expect(region.querySelector('b')?.textContent).toBe('Hi');
   expect(region.querySelector('a, [onerror]')).toBeNull();
@@ -70,17 +77,15 @@ test('banners come one after another, safely, and a dismissed one never again', 
   expect(region.textContent.trim()).toBe('');
   vi.advanceTimersByTime(2000);
   expect(region.querySelector('a')?.href).toBe('https://example.org/');
-  expect(store.user?.getSetting('dismissedBanners')).toEqual(['old', 'risky']);
+  expect(screen.user.getSetting('dismissedBanners')).toEqual(['old', 'risky']);
 });
 
-test('a banner that was dismissed on another device meanwhile is passed over', () => {
-  vi.useFakeTimers();
+test('a banner that was dismissed on another device meanwhile is passed over', async () => {
   const banner = { actionText: 'Read', actionUrl: 'https://example.org' };
-  store.banners = ['first', 'second', 'third'].map((name) => ({ ...banner, name, mainText: name }));
-  app = startShell(store);
+  await startWithBanners(['first', 'second', 'third'].map((name) => ({ ...banner, name, mainText: name })));
   const { banner: region } = app.regions;
   region.querySelector<HTMLElement>('.dismiss-button')?.click();
-  store.user?.set({ settings: { dismissedBanners: ['first', 'second'] } });
+  screen.user.set({ settings: { dismissedBanners: ['first', 'second'] } });
   vi.advanceTimersByTime(2000);
   expect(region.textContent).toContain('third');
 });
@@ -95,7 +100,7 @@ test('a dialog outlives its opener, gives way to the next one and leads on when 
       return view;
     },
   };
-  app = startShell(store, { dialogs });
+  app = startShell(screen, { dialogs });
   const closed: unknown[] = [];
   Events.trigger('project/create/view', { closedCallback: (id: unknown) => closed.push(id) });
   Events.trigger('project/create/view', { closedCallback: (id: unknown) => closed.push(id) });
@@ -112,16 +117,16 @@ test('an import into a new board that is cancelled asks again; into one that the
     made.push(view);
     return view;
   };
-  app = startShell(store, { dialogs: { ...parts.dialogs, projectCreate: make, tavorellProjectImport: make } });
+  app = startShell(screen, { dialogs: { ...parts.dialogs, projectCreate: make, tavorellProjectImport: make } });
   takeAbilities({ capabilities: ['TAVORELL_IMPORT'] });
   app.launchers.renderTavorellProjectImport('data');
   made.at(-1)?.trigger('view:closed', { createNewProject: true });
   made.at(-1)?.trigger('view:closed', {});
   expect(made).toHaveLength(3);
   made.at(-1)?.trigger('view:closed', { existingProject: 'shed' });
-  expect(store.messages).toEqual([
+  expect(screen.sent.map(({ type, data }) => ({ type, data }))).toEqual([
     {
-      messageType: 'IMPORT_TAVORELL_INTO_PROJECT',
+      type: 'IMPORT_TAVORELL_INTO_PROJECT',
       data: { tavorellDataId: 'data', destinationProjectId: 'shed' },
     },
   ]);
@@ -130,19 +135,20 @@ test('an import into a new board that is cancelled asks again; into one that the
 
 test('somebody who is active all the time is told of five times an hour, and never while offline', () => {
   vi.useFakeTimers({ toFake: ['performance', 'Date', 'setTimeout', 'clearTimeout'] });
-  app = startShell(store);
+  app = startShell(screen);
+  const updates = vi.spyOn(screen.entityManager, 'updateEntity');
   const countHour = (): number => {
-    store.updates.length = 0;
+    updates.mockClear();
     for (let minute = 0; minute < 60; minute++) {
       document.dispatchEvent(new MouseEvent('mousemove'));
       vi.advanceTimersByTime(60_000);
     }
-    return store.updates.filter(({ patches }) => patches[0]?.path === '/lastActiveAt').length;
+    return updates.mock.calls.filter(([{ patches }]) => patches[0]?.path === '/lastActiveAt').length;
   };
   expect(countHour()).toBe(5);
   Events.trigger('app:network', 'offline');
   expect(countHour()).toBe(0);
   Events.trigger('app:network', 'online');
   document.dispatchEvent(new KeyboardEvent('keydown'));
-  expect(store.updates).toHaveLength(1);
+  expect(updates).toHaveBeenCalledOnce();
 });

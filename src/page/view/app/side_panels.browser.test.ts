@@ -1,22 +1,21 @@
-import '../../css/index.css';
 import { afterEach, expect, test } from 'vitest';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { startScreen } from '../../test_screen';
 import type { App } from './app';
-import { aStore, startShell } from './test_shell';
+import { startShell } from './test_shell';
 
 const listener = {};
 let app: App;
 afterEach(() => {
   Events.off(undefined, undefined, listener);
   document.body.className = '';
-  app.remove();
 });
 
-test('people stay out of the way until somebody wants them, and so at the next start', () => {
-  const store = aStore();
+test('people stay out of the way until somebody wants them, and so at the next start', async () => {
+  const screen = await startScreen();
   const toggle = new View<{ click: [] }>();
-  app = startShell(store, { peopleSidebarToggle: () => toggle });
+  app = startShell(screen, { peopleSidebarToggle: () => toggle });
   const { peopleSidebar, peopleSidebarToggle } = app.regions;
   const isOpen = (): boolean => peopleSidebar.style.marginLeft === '0px';
   app.renderContent('all');
@@ -29,13 +28,13 @@ test('people stay out of the way until somebody wants them, and so at the next s
 
   app.closePeopleSidebar(false);
   expect([isOpen(), peopleSidebarToggle.hidden]).toEqual([false, false]);
-  expect(store.texts.get('chat_minimized')).toBe('true');
+  expect(screen.entityManager.getStorage().get('chat_minimized')).toBe('true');
   app.sidePanels.showPeopleSidebar(false, false);
   expect(isOpen()).toBe(false);
 });
 
 test('people who are called back while they leave are not told to be gone', async () => {
-  app = startShell();
+  app = startShell(await startScreen());
   const told: string[] = [];
   for (const event of ['people/sidebar/shown', 'people/sidebar/hidden'] as const) {
     Events.on(event, () => told.push(event), listener);
@@ -48,7 +47,7 @@ test('people who are called back while they leave are not told to be gone', asyn
 });
 
 test('the menu tells each change once, with its width', async () => {
-  app = startShell();
+  app = startShell(await startScreen());
   const told: unknown[] = [];
   for (const event of ['menu/sidebar/opening', 'menu/sidebar/closing'] as const) {
     Events.on(event, (width) => told.push([event, width]), listener);

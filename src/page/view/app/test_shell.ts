@@ -1,9 +1,8 @@
 import { html } from 'lit-html';
 import { View } from '../../base/halvoran/view';
-import type { AnyEntity, ModelOf } from '../../collection/entities';
-import { MemoryStore } from '../../collection/memory_store';
-import type { EntityKind } from '../../../shared/protocol/kinds';
-import { App } from './app';
+import type { AnyEntity } from '../../collection/entities';
+import type { TestScreen } from '../../test_screen';
+import type { App } from './app';
 import type {
   ContentView,
   DetailsView,
@@ -11,59 +10,10 @@ import type {
   FilterBarEvents,
   PeopleSidebarView,
   ScreenEvents,
-  ShellEntityManager,
 } from './contracts';
 import type { DetailsOptions } from './details_views';
 import { type Parts, parts } from './parts';
 import type { Place, Screen } from './screens';
-
-interface Retrieval<K extends EntityKind> {
-  type: K;
-  id: string;
-  success: (entity: ModelOf<K>) => void;
-  error?: () => void;
-}
-
-/** The entities, and a service whose answers a test gives by hand. */
-export class ShellStore extends MemoryStore {
-  /** Lookups of entities that are not held here; each answers when it is called. */
-  readonly lookups: (() => void)[] = [];
-  banners: object[] = [];
-
-  override getStorage(): ReturnType<MemoryStore['getStorage']> {
-    const storage = {
-      get: (key: string) => this.texts.get(key) ?? null,
-      set: (key: string, value: unknown) => this.texts.set(key, String(value)),
-      getObj: (key: string): unknown => JSON.parse(this.texts.get(key) ?? 'null'),
-      setObj: (key: string, value: unknown) => this.texts.set(key, JSON.stringify(value)),
-      remove: (key: string) => void this.texts.delete(key),
-    };
-    return storage;
-  }
-
-  getOutboundMessageManager(): object {
-    return { messageQueue: [], getUnansweredMessagesForUser: () => [] };
-  }
-
-  /** All but the notices stay without an answer. */
-  getAPI(): object {
-    const handle = { abort: () => undefined };
-    const getBanners = (done: (result: object) => void): object => {
-      done({ status: 200, body: { banners: this.banners } });
-      return handle;
-    };
-    return new Proxy({}, { get: (_, name) => (name === 'getBanners' ? getBanners : () => handle) });
-  }
-
-  override retrieveEntity<K extends EntityKind>(options: Retrieval<K>): { abort(): void } | null {
-    if (this.getCollection(options.type).get(options.id)) {
-      super.retrieveEntity(options);
-      return null;
-    }
-    this.lookups.push(() => super.retrieveEntity(options));
-    return { abort: () => undefined };
-  }
-}
 
 export class FakeScreen extends View<ScreenEvents> implements ContentView {
   readonly model: AnyEntity | undefined;
@@ -168,28 +118,14 @@ const fakeTypes = Object.fromEntries(
   }),
 );
 
-const ann = { _id: 'ann', fullname: 'Ann', email: 'ann@example.org', createdAt: '2024-05-01T00:00:00.000Z' };
-
-export const aStore = (user: Partial<ModelOf<'USER'>['attributes']> = {}): ShellStore =>
-  new ShellStore({ ...ann, ...user });
-
-export function startShell(store = aStore(), given: Partial<Parts> = {}): App {
-  const el = document.createElement('div');
-  el.id = 'app-content';
-  document.body.append(el);
-  return new App({
-    el,
-    // The store stands for all that the shell asks of the entity manager.
-    entityManager: store as unknown as ShellEntityManager,
-    isOnline: true,
-    parts: {
-      ...parts,
-      contentTypes: fakeTypes,
-      details: { TASK: { icon: 'tasks', title: () => 'Task', make: (options) => new FakeDetails(options) } },
-      filters: () => new FakeFilters(),
-      peopleSidebar: () => new FakePeople(),
-      peopleSidebarToggle: () => new View(),
-      ...given,
-    },
-  }).render();
-}
+/** The shell by itself: what it shows only notes what it is told. */
+export const startShell = (screen: TestScreen, given: Partial<Parts> = {}): App =>
+  screen.showShell({
+    ...parts,
+    contentTypes: fakeTypes,
+    details: { TASK: { icon: 'tasks', title: () => 'Task', make: (options) => new FakeDetails(options) } },
+    filters: () => new FakeFilters(),
+    peopleSidebar: () => new FakePeople(),
+    peopleSidebarToggle: () => new View(),
+    ...given,
+  });
