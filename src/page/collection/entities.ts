@@ -86,6 +86,8 @@ export interface CustomMessage<T extends ClientMessageType> {
   messageType: T;
   data: ClientMessageData[T];
   processedCallback?: (result: MessageResult) => void;
+  /** An entity's id that is stored with the message and not sent. */
+  wantedFor?: string;
 }
 
 /** What models, collections and rules need of the entity manager, which alone writes entities. */

@@ -119,9 +119,11 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
   }
 
   /** What the message changes on the items of a map is shown at once, and belongs to the message. */
-  queueCustomMessage<T extends ClientMessageType>({ messageType, data, processedCallback }: CustomMessage<T>): void {
+  queueCustomMessage<T extends ClientMessageType>(custom: CustomMessage<T>): void {
+    const { messageType, data, processedCallback, wantedFor } = custom;
     this.#edits.requireSender();
     const message = Message.BuildBaseMessage(this.service.getClientId(), messageType, data) as ClientMessageRecord;
+    if (wantedFor) Object.assign(message, { wantedFor });
     this.#edits.queue(message, processedCallback, () => this.#ownMessages.showForwarded(message, false));
   }
 

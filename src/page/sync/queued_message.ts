@@ -20,12 +20,15 @@ export type QueuedMessage = ClientMessageRecord & {
   /** Rises with each message: clocks are shifted and two edits may share a millisecond. Absent in records of former clients. */
   queueNumber?: number;
   followUps?: FollowUp[];
+  /** The entity that the result is wanted for: a callback does not outlast a restart, this does. */
+  wantedFor?: string;
 };
 
 /** The message as the service takes it, without what only this client needs. */
 export function forService({
   queueNumber: _number,
   followUps: _followUps,
+  wantedFor: _wantedFor,
   ...message
 }: QueuedMessage): ClientMessageRecord {
   return message as ClientMessageRecord;

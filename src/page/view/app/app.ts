@@ -10,6 +10,7 @@ import type { LocalStorage } from '../../sync/storage/local_storage';
 import { OfflineBanner } from '../banner/offline';
 import { resumeFillings } from '../board/make_board';
 import { Header } from '../header/header';
+import { resumeInvitations } from '../user_groups/waiting_invitations';
 import { followAchievements } from './achievement';
 import { Activity } from './activity';
 import { getAnnouncekitOpts } from './announcements';
@@ -107,6 +108,7 @@ export class App extends View {
     followAchievements(this);
     followBoards(this);
     resumeFillings(entityManager);
+    resumeInvitations(entityManager);
     forgetClosedMeetings(entityManager);
     this.#watchWidth();
     document.body.prepend(this.backLayer);

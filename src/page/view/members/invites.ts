@@ -5,6 +5,7 @@ import { type ProjectPermissionGroup, ProjectPermissionGroups } from '../../../s
 import type { MemberInvite, MessageResult } from '../../../shared/protocol/message';
 import { Alert } from '../../base/alert/alert';
 import { createEvent } from '../../base/analytics/analytics';
+import { prettyJoin } from '../../base/text/util';
 import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
@@ -72,9 +73,21 @@ export function sendInvites(
   report(kind, members, isDuringCreation);
 }
 
-function tellRefusal(board: AnyBoard, { status }: MessageResult): void {
+export function tellRefusal(board: AnyBoard, { status }: MessageResult): void {
   if (status < 300) return;
   Alert.error(i18n.getSingular('Nobody could be added to "{{name}}". Please try again.', { name: board.getName() }));
+}
+
+export function tellChatRefusal({ status }: MessageResult): void {
+  if (status >= 300) Alert.error(i18n.getSingular('Nobody could be added to the chat. Please try again.'));
+}
+
+export function tellNotAdded(emails: string[]): void {
+  Alert.error(
+    i18n.getSingular('{{emails}} could not be added. Please check you are online and try again.', {
+      emails: prettyJoin(emails),
+    }),
+  );
 }
 
 function report(kind: BoardKind, members: readonly MemberInvite[], isDuringCreation: boolean): void {

@@ -8,6 +8,7 @@ import { prettyJoin } from '../../base/text/util';
 import type { EntityStore } from '../../collection/entities';
 import type { User } from '../../model/user';
 import type { UserGroup } from '../../model/user_group';
+import type { ShellEntityManager } from '../app/contracts';
 import { signedInUser } from '../common/signed_in';
 import { isAddress } from '../members/invites';
 
@@ -66,7 +67,29 @@ export function addToTeam(
   );
   const emails = [...new Set(people.flatMap((person) => (find(person) ? [] : person.get('email'))))];
   if (!emails.length) return emails;
-  const processedCallback = (): void => {
+  const processedCallback = joinOnAnswer(store, team, emails, done);
+  store.queueCustomMessage({ messageType: 'ADD_CONTACTS', data: { emails }, processedCallback, wantedFor: team.id });
+  return emails;
+}
+
+/** Takes over the addresses that still wait to join the team, also from before a restart, and answers them. */
+export function followWaitingAddresses(
+  entityManager: ShellEntityManager,
+  team: UserGroup,
+  done?: (emails: string[]) => void,
+): string[] {
+  const outbound = entityManager.getOutboundMessageManager();
+  return outbound.getUnansweredMessagesForUser(entityManager.user?.id ?? '').flatMap((message) => {
+    if (message.type !== 'ADD_CONTACTS' || message.wantedFor !== team.id) return [];
+    const { emails } = message.data;
+    outbound.setMessageProcessedCallback(message._id, joinOnAnswer(entityManager, team, emails, done));
+    return emails;
+  });
+}
+
+const joinOnAnswer =
+  (store: EntityStore, team: UserGroup, emails: string[], done?: (emails: string[]) => void) => (): void => {
+    const users = store.getCollection('USER');
     addMembers(
       store,
       team,
@@ -82,11 +105,8 @@ export function addToTeam(
         ),
       );
     }
-    done(emails);
+    done?.(emails);
   };
-  store.queueCustomMessage({ messageType: 'ADD_CONTACTS', data: { emails }, processedCallback });
-  return emails;
-}
 
 export const isTeamOwner = (team: UserGroup, userId: string | undefined): boolean => team.get('createdBy') === userId;
 

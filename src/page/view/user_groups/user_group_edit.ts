@@ -17,7 +17,7 @@ import { addressUser } from '../members/invites';
 import { drawName, drawPerson } from '../members/member_template';
 import { drawSelect } from '../widgets/select_template';
 import { TeamsEmptyState } from './empty_state';
-import { addToTeam, isTeamOwner, removeFromTeam, setTeamField } from './team_changes';
+import { addToTeam, followWaitingAddresses, isTeamOwner, removeFromTeam, setTeamField } from './team_changes';
 
 /** One team: its picture, name, visibility and members. */
 export class UserGroupEdit extends View {
@@ -26,6 +26,10 @@ export class UserGroupEdit extends View {
   readonly #progress = document.createElement('div');
   /** The addresses that the service has not answered for yet. */
   readonly #coming = new Set<string>();
+  readonly #answered = (emails: readonly string[]): void => {
+    for (const email of emails) this.#coming.delete(email);
+    if (!this.isRemoved) this.#followMembers();
+  };
 
   constructor(
     private readonly entityManager: ShellEntityManager,
@@ -61,6 +65,7 @@ export class UserGroupEdit extends View {
     this.listenTo(team, 'change:visibility', () => this.requestRender());
     this.listenTo(team, 'change:members', () => this.#followMembers());
     followFaces(this, entityManager, () => this.requestRender());
+    for (const email of followWaitingAddresses(entityManager, team, this.#answered)) this.#coming.add(email);
     this.#followMembers();
   }
 
@@ -92,11 +97,7 @@ export class UserGroupEdit extends View {
   }
 
   #add(users: readonly User[]): void {
-    const answered = (emails: readonly string[]): void => {
-      for (const email of emails) this.#coming.delete(email);
-      if (!this.isRemoved) this.#followMembers();
-    };
-    for (const email of addToTeam(this.entityManager, this.team, users, answered)) this.#coming.add(email);
+    for (const email of addToTeam(this.entityManager, this.team, users, this.#answered)) this.#coming.add(email);
     this.#followMembers();
   }
 

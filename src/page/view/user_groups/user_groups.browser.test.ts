@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { startScreen, type TestScreen } from '../../test_screen';
 import { UserGroups } from './user_groups';
+import { resumeInvitations } from './waiting_invitations';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const openTeam = () => page.getByRole('heading', { level: 1 });
@@ -42,6 +43,34 @@ test('an address joins once the service knows it, and one that finds nobody is t
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent('nobody@example.org could not be added');
   await button('Ok').click();
   await expect.element(page.getByText('Sales (3)')).toBeVisible();
+});
+
+test('invitations from before a restart go on: an address joins its team, and a refusal is told', async () => {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const team = screen.put('USER_GROUP', { name: 'Sales', createdBy: 'ann', members });
+  const paperId = screen.aBoard('PAPER', { name: 'Trip' }).id;
+  for (const name of ['ben', 'cleo']) {
+    const data = { emails: [`${name}@example.org`] };
+    entityManager.queueCustomMessage({ messageType: 'ADD_CONTACTS', data, wantedFor: team.id });
+  }
+  entityManager.queueCustomMessage({ messageType: 'ADD_PAPER_MEMBERS', data: { paperId, members: [] } });
+  const [ben, cleo, invitation] = screen.sent.map(({ _id }) => _id);
+  resumeInvitations(entityManager);
+  screen.aUser('Ben');
+  entityManager.finishMessages([{ messageId: ben ?? '', status: 200 }]);
+  expect(team.getMemberUserIds()).toEqual(['ann', 'ben']);
+
+  show(screen);
+  await expect.element(page.getByText('Is being added…')).toBeVisible();
+  screen.aUser('Cleo');
+  entityManager.finishMessages([{ messageId: cleo ?? '', status: 200 }]);
+  await expect.element(page.getByText('Sales (3)')).toBeVisible();
+  await expect.element(page.getByText('Is being added…')).not.toBeInTheDocument();
+
+  entityManager.finishMessages([{ messageId: invitation ?? '', status: 403 }]);
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('Nobody could be added to "Trip"');
+  await button('Ok').click();
 });
 
 test('the first team by name opens, also when the open one goes', async () => {

@@ -1,15 +1,13 @@
 import { getRandomAvatarPaletteId } from '../../../../shared/avatar_palette';
-import { i18n } from '../../../../shared/i18n/current';
 import { randomId } from '../../../../shared/ids';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
-import { Alert } from '../../../base/alert/alert';
 import { serverNow } from '../../../base/server_time/server_time';
 import type { EntityStore } from '../../../collection/entities';
 import type { Discussion } from '../../../model/discussion';
 import type { User } from '../../../model/user';
 import { signedInUser } from '../../common/signed_in';
 import { getOrCreateDirectChat } from '../../discussion/chats';
-import { isAddress, sendInvites } from '../../members/invites';
+import { isAddress, sendInvites, tellChatRefusal } from '../../members/invites';
 import type { MemberDraft } from './draft';
 
 /** The service makes people of the addresses among them, which takes a connection. Nothing when it has not done so for all. */
@@ -72,8 +70,7 @@ export function writeMembers(store: EntityStore, chat: Discussion, { picks, remo
     store.queueCustomMessage({
       messageType: 'ADD_DISCUSSION_MEMBERS',
       data: { discussionId: chat.id, members },
-      processedCallback: ({ status }) =>
-        status < 300 || Alert.error(i18n.getSingular('Nobody could be added to the chat. Please try again.')),
+      processedCallback: tellChatRefusal,
     });
   }
   const builder = new PatchBuilder();

@@ -4,10 +4,9 @@ import { Alert } from '../../../../base/alert/alert';
 import { conf } from '../../../../base/conf';
 import { settle } from '../../../../base/halvoran/settle';
 import { shorten } from '../../../../base/text/clip';
-import { prettyJoin } from '../../../../base/text/util';
 import { increment, track } from '../../../../base/tracking/tracking';
 import type { User } from '../../../../model/user';
-import { addressUser, toMemberInvite } from '../../../members/invites';
+import { addressUser, tellNotAdded, toMemberInvite } from '../../../members/invites';
 import type { Layout, TaskContext } from '../../context';
 
 /** Everybody who may be given the task, whether they have it or not. */
@@ -36,11 +35,7 @@ export function inviteAndAssign(context: TaskContext, emails: string[], layout: 
   const processedCallback = ({ status }: { status: number }): void => {
     if (status >= 200 && status < 300) return;
     onFailure();
-    Alert.error(
-      i18n.getSingular('{{emails}} could not be added. Please check you are online and try again.', {
-        emails: prettyJoin(emails),
-      }),
-    );
+    tellNotAdded(emails);
   };
   const assignToTaskId = task.id;
   if (board) {
