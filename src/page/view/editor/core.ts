@@ -86,8 +86,8 @@ export class TextEditor {
   get isEmpty(): boolean {
     let isEmpty = true;
     this.view.state.doc.descendants((node) => {
-      if (node.isText ? node.textContent.replaceAll('\u200B', '').trim() : node.isLeaf && !isBreak(node))
-        isEmpty = false;
+      const isShown = node.type.spec.isolating === true || (node.isLeaf && !isBreak(node));
+      if (node.isText ? node.textContent.replaceAll('\u200B', '').trim() : isShown) isEmpty = false;
       return isEmpty;
     });
     return isEmpty;

@@ -54,6 +54,12 @@ test.each([
     undefined,
   ],
   ['one<br>two', '<p>one<br>two</p>'],
+  ['<ol start="3"><li><p><img src="/a.png" width="40"></p></li></ol>', undefined],
+  ['<p>H<sub>2</sub>O, m<sup>2</sup>, <mark>mind</mark></p>', undefined],
+  [
+    '<table><thead><tr> <th colspan="2" onclick="x()">Wood</th> </tr></thead>\n<tr><td></td> <td><ul><li>oak</li></ul></td></tr></table>',
+    '<table><thead><tr><th colspan="2"><p>Wood</p></th></tr></thead><tbody><tr><td><p></p></td><td><ul><li><p>oak</p></li></ul></td></tr></tbody></table>',
+  ],
   [
     '<p><a href="javascript:alert(1)">x</a><img src="/a.png" onerror="alert(1)"></p><script>1</script>',
     '<p>x<img src="/a.png"></p>',

@@ -20,6 +20,23 @@ const emphasis = (tags: readonly string[], style?: string): MarkSpec => ({
   toDOM: () => [tags[0] ?? 'span', 0],
 });
 
+const keptOfTables = ['colspan', 'rowspan', 'width', 'align', 'bgcolor', 'style'];
+
+/** No tool here makes a table, but one that is pasted or was written elsewhere stays, and its cells can be edited. */
+const tablePart = (tags: readonly string[], content: string): NodeSpec => ({
+  content,
+  isolating: true,
+  attrs: { tag: { default: tags[0] }, kept: { default: {} } },
+  parseDOM: tags.map((tag) => ({
+    tag,
+    getAttrs: (el) => {
+      const names = keptOfTables.filter((name) => el.hasAttribute(name));
+      return { tag, kept: Object.fromEntries(names.map((name) => [name, el.getAttribute(name)])) };
+    },
+  })),
+  toDOM: ({ attrs: { tag, kept } }) => [tag, kept, 0],
+});
+
 const keptLooks = ['color', 'background-color', 'font-family', 'font-size'];
 
 export const notesSchema = new Schema({
@@ -40,6 +57,10 @@ export const notesSchema = new Schema({
     bullets: { ...bulletList, group: 'block', content: 'item+' },
     numbers: { ...orderedList, group: 'block', content: 'item+' },
     item: { ...listItem, content: 'paragraph block*' },
+    table: { ...tablePart(['table'], 'rows+'), group: 'block' },
+    rows: tablePart(['tbody', 'thead', 'tfoot'], 'row+'),
+    row: tablePart(['tr'], 'cell*'),
+    cell: tablePart(['td', 'th'], 'block+'),
     text: { group: 'inline' },
     picture: {
       group: 'inline',
@@ -76,6 +97,9 @@ export const notesSchema = new Schema({
     underline: emphasis(['u', 'ins'], 'text-decoration-line=underline'),
     strike: emphasis(['s', 'del', 'strike'], 'text-decoration-line=line-through'),
     code: emphasis(['code']),
+    low: emphasis(['sub']),
+    high: emphasis(['sup']),
+    marked: emphasis(['mark']),
     // Colours and fonts that other editors have written stay, though no tool here makes them.
     look: {
       attrs: { property: {}, value: {} },
@@ -112,6 +136,7 @@ export function cleanPasted(markup: string): string {
   for (const { style } of content.querySelectorAll<HTMLElement>('[style]')) {
     for (const property of keptLooks) style.removeProperty(property);
   }
+  for (const el of content.querySelectorAll('[bgcolor]')) el.removeAttribute('bgcolor');
   // Says how far a piece of other notes was cut open, so that a few words don't become a paragraph.
   const [, slice] = /data-pm-slice="(\d+ \d+) /.exec(markup) ?? [];
   if (slice) content.firstElementChild?.setAttribute('data-pm-slice', `${slice} []`);

@@ -9,7 +9,7 @@ import {
 import { keymap } from 'prosemirror-keymap';
 import type { NodeType } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
-import { type Command, type EditorState, Plugin } from 'prosemirror-state';
+import { type Command, type EditorState, Plugin, Selection } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { webAddressOf } from '../../base/text/web_address';
 import { type EditorOptions, TextEditor } from './core';
@@ -58,7 +58,18 @@ const breakLine: Command = (state, dispatch) => {
   return true;
 };
 
+/** Below a table that ends the notes there is no place for the caret, until one is asked for from its last line. */
+const leaveTable: Command = (state, dispatch, view) => {
+  const { doc, selection, tr } = state;
+  const isLastLine = selection.$from.sameParent(Selection.atEnd(doc).$from) && view?.endOfTextblock('down');
+  if (!isLastLine || doc.lastChild?.type !== nodes.table) return false;
+  tr.insert(doc.content.size, nodes.paragraph.create());
+  dispatch?.(tr.setSelection(Selection.atEnd(tr.doc)).scrollIntoView());
+  return true;
+};
+
 const keys = {
+  ArrowDown: leaveTable,
   'Mod-b': commands.bold,
   'Mod-i': commands.italic,
   'Mod-u': commands.underline,

@@ -36,6 +36,14 @@ test.each([
   expect(task.get('richNotes')).toBe('<p>theirs mine</p>');
 });
 
+test('a table keeps its cells while they are edited, and one can write on below it', async () => {
+  const table = (last: string): string => `<table><tbody><tr><td><p>a</p></td><td>${last}</td></tr></tbody></table>`;
+  const { task, notes } = await openNotes({ richNotes: table('b') });
+  await userEvent.keyboard('{Backspace}{Backspace}{Enter}c{ArrowDown}below');
+  notes.save();
+  expect(task.get('richNotes')).toBe(`${table('<p></p><p>c</p>')}<p>below</p>`);
+});
+
 test('emptied notes do not bring the plain ones back', async () => {
   const { task, notes } = await openNotes({ notes: 'old' });
   await userEvent.keyboard('{Control>}a{/Control}{Backspace}');
