@@ -106,6 +106,22 @@ test('whose tasks a dependency has moved is told once, with what became of each'
   expect(body['taskFeedItems']).toMatchObject([second, third].map((taskId) => ({ taskId, type: 'UPDATE_DUE_AT' })));
 });
 
+test('who has made a task hears of its comments, until they mute it', async () => {
+  const projectId = await ann.createBoard('Garden');
+  await ann.invite('PROJECT', projectId, 'bob');
+  const id = await ann.createTask({ projectId });
+  const comment = (): Promise<Json> => {
+    const entry = { _id: randomUUID(), addedBy: bob.userId, text: 'Hm' };
+    return bob.update('TASK', id, ...new PatchBuilder().add('comments', entry).getPatches());
+  };
+  await comment();
+  const heard = await told(ann, 'TASK');
+  expect(heard).toMatchObject([{ taskId: id }]);
+  await ann.update('TASK', id, ...new PatchBuilder().removeByObject('followers', { userId: ann.userId }).getPatches());
+  await comment();
+  expect(await told(ann, 'TASK')).toEqual(heard);
+});
+
 test('a new contact is told once, with the tasks that came along', async () => {
   const assignToTaskId = await ann.createTask({ name: 'Dig' });
   await ann.send('ADD_CONTACTS', { emails: ['bob@example.org', 'Bob@example.org'], assignToTaskId });

@@ -62,7 +62,9 @@ function decidedFields(work: Work, one: Held, corrections: Corrections): Attribu
     requireReferences(work, undefined, one);
     if (one.kind === 'TASK' && !one.entity.projectId) requireKnown(work, memberIds({ members: one.entity.assigned }));
     if (one.kind === 'DEPENDENCY') requireDependency(work, one.entity);
-    return {};
+    if (one.kind !== 'TASK' || one.entity.followers.some((follower) => follower.userId === userId)) return {};
+    // Who writes a task down hears what becomes of it.
+    return { followers: [...one.entity.followers, { userId, reason: 'AUTHOR' }] };
   }
   switch (one.kind) {
     case 'PROJECT':
