@@ -9,7 +9,7 @@ import { ErrorReporting, logFailuresTo, reportFailure } from './base/error_repor
 import { onHandlerError } from './base/halvoran/emitter';
 import { Events } from './base/halvoran/events';
 import { loadLazyCodeWhenIdle } from './base/lazy';
-import { guardUnload, UnloadGuard } from './base/page_life/unload_guard';
+import { guardUnload, UnloadGuard, warnOfUnsent } from './base/page_life/unload_guard';
 import { watchVisibility } from './base/page_life/visibility';
 import type { Halvoran } from './controller/halvoran';
 import { ignoreStrayDrops } from './kit/drop_zone';
@@ -63,7 +63,8 @@ watchVisibility();
 ignoreStrayDrops();
 ignoreHeldEnter();
 followOwnLinksByEnter();
-if (!inBrowser) guardUnload(guard);
+if (inBrowser) warnOfUnsent(hasUnsentMessages);
+else guardUnload(guard);
 hostBridge.handleDeepLink((url) => Events.trigger('handle-deep-link', url));
 showSplash();
 
@@ -81,8 +82,12 @@ async function startApplication(): Promise<void> {
   const { Halvoran } = await import('./controller/halvoran');
   application = new Halvoran();
   if (conf.env !== 'production') Object.assign(globalThis, { halvoran: application });
-  // The first screen stands for a moment before the code of the others is fetched.
-  Events.once('app/content/updated', () => setTimeout(() => void loadLazyCodeWhenIdle(), 1000));
+  Events.once('app/content/updated', () => {
+    // A timer set within a frame runs once that is drawn and the page is free.
+    requestAnimationFrame(() => setTimeout(() => performance.mark('first-screen')));
+    // The first screen stands for a moment before the code of the others is fetched.
+    setTimeout(() => void loadLazyCodeWhenIdle(), 1000);
+  });
   await application.start();
 }
 
@@ -99,4 +104,9 @@ function showSplash(): void {
   const badge = document.querySelector<HTMLAnchorElement>('#brand-badge');
   const { url } = conf.services.home;
   if (badge && url) Object.assign(badge, { href: url, hidden: false });
+}
+
+function hasUnsentMessages(): boolean {
+  const outbound = application?.controller?.entityManager?.getOutboundMessageManager();
+  return !!outbound?.user && outbound.countUnsentMessages(outbound.user.id) > 0;
 }

@@ -70,6 +70,16 @@ export class UnloadGuard {
   }
 }
 
+/** In an ordinary browser nothing is stored: the browser asks before a tab goes whose changes the service has not got yet. */
+export function warnOfUnsent(hasUnsent: () => boolean): () => void {
+  const ask = (event: Event): void => {
+    Events.trigger('app:closing');
+    if (hasUnsent()) event.preventDefault();
+  };
+  addEventListener('beforeunload', ask);
+  return () => removeEventListener('beforeunload', ask);
+}
+
 export function guardUnload(guard: UnloadGuard): void {
   navigation.addEventListener('navigate', ({ navigationType }) => {
     if (navigationType === 'reload') guard.noteReload();
