@@ -37,6 +37,8 @@ export interface BoardMarks {
   /** A new map waits for its first style. */
   showStyleChooser?: boolean;
   requiresCleanUp?: boolean;
+  /** It is being opened to be exported, which its screen does. */
+  isExportWanted?: boolean;
 }
 
 /** What the menu of a board asks of the views that show it. */

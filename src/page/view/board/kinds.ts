@@ -94,6 +94,21 @@ export function openBoard(board: AnyBoard, options: Readonly<Record<string, unkn
   Events.trigger('controller/load/view', contentType, { [idKey]: board.id, ...options });
 }
 
+/** The screen of a board knows how to export it: one that is not on screen is opened for that. */
+export function exportBoard(board: AnyBoard): void {
+  const asked: { trigger(event: 'boardOptions:export'): unknown } = board;
+  if (board.hasListeners('boardOptions:export')) return void asked.trigger('boardOptions:export');
+  board.marks.isExportWanted = true;
+  openBoard(board);
+}
+
+/** For the screen of a board, as it begins: whether it was opened for that. */
+export function takeExportWish({ marks }: AnyBoard): boolean {
+  const { isExportWanted = false } = marks;
+  delete marks.isExportWanted;
+  return isExportWanted;
+}
+
 /** Tells a view of every change of a board, and when the board has gone: it was deleted, or the person has left it. */
 export function followBoard(
   view: Pick<View, 'listenTo'>,

@@ -1,13 +1,15 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Events } from '../../base/halvoran/events';
+import { find } from '../../base/test_page';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { Project } from '../../model/project';
 import { startScreen } from '../../test_screen';
 import { awaitContents } from '../board/filling';
-import { cardOf, expectNames, find, pointAt, toursSeen } from './test_board';
+import { exportBoard, takeExportWish } from '../board/kinds';
+import { cardOf, expectNames, pointAt, toursSeen } from './test_board';
 
 async function start(given: Partial<Project['attributes']> = {}, role: 'ADMIN' | 'READ_ONLY' = 'ADMIN') {
-  const screen = await startScreen({ user: toursSeen });
+  const screen = await startScreen({ user: toursSeen, abilities: ['CSV_EXPORT'] });
   const board = screen.aBoard('PROJECT', given, { role, members: [screen.aUser('Ben')] });
   const group = screen.aGroup(board);
   const aTask = (name: string, at: number) =>
@@ -40,6 +42,14 @@ test('the picture of a dragged card stays under the pointer', async () => {
   await mouse.release();
   expect((top + bottom) / 2).toBeCloseTo(point.y, -1);
   await expectNames(undefined, ['Nails', 'Wood']);
+});
+
+test('a board that is exported from elsewhere opens with its export dialog, that once', async () => {
+  const { app, board } = await start();
+  app.listenTo(Events, 'controller/load/view', (type, options) => app.renderContent(type, options));
+  exportBoard(board);
+  await shows('[name=include-subtasks]');
+  expect(takeExportWish(board)).toBe(false);
 });
 
 test('filter and selection go along into the list, and the filter ends at the archive', async () => {

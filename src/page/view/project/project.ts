@@ -11,6 +11,7 @@ import type { Project as Board } from '../../model/project';
 import type { RequestHandle } from '../../sync/service_types';
 import type { ContentView, FilterBar, ScreenEvents, ShellEntityManager } from '../app/contracts';
 import { whenFilled } from '../board/filling';
+import { takeExportWish } from '../board/kinds';
 import { drawRetry } from '../common/states';
 import type { SubHeaderSlots } from '../common/sub_header_slots';
 import { openExporter } from '../export/open_exporter';
@@ -62,6 +63,7 @@ export class Project extends View<ScreenEvents> implements ContentView {
         void openExporter(this, ({ ProjectExporter }) => new ProjectExporter({ entityManager, project: model }));
       });
     }
+    if (takeExportWish(model)) model.trigger('boardOptions:export');
     if (filterView) this.#followFilters(filterView);
     if (!model.loaded && !this.#isFilling) this.#retrieve();
     if (this.#isFilling) this.#awaitContents();

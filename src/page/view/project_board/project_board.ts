@@ -13,7 +13,7 @@ import type { Size } from '../../canvas/scroller/engine';
 import type { ProjectBoard as Board } from '../../model/project_board';
 import type { ContentView, ScreenEvents, ShellEntityManager } from '../app/contracts';
 import { chooseNewBoard } from '../board/actions';
-import { openBoard } from '../board/kinds';
+import { openBoard, takeExportWish } from '../board/kinds';
 import { drawLoadFailure } from '../common/states';
 import { Loading } from '../loading/loading';
 import type { TourRequest } from '../members_bar/bus_events';
@@ -228,6 +228,8 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
       const button = document.querySelector<HTMLElement>('#project-board-more-bar-wrapper > .more-bar');
       if (button) showMoreOptions(this, button, 'export');
     });
+    if (takeExportWish(model))
+      this.once('view:rendered', () => this.after(0, () => model.trigger('boardOptions:export')));
     const { user } = entityManager;
     if (user) {
       this.listenTo(user, 'change:projectBoardSettings2', () => this.requestRender());

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { BoardKind } from '../../../../shared/derive/permissions';
 import { i18n } from '../../../../shared/i18n/current';
+import { hasAbility } from '../../../base/abilities';
 import { Events } from '../../../base/halvoran/events';
 import { sendWebEvent } from '../../../base/tracking/web_analytics';
 import type { EntityStore } from '../../../collection/entities';
@@ -14,6 +15,7 @@ import {
   type AnyBoard,
   boardNames,
   descriptionPrompt,
+  exportBoard,
   followBoard,
   kindLabel,
   kindOf,
@@ -154,8 +156,6 @@ export class BoardSettings extends BoardDialog<{ followUp: FollowUp }> {
     const { store, board, variant } = this.#form;
     const isTemplate = board.isTypeTemplate();
     const isArchived = board.isArchived();
-    // The screen of the board knows how to export it.
-    const exporter: { trigger(event: 'boardOptions:export'): unknown } = board;
     const closeAnd = (run: () => unknown) => (): unknown => this.close() && run();
     return [
       isTemplate &&
@@ -175,12 +175,12 @@ export class BoardSettings extends BoardDialog<{ followUp: FollowUp }> {
           () => this.handOver({ followUp: 'saveAsTemplate' }),
         ),
       variant.hasExport.includes(kind) &&
-        board.hasListeners('boardOptions:export') &&
+        (kind !== 'PROJECT' || hasAbility('CSV_EXPORT') || board.hasListeners('boardOptions:export')) &&
         drawAction(
           'export',
           i18n.getSingular('Export'),
           mayOnBoard(board, 'export'),
-          closeAnd(() => exporter.trigger('boardOptions:export')),
+          closeAnd(() => exportBoard(board)),
         ),
       (isArchived || !isTemplate) &&
         drawAction(
