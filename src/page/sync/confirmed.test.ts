@@ -1,10 +1,16 @@
 import { describe, expect, it } from 'vitest';
-import type { Patch } from '../../shared/protocol/patch';
+import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
-import { confirmedAfter, type OwnChange, shownRecord, standingOf } from './confirmed';
+import { type OwnChange, shownRecord, standingOf } from './confirmed';
 
 const own = (messageId: string, patches: Patch[]): OwnChange => ({ messageId, patches });
 const build = (): PatchBuilder => new PatchBuilder();
+
+const confirmedAfter = (confirmed: Attributes, patches: readonly Patch[], version?: number): Attributes => ({
+  ...confirmed,
+  ...patchedAttributes(confirmed, patches),
+  ...(version !== undefined && { version }),
+});
 
 describe('an entity with own changes on top of its confirmed record', () => {
   it('looks the same before and after the echo of an own change, except for its version', () => {

@@ -1,5 +1,5 @@
 import { isEqual, isRecord } from '../../shared/json';
-import { applyPatch, type Attributes, patchedAttributes, type Patch } from '../../shared/protocol/patch';
+import { applyPatch, type Attributes, type Patch } from '../../shared/protocol/patch';
 import { isDeletion } from './deletion';
 
 /*
@@ -80,10 +80,4 @@ export function standingOf(confirmed: Attributes, version: number | undefined): 
   const next = Number(confirmed['version']) + 1;
   if (version === next) return 'next';
   return version > next ? 'ahead' : 'older';
-}
-
-/** The confirmed record after a change that the service told; own echoes count in full like anybody's change. */
-export function confirmedAfter(confirmed: Attributes, patches: readonly Patch[], version?: number): Attributes {
-  const changed = patchedAttributes(confirmed, patches);
-  return version === undefined ? { ...confirmed, ...changed } : { ...confirmed, ...changed, version };
 }

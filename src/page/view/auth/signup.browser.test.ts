@@ -5,6 +5,7 @@ import type { SignInAnswer } from '../../../shared/protocol/routes';
 import { takeAbilities } from '../../base/abilities';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
+import { find } from '../../base/test_page';
 import { User } from '../../model/user';
 import type { Service } from '../../sync/api/service';
 import { Signup, type SignupOptions } from './signup';
@@ -24,11 +25,6 @@ function showSignup({ user, ...options }: Partial<SignupOptions> & { user?: User
   signup.render();
 }
 const aUser = (signupStep: SignupStep | null): User => new User({ _id: 'ann', signupStep });
-const find = <E extends HTMLElement = HTMLElement>(selector: string): E => {
-  const element = document.querySelector<E>(selector);
-  if (!element) throw new Error(`There is no ${selector}`);
-  return element;
-};
 const title = (): string => find('h1').textContent?.trim() ?? '';
 const fill = (values: Record<string, string>): void => {
   for (const [name, value] of Object.entries(values)) find<HTMLInputElement>(`input[name=${name}]`).value = value;

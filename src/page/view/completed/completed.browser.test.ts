@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { find } from '../../base/test_page';
 import { startScreen } from '../../test_screen';
-import { expectNames, find, namesIn } from '../project/test_board';
+import { expectNames, namesIn } from '../project/test_board';
 import { Completed } from './completed';
 
 const dayOf = (at: number): string => new Date(Date.UTC(2024, 5, 1) - at * 86_400_000).toISOString();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { find } from '../../base/test_page';
 import { startScreen } from '../../test_screen';
-import { find } from '../project/test_board';
 import { CompletedTasksAchievement } from './completed_tasks_achievement';
 
 test('the praise comes once for a threshold, names who reached it, and keeps its token', async () => {

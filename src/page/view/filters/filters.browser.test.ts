@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { find } from '../../base/test_page';
 import type { FilterState } from '../../collection/filter_state';
 import { type ScreenOptions, startScreen } from '../../test_screen';
-import { find } from '../project/test_board';
 import { fitChips } from './chips';
 import { Filters } from './filters';
 

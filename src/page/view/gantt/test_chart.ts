@@ -1,9 +1,9 @@
 import { addDays } from '../../../shared/days';
 import type { UserDate } from '../../../shared/protocol/fields/user_date';
 import { today } from '../../base/date/today';
+import { find } from '../../base/test_page';
 import type { Point } from '../../kit/drag/picture';
 import { nextFrame, TestMouse } from '../../kit/drag/test_mouse';
-import { find } from '../project/test_board';
 
 // Reading and handling a chart in tests.
 

@@ -2,13 +2,14 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
+import { find, hear } from '../../base/test_page';
 import type { Point } from '../../canvas/math/vector';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen, type TestScreen } from '../../test_screen';
 import { Avatar } from '../avatar/avatar';
 import { HeaderCreateGroup } from '../header/create_group';
 import { HeaderCreateTask } from '../header/create_task';
-import { find, toursSeen, watchWrites } from '../project/test_board';
+import { toursSeen, watchWrites } from '../project/test_board';
 import { Visual } from '../project/visual';
 import { isAt } from './glides';
 
@@ -67,13 +68,6 @@ async function openCanvas(role: Role = 'ADMIN') {
   };
   const helpers = { aTask, link, links, arrowCount, circleOf, inWindow, at, ringOf, rest, shown, mouse, click };
   return { screen, board, ben, shelves, day, wood, build, saw, canvas, ...helpers };
-}
-
-function hear(name: 'task/create/view' | 'group/create/view' | 'entity/details/view' | 'group/details/view') {
-  const heard = vi.fn();
-  Events.on(name, heard);
-  onTestFinished(() => void Events.off(name, heard));
-  return heard;
 }
 
 test('a task has one circle or none, however it is archived, collapsed, filtered and moved', async () => {

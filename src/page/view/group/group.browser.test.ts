@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { find, textsOf } from '../../base/test_page';
 import { startScreen } from '../../test_screen';
 import { Column } from '../project/column';
-import { find, toursSeen, watchWrites } from '../project/test_board';
+import { toursSeen, watchWrites } from '../project/test_board';
 import { Edit } from './edit';
 import { CategoriesButton } from './list';
 
@@ -13,8 +14,6 @@ async function aBoard() {
   const oak = screen.aGroup(board, { name: 'Oak', parentId: shelves.id });
   return { screen, entityManager: screen.entityManager, board, shelves, oak };
 }
-const texts = (selector: string): string[] =>
-  [...document.querySelectorAll(selector)].map((el) => el.textContent.trim());
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 
 test('the list shows the tree, folds it, goes to a category, hides its column and closes at a click beside it', async () => {
@@ -28,15 +27,15 @@ test('the list shows the tree, folds it, goes to a category, hides its column an
   opener.on('action:pan-to-group', picked);
   for (let round = 0; round < 2; round++) {
     await userEvent.click(screen.el, { position: { x: 5, y: innerHeight - 5 } });
-    expect(texts('.group-item')).toEqual([]);
+    expect(textsOf('.group-item')).toEqual([]);
     await userEvent.click(opener.el);
   }
-  expect(texts('.group-item')).toEqual(['Shelves', 'Oak', 'Boards']);
+  expect(textsOf('.group-item')).toEqual(['Shelves', 'Oak', 'Boards']);
   await userEvent.keyboard('{ArrowDown}{Enter}');
   expect(picked.mock.calls).toEqual([[{ groupId: oak.id }]]);
   await button('Sub-categories').click();
   screen.aGroup(board, { name: 'Paths' });
-  await expect.poll(() => texts('.group-item')).toEqual(['Shelves', 'Paths']);
+  await expect.poll(() => textsOf('.group-item')).toEqual(['Shelves', 'Paths']);
   await page.getByLabelText('Show Shelves').click();
   expect(screen.user.getProjectSettings2(board.id)?.groupsHiddenInWorkflow).toEqual([shelves.id]);
 });

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
+import { textsOf } from '../../base/test_page';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { Folder } from '../../model/folder';
 import { getDefaultPermissions } from '../../model/permissions/permissions';
@@ -25,9 +26,7 @@ const aFolder = (screen: TestScreen, name: string, boards: AnyBoard[] = [], fold
     permissions: getDefaultPermissions(screen.user, 'folder'),
     documents: [...boards.map(refOf), ...folders.map(({ id }) => ({ entityType: 'FOLDER' as const, entityId: id }))],
   });
-const texts = (selector: string): string[] =>
-  [...document.querySelectorAll(selector)].map((el) => el.textContent.trim());
-const boards = (): string[] => texts('[data-list=boards] .name');
+const boards = (): string[] => textsOf('[data-list=boards] .name');
 const find = (selector: string): Promise<HTMLElement> =>
   vi.waitUntil(() => document.querySelector<HTMLElement>(selector));
 const rowOf = ({ id }: { id: string }, part = ''): Promise<HTMLElement> => find(`[data-entity-id="${id}"] ${part}`);
@@ -52,13 +51,13 @@ test('each address of the home shows its own boards', async () => {
     ['all', {}, expect.stringContaining('Ann'), ['Filed', 'Theirs']],
   ] as const) {
     home.loadView(typeId, options);
-    expect([texts('h1')[0], boards()]).toEqual([title, names]);
+    expect([textsOf('h1')[0], boards()]).toEqual([title, names]);
   }
-  expect(texts('[data-place=shared-with-me] .badge')).toEqual(['1']);
+  expect(textsOf('[data-place=shared-with-me] .badge')).toEqual(['1']);
   expect(screen.user.getFolderSettings2(folderId)?.lastOpenedAt).toBeTruthy();
 
   await page.getByRole('radio', { name: 'Task Boards' }).click();
-  await expect.poll(() => texts('.list-placeholder h2')).toEqual(['No boards of this kind']);
+  await expect.poll(() => textsOf('.list-placeholder h2')).toEqual(['No boards of this kind']);
 });
 
 test('the faces of a row list its members without opening it, and the keys go on when the row has gone', async () => {
@@ -69,7 +68,7 @@ test('the faces of a row list its members without opening it, and the keys go on
   await press('2 members');
   screen.changeElsewhere(board, { name: 'Renamed' });
   await expect.poll(boards).toEqual(['Renamed']);
-  expect(texts('.members-popover h3')).toEqual(['Mind Map Members (2)']);
+  expect(textsOf('.members-popover h3')).toEqual(['Mind Map Members (2)']);
   expect(opened).not.toHaveBeenCalled();
   await userEvent.keyboard('{Escape}');
   screen.changeElsewhere(board, { archived: true });
@@ -91,21 +90,21 @@ test('boards are ticked into a new folder, dragged out and to the archive, and o
   form?.requestSubmit();
   form?.requestSubmit();
   (await find('.new-folder')).click();
-  await expect.poll(() => texts('h1')).toEqual(['R&D']);
+  await expect.poll(() => textsOf('h1')).toEqual(['R&D']);
   const folders = screen.entityManager.getCollection('FOLDER');
   expect(folders.pluck('name')).toEqual(['R&D']);
 
   await press('All boards');
   for (const board of [a, b, c]) (await rowOf(board, '.check')).click();
   await press('Move to...');
-  expect(texts('.entity-tree-picker .menu-item')).toEqual(['R&D']);
+  expect(textsOf('.entity-tree-picker .menu-item')).toEqual(['R&D']);
   await userEvent.keyboard('r&{Enter}');
-  await expect.poll(() => texts('.item-count')).toEqual(['3 items']);
+  await expect.poll(() => textsOf('.item-count')).toEqual(['3 items']);
   expect(document.querySelector('.folder-selection .tray')).toBeNull();
 
   const mouse = new TestMouse();
   await mouse.drag(await rowOf(a), await find('.folder-root'));
-  await expect.poll(() => texts('.item-count')).toEqual(['2 items']);
+  await expect.poll(() => textsOf('.item-count')).toEqual(['2 items']);
   await mouse.drag(await rowOf(b), await find('[data-drop=archive]'));
   await press('Ok');
   await expect.poll(() => document.querySelector('.modal')).toBeNull();
@@ -116,7 +115,7 @@ test('boards are ticked into a new folder, dragged out and to the archive, and o
   await press('Folder settings');
   await press('Delete Folder');
   await press('Yes, delete Folder');
-  await expect.poll(() => [texts('h1'), boards().toSorted()]).toEqual([['Folders'], ['A', 'C']]);
+  await expect.poll(() => [textsOf('h1'), boards().toSorted()]).toEqual([['Folders'], ['A', 'C']]);
 });
 
 test('a rename from elsewhere neither closes a popover nor breaks a drag', async () => {
@@ -129,7 +128,7 @@ test('a rename from elsewhere neither closes a popover nor breaks a drag', async
 
   (await rowOf(first, '.cover-image')).click();
   screen.changeElsewhere(first, { name: 'Third' });
-  await expect.poll(() => texts('[data-list=folders] .name')).toEqual(['Second', 'Third']);
+  await expect.poll(() => textsOf('[data-list=folders] .name')).toEqual(['Second', 'Third']);
   expect(document.querySelector('.cover-image-chooser')).not.toBeNull();
   await userEvent.keyboard('{Escape}');
 
@@ -146,7 +145,7 @@ test('a rename from elsewhere neither closes a popover nor breaks a drag', async
   const below = await find(`.folder-picker-item[data-folder-id="${inner.id}"]`);
   await mouse.press(await rowOf(first));
   await mouse.move(below);
-  expect(texts('.menu-panel .droppable-active .name')).toEqual(['Second']);
+  expect(textsOf('.menu-panel .droppable-active .name')).toEqual(['Second']);
   await mouse.release();
   expect(inner.getDocuments()).toEqual([]);
 });
@@ -157,13 +156,13 @@ test('the tree and the search are worked by keys', async () => {
   const plan = screen.aBoard('PAPER', { name: 'PLANNING' });
   (await find('.folder-picker-item')).focus();
   await userEvent.keyboard('{ArrowRight}{ArrowDown}{Enter}');
-  expect([texts('h1'), texts('.folder-picker-item.active .name')]).toEqual([['Orchard'], ['Orchard']]);
+  expect([textsOf('h1'), textsOf('.folder-picker-item.active .name')]).toEqual([['Orchard'], ['Orchard']]);
 
   const opened = vi.fn<() => void>();
   home.listenTo(Events, 'controller/load/view', opened);
   (await find('.home-search input')).focus();
   await userEvent.keyboard(' plan ');
-  await expect.poll(() => texts('.search-result')).toEqual(['PLANNING']);
+  await expect.poll(() => textsOf('.search-result')).toEqual(['PLANNING']);
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
   expect(opened.mock.calls).toEqual([['paper', expect.objectContaining({ paperId: plan.id })]]);
 });
@@ -192,13 +191,13 @@ test('only a picture that was stored becomes a cover', async () => {
     );
   };
   await drop('text/plain');
-  await expect.poll(() => texts('.cover-image-chooser [role=alert]')).toEqual(['Please select an image to continue']);
+  await expect.poll(() => textsOf('.cover-image-chooser [role=alert]')).toEqual(['Please select an image to continue']);
   expect(screen.calls).toEqual([]);
   await drop('image/png');
   (await screen.call('upload-locations')).answer(200, {
     url: 'http://files.test/a',
     form: { url: 'http://127.0.0.1:1/' },
   });
-  await expect.poll(() => texts('.cover-image-chooser [role=alert]')[0]).toContain('could not be uploaded');
+  await expect.poll(() => textsOf('.cover-image-chooser [role=alert]')[0]).toContain('could not be uploaded');
   expect(folder.getCoverImage()).toBeNull();
 });

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { find } from '../../base/test_page';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
-import { cardOf, expectNames, find, namesIn, pointAt, toursSeen, watchWrites } from '../project/test_board';
+import { cardOf, expectNames, namesIn, pointAt, toursSeen, watchWrites } from '../project/test_board';
 import { List } from './list';
 
 async function start() {

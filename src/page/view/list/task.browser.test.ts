@@ -4,11 +4,12 @@ import { Alert } from '../../base/alert/alert';
 import { today } from '../../base/date/today';
 import { Events } from '../../base/halvoran/events';
 import { flushViews } from '../../base/halvoran/view';
+import { find, holdClock } from '../../base/test_page';
 import { makeDraggable } from '../../kit/drag/drag';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { Task } from '../../model/task';
 import { type ScreenOptions, startScreen } from '../../test_screen';
-import { cardOf, find, watchWrites } from '../project/test_board';
+import { cardOf, watchWrites } from '../project/test_board';
 import { TaskList } from './task_list';
 import { allThemes, type CardOptions } from './task_look';
 import { tickDelayMs } from './task_ticks';
@@ -30,11 +31,6 @@ async function start({ task: given, cards, role = 'ADMIN', ...options }: Given =
     flushViews();
   };
   return { screen, board, task, list, tick, card: cardOf(task), writes: watchWrites(screen) };
-}
-
-function holdClock(): void {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
 }
 
 const assigned = (...ids: string[]) =>

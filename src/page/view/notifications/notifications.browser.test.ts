@@ -1,13 +1,11 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { NotificationData, NotificationType } from '../../../shared/protocol/fields/notification';
-import { Events } from '../../base/halvoran/events';
 import { getEntityXml } from '../../base/i18n/util';
+import { hear, textsOf } from '../../base/test_page';
 import { startScreen, type TestScreen } from '../../test_screen';
 import { aNotification, openPanel, timeOf } from './test_notifications';
 
-const textsOf = (selector: string): string[] =>
-  [...document.querySelectorAll(selector)].map(({ textContent }) => textContent.replace(/\s+/g, ' ').trim());
 const sentences = (): string[] => textsOf('.notification:not([inert]) > .content > .sentence');
 const press = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).first().click();
 const record = (age: number, dismissed = false): object => ({
@@ -19,13 +17,6 @@ const record = (age: number, dismissed = false): object => ({
   timestamp: timeOf(age),
   dismissed,
 });
-
-function hear(name: 'controller/load/view' | 'people/sidebar/chat/open'): ReturnType<typeof vi.fn> {
-  const heard = vi.fn<(...told: unknown[]) => void>();
-  Events.on(name, heard);
-  onTestFinished(() => void Events.off(name, heard));
-  return heard;
-}
 
 async function aWorld(): Promise<TestScreen> {
   const screen = await startScreen();

@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { userDateOfDay } from '../../../shared/user_dates';
 import { today } from '../../base/date/today';
-import { cardOf, expectNames, find } from '../project/test_board';
+import { find } from '../../base/test_page';
+import { cardOf, expectNames } from '../project/test_board';
 import { assignedTo, startPlanner } from './test_planner';
 
 async function start(typeId: string, options = {}) {

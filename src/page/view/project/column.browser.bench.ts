@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { medianMs, report } from '../../../../tools/bench/figure';
+import { find } from '../../base/test_page';
 import { measureFrames, nextFrame, TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { Column } from './column';
-import { cardOf, find, toursSeen } from './test_board';
+import { cardOf, toursSeen } from './test_board';
 
 /** Until the page has been laid out with what was asked for. */
 async function shown(run: () => unknown): Promise<void> {

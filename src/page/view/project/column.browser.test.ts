@@ -3,13 +3,14 @@ import { userEvent } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { flushViews } from '../../base/halvoran/view';
+import { find } from '../../base/test_page';
 import { drags, makeDraggable } from '../../kit/drag/drag';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { createTaskDrag } from '../column/drag_kinds';
 import { HeaderCreateTask } from '../header/create_task';
 import { Column } from './column';
-import { cardOf, expectNames, find, namesIn, pointAt, toursSeen, watchWrites } from './test_board';
+import { cardOf, expectNames, namesIn, pointAt, toursSeen, watchWrites } from './test_board';
 
 async function start({ hasSubLists = false, role = 'ADMIN' as 'ADMIN' | 'READ_ONLY' } = {}) {
   const screen = await startScreen({ user: toursSeen });

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Events } from '../../base/halvoran/events';
+import { find, hear } from '../../base/test_page';
 import { nextFrame, TestMouse } from '../../kit/drag/test_mouse';
 import type { Task } from '../../model/task';
 import { startScreen } from '../../test_screen';
@@ -8,7 +8,7 @@ import { listenForDelete } from '../app/delete_key';
 import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
 import { dayWidth, dragPart, inDays, partOf, pointIn, rowNames, tourSeen } from '../gantt/test_chart';
 import { BoardGantt } from './gantt';
-import { find, watchWrites } from './test_board';
+import { watchWrites } from './test_board';
 
 async function start(role: 'ADMIN' | 'READ_ONLY' = 'ADMIN') {
   const screen = await startScreen({ user: tourSeen });
@@ -24,13 +24,6 @@ async function start(role: 'ADMIN' | 'READ_ONLY' = 'ADMIN') {
 }
 
 const datesOf = ({ attributes }: Task): unknown[] => [attributes.startAt, attributes.dueAt];
-
-function hear(event: 'task/create/view' | 'entity/details/view' | 'gantt:loadedAllArchivedTasks') {
-  const heard = vi.fn<(...args: unknown[]) => void>();
-  Events.on(event, heard);
-  onTestFinished(() => void Events.off(event, heard));
-  return heard;
-}
 
 /** Along a row, from the middle of one day to that of another. */
 async function drawOn(row: { id: string }, first: number, last: number): Promise<void> {

@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest';
+import { find } from '../../base/test_page';
 import type { UpdateEntityOptions } from '../../collection/entities';
 import type { TestScreen } from '../../test_screen';
 
@@ -14,12 +15,6 @@ export const toursSeen = {
     'WEBAPP_ONBOARDING_URGENCY_LISTS',
   ],
 };
-
-export function find(selector: string, within: ParentNode = document): HTMLElement {
-  const el = within.querySelector<HTMLElement>(selector);
-  if (!el) throw new Error(`Nothing matches ${selector}`);
-  return el;
-}
 
 export const cardOf = ({ id }: { id: string }): HTMLElement => find(`.task-list > [data-id="${id}"]`);
 

@@ -1,8 +1,9 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { openDialog } from '../../base/overlay/dialog';
+import { holdClock } from '../../base/test_page';
 import { startScreen } from '../../test_screen';
 import { linkDraft } from '../attachment/sources';
 import { aFile, drop, holdUploads } from '../attachment/test_uploads';
@@ -23,11 +24,6 @@ async function start() {
     anElement(screen, board, 'Far', { x: 5000, y: 100 }),
   ];
   return { screen, entityManager: screen.entityManager, board, near, far };
-}
-
-function holdClock(): void {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
 }
 
 test('A board that cannot be fetched says so, and is fetched again when the connection is back', async () => {

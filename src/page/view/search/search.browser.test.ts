@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
+import { find } from '../../base/test_page';
 import { type ServiceCall, startScreen } from '../../test_screen';
-import { expectNames, find } from '../project/test_board';
+import { expectNames } from '../project/test_board';
 import { Search, type SearchOptions } from './search';
 
 async function start(options: Partial<SearchOptions> = {}) {

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
+import { find } from '../../../base/test_page';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import type { PaperItem } from '../../../model/paper_item';
 import { nodeColours } from '../../../tvl/styles/swatches';
@@ -12,11 +13,6 @@ import { openGarden } from '../edit/test_editing';
 import { shapeForExport } from '../export_shape';
 import type { MindMap } from '../mindmap';
 
-function find<E extends Element = HTMLElement>(selector: string): E {
-  const found = document.querySelector<E>(selector);
-  if (!found) throw new Error(`Nothing is "${selector}"`);
-  return found;
-}
 const appears = <E extends Element = HTMLElement>(selector: string): Promise<E> =>
   vi.waitFor(() => find<E>(selector), { timeout: 10_000 });
 const ofType = (map: MindMap, type: 'relationship' | 'category' | 'floatingidea'): readonly PaperItem[] =>

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Events } from '../../../base/halvoran/events';
+import { find } from '../../../base/test_page';
 import { nextFrame, TestMouse } from '../../../kit/drag/test_mouse';
 import { editorEl, garden, oneStepTo, openGarden, outlineOf } from '../edit/test_editing';
 import { convertFloatingIdeaToChildBranch } from './floating_ideas';
@@ -8,12 +9,6 @@ import { panStep } from './gesture';
 import { resizedPicture, turnAround, withPoint } from './shape_rules';
 
 const mouse = new TestMouse();
-
-function find(selector: string): Element {
-  const el = document.querySelector(selector);
-  if (!el) throw new Error(`There is no ${selector}`);
-  return el;
-}
 
 test.each([
   ['onto another branch', 'books', 'permit', 0, 0, 'Garden(Shelves(Boards Paint) Permit(Books))'],
