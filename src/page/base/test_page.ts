@@ -14,8 +14,8 @@ export const textsOf = (selector: string): string[] =>
   [...document.querySelectorAll(selector)].map(({ textContent }) => textContent.replace(/\s+/g, ' ').trim());
 
 /** Notes an event of the bus until the test ends. */
-export function hear(name: keyof BusEvents): Mock<(...told: unknown[]) => void> {
-  const heard = vi.fn<(...told: unknown[]) => void>();
+export function hear<K extends keyof BusEvents>(name: K): Mock<(...told: BusEvents[K]) => void> {
+  const heard = vi.fn<(...told: BusEvents[K]) => void>();
   Events.on(name, heard);
   onTestFinished(() => void Events.off(name, heard));
   return heard;
