@@ -1,7 +1,8 @@
 import { changesAfterDeletion } from '../../../shared/derive/paper_item';
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
-import { Alert } from '../../base/alert/alert';
+import { Alert, type AlertOptions } from '../../base/alert/alert';
+import { conf } from '../../base/conf';
 import { findOpenMap, isOnMap, type ItemContext } from './context';
 import { nameOfItem } from './map_links';
 
@@ -14,6 +15,13 @@ const refusals: Partial<Record<string, () => string>> = {
   category: () => i18n.getSingular('You do not have the permission to delete this Category.'),
   relationship: () => i18n.getSingular('You do not have the permission to delete this Relationship.'),
 };
+
+/** A question about deleting on a map shows a drawing of what would go. */
+export const deletionLook = (kind: 'branch' | 'category'): AlertOptions => ({
+  customClass: 'mindmap-delete-confirm',
+  imageUrl: `${conf.assetPath}/images/icons/paper/delete-${kind}.svg`,
+  imageSize: '153x99',
+});
 
 /** Asks the right and the person, whether or not the item's map is open. An open map has its own questions for ideas. */
 export function askToDelete(context: ItemContext): void {
@@ -39,7 +47,7 @@ export function askToDelete(context: ItemContext): void {
     confirmButtonText: i18n.getSingular('Yes, delete category'),
     cancelButtonText: i18n.getSingular('No, keep category'),
     confirmButtonColor: '#e76b55',
-    customClass: 'mindmap-delete-confirm',
+    ...deletionLook('category'),
   };
   Alert.custom({ ...question, type: 'warning', showCancelButton: true, isRisky: true }, answer);
 }

@@ -3,14 +3,12 @@ import { i18n } from '../../../../shared/i18n/current';
 import { Alert } from '../../../base/alert/alert';
 import type { PaperItem } from '../../../model/paper_item';
 import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
-import { askToDelete } from '../../paper_item/deletion';
+import { askToDelete, deletionLook } from '../../paper_item/deletion';
 import { isIdea } from '../menus/item_entries';
 import { isGenerating } from '../ai/generating_indicator';
 import type { PaperView } from '../paper';
 import { asLastChild } from './adding';
 import { inOneStep, type Step } from './step';
-
-const customClass = 'mindmap-delete-confirm';
 
 /** Those that stand below none of the others, in their order. */
 export function getRootsForSelectionSubtree({ paperItems }: PaperView, items: readonly PaperItem[]): PaperItem[] {
@@ -48,7 +46,7 @@ function maybeDeleteSoon(map: PaperView, item: PaperItem): void {
   Alert.custom(
     {
       type: 'warning',
-      customClass,
+      ...deletionLook('branch'),
       title: i18n.getSingular('Delete'),
       text: i18n.getPlural(
         'This branch contains {{count}} child branch.',
@@ -131,7 +129,7 @@ function deleteSeveral(map: PaperView, items: readonly PaperItem[]): void {
   Alert.custom(
     {
       type: 'warning',
-      customClass,
+      ...deletionLook('branch'),
       title: i18n.getSingular('Delete ideas?'),
       text: i18n.getSingular('Really delete {{count}} ideas? This is permanent and cannot be undone.', {
         count: items.length,
