@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import type { AnimationKey } from '../../base/animation_data/animation_data';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { track } from '../../base/tracking/tracking';
@@ -7,8 +8,21 @@ import type { Task } from '../../model/task';
 import { signedInUser } from '../common/signed_in';
 import { cornerStep } from '../onboarding/corner_step';
 import type { Onboarding, OnboardingStep } from '../onboarding/onboarding';
+import type { OnboardingArrow } from '../onboarding/records';
 import { startTour } from '../onboarding/start_tour';
 import type { SidePanel } from '../overview/side_panel';
+
+const arrowTo = (
+  attachTo: string,
+  animationDataKey: AnimationKey,
+  x: number,
+  y: number,
+  align = 'right',
+): OnboardingArrow => ({
+  animationDataKey,
+  attachTo,
+  position: { x: { align, offset: x }, y: { offset: y } },
+});
 
 /** Leads through planning, ticking and the unscheduled tasks. It goes on as the person does each. */
 export class PlannerTour {
@@ -51,10 +65,13 @@ export class PlannerTour {
     const step = (title: string, text: string, isLast = false): OnboardingStep =>
       cornerStep({ picture: 'onboardingUrgencyListsIntro', title, text, isLast, getTour: () => this.#tour });
     return {
-      SCHEDULE: step(
-        i18n.getSingular('Plan your day'),
-        i18n.getSingular('Add your tasks, and drag them between Now, Next and Later.'),
-      ),
+      SCHEDULE: {
+        ...step(
+          i18n.getSingular('Plan your day'),
+          i18n.getSingular('Add your tasks, and drag them between Now, Next and Later.'),
+        ),
+        arrows: [arrowTo('.action-zone-column.now > .column-header .btn', 'onboardingArrowBlueTopLeft', -24, 40)],
+      },
       COMPLETE_TASK: step(
         i18n.getSingular('Tick it off'),
         i18n.getSingular('Click the circle of a task when it is done.'),
@@ -64,6 +81,7 @@ export class PlannerTour {
           i18n.getSingular('See what is waiting'),
           i18n.getSingular('Open Unscheduled at the left edge for your tasks from all boards.'),
         ),
+        arrows: [arrowTo('.planner-side', 'onboardingArrowLightBlueLeft', 8, 240)],
         onRender: () =>
           this.panel.isOpen ? this.#tour?.renderNextStep() : track('OB view [planner view unplanned tasks]'),
       },
@@ -77,6 +95,7 @@ export class PlannerTour {
           i18n.getSingular('You can also plan a task in its details, on any board.'),
           true,
         ),
+        arrows: [arrowTo('#task-details', 'onboardingArrowBlueRightThin', -124, 240, 'left')],
         onRender: () => {
           track('OB view [planner plan by task sidebar]');
           this.#tour?.markAsSeen();
