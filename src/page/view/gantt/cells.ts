@@ -6,6 +6,7 @@ import { type GanttLink, isTaskOrMilestone, type RowNode } from '../../kit/gantt
 import type { Task } from '../../model/task';
 import { drawFace } from '../avatar/face_template';
 import { hueClassOf } from '../list/task_look';
+import { mayOnTask } from '../list/task_rights';
 import { clipPlain } from '../../base/text/clip';
 import { drawStems } from '../widgets/task/common/group_tree';
 import { chartTimeOf } from './dates';
@@ -81,6 +82,7 @@ export class Cells implements ChartOwner<Row> {
 
   #drawTask(task: Task): TemplateResult {
     const percent = Math.round(task.get('percentComplete'));
+    const rename = drawButton('edit-name', 'edit', i18n.getSingular('Rename'));
     const jump = drawButton('jump-to-task', 'arrow-right', i18n.getSingular('Jump to task'));
     return html`<div class="name-cell" role="gridcell">
         ${task.isMilestone() ? html`<b class="diamond" role="img" aria-label=${i18n.getSingular('Milestone')}></b>` : nothing}
@@ -90,7 +92,10 @@ export class Cells implements ChartOwner<Row> {
         >${percent === 100 ? html`<i class="icon-done" role="img" aria-label="100%"></i>` : `${percent}%`}</span
       >
       <span class="gantt-grid-assigned-wrapper" role="gridcell">${this.#drawAssigned(task)}</span>
-      <span class="gantt-tools" role="gridcell">${task.hasStartAt() || task.hasDueAt() ? jump : nothing}</span>`;
+      <span class="gantt-tools" role="gridcell">
+        ${mayOnTask(this.view.entityManager, task, 'task/update/name') ? rename : nothing}
+        ${task.hasStartAt() || task.hasDueAt() ? jump : nothing}
+      </span>`;
   }
 
   #drawParent({ depth, isOpen, children }: RowNode<Row>, { text }: Parent): TemplateResult {
@@ -105,7 +110,7 @@ export class Cells implements ChartOwner<Row> {
       </div>
       <span class="gantt-tools" role="gridcell">
         ${view.canCreateTask() ? drawButton('add-gantt-task', 'plus', i18n.getSingular('Add a task')) : nothing}
-        ${view.canEditParents() ? drawButton('edit-category', 'edit', i18n.getSingular('Rename')) : nothing}
+        ${view.canEditParents() ? drawButton('edit-name', 'edit', i18n.getSingular('Rename')) : nothing}
       </span>`;
   }
 

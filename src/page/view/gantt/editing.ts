@@ -12,9 +12,11 @@ import type { GanttLink } from '../../kit/gantt/tree';
 import type { Task } from '../../model/task';
 import type { PickedDate } from '../../model/task_dates';
 import { DuplicateTarget } from '../../sync/upload/duplicate_target';
+import { editItem } from '../entity/item';
 import { askOnTask, mayOnTask } from '../list/task_rights';
 import { datesOfDays, shiftDates, type TaskDates } from './dates';
 import type { GanttView } from './gantt';
+import { renameRow } from './rename';
 import type { Row } from './rows';
 
 /** Asked of the board of the task that the link leaves. */
@@ -78,6 +80,10 @@ export function followEdits(view: GanttView): void {
   view.listenTo(chart, 'row:drop', (row, landing) => view.moveRow(row, landing));
   view.listenTo(chart, 'row:add', ({ parentId }) => view.addTask(parentId));
   view.listenTo(chart, 'row:click', (row, target) => onClick(view, row, target));
+  view.listenToDom(chart.el, 'keydown', ({ key }) => {
+    const el = key === 'F2' && chart.el.querySelector('.gantt-row.active');
+    if (el && chart.activeNode) rename(view, chart.activeNode.row, el);
+  });
   view.own(
     makeDropTarget(chart.el, {
       accept: '.attachment-draggable',
@@ -93,11 +99,26 @@ export function followEdits(view: GanttView): void {
   );
 }
 
-function onClick(view: GanttView, { id, task, parent }: Row, target: Element | undefined): void {
+function rename(view: GanttView, { id, task, parent }: Row, part: Element): void {
+  const { entityManager } = view;
+  if (parent && view.canEditParents()) view.editParent(id, part);
+  const mayRename = (): boolean => !!task && !task.isDeleted() && askOnTask(entityManager, task, 'task/update/name');
+  if (!task || !mayRename()) return;
+  renameRow(part, {
+    value: task.getName(),
+    label: i18n.getSingular('Task name'),
+    refusal: i18n.getSingular('Task title cannot be empty'),
+    save: (name) =>
+      name !== task.getName() && mayRename() && editItem(entityManager, task, new PatchBuilder().update('name', name)),
+  });
+}
+
+function onClick(view: GanttView, row: Row, target: Element | undefined): void {
+  const { id, task, parent } = row;
   const isInGrid = !target?.closest('.gantt-lane');
-  const editButton = target?.closest('.edit-category');
+  const editButton = target?.closest('.edit-name');
   if (target?.closest('.add-gantt-task')) return view.addTask(id);
-  if (editButton) return view.editParent(id, editButton);
+  if (editButton) return rename(view, row, editButton);
   if (task && !target?.closest('.jump-to-task')) Events.trigger('entity/details/view', task);
   if (!isInGrid) return;
   if (parent && view.entityManager.getCollection('GROUP').has(id)) Events.trigger('group:select', { groupId: id });

@@ -239,3 +239,15 @@ test.for(['ADMIN', 'READ_ONLY'] as const)(
     await expect.poll(() => wood.get('attachments').length).toBe(role === 'ADMIN' ? 1 : 0);
   },
 );
+
+test('a task is renamed in its row, by the button or by F2, and its name is never empty', async () => {
+  const { wood, nails } = await start();
+  await userEvent.hover(partOf(wood, '.name'));
+  await userEvent.click(partOf(wood, '.edit-name'));
+  await userEvent.keyboard('{Backspace}{Enter}');
+  await expect.element(page.getByText('Task title cannot be empty')).toBeVisible();
+  await userEvent.keyboard('Oak{Enter}{ArrowDown}');
+  await nextFrame();
+  await userEvent.keyboard('{F2}Screws{Enter}');
+  expect([wood.getName(), nails.getName()]).toEqual(['Oak', 'Screws']);
+});

@@ -5,9 +5,7 @@ import { Events } from '../../base/halvoran/events';
 import { track } from '../../base/tracking/tracking';
 import type { CollectionTask } from '../../collection/task';
 import type { Landing } from '../../kit/gantt/tree';
-import { InlineEdit } from '../../kit/inline_edit';
 import type { MenuItem } from '../../kit/menu';
-import { openPopover } from '../../kit/popover';
 import type { Dependency } from '../../model/dependency';
 import type { Group } from '../../model/group';
 import { calculateGroupListPosition, calculateTaskGroupListPosition } from '../../model/list_positions/list_positions';
@@ -15,6 +13,7 @@ import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
 import { onThemeChange } from '../../style/theme/themes';
 import { type GanttOptions, GanttView, type NewTask } from '../gantt/gantt';
+import { renameRow } from '../gantt/rename';
 import type { Parent, Row, TaskPlace } from '../gantt/rows';
 import type { GanttTour } from '../gantt/tour';
 import { allThemes, hueClassOf, themeClassOf } from '../list/task_look';
@@ -92,28 +91,12 @@ export class BoardGantt extends GanttView {
   override editParent(id: string, anchor: Element): void {
     const group = this.#findGroup(id);
     if (!group) return;
-    const label = i18n.getSingular('Category name');
-    const validate = (text: string): string | undefined =>
-      text ? undefined : i18n.getSingular('A category needs a name.');
-    const field = new InlineEdit(document.createElement('div'), {
+    renameRow(anchor, {
       value: group.getName(),
-      label,
-      hasButtons: true,
-      validate,
+      label: i18n.getSingular('Category name'),
+      refusal: i18n.getSingular('A category needs a name.'),
+      save: (name) => this.canEditParents() && this.#write(group, new PatchBuilder().update('name', name)),
     });
-    // Under the name: the button shows only while the pointer is on its row.
-    const name = anchor.closest('.gantt-cells')?.querySelector('.name') ?? anchor;
-    const onDismiss = (): unknown => field.submit() || field.cancel();
-    const popup = openPopover(field.el, {
-      anchor: name,
-      placement: 'bottom-start',
-      className: 'rename-category',
-      label,
-      onDismiss,
-    });
-    field.on('save', (text) => this.canEditParents() && this.#write(group, new PatchBuilder().update('name', text)));
-    field.on('hidden', () => popup?.close());
-    field.open();
   }
 
   override getOwnTourSteps(tour: GanttTour): Record<string, OnboardingStep> {
