@@ -67,3 +67,14 @@ test('deleting goes by the right to archive, asks first and closes the dialog', 
   await button(/Yes, delete/).click();
   await expect.poll(() => [oak.get('archived'), dialog.modal.isOpen]).toEqual([true, false]);
 });
+
+test('a list that is for choosing closes at the choice', async () => {
+  const { screen, entityManager, board, oak } = await aBoard();
+  const opener = screen.show(new CategoriesButton({ entityManager, model: board, action: 'select' }));
+  const heard = vi.fn();
+  opener.on('action:select-group', heard).on('action:pan-to-group', heard);
+  opener.el.click();
+  await button('Oak').click();
+  expect(heard.mock.calls).toEqual([[oak.id]]);
+  await expect.poll(() => textsOf('.group-item')).toEqual([]);
+});

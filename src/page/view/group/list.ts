@@ -23,10 +23,13 @@ export interface ListOptions {
   entityManager: EntityStore;
   model: Project;
   columnView?: HidingColumns | undefined;
+  /** A click chooses the category and closes the list, in place of going there. */
+  action?: 'select';
 }
 
 interface ListEvents {
   'action:pan-to-group': [category: { groupId: string }];
+  'action:select-group': [groupId: string];
 }
 
 interface Row {
@@ -55,12 +58,13 @@ export class List extends View<ListEvents> {
   }
 
   protected override template(): TemplateResult {
-    const { entityManager, model, columnView } = this.options;
+    const { entityManager, model, columnView, action } = this.options;
     const rows = this.#rows();
     if (!rows.length)
       return html`<p class="muted">${i18n.getSingular('There are no categories yet in this Task Board.')}</p>`;
     return html`<p class="menu-title">
-        <span>${i18n.getSingular('Go to a category')}</span>${columnView ? i18n.getSingular('Show') : nothing}
+        <span>${action ? i18n.getSingular('Choose a category') : i18n.getSingular('Go to a category')}</span
+        >${columnView ? i18n.getSingular('Show') : nothing}
       </p>
       <ul class=${themeClassOf(entityManager, model.id, columnView ? [] : allThemes)}>
         ${repeat(
@@ -87,11 +91,15 @@ export class List extends View<ListEvents> {
 
   #drawRow({ group, lastOnes, hasChildren }: Row): TemplateResult {
     const { id: groupId } = group;
+    const pick = (): unknown =>
+      this.options.action
+        ? this.trigger('action:select-group', groupId)
+        : this.trigger('action:pan-to-group', { groupId });
     const isTop = !lastOnes.length;
     const lineAt = (isLast: boolean, level: number): string =>
       level === lastOnes.length - 1 ? (isLast ? 'elbow' : 'tee') : isLast ? 'gap' : 'through';
     return html`<li class="group-item ${hueOf(this.options.entityManager, groupId)}" data-id=${groupId}>
-      <button type="button" class="menu-item group" @click=${() => this.trigger('action:pan-to-group', { groupId })}>
+      <button type="button" class="menu-item group" @click=${pick}>
         <span class="tree">
           ${isTop ? html`<i class="dot"></i>` : lastOnes.map((isLast, level) => html`<i class=${lineAt(isLast, level)}></i>`)}
         </span>
@@ -161,6 +169,10 @@ export class CategoriesButton extends View<ListEvents> {
   #open(): void {
     const list = new List(this.options).render();
     list.on('action:pan-to-group', (category) => this.trigger('action:pan-to-group', category));
+    list.on('action:select-group', (groupId) => {
+      this.trigger('action:select-group', groupId);
+      this.#popup?.close();
+    });
     this.#popup = openPopup(list.el, {
       anchor: this.el,
       placement: 'bottom-end',
