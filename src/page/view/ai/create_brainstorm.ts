@@ -1,17 +1,25 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import type { Point } from '../../../shared/protocol/fields/entries';
 import { Alert } from '../../base/alert/alert';
 import type { ShellEntityManager } from '../app/contracts';
 import { BoardDialog, type FadeOption } from '../board/board_dialog';
-import type { AnyBoard } from '../board/kinds';
+import { type AnyBoard, mayOnBoard } from '../board/kinds';
 import { makeBoard } from '../board/make_board';
 import { drawCancelButton, drawCloseButton, onSubmit, typedIn } from '../common/dialog_parts';
+import { showCreatePaperItemAlert } from '../common/permission_alerts';
+import { asLastChild, labelValues } from '../paper/edit/adding';
+import { inOneStep } from '../paper/edit/step';
 import { aiRefusalText } from './refusal';
 
 interface BrainstormOptions extends FadeOption {
   entityManager: ShellEntityManager;
   title?: string;
   hideBlankBrainstormOption?: boolean;
+  /** A map that takes the topic as one more main branch, in place of a new map. */
+  boardId?: string;
+  /** Of that branch, from the central idea. */
+  position?: Point;
 }
 
 /** The topic becomes the central idea, which the service takes only within these lengths. */
@@ -31,9 +39,21 @@ export class CreateBrainstorm extends BoardDialog<{ board: AnyBoard; paperId: st
     const prompt = this.#topic.trim();
     this.#isTooShort = hasIdeas && prompt.length < topicLength.least;
     if (this.#isTooShort || !this.modal.isOpen) return void this.render();
-    const { entityManager } = this.options;
-    const board = makeBoard(entityManager, 'PAPER', { name: prompt || i18n.getSingular('Untitled Mind Map') });
-    const idea = entityManager.getCollection('PAPER_ITEM').filterByPaperId(board.id).first();
+    const { entityManager, boardId, position: relative = { x: 200, y: 0 } } = this.options;
+    const given = entityManager.getCollection('PAPER').get(boardId);
+    if (given && !mayOnBoard(given, 'paperItem/create')) return showCreatePaperItemAlert({ paper: given });
+    const board = given ?? makeBoard(entityManager, 'PAPER', { name: prompt || i18n.getSingular('Untitled Mind Map') });
+    const items = entityManager.getCollection('PAPER_ITEM');
+    let idea = items.filterByPaperIdAndType(board.id, 'mainidea').first();
+    if (given && idea && prompt) {
+      const values = {
+        type: 'node',
+        relative,
+        ...labelValues(prompt),
+        ...asLastChild({ paperItems: items }, idea),
+      } as const;
+      idea = inOneStep({ model: given, entityManager }, (step) => step.add(values));
+    }
     if (hasIdeas && idea) {
       entityManager.queueCustomMessage({
         messageType: 'AI',

@@ -89,6 +89,9 @@ export interface MapCommands {
   /** What stands in the middle of a radial map and how many levels show, for the record of a live share, and from it. */
   getFocus(): Pick<Presentation, 'focused' | 'depth'>;
   showFocus(focus: Pick<Presentation, 'focused' | 'depth'>): void;
+  /** A segment takes a step of room from its neighbour, or gives it one. */
+  increaseImportance(item: PaperItem): void;
+  decreaseImportance(item: PaperItem): void;
   /** Whether the selected segment turns to the top. */
   isRotatingMode(): boolean;
   setRotatingMode(isOn: boolean): void;

@@ -10,6 +10,7 @@ import type { PaperItem } from '../../model/paper_item';
 import { startScreen, type TestScreen } from '../../test_screen';
 import { middleOf, pointAt, turnsApart } from '../../tvl/radial/arcs';
 import type { RingNode } from '../../tvl/radial/rings';
+import { addSubTree } from './edit/adding';
 import { RadialView } from './radial';
 
 const mouse = new TestMouse();
@@ -153,6 +154,34 @@ test('an edge dragged across twelve o’clock sends one message, and one undo ta
   expect(written().map(({ type }) => type)).toEqual(['UPDATE_IMPORTANCE']);
   await undo();
   expect([nodeOf(food).dx, soup.getImportance()]).toEqual([0.4, 1]);
+});
+
+test.each([
+  ['increaseImportance', 'food', [0.48, 0.32, 0.2]],
+  ['decreaseImportance', 'food', [0.32, 0.48, 0.2]],
+  ['increaseImportance', 'music', [0.4, 0.34, 0.26]],
+  ['increaseImportance', 'gift', [0.4, 0.4, 0.2]],
+] as const)('%s of "%s" trades room with one neighbour, if there is one', async (command, name, turns) => {
+  const { map, nodeOf, ...items } = await openParty();
+  map.commands[command]?.(items[name]);
+  const shown = [items.food, items.guests, items.music].map((item) => nodeOf(item).dx);
+  expect(shown).toEqual(turns.map((turn) => expect.closeTo(turn)));
+});
+
+test('a stored tree is added behind the children that are there, in one step', async () => {
+  const { map, food, outline, undo } = await openParty();
+  const children = [
+    { text: 'Tea', description: ' ' },
+    { text: 'Juice', richNotes: '<p>cold</p>' },
+  ];
+  addSubTree(map, { text: 'Drinks', children }, food);
+  expect(outline()).toBe(party.replace('Bread', 'Bread Drinks(Tea Juice)'));
+  expect(map.paperItems.models.slice(-2).map(({ attributes }) => attributes)).toMatchObject([
+    { description: null, richNotes: null },
+    { description: null, richNotes: '<p>cold</p>' },
+  ]);
+  await undo();
+  expect(outline()).toBe(party);
 });
 
 test('the selected branch is dragged under another, in one step; Escape and a miss write nothing', async () => {

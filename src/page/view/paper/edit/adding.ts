@@ -23,7 +23,10 @@ export const labelValues = (text: string): ItemValues => ({ text, richText: Text
 // Branches
 
 /** Behind all children of the parent. A main branch takes the next colour. */
-export function asLastChild({ paperItems }: PaperView, parent: PaperItem): ItemValues & { listPosition: number } {
+export function asLastChild(
+  { paperItems }: Pick<PaperView, 'paperItems'>,
+  parent: PaperItem,
+): ItemValues & { listPosition: number } {
   const children = paperItems.childrenOf(parent.id);
   const last = children.reduce((most, child) => Math.max(most, child.getListPosition() ?? 0), 0);
   const index = children.reduce((most, child, at) => Math.max(most, child.getCreationIndex() ?? at), -1);
@@ -44,6 +47,31 @@ export function parentStyles({ model }: PaperView, parent: PaperItem, moved?: Pa
     (name) => name !== 'textColour' && (name !== 'boxShape' || !model.isOrganicTheme()) && (moved ?? parent).has(name),
   );
   return Object.fromEntries(names.map((name) => [name, parent.get(name) ?? null]));
+}
+
+export interface StoredTree extends Pick<ItemValues, 'type' | 'text' | 'richText' | 'description' | 'richNotes'> {
+  children?: readonly StoredTree[];
+}
+
+/** Adds a branch with all below it, in one step. */
+export function addSubTree(map: PaperView, tree: StoredTree, parent: PaperItem): void {
+  if (!doAddPermissionCheck(map)) return;
+  const orNull = (notes: string | null | undefined): string | null => (notes?.trim() ? notes : null);
+  inOneStep(map, (step) => {
+    const add = ({ children = [], description, richNotes, ...label }: StoredTree, to: PaperItem): void => {
+      const notes = { description: orNull(description), richNotes: orNull(richNotes) };
+      const item = step.add({
+        type: 'node',
+        text: '',
+        relative: { x: 0, y: 0 },
+        ...label,
+        ...notes,
+        ...asLastChild(map, to),
+      });
+      for (const child of children) add(child, item);
+    };
+    add(tree, parent);
+  });
 }
 
 // Items that wait for their first text

@@ -9,6 +9,7 @@ import { followKeys } from './keys';
 import { takeIdeas } from './moving';
 import { takeOutsideDrops } from './outside_drops';
 import { followPointer } from './pointer';
+import { offerImportance } from './resizing';
 import { offerTour } from './tour';
 
 /** What a radial map has besides that of every map, one line each. */
@@ -18,6 +19,7 @@ export const radialModules: readonly MapModule<RadialView>[] = [
   followKeys,
   offerFocus,
   offerEditing,
+  offerImportance,
   takeIdeas,
   takeOutsideDrops,
   showButtons,

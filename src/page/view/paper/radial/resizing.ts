@@ -1,4 +1,5 @@
 import { updatePatch } from '../../../../shared/derive/change';
+import type { PaperItem } from '../../../model/paper_item';
 import { nearestTurn, polarOf } from '../../../tvl/radial/arcs';
 import { getCursorBasedOnAngle, type Pair, resized } from '../../../tvl/radial/drags';
 import { type GestureSteps, trackGesture } from '../mindmap/gesture';
@@ -26,6 +27,24 @@ export function startResize(map: RadialView, press: PointerEvent, pair: Pair): v
   };
   const cursor = getCursorBasedOnAngle(layout.turned(b).x);
   trackGesture(map, press, { kind: 'shape', item: a.model, cursor, slack: 5, start });
+}
+
+/** Of what two neighbours have together. */
+const importanceStep = 0.1;
+
+export function offerImportance(map: RadialView): void {
+  const step = (item: PaperItem, direction: 1 | -1): void => {
+    map.flushLayout();
+    const node = map.layout.getNodeById(item.id);
+    const siblings = node?.parent?.children ?? [];
+    const at = node ? siblings.indexOf(node) : -1;
+    const isLast = at === siblings.length - 1;
+    const [a, b] = siblings.slice(isLast ? at - 1 : at);
+    if (!a || !b || !map.updatePermissionCheck('paperItem/update')) return;
+    const by = (isLast ? -direction : direction) * importanceStep * (a.dx + b.dx);
+    writeImportances(map, [a, b], resized([a, b], by).importances);
+  };
+  map.provide({ increaseImportance: (item) => step(item, 1), decreaseImportance: (item) => step(item, -1) });
 }
 
 /** One message for both; everybody spreads it over their subtrees alike. Undone, each item gets back what it had. */
