@@ -161,3 +161,16 @@ test('the plain field finds the longest name first, and no shorter one inside it
     },
   ]);
 });
+
+test('the plain field follows the colour of the category, and its buttons go below a long text', async () => {
+  const { screen, project, task, options } = await start();
+  const field = screen.show(new PlainCommentInput({ ...options, initialText: 'Short' }));
+  field.el.style.width = '360px';
+  const box = (selector: string): DOMRect => field.el.querySelector(selector)?.getBoundingClientRect() ?? new DOMRect();
+  const isBelow = (): boolean => box('.input-send').top >= box('.input-text').bottom;
+  expect(isBelow()).toBe(false);
+  field.composer.input.setText('A longer text. '.repeat(5));
+  expect(isBelow()).toBe(true);
+  screen.changeElsewhere(task, { groupId: screen.aGroup(project, { style: 'STYLE_7' }).id });
+  expect(field.el).toHaveClass('hue-7');
+});

@@ -49,14 +49,14 @@ export class CommentInputView extends View<CommentInputEvents> {
       submitOnEnterKey: sidebar,
       mayAttach: (tellsWhy) => this.#mayComment && mayChangeFiles(entityManager, model, 'attachments/add', tellsWhy),
       onEditPreviousMessage: () => this.trigger('event:editPreviousComment'),
-      onSend: (composed) => checkMayComment(entityManager, model) && this.send(composed),
+      onSend: (composed) => this.checkRight() && this.send(composed),
       ...differences,
     });
     this.composer = this.addView('composer', composer);
     const applyRights = (): void => composer.input.setReadOnly(!this.#mayComment);
     applyRights();
     followRights(this, entityManager, model, applyRights);
-    this.listenToDom(this.el, 'click', () => checkMayComment(entityManager, model));
+    this.listenToDom(this.el, 'click', () => this.checkRight());
   }
 
   override render(): this {
@@ -80,6 +80,11 @@ export class CommentInputView extends View<CommentInputEvents> {
 
   protected override template(): TemplateResult {
     return html`${this.slot('composer')}`;
+  }
+
+  /** Says why not. */
+  protected checkRight(): boolean {
+    return checkMayComment(this.entityManager, this.model);
   }
 
   /** Answers whether it was taken. */

@@ -1,10 +1,13 @@
 import { escapeHtml } from '../../../shared/html_text';
+import { i18n } from '../../../shared/i18n/current';
+import { Task } from '../../model/task';
 import type { User } from '../../model/user';
 import type { Composed } from '../input/composer';
 import type { Submission } from '../input/input';
 import { findMentionable } from '../input/mentionable';
+import { hueClassOf } from '../list/task_look';
 import { type CommentInputOptions, CommentInputView as RichCommentInput } from './comment_input';
-import { placeholderOf } from './comments';
+import { checkMayComment, placeholderOf } from './comments';
 
 export interface PlainCommentInputOptions extends Omit<CommentInputOptions, 'sidebar'> {
   initialText?: string;
@@ -50,6 +53,22 @@ export class CommentInputView extends RichCommentInput {
       findPeople: () => longestFirst(findMentionable(entityManager, model)),
     });
     this.#submitCallback = options.submitCallback;
+    this.el.classList.add('plain');
+    if (model instanceof Task) this.#followCategory(model);
+  }
+
+  /** The send button has the colour of the task's category. */
+  #followCategory(task: Task): void {
+    const paint = (): void => {
+      this.el.className = `comment-input plain ${hueClassOf(this.entityManager, task.get('groupId'))}`;
+    };
+    paint();
+    this.listenTo(task, 'change:groupId', paint).listenTo(this.entityManager.getCollection('GROUP'), 'settled', paint);
+  }
+
+  protected override checkRight(): boolean {
+    const onTemplate = i18n.getSingular('You cannot add discussion messages on template tasks');
+    return checkMayComment(this.entityManager, this.model, onTemplate);
   }
 
   protected override send(composed: Composed): boolean {

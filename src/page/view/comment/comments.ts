@@ -91,11 +91,12 @@ export function removeComment(
 }
 
 /** Asks the right, and says why when it is refused. */
-export function checkMayComment(store: EntityStore, item: Item): boolean {
+export function checkMayComment(store: EntityStore, item: Item, onTemplate?: string): boolean {
   if (mayUpdate(store, item, 'comments/add')) return true;
   if (!isOnTemplate(findRefusal(store, item, 'comments/add'))) {
     Alert.warn(i18n.getSingular("This {{entityName}} is read only and can't be edited", { entityName: labelOf(item) }));
-  } else if (item instanceof Task) Alert.warn(i18n.getSingular('You cannot add comments on template tasks'));
+  } else if (item instanceof Task)
+    Alert.warn(onTemplate ?? i18n.getSingular('You cannot add comments on template tasks'));
   else Alert.warn(i18n.getSingular('Comments cannot be added on templates'));
   return false;
 }
