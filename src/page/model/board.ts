@@ -36,6 +36,10 @@ export interface BoardMarks {
   isImportRefused?: boolean;
   /** A new map waits for its first style. */
   showStyleChooser?: boolean;
+  /** It opens on the chooser of its central idea's look, whether it has branches or not. */
+  showCIPicker?: boolean;
+  /** With that, its branches appear level by level once the chooser has closed. */
+  animateCreation?: boolean;
   requiresCleanUp?: boolean;
   /** It is being opened to be exported, which its screen does. */
   isExportWanted?: boolean;

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
 import { StyleManager } from '../styles/style_manager';
@@ -57,6 +57,21 @@ test('branches stand by list position, and the left side mirrors the right', asy
   expect(mirrored?.map(nodeOf).map(({ x, y, depth }) => [-x, y, -depth])).toEqual(
     places.map(({ x, y, depth }) => [x, y, depth]),
   );
+});
+
+test.each([
+  [2048, []],
+  [1024, ['LM: list positions colliding with next']],
+  [null, ['LM: model item has invalid list positions']],
+])('the list position %s beside 1024 is logged once if it orders nothing', async (listPosition, lines) => {
+  const { idea, layout, add } = await aLayout();
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  for (const each of [1024, listPosition]) add(idea, 'Branch', { listPosition: each });
+  layout.performLayout();
+  layout.invalidateAll();
+  layout.performLayout();
+  expect(warn.mock.calls.map(([line]) => line).filter((line) => !line.endsWith('required'))).toEqual(lines);
 });
 
 test.each([1, 2, 3])('edits leave no overlap, and the map as a new layout would draw it (%i)', async (seed) => {

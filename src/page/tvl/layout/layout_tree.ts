@@ -128,6 +128,7 @@ export class LayoutTree {
       this.#dropped.push(child);
     }
     node.allChildren = inOrder(children, !parent);
+    if (children.length > 1) warnOfListPositions(node);
     const isClosed = this.opened ? !this.opened.has(node.id) : model.isCollapsed();
     node.isFolded = isClosed && parent !== undefined && children.length > 0;
     const [thickness, level, isLeaf] = [paper.getBranchThickness(), Math.abs(depth) - 1, !children.length];
@@ -197,4 +198,23 @@ function inOrder(children: LayoutTreeNode[], isOfRoot: boolean): LayoutTreeNode[
   return children.sort(
     (a, b) => (isOfRoot ? b.depth - a.depth : 0) || positionOf(a) - positionOf(b) || a.model.getY() - b.model.getY(),
   );
+}
+
+const warned = new WeakSet<LayoutTreeNode>();
+
+/** Once for each parent whose children are ordered by their places, because their list positions don't tell. */
+function warnOfListPositions(node: LayoutTreeNode): void {
+  const { allChildren } = node;
+  const positionAt = (at: number): number | null | undefined => allChildren[at]?.model.getListPosition();
+  const at = allChildren.findIndex(
+    (_, index) => (positionAt(index) ?? positionAt(index + 1)) === positionAt(index + 1),
+  );
+  if (at < 0 || warned.has(node)) return;
+  warned.add(node);
+  const isInvalid = typeof positionAt(at) !== 'number';
+  console.warn(
+    isInvalid ? 'LM: model item has invalid list positions' : 'LM: list positions colliding with next',
+    allChildren[at]?.id,
+  );
+  console.warn('LM: list position reordering required');
 }

@@ -5,6 +5,7 @@ import { fontOf, type Label } from '../../tvl/layout/label';
 import type { LayoutTreeNode } from '../../tvl/layout/tree_node';
 import { BoxPathGenerator } from '../../tvl/view/utils/box_path_generator';
 import { boxColours, type ItemHost, selectionStroke, textColourOf } from './colours';
+import { morphOutlines } from './outline_morph';
 import { isSameLook, type ItemLook } from './state';
 import { setAttributes, svgElement } from './svg';
 
@@ -21,6 +22,7 @@ export class NodeView {
   #revision = -1;
   #place = '';
   #svg: SVGSVGElement | undefined;
+  #shape: string | undefined;
   #label: { label: Label; colours: string } | undefined;
   #parts: Map<string, HTMLElement> | undefined;
 
@@ -147,6 +149,10 @@ export class NodeView {
         svgElement('linearGradient', { id: gradientId, class: 'node-gradient', x2: 0, y1: 1, y2: 0 }, ...stops),
       );
     }
+    const before = this.#shape !== shape && outline.getAttribute('d');
+    this.#shape = shape;
+    // By then the ring of a selected box is there too.
+    if (before && d) queueMicrotask(() => morphOutlines(svg.querySelectorAll('path'), before, d));
     setAttributes(outline, { d, fill: gradientId ? `url("#${gradientId}")` : fillStart, stroke });
 
     const isLit = isSelected || ((isHovered || state.isHighlighted) && model.canEditInCaptureMode(host.entityManager));

@@ -22,6 +22,7 @@ import { takeOutsideDrops } from './outside_drops';
 import { followClipboards } from './pasting';
 import { followPointer } from './pointer';
 import { showRelationships } from './relationships';
+import { revealNewMap } from './reveal';
 import { followItemPresses } from './shaping';
 
 /** What the tree and organic maps have besides, one line each. */
@@ -50,5 +51,6 @@ export const mindMapModules: readonly MapModule<MindMap>[] = [
   takeOutsideDrops,
   offerPresenting,
   showBookmarks,
+  revealNewMap,
   offerTours,
 ];

@@ -133,12 +133,12 @@ export class Scene extends Emitter<{ drawn: [] }> {
   }
 
   /** Shows only these items, with their ancestors and what joins them or else quite alone; none shows all. */
-  setFilter(items: readonly PaperItem[], withAncestors = true): void {
+  setFilter(items: readonly PaperItem[], withAncestors = true, fades = false): void {
     this.#isAlone = !withAncestors;
     const { paperItems } = this.#map;
     const ids = items.flatMap((item) => [item.id, ...(withAncestors ? paperItems.getParentIds(item) : [])]);
     this.#filter = ids.length ? new Set(ids) : undefined;
-    this.#draw(false);
+    this.#draw(fades);
   }
 
   /** Whether the filter lets it through. A relationship or category passes when all that it joins does. */

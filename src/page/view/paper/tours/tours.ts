@@ -68,7 +68,7 @@ export class MapTours implements Guide {
 
   #isDue(key: string): boolean {
     const { user } = this.map.entityManager;
-    const isBusy = document.body.classList.contains('onboarding-shown');
+    const isBusy = document.body.classList.contains('onboarding-shown') || this.map.model.marks.animateCreation;
     return !isBusy && user !== undefined && !user.isAnonUser() && !user.hasSeenInfoMessage(key);
   }
 
