@@ -7,6 +7,11 @@ import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { ApiResult } from '../../sync/service_types';
 
+function keepPlace(area: HTMLElement, isKept: boolean): void {
+  area.style.minHeight = isKept ? `${area.offsetHeight}px` : '';
+  area.classList.toggle('keeps-place', isKept);
+}
+
 /** Before sign-in every form tells in its own lines what went wrong: the template has an empty `.form-messages` for them. */
 export abstract class FormView<X extends EventsOf<X>> extends View<X> {
   #isSending = false;
@@ -36,14 +41,14 @@ export abstract class FormView<X extends EventsOf<X>> extends View<X> {
   showError(message: string): void {
     const area = this.#area;
     if (!area) return;
-    area.style.minHeight = '';
+    keepPlace(area, false);
     showFormMessage(area, message);
   }
 
   /** While a request runs, the place of the old messages stays, so that nothing moves. */
   protected clearMessages({ keepsPlace = false } = {}): void {
     const area = this.#area;
-    if (area) area.style.minHeight = keepsPlace && area.firstChild ? `${area.offsetHeight}px` : '';
+    if (area) keepPlace(area, keepsPlace && area.firstChild !== null);
     removeAllErrorsAndMessages(this.el);
   }
 

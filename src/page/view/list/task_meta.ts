@@ -35,7 +35,7 @@ export function drawMeta(task: Task, state: CardState, options: CardOptions, sto
 type Fact = TemplateResult | undefined;
 
 const fact = (kind: string, icon: string, name: string, text: unknown = nothing, colour?: string): TemplateResult =>
-  html`<span class=${kind} style=${styleMap({ '--mark': colour && `#${colour}` })}
+  html`<span class="${kind} ${colour ? 'has-colour' : ''}" style=${styleMap({ '--mark': colour && `#${colour}` })}
     ><i class="icon-${icon}" role="img" aria-label=${name} title=${name}></i>${text}</span
   >`;
 

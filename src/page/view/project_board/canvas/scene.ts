@@ -238,6 +238,7 @@ export class Scene {
     style.setProperty('--pen', stroke === plainInk ? null : (colourOf(stroke) ?? null));
     const align = textProperties?.align;
     style.textAlign = alignments.includes(align) ? align : '';
+    classList.toggle('has-paper', paper !== undefined);
     classList.toggle('is-deep', paper !== undefined && !isLight(paper));
     classList.toggle('is-folded', boxShape === 'folded');
     classList.toggle('is-written-in', !!userIdEditing && userIdEditing !== this.canvas.entityManager.user?.id);
