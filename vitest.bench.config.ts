@@ -19,6 +19,8 @@ export default defineConfig({
       {
         cacheDir: '.cache/benchmarks',
         optimizeDeps: { include: pagePackages },
+        // The packages as the program has them, without the checks of their development builds.
+        resolve: { conditions: ['module', 'browser', 'production'] },
         test: {
           ...shared,
           name: 'browser',
