@@ -19,6 +19,7 @@ import type { ViewPicker } from './view_picker';
 // The ways through the dialogs of boards, from the first one to the last. They outlive the screen that began them.
 
 const code = lazy(() => import('./dialogs'));
+const brainstorm = lazy(() => import('../ai/create_brainstorm'));
 
 type Made = Promise<AnyBoard | undefined>;
 
@@ -48,7 +49,8 @@ export const makeCreateDialog =
 export const makeViewPicker = async (): Promise<ViewPicker> => new (await code.load()).ViewPicker();
 
 export const createAiMap = (entityManager: ShellEntityManager, fade: FadeOption = {}): Made =>
-  blurred(async ({ CreateBrainstorm }) => {
+  blurred(async () => {
+    const { CreateBrainstorm } = await brainstorm.load();
     const dialog = new CreateBrainstorm({ ...fade, entityManager, title: i18n.getSingular('New AI map') });
     return (await openDialog(dialog))?.board;
   });

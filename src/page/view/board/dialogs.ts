@@ -1,5 +1,4 @@
 // The dialogs of boards are loaded together, after the start.
-export { CreateBrainstorm } from '../ai/create_brainstorm';
 export { AddMembers } from '../members/add_members';
 export { InviteFollowers } from '../presentation_invite/invite_followers';
 export { BoardChooser } from './create';
