@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/json';
+import { plainLabel } from '../../shared/derive/label';
 import { textOfHtml } from '../../shared/html_text';
 import type { Entity } from '../core/entity';
 import type { Work } from '../core/work';
@@ -36,7 +37,7 @@ export function mapParagraphs(work: Work, options: DocumentOptions): Paragraph[]
   const paper = work.require('PAPER', paperId);
 
   const write = (item: Item, level: number): void => {
-    const name = textOfHtml(item.text).trim();
+    const name = plainLabel(item).trim();
     // The central idea usually has the name of the map.
     if (level > 0 || name !== title) paragraphs.push({ heading: Math.max(1, level), text: name });
     const notes = textOfHtml(item.richNotes ?? item.description ?? '').trim();

@@ -1,3 +1,4 @@
+import { plainLabel } from '../../shared/derive/label';
 import { textOfHtml } from '../../shared/html_text';
 import { type BoardKind, type Held, parseEntity } from '../core/entity';
 import { Payload } from '../core/payload';
@@ -69,8 +70,8 @@ const links = {
 
 function textsOf(one: Held): [title: string, rest: () => string] {
   if (one.kind === 'PAPER_ITEM') {
-    const { text, description, richNotes } = one.entity;
-    return [plain(text), () => [plain(description), plain(richNotes)].join('\n')];
+    const { description, richNotes } = one.entity;
+    return [plainLabel(one.entity), () => [plain(description), plain(richNotes)].join('\n')];
   }
   if (one.kind !== 'PROJECT_BOARD_ITEM') return ['', () => ''];
   const { name, plainText, text, description, richNotes } = one.entity;

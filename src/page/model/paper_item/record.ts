@@ -1,4 +1,5 @@
 import { updatePatch } from '../../../shared/derive/change';
+import { plainLabel } from '../../../shared/derive/label';
 import { textOfHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import type { Point } from '../../../shared/protocol/fields/entries';
@@ -144,7 +145,7 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
   }
 
   getTextFromXML(): string {
-    return textOfHtml(this.getText());
+    return plainLabel(this.attributes);
   }
 
   /** The text without markup. */
