@@ -18,6 +18,18 @@ afterEach(async () => {
   }
 });
 
+it.each([
+  ['plain', (name: string) => Alert.confirm(`Do you want to leave "${name}" for good?`, () => {})],
+  [
+    'HTML',
+    (name: string) => Alert.deleteConfirm({ entityType: 'task', message: `<b>${name}</b> for good?` }, () => {}),
+  ],
+])('a %s question keeps its end and its buttons in sight beside a name of 5,000 letters', (_, ask) => {
+  ask('W'.repeat(5000));
+  expect(inDialog('p').textContent).toMatch(/W…W+"? for good\?$/);
+  expect(inDialog('.confirm').getBoundingClientRect().bottom).toBeLessThan(innerHeight);
+});
+
 describe('a question about deleting', () => {
   const task = { entityType: 'task', entityTypePlural: 'tasks' };
   it.each([

@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../shared/i18n/current';
 import { Dialog } from '../overlay/dialog';
 import { sanitizeHtml } from '../text/sanitize';
@@ -39,6 +38,12 @@ const signs = {
 } as const satisfies Record<AlertType, readonly [string, string]>;
 
 let lastId = 0;
+
+/** A name of thousands of letters would push the buttons out of the window. The sentence around it keeps both its ends. */
+function withoutMiddle(text: string): string {
+  const letters = Array.from(text);
+  return letters.length <= 500 ? text : `${letters.slice(0, 150).join('')}…${letters.slice(-150).join('')}`;
+}
 
 /** Answers once: true for the confirm button, false for any other way to close it. */
 export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
@@ -110,7 +115,11 @@ export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
 
   #text(): unknown {
     const { text = '', html: isHtml = false } = this.options;
-    return isHtml ? unsafeHTML(sanitizeHtml(text)) : text;
+    if (!isHtml) return withoutMiddle(text);
+    const { content } = Object.assign(document.createElement('template'), { innerHTML: sanitizeHtml(text) });
+    const texts = document.createTreeWalker(content, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode()) texts.currentNode.nodeValue = withoutMiddle(texts.currentNode.nodeValue ?? '');
+    return content;
   }
 
   #picture(): TemplateResult | typeof nothing {

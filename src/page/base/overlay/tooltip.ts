@@ -1,5 +1,6 @@
 import { render, type TemplateResult } from 'lit-html';
 import { conf } from '../conf';
+import { shorten } from '../text/clip';
 import { type Anchor, keepBeside, type Placement } from './float';
 
 export type TooltipContent = string | TemplateResult;
@@ -31,7 +32,8 @@ function draw(anchor: Anchor, content: TooltipContent, options: TooltipOptions, 
   arrow.className = 'arrow';
   const text = document.createElement('div');
   if (typeof content === 'string') text.style.whiteSpace = 'pre-line';
-  render(content, text);
+  // The whole of a very long name would run out of the window.
+  render(typeof content === 'string' ? shorten(content, 400) : content, text);
   el.append(arrow, text);
   (options.container ?? document.body).append(el);
   ends.set(el, keepBeside(anchor, el, { placement: options.placement ?? 'top', gap: 8, onLost }));

@@ -121,7 +121,7 @@ export class UserGroupEdit extends View {
     const { entityManager, team } = this;
     return html`<header>
         <div class="team-picture">${this.slot('avatar')}${this.#progress}</div>
-        <div class="team-title">
+        <div class="team-title keeps-short">
           <h1>${this.#name.el}</h1>
           <p class="muted">
             ${i18n.getSingular('Visible to')}

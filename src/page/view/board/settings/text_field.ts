@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { View } from '../../../base/halvoran/view';
 import { textOfHtml } from '../../../../shared/html_text';
 import { InlineEdit } from '../../../kit/inline_edit';
@@ -28,7 +28,7 @@ export class PlainTextField extends View {
   ) {
     super();
     const { name, empty, prompt, validate, save } = options;
-    this.el.className = `board-text board-${name}`;
+    this.el.className = `board-text keeps-short board-${name}`;
     this.#editor = new InlineEdit(document.createElement('div'), {
       placeholder: empty,
       opensOnClick: true,
@@ -59,7 +59,7 @@ export class MarkupField extends View {
     private readonly options: TextOptions<'description' | 'caption'>,
   ) {
     super();
-    this.el.className = 'board-text board-description';
+    this.el.className = 'board-text keeps-short board-description';
   }
 
   /** What is typed when the dialog closes is kept. */
@@ -120,4 +120,8 @@ export class MarkupField extends View {
 }
 
 const drawFixed = (text: string, empty: string): TemplateResult =>
-  html`<div class="editable"><bdi class="editable-text ${text ? '' : 'editable-empty'}">${text || empty}</bdi></div>`;
+  html`<div class="editable">
+    <bdi class="editable-text ${text ? '' : 'editable-empty'}" tabindex=${text.length > 100 ? 0 : nothing}
+      >${text || empty}</bdi
+    >
+  </div>`;
