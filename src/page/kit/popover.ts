@@ -2,6 +2,7 @@ import { render, type TemplateResult } from 'lit-html';
 import { findTabStops, rememberFocus, turnTabAround } from '../base/overlay/focus';
 import { type Anchor, type FloatOptions, keepBeside } from '../base/overlay/float';
 import { addLayer, attachTo, contains, isInside } from '../base/overlay/layers';
+import { hideLandmarks } from '../base/overlay/modal';
 
 export interface PopupOptions extends Omit<FloatOptions, 'onLost'> {
   /** Without one the caller places the element. */
@@ -61,6 +62,7 @@ export function openPopup(el: HTMLElement, options: PopupOptions = {}): Popup {
   if (hasBackdrop) ends.push(coverPage(popup));
   const giveFocusBack = leavesFocus ? undefined : rememberFocus(el);
   if (el.parentNode !== document.body) document.body.append(el);
+  hideLandmarks(el);
   const dismiss = options.onDismiss ?? popup.close;
   if (anchor) ends.push(keepBeside(anchor, el, { ...options, onLost: popup.close }));
   ends.push(addLayer({ el, dismiss }));

@@ -87,6 +87,7 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
     box.role ??= options.isAlert ? 'alertdialog' : 'dialog';
     box.ariaModal = 'true';
     nameAfterTitle(box);
+    hideLandmarks(box);
 
     // Clicks in it count as clicks in the popover that asked for it, which so stays open.
     const opener = document.activeElement;
@@ -195,6 +196,11 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
       { signal },
     );
   }
+}
+
+/** The head and foot of what floats would be read out as those of the whole window. */
+export function hideLandmarks(box: Element): void {
+  for (const part of box.querySelectorAll('header, footer')) part.role ??= 'none';
 }
 
 let lastId = 0;

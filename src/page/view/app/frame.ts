@@ -47,6 +47,8 @@ export function buildFrame(el: HTMLElement): Regions {
   }
   regions.peopleSidebar.ariaLabel = i18n.getSingular('People');
   regions.taskDetails.ariaLabel = i18n.getSingular('Details');
+  Object.assign(subHeader, { role: 'region', ariaLabel: i18n.getSingular('Tools') });
+  Object.assign(filters, { role: 'region', ariaLabel: i18n.getSingular('Filter bar') });
   // Closing a panel gives the focus back to the screen.
   regions.content.tabIndex = -1;
 

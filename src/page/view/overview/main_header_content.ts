@@ -14,7 +14,8 @@ export class MainHeaderContent extends View {
   }
 
   protected override template(): TemplateResult {
-    return html`${drawBreadcrumbs({ items: [{ label: this.title }] })}
+    return html`<h1 class="screen-reader-only">${this.title}</h1>
+      ${drawBreadcrumbs({ items: [{ label: this.title }] })}
       <span class="muted clip">${i18n.formatDate(localNow(), 'dddd, D MMMM')}</span>`;
   }
 }

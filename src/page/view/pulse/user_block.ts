@@ -8,14 +8,8 @@ import { openPulse } from './util';
 
 /** A face that leads to the person's own feed. */
 export const drawPulseFace = (user: User, size: number, label = user.getDisplayName()): TemplateResult =>
-  html`<button
-    type="button"
-    class="pulse-face"
-    title=${label}
-    aria-label=${label}
-    @click=${() => openPulse({ userId: user.id })}
-  >
-    ${drawFace(user, { size, isDecorative: true })}
+  html`<button type="button" class="pulse-face" title=${label} @click=${() => openPulse({ userId: user.id })}>
+    ${drawFace(user, { size, isDecorative: true })}<span class="screen-reader-only">${label}</span>
   </button>`;
 
 /** Introduces a person: name, job, and the way to a chat with them. */

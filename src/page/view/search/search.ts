@@ -58,6 +58,7 @@ export class Search extends View<HeaderPanelEvents & { 'view:change': [] }> {
     super();
     this.el.className = 'search-panel';
     this.el.role = 'search';
+    this.el.ariaLabel = i18n.getSingular('Search');
     Object.assign(this.#input, { className: 'input large search-form-input', autocomplete: 'off', spellcheck: false });
     const kinds: SearchKind[] = options.taskResultsOnly ? ['TASK'] : ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'];
     this.#lists = new Map(kinds.map((type) => [type, this.addView(type, new SearchResults({ ...options, type }))]));

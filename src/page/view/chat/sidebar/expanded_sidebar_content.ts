@@ -93,7 +93,7 @@ export class PeopleControls extends View<{ 'event:start-onboarding-clicked': [] 
       sidebar.openSidebar();
       this.el.querySelector('input')?.focus();
     };
-    return html`<header class="people-head">
+    return html`<header class="people-head" role="none">
         <button
           type="button"
           class="people-mark"

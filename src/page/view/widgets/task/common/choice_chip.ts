@@ -27,12 +27,12 @@ export function drawChoiceChip(chip: ChoiceChip): TemplateResult {
   return html`<button
     type="button"
     class="chip filter choice-chip ${className} ${isDisabled ? 'disabled' : ''}"
-    aria-label="${label}: ${text}"
     aria-haspopup="menu"
     aria-disabled=${isDisabled || nothing}
     @click=${open}
   >
-    ${mark}<span class="clip" dir="auto">${text}</span>${isDisabled ? nothing : html`<i class="icon-chevron-down"></i>`}
+    <span class="screen-reader-only">${label}: </span>${mark}<span class="clip" dir="auto">${text}</span
+    >${isDisabled ? nothing : html`<i class="icon-chevron-down"></i>`}
   </button>`;
 }
 
