@@ -14,8 +14,10 @@ export function followRequests(app: App): void {
   app.listenTo(Events, 'menu/sidebar/open', () => sidePanels.openSidebarMenu());
   app.listenTo(Events, 'menu/sidebar/close', () => sidePanels.closeSidebarMenu());
   app.listenTo(Events, 'people/sidebar/chat/open', () => sidePanels.showPeopleSidebar(true, false));
-  // Both together would leave the screen no room in a small window.
-  const makeRoom = (): unknown => innerWidth < 1240 && sidePanels.closeSidebarMenu(true);
+  // Both together would leave the screen no room in a small window: the one that was open gives way.
+  const isSmall = (): boolean => innerWidth < 1240;
+  const makeRoom = (): unknown => isSmall() && sidePanels.closeSidebarMenu(true);
+  app.listenTo(Events, 'menu/sidebar/opening', () => isSmall() && Events.trigger('people/sidebar/close'));
   app.listenTo(Events, 'people/sidebar/opening', makeRoom);
   app.listenToDom(window, 'resize', () => document.querySelector('#people-sidebar.is-extended') && makeRoom());
   app.listenTo(Events, 'people/sidebar/chat/add', () => sidePanels.showPeopleSidebar(true, false));
