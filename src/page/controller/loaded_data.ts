@@ -52,5 +52,5 @@ export async function maybeGetPulse(session: Session): Promise<void> {
   if (!entityManager.getCollection('DISCUSSION').filterByType('PULSE').isEmpty()) return;
   const { status, body } = await session.ask<AnswerOf<'getPulse'>>((done) => service.api.getPulse(done));
   if (status === 200 && body) entityManager.loadEntities({ data: body });
-  else console.error('API Error: Unable to fetch pulse. status=', status);
+  else if (status) console.error('API Error: Unable to fetch pulse. status=', status);
 }

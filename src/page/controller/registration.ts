@@ -24,6 +24,7 @@ export async function register(session: Session): Promise<Registration> {
   if (error?.code === Common.Errors.MIN_VERSION) return { kind: 'tooOld' };
   if (result.status === 200 && channelId && sequenceNumber !== undefined)
     return { kind: 'registered', channelId, sequenceNumber };
-  console.error('API Error: couldnt register client', { status: result.status, code: error?.code });
+  // To be offline is no error.
+  if (result.status) console.error('API Error: couldnt register client', { status: result.status, code: error?.code });
   return { kind: 'failed' };
 }

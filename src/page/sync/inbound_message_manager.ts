@@ -98,7 +98,7 @@ export class InboundMessageManager {
     );
     if (this.#hasEnded) return;
     if (status === 200) await this.queueMessages(body?.messages ?? [], source);
-    else console.error('API Error: unable to get messages');
+    else if (status) console.error('API Error: unable to get messages');
   }
 
   /** Begins anew after a registration: nothing that came for the former one counts. */
