@@ -71,19 +71,23 @@ export class BoardTour {
           seenInfoMessageKey: script.seenInfoMessageKey,
           replaying,
           ignoreQuitConfirm: true,
-          steps: this.#steps(),
+          steps: this.#steps(replaying),
         })
       : undefined;
     this.#tour?.on('event:onboarding:quit', () => script.onQuit?.());
   }
 
-  #steps(): Record<string, OnboardingStep> {
+  /** Who comes to a board that is in use is not told to begin it. */
+  #steps(replaying: boolean): Record<string, OnboardingStep> {
+    const has = (kind: 'GROUP' | 'TASK'): boolean =>
+      !replaying && this.entityManager.getCollection(kind).filterByProjectId(this.project.id).length > 0;
+    const hasGroups = has('GROUP');
     const { picture, createGroup, createTask, getOrganized, end } = this.script;
     const step = (title: string, text: string, isLast = false): OnboardingStep =>
       cornerStep({ picture, title, text, isLast, getTour: () => this.#tour });
     return {
-      CREATE_GROUP: step(i18n.getSingular('Start with a category'), createGroup),
-      CREATE_TASK: step(i18n.getSingular('Add your tasks'), createTask),
+      ...(!hasGroups && { CREATE_GROUP: step(i18n.getSingular('Start with a category'), createGroup) }),
+      ...(!(hasGroups && has('TASK')) && { CREATE_TASK: step(i18n.getSingular('Add your tasks'), createTask) }),
       GET_ORGANIZED: step(i18n.getSingular('Get organized'), getOrganized),
       END: step(i18n.getSingular('You are all set'), end, true),
     };
