@@ -13,6 +13,8 @@ export interface PaperScrollerOptions {
   entityManager: EntityStore & StorageOwner;
   /** Around everything on the map; some of it always stays in the window. */
   getBounds: () => Rect | undefined;
+  /** What is fitted into the window, where that is more and takes longer to find. */
+  getWholeBounds?: () => Rect | undefined;
   /** With a selection the arrow keys move that. */
   mayPanByKeys: () => boolean;
 }
@@ -163,7 +165,7 @@ export class PaperScroller extends View<PaperScrollerEvents> {
     this.#engine.zoomTo(1, true);
   }
 
-  fit(bounds = this.#options.getBounds()): void {
+  fit(bounds = this.#options.getWholeBounds?.() ?? this.#options.getBounds()): void {
     if (bounds) this.panToRect(bounds, true, false, 2 * leastTopMargin);
   }
 

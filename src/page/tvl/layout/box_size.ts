@@ -78,11 +78,18 @@ export function fitBox(node: LayoutTreeNode, paragraphs: readonly Paragraph[], l
     const [least, most] = ideaWidths[widthClass] ?? ideaWidths['medium-w'];
     node.width = 2 * Math.ceil(Math.max(least, wrap(most, 1.3 * most)) / 2);
   }
+  const { rim } = room;
+  if (rim && widthClass !== 'user-w') {
+    node.width = Math.max(node.width, 2 * Math.ceil(node.label.width / (1 - 2 * rim.side) / 2));
+  }
   if (heightClass === 'user-h' && isSize(model.getHeight()) && room.list === undefined) {
     node.height = Math.max(model.getHeight(), room.minHeight > leastIdeaHeight ? room.minHeight : 0);
     return;
   }
   const most = node.preview ? Infinity : (mostHeights[heightClass]?.[parent ? 0 : 1] ?? Infinity);
   const height = Math.min(most + (room.list ?? 0), node.label.height + room.top + room.bottom);
-  node.height = 2 * Math.ceil(Math.max(room.minHeight, height) / 2);
+  const framed = rim ? Math.min(most, node.label.height / (1 - rim.top - rim.bottom)) : 0;
+  node.height = 2 * Math.ceil(Math.max(room.minHeight, height, framed) / 2);
+  if (rim)
+    node.room = { ...room, top: Math.floor(rim.top * node.height), bottom: Math.floor(rim.bottom * node.height) };
 }

@@ -87,7 +87,7 @@ export function labelOnOneLine(paragraphs: readonly Paragraph[]): Label {
   for (const spans of paragraphs) {
     for (const [index, span] of spans.entries()) {
       const text = (!index && line.spans.length ? ' ' : '') + span.text.replaceAll(lineBreak, ' ');
-      append(line, { span, text, width: textWidth(text, fontOf(span), span.size) });
+      append(line, { span, text, width: widthWithPictures(text, fontOf(span), span.size) });
     }
   }
   return { lines: [line], width: line.width, height: line.height };
@@ -112,11 +112,11 @@ interface Word {
 const tokens =
   /(\u2028)|([^\S\u2028]+)|([\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}][\p{Po}\p{Pe}ー]*)|[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}-]+-?|-/gu;
 
-/** In a box emoji are pictures, so many sizes of the font wide. */
-const pictureWidth = 1.25;
+/** Emoji are pictures, so many sizes of the font wide. */
+export const pictureWidth = 1.25;
 const pictures = /\p{RI}{2}|(?:\p{EPres}|\p{ExtPict}\uFE0F)\p{EMod}?(?:\u200D\p{ExtPict}[\uFE0F\p{EMod}]?)*/gu;
 
-function widthInBox(text: string, font: TextFont, size: number): number {
+export function widthWithPictures(text: string, font: TextFont, size: number): number {
   const count = text.match(pictures)?.length;
   if (!count) return textWidth(text, font, size);
   return textWidth(text.replace(pictures, ''), font, size) + count * pictureWidth * size;
@@ -139,7 +139,7 @@ function wordsOf(paragraphs: readonly Paragraph[]): Word[] {
         else if (word.pieces.length && (isGap || isSign || isEnded)) word = begin(false);
         isEnded = Boolean(isSign) || text.endsWith('-');
         if (isBreak) continue;
-        const width = widthInBox(text, font, span.size);
+        const width = widthWithPictures(text, font, span.size);
         (isGap ? word.gap : word.pieces).push({ span, text, width });
         if (!isGap) word.width += width;
       }
@@ -182,7 +182,7 @@ const lettersOf = ({ span, text }: Piece): Piece[] =>
   Array.from((segmenter ??= new Intl.Segmenter()).segment(text), ({ segment }) => ({
     span,
     text: segment,
-    width: widthInBox(segment, fontOf(span), span.size),
+    width: widthWithPictures(segment, fontOf(span), span.size),
   }));
 
 const looksAlike = (a: RichTextSpan, b: RichTextSpan): boolean =>

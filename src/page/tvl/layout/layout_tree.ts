@@ -163,13 +163,17 @@ export class LayoutTree {
     const { entityManager, paper } = this.#options;
     const { parent, model, width, allChildren, startThickness, endThickness } = node;
     if (!parent || !Number.isFinite(node.x)) return undefined;
-    const from = { x: parent.x + parent.shiftX, y: parent.y + parent.shiftY };
+    const start = { x: parent.x + parent.shiftX, y: parent.y + parent.shiftY };
+    // A tapered line is an outline, and one that is dragged back over the stem has no use for it.
+    const isBeyond = Math.sign(parent.stem) * (node.cx + node.shiftX - start.x - parent.stem) > width / 2;
+    const stem = isBeyond && model.getEdgeShape() !== 'tapered' ? parent.stem : 0;
+    const from = { x: start.x + stem, y: start.y };
     // A box that is dragged past its parent keeps its place under the hand: the line then meets its other side.
     const centre = node.cx + node.shiftX;
     const x = centre + (centre > from.x ? width : -width) / 2;
     const textMetrics = node.organic ? [{ width: node.label.width + 2, height: node.label.height }] : null;
     const end = { x, y: node.y + node.shiftY, width, model, children: allChildren, textMetrics };
-    return BranchShapeCalculator.calculate(
+    const shape = BranchShapeCalculator.calculate(
       entityManager,
       { ...end, startThickness, endThickness },
       // A sticker does not fill its box: the lines begin behind it.
@@ -183,6 +187,8 @@ export class LayoutTree {
       paper.areControlPointsEnabled(),
       paper.getBranchThickness(),
     );
+    if (stem) shape.branchPath = [start, ...(shape.branchPath ?? [])];
+    return shape;
   };
 }
 

@@ -24,6 +24,7 @@ const [twigSpacing, boughSpacing] = [20, 34];
 /** What an organic branch is longer than its text or its box. */
 const organicSpacing = 75;
 const emptyLabelWidth = 100;
+const [usualHeight, mostExcessHeight] = [42, 200];
 /** Organic maps have no levels: their outlines are kept in strips of this width, as far as a map can sensibly reach. */
 const stripWidth = 30;
 const mostStrips = 1500;
@@ -95,6 +96,7 @@ function placeColumns(root: LayoutTreeNode, spacing: number): Map<number, Column
         width = Math.max(width, node.width);
         for (const child of node.children) below.push(child);
       }
+      for (const node of level) node.stem = node.isOneSided ? 0 : side * (width - node.width);
       const left = root.model.getX() + (side > 0 ? inner : -inner - width);
       columns.set(depth, { left, right: left + width });
       innerBefore = inner;
@@ -112,6 +114,7 @@ const stripAt = (x: number): number => Math.max(-mostStrips, Math.min(mostStrips
 function grow(node: LayoutTreeNode, x: number, isRebuilt: boolean): Outline {
   if (node.outline?.x === x) return node.outline;
   const outline = (node.outline = new Outline(x));
+  node.stem = 0;
   coverOwn(outline, node, x);
   if (!node.children.length) return outline;
   for (const child of node.children) {
@@ -143,8 +146,13 @@ function coverOwn(outline: Outline, node: LayoutTreeNode, x: number): void {
   const half = (node.startThickness + node.endThickness) / 4;
   if (organic) return cover(0.8 * Math.abs(dx), -half - (label.height || 20) - room.above - 4, half + room.below + 4);
   cover(0.8 * Math.abs(dx), -half, half);
-  cover(width, -height / 2 - room.above, height / 2 + room.below);
+  const reach = height / 2 + excessHeight(node) / 5;
+  cover(width, -reach - room.above, reach + room.below);
 }
+
+/** The lines of its siblings are still on their way out beside a tall box: it keeps further from them, and from the fork. */
+const excessHeight = ({ organic, height, parent }: LayoutTreeNode): number =>
+  organic || (parent?.children.length ?? 0) < 2 ? 0 : Math.min(mostExcessHeight, Math.max(0, height - usualHeight));
 
 /** Tall letters keep further from the fork, where the lines of siblings still run close together. */
 const ownLength = ({ organic, label, width }: LayoutTreeNode): number =>
@@ -152,7 +160,9 @@ const ownLength = ({ organic, label, width }: LayoutTreeNode): number =>
 
 /** The lines of the central idea begin in its middle. */
 const fullLength = (node: LayoutTreeNode, parent: LayoutTreeNode): number =>
-  Math.round(ownLength(node) + (parent.parent ? organicSpacing / 3 : parent.width / 2 + organicSpacing / 2));
+  Math.round(
+    ownLength(node) + excessHeight(node) + (parent.parent ? organicSpacing / 3 : parent.width / 2 + organicSpacing / 2),
+  );
 
 /** Where the branch ends once its text or its box has room on it. It never gets shorter. */
 function lengthened(node: LayoutTreeNode, parent: LayoutTreeNode): number {
@@ -161,7 +171,13 @@ function lengthened(node: LayoutTreeNode, parent: LayoutTreeNode): number {
   const side = node.right ? 1 : -1;
   if (!node.organic) {
     const isBeside = Math.abs(dy) < halfHeight + node.height / 2;
-    return side * Math.max(Math.abs(dx), Math.ceil(node.width + organicSpacing / 2 + (isBeside ? halfWidth : 0)));
+    return (
+      side *
+      Math.max(
+        Math.abs(dx),
+        Math.ceil(node.width + excessHeight(node) + organicSpacing / 2 + (isBeside ? halfWidth : 0)),
+      )
+    );
   }
   const fits = (across: number): boolean => {
     const hidden = Math.min(halfWidth / (across || 1), dy ? halfHeight / Math.abs(dy) : Infinity);

@@ -18,6 +18,8 @@ export interface Room {
   below: number;
   /** So much of `bottom` is a list of tasks. A box with one, even a folded one, is as high as its content. */
   list?: number;
+  /** The edges are at least these parts of the box: it is a picture that stretches with its text. */
+  rim?: { side: number; top: number; bottom: number };
 }
 
 export const noRoom: Readonly<Room> = {
@@ -56,6 +58,8 @@ export class LayoutTreeNode {
   /** From the place of the parent. */
   dx = 0;
   dy = 0;
+  /** In a column that is wider than its box, the lines to its children run straight for so long: they fork beyond the wider ones. */
+  stem = 0;
   /** How far from its place it is shown at the moment, while it is dragged or glides. */
   shiftX = 0;
   shiftY = 0;
@@ -124,7 +128,7 @@ export class LayoutTreeNode {
   get lineForm(): string {
     const { parent = this } = this;
     const [dx, dy] = [this.dx + (this.shiftX - parent.shiftX), this.dy + (this.shiftY - parent.shiftY)];
-    return `${this.revision} ${dx} ${dy} ${parent.width} ${parent.height}`;
+    return `${this.revision} ${dx} ${dy} ${parent.width} ${parent.height} ${parent.stem}`;
   }
 
   /** The line from its parent as it is shown, worked out when somebody asks. */

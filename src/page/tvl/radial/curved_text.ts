@@ -1,5 +1,4 @@
-import { textWidth } from '../../base/measure/text_width';
-import { fontOf, type LabelLine, lineHeight, type Paragraph, wrapLabel } from '../layout/label';
+import { fontOf, type LabelLine, lineHeight, type Paragraph, widthWithPictures, wrapLabel } from '../layout/label';
 import { type Arc, convertX } from './arcs';
 
 /** The room for a text: how wide lines may be that are so high together. */
@@ -57,7 +56,7 @@ function cutLine(line: LabelLine, width: number): LabelLine | undefined {
   let left = width;
   const spans = [];
   for (const span of line.spans) {
-    const widthOf = (text: string): number => textWidth(text, fontOf(span), span.size);
+    const widthOf = (text: string): number => widthWithPictures(text, fontOf(span), span.size);
     if (span !== line.spans.at(-1) && span.width + widthOf(ellipsis) <= left) {
       spans.push(span);
       left -= span.width;

@@ -18,18 +18,11 @@ function drawExported(map: PaperView, { model, includeDescendants }: ExportOptio
   const items = item && [item, ...below(item)];
   map.deselectAllModels();
   map.drawForExport(items);
-  const boundsOf = (each: PaperItem): Rect | [] => map.getBoundsForModel(each) ?? [];
-  // These may reach far beyond their branches.
-  const others = (['relationship', 'category'] as const).flatMap(
-    (type) => map.paperItems.filterByPaperIdAndType(map.model.id, type).models,
-  );
-  const rects = [items?.flatMap(boundsOf) ?? map.getMapBounds() ?? [], others.flatMap(boundsOf)].flat();
-  const all = new Rectangle();
-  for (const { x, y, width, height } of rects) all.add(new Rectangle(x, y, width, height));
+  const all = map.getWholeBounds(items?.flatMap((each) => map.getBoundsForModel(each) ?? []));
   // An organic branch is its whole line, which begins at its parent.
   const parent = map.model.isOrganicTheme() ? map.paperItems.get(item?.get('parentId')) : undefined;
-  if (parent) all.add(new Rectangle(parent.getAbsoluteX() ?? all.x, parent.getAbsoluteY() ?? all.y, 1, 1));
-  return all.isEmpty() ? undefined : all;
+  if (parent) all?.add(new Rectangle(parent.getAbsoluteX() ?? all.x, parent.getAbsoluteY() ?? all.y, 1, 1));
+  return all;
 }
 
 export function pageFor(map: PaperView, options: ExportOptions): { width: number; height: number } {

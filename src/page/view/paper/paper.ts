@@ -76,6 +76,7 @@ export abstract class PaperView extends View<MapEvents> {
       new PaperScroller({
         entityManager,
         getBounds: () => this.getMapBounds(),
+        getWholeBounds: () => this.getWholeBounds(),
         mayPanByKeys: () => !this.selectionHandler.getSelectedCount(),
       }),
     );
@@ -335,8 +336,18 @@ export abstract class PaperView extends View<MapEvents> {
     if (!hasZoomed) this.scroller.bringIntoView(rect, animated);
   }
 
+  /** With the relationships and categories, which may reach far beyond their branches. */
+  getWholeBounds(ofBranches: readonly Rect[] = [this.getMapBounds() ?? []].flat()): Rectangle | undefined {
+    const others = (['relationship', 'category'] as const)
+      .flatMap((type) => this.paperItems.filterByPaperIdAndType(this.model.id, type).models)
+      .flatMap((item) => this.getBoundsForModel(item) ?? []);
+    const all = new Rectangle();
+    for (const { x, y, width, height } of [...ofBranches, ...others]) all.add(new Rectangle(x, y, width, height));
+    return all.isEmpty() ? undefined : all;
+  }
+
   fitToScreen({ animate = true, padding = 150 } = {}): void {
-    const bounds = this.getMapBounds();
+    const bounds = this.getWholeBounds();
     if (bounds) this.scroller.panToRect(bounds, animate, false, padding);
   }
 }

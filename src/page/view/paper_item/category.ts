@@ -12,6 +12,7 @@ import type { MindMap } from '../paper/mindmap';
 import { boundsOfBoxes, hullOf, outlineRequestFor, partitionNodes } from './category_geometry';
 import { requestOutline } from './category_worker';
 import { plainColour } from './colours';
+import { showEmojiOf, withEmojiGaps } from './emoji_in_text';
 import { LooseMarks } from './loose_marks';
 import { dashesOf } from './relationship';
 import { svgElement } from './svg';
@@ -78,11 +79,16 @@ export class CategoryView {
   }
 
   get bounds(): Rect | undefined {
-    const bounds = new Rectangle();
-    for (const outline of this.#outlines) bounds.add(outline.bounds);
-    if (this.#outlines.length) return bounds;
     const members = this.#members;
-    return members.length ? boundsOfBoxes(members) : undefined;
+    if (!members.length) return undefined;
+    const bounds = new Rectangle();
+    const drawn = this.#outlines.map((outline) => outline.bounds);
+    for (const each of drawn.length ? drawn : [boundsOfBoxes(members)]) bounds.add(each);
+    if (this.model.getText()) {
+      const { size = defaultFontSize } = this.model.getTextProperties();
+      bounds.addPointXY(bounds.x, bounds.y - headingLift - size);
+    }
+    return bounds;
   }
 
   /** While members move there is one request at a time, and the last one is for where they have come to rest. */
@@ -160,9 +166,10 @@ export class CategoryView {
           fill=${plainColour(model.getFillStartColour(), 'transparent')}
           stroke-dasharray=${dashesOf(model, map, bounds)} />
         <text id="category-text-${index}-${model.id}" class="category-heading" x=${heading.x} y=${heading.y}
-          text-anchor=${heading.isCentred ? 'middle' : 'start'} style=${styleMap(looks)}>${nameIn(outline)}</text>`;
+          text-anchor=${heading.isCentred ? 'middle' : 'start'} style=${styleMap(looks)}>${withEmojiGaps(nameIn(outline))}</text>`;
     };
     render(this.#outlines.map(drawOutline), this.el);
+    showEmojiOf(this.el);
     const [first] = this.#outlines;
     this.#marks.show(
       first && { x: first.bounds.x + first.bounds.width / 2, y: first.bounds.y + first.bounds.height + 2 },

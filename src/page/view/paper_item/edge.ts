@@ -7,6 +7,7 @@ import type { LayoutTreeNode } from '../../tvl/layout/tree_node';
 import type { BranchShape } from '../../tvl/renderer/shape/branch_shape';
 import type { Place } from '../../tvl/renderer/shape/core/point';
 import { type ItemHost, lineColours, textColourOf } from './colours';
+import { showEmojiOf, withEmojiGaps } from './emoji_in_text';
 import { isSameLook, type ItemLook } from './state';
 import { pathThrough, setAttributes, svgElement } from './svg';
 
@@ -66,7 +67,9 @@ export class EdgeView {
     el.classList.toggle('selected', isSelected || state.isHighlighted === true || state.isDropTarget === true);
     el.classList.toggle('is-hovered', isHovered);
     this.#drawLine(shape);
+    const hadLabel = this.#label !== undefined;
     this.#drawLabel(shape, look);
+    if (node.organic || hadLabel) showEmojiOf(el);
     const mayBend = this.host.model.areControlPointsEnabled() && !this.host.presentingBookmarks && !state.isEditing;
     this.#drawHandles(mayBend && (look.isOnlySelected || isHovered) ? (shape.guidePoints ?? []).slice(1, -1) : []);
   }
@@ -124,7 +127,9 @@ export class EdgeView {
     for (const [index, span] of row.spans.slice(0, isConcealed ? 1 : undefined).entries()) {
       const dy = index ? undefined : -(shape.isTapered() ? 3 : 6) - span.size / 5;
       const text = isConcealed ? i18n.getSingular('Text Hidden') : span.text;
-      const run = along.appendChild(svgElement('tspan', { dy, fill: textColourOf(node, span.color, host) }, text));
+      const run = along.appendChild(
+        svgElement('tspan', { dy, fill: textColourOf(node, span.color, host) }, ...withEmojiGaps(text)),
+      );
       run.style.font = cssFont(fontOf(span), span.size);
       if (span.decor !== 'none') run.style.textDecoration = span.decor;
     }

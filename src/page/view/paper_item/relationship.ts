@@ -10,9 +10,11 @@ import { DARK_BACKGROUND_COLOUR as dark, LIGHT_BACKGROUND_COLOUR as light } from
 import { fontOf, type Label, labelOnOneLine, paragraphsOf } from '../../tvl/layout/label';
 import type { LayoutTreeNode } from '../../tvl/layout/tree_node';
 import type { BranchShape } from '../../tvl/renderer/shape/branch_shape';
+import { calculateLabelBounds } from '../../tvl/renderer/shape/calculator/label_path';
 import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
 import type { MindMap } from '../paper/mindmap';
 import { lineColours, plainColour } from './colours';
+import { showEmojiOf, withEmojiGaps } from './emoji_in_text';
 import { LooseMarks } from './loose_marks';
 import { chooseEnds, type End, generatePaths } from './relationship_geometry';
 import { pathThrough, svgElement } from './svg';
@@ -54,9 +56,6 @@ export class RelationshipView {
   readonly #marks: LooseMarks;
   #label: Label | undefined;
   #drawn = '';
-  /** Between its ends. */
-  #span: Rectangle | undefined;
-  /** Of a label that stands beside the line. */
   #labelRect: Rectangle | undefined;
 
   constructor(
@@ -81,29 +80,29 @@ export class RelationshipView {
   }
 
   get bounds(): Rect | undefined {
+    if (!this.shape) this.draw({ isWanted: true });
     const bounds = new Rectangle();
     for (const point of this.shape?.branchPath ?? []) bounds.addPoint(point);
     bounds.add(this.#labelRect);
-    return this.shape ? bounds : this.#span;
+    return this.shape && bounds;
   }
 
   get centre(): Point | undefined {
     return this.shape?.getPointAtLength(this.shape.getCurveLength() / 2, 0);
   }
 
-  /** Does nothing while all is as it was. */
-  draw(): void {
+  /** Does nothing while all is as it was. Far from the window it is drawn only when it `isWanted`. */
+  draw({ isWanted = false } = {}): void {
     const { model, map } = this;
     const { layout, scene } = map;
     const [source, target] = [layout.lookupNode(model.get('sourceId')), layout.lookupNode(model.get('targetId'))];
-    this.#span = undefined;
     if (!source || !target || source === target || !layout.node || !scene.isShown(model.id)) return this.#hide();
     const ends = [endOf(source), endOf(target)] as const;
     const isSelected = map.selectionHandler.isModelSelected(model.id);
     const isLit = isSelected || map.hoverModel === model;
     const mayBend = map.model.isOrganicTheme() && map.model.areControlPointsEnabled();
     const controlPoints = (mayBend && model.get('controlPoints')) || [];
-    const span = (this.#span = new Rectangle());
+    const span = new Rectangle();
     for (const each of ends) span.addPoint(each);
     const length = Math.hypot(span.width, span.height);
     const swing = controlPoints.reduce(
@@ -111,7 +110,7 @@ export class RelationshipView {
       length / 3,
     );
     const reach = swing + Math.max(source.width, target.width) + mostLevelWidth;
-    if (!isLit && !this.isEditing && !scene.covers(span, reach)) return this.#hide();
+    if (!isWanted && !isLit && !this.isEditing && !scene.covers(span, reach)) return this.#hide();
     const isPlain = scene.isFar || this.isEditing;
     const hasHandles =
       mayBend && isLit && !map.presentingBookmarks && !this.isEditing && map.may('paperItem/update', model);
@@ -154,6 +153,7 @@ export class RelationshipView {
         ${handles.map(({ x, y }, index) => svg`<circle class="control-point" r="5" cx=${x} cy=${y} data-index=${index + 1} />`)}`,
       this.el,
     );
+    showEmojiOf(this.el);
     // Under the line as its label is read.
     const [first, last] = [shape.labelPath?.[0] ?? start, shape.labelPath?.at(-1) ?? end];
     const isAlong = (last.x - first.x) * (end.x - start.x) + (last.y - first.y) * (end.y - start.y) > 0;
@@ -194,7 +194,7 @@ export class RelationshipView {
     };
     const runs = line.spans.map((span) => {
       const looks = styleMap({ font: cssFont(fontOf(span), span.size), 'text-decoration': span.decor });
-      return svg`<tspan fill=${colourOf(span.color)} style=${looks}>${span.text}</tspan>`;
+      return svg`<tspan fill=${colourOf(span.color)} style=${looks}>${withEmojiGaps(span.text)}</tspan>`;
     });
     const [start, end, { centre }] = [shape.getStart(), shape.getEnd(), this];
     if (shape.labelOverflowPath?.length && line.width <= mostLevelWidth && start && end && centre) {
@@ -206,6 +206,7 @@ export class RelationshipView {
       this.#labelRect = new Rectangle(x - line.width / 2, y - line.height / 2, line.width, line.height);
       return svg`<text x=${x} y=${y} text-anchor="middle" dominant-baseline="central">${runs}</text>`;
     }
+    this.#labelRect = calculateLabelBounds(shape.labelPath ?? [], line.height);
     const [id, overflowId] = [`label-${model.id}`, `label-overflow-${model.id}`];
     const textLength = model.getFontAlign() === 'justify' ? shape.labelLength : undefined;
     return svg`<defs><path id=${id} d=${pathThrough(shape.labelPath)} /><path id=${overflowId} d=${pathThrough(shape.labelOverflowPath)} /></defs>

@@ -12,7 +12,7 @@ import { CategoryMembers } from '../editor/category';
 import { CategoryStyle } from '../editor/category_style';
 import { CentralIdeaChooser } from '../editor/central_idea_chooser';
 import { Editor, tabIdOf } from '../editor/editor';
-import { getPopoverPosition } from '../editor/placement';
+import { getPopoverPosition, missingRoom, type PanelPlace } from '../editor/placement';
 import { showPopover } from '../header/popover';
 import { isIdea, mayEdit } from '../menus/item_entries';
 import type { PaperView } from '../paper';
@@ -118,23 +118,33 @@ function showOverlay(map: PaperView, { node, tab, minimal = false, done }: MapEv
   Object.assign(el.dataset, { mapControl: '', keepsDetails: '' });
   map.el.append(el);
 
-  const place = (): void => {
+  const measure = (): PanelPlace | undefined => {
     const [rect, container] = [map.getClientRect(node), map.el.getBoundingClientRect()];
     const [bounds, idea] = [map.getBoundsForModel(node), map.getCentralIdea()];
     const centre = idea && map.getBoundsForModel(idea);
-    if (!rect || !bounds || !centre) return;
-    const { x, y } = getPopoverPosition({
+    if (!rect || !bounds || !centre) return undefined;
+    return {
       anchor: new DOMRect(rect.x - container.x, rect.y - container.y, rect.width, rect.height),
       panel: { width: el.offsetWidth, height: el.offsetHeight },
       container,
       side: Math.sign(Math.round(bounds.x + bounds.width / 2 - centre.x - centre.width / 2)),
       zoom: scroller.zoom,
       minimal,
-    });
+    };
+  };
+  const place = (): void => {
+    const measured = measure();
+    if (!measured) return;
+    const { x, y } = getPopoverPosition(measured);
     el.style.left = `${Math.round(x)}px`;
     el.style.top = `${Math.round(y)}px`;
   };
-  const observer = new ResizeObserver(place);
+  const observer = new ResizeObserver(() => {
+    const measured = minimal && measure();
+    const missing = measured ? missingRoom(measured) : 0;
+    if (missing) scroller.scrollBy(missing, 0);
+    place();
+  });
   for (const watched of [el, map.el]) observer.observe(watched);
   view.listenTo(scroller, 'scroll-changed', place);
   view.listenTo(map.paperItems, 'settled', () => view.after(0, place));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getPopoverPosition } from './placement';
+import { getPopoverPosition, missingRoom } from './placement';
 
 test.each([
   ['right of a right branch', 300, 200, 1, 300, [410, 194]],
@@ -13,4 +13,15 @@ test.each([
   const anchor = { x, y, width: 100, height: 40 };
   const place = { anchor, side, zoom: 1, panel: { width: 300, height }, container: { width: 1000, height: 700 } };
   expect(getPopoverPosition(place)).toEqual({ x: left, y: top });
+});
+
+test.each([
+  ['under the idea', 640, 900, 0],
+  ['beside it', 1200, 500, 0],
+  ['only when the map moves', 640, 500, 170],
+  ['nowhere: the idea stays in sight', 400, 500, 140],
+])('the chooser of a look has room %s', (_name, width, height, missing) => {
+  const anchor = { x: width / 2 - 50, y: 200, width: 100, height: 60 };
+  const place = { anchor, side: 0, zoom: 1, minimal: true, panel: { width: 380, height: 400 } };
+  expect(missingRoom({ ...place, container: { width, height } })).toBe(missing);
 });

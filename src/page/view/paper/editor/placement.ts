@@ -15,6 +15,15 @@ export interface PanelPlace {
   minimal?: boolean;
 }
 
+/** How far the map has to go left, for a chooser to find room beside the item where it has none under it. */
+export function missingRoom(place: PanelPlace): number {
+  const { anchor, zoom } = place;
+  const { x, y } = getPopoverPosition(place);
+  if (y >= anchor.y + anchor.height) return 0;
+  const missing = anchor.x + anchor.width + 5 * HORIZONTAL_PADDING * zoom - x;
+  return Math.max(0, Math.min(missing, anchor.x - VIEWPORT_PADDING));
+}
+
 /** Beside the item, away from the central idea; on its other side where there is no room. A panel that is too tall shows its top. */
 export function getPopoverPosition({ anchor, panel, container, side, zoom, minimal }: PanelPlace): Point {
   const margin = VIEWPORT_PADDING;

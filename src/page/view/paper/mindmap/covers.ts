@@ -16,6 +16,8 @@ const sideOf: Readonly<Record<CoverSize, number>> = { small: 26, medium: 44, lar
 const heightOf: Readonly<Record<CoverSize, number>> = { small: 70, medium: 100, large: 140, giant: 200 };
 const [gap, leastTextWidth, leastTextHeight] = [8, 84, 20];
 const stickerWidths: Partial<Record<string, number>> = { 'small-w': 200, 'large-w': 340 };
+/** What lies between these is plain on every sticker. */
+const stickerRim = { side: 0.21, top: 0.34, bottom: 0.28 };
 const fits = { fill: 'cover', fit: 'contain', stretch: 'fill' };
 
 /** How large a picture stands on a line until somebody sizes it. */
@@ -46,7 +48,7 @@ function makeRoom(map: MindMap, node: LayoutTreeNode, room: Room): void {
   if (stickerOf(map, node)) {
     const width = stickerWidths[model.getNodeWidth()] ?? 260;
     Object.assign(room, { minWidth: width, minHeight: (width * 8) / 13, left: width / 6, right: width / 6 });
-    room.top = room.bottom = width / 6;
+    room.rim = stickerRim;
   }
   if (!cover) return;
   if (node.organic) {

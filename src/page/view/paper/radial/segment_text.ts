@@ -3,6 +3,7 @@ import { fontOf, type LabelLine, paragraphsOf } from '../../../tvl/layout/label'
 import { type Arc, isReversed, middleOf, textPathAt } from '../../../tvl/radial/arcs';
 import { fitText, roomInDisc, roomInSegment } from '../../../tvl/radial/curved_text';
 import type { RingNode } from '../../../tvl/radial/rings';
+import { showEmojiOf, withEmojiGaps } from '../../paper_item/emoji_in_text';
 import { setAttributes, svgElement } from '../../paper_item/svg';
 import type { PaperView } from '../paper';
 import { runColour, type SegmentColours } from './colours';
@@ -66,12 +67,13 @@ export class SegmentText {
       const radius = Math.max(1, arc.y + arc.dy / 2 + (this.#isReversed ? offset : -offset));
       path.setAttribute('d', textPathAt(middleOf(arc), radius, this.#isReversed));
     }
+    showEmojiOf(this.el);
   }
 }
 
 const runsOf = ({ spans }: LabelLine, colours: SegmentColours): SVGElement[] =>
   spans.map((span) => {
-    const run = svgElement('tspan', { fill: runColour(span.color, colours) }, span.text);
+    const run = svgElement('tspan', { fill: runColour(span.color, colours) }, ...withEmojiGaps(span.text));
     run.style.font = cssFont(fontOf(span), span.size);
     if (span.decor !== 'none') run.style.textDecoration = span.decor;
     return run;

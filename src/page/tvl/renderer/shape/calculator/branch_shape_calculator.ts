@@ -5,7 +5,7 @@ import { Rectangle } from '../core/rectangle';
 import type { BranchNode, ParentNode } from './branch_node';
 import { getBranchThicknessForDepth } from './branch_thickness';
 import { createBasicCurve, createCurve, createDecoratedCurve, createPlainCurve } from './curves';
-import { calculateImageBounds, calculateImagePoly } from './image_bounds';
+import { calculateImageBounds, calculateImagePoly, clearOfLabel } from './image_bounds';
 import { calculateLabelBounds, createLabelPath, MIN_BRANCH_LABEL_PAD } from './label_path';
 import { BranchEdgeStyle } from './util/branch_edge_styles';
 import type { Place } from '../core/point';
@@ -104,9 +104,10 @@ function placeOnLine(shape: BranchShape, curve: Curve, node: BranchNode, parent:
   shape.labelBounds = calculateLabelBounds(labelPath, textHeight / lineHeight);
 
   const stored = node.model.get('coverImage');
-  const coverImage = stored && { ...node.model.marks.pictureSize, ...stored };
   const [start, end] = [shape.getStart(), shape.getEnd()];
-  if (!coverImage || !start || !end) return;
+  if (!stored || !start || !end) return;
+  const sized = { ...node.model.marks.pictureSize, ...stored };
+  const coverImage = clearOfLabel(start, end, sized, textWidth > 2 ? labelPath : [], textHeight);
   shape.imageBounds = calculateImageBounds(start, end, coverImage);
   const hitBounds = new Rectangle();
   for (const [x, y] of calculateImagePoly(start, end, coverImage)) hitBounds.addPointXY(x, y);

@@ -23,6 +23,21 @@ export function calculateImageBounds(start: Place, end: Place, coverImage: Place
   return bounds;
 }
 
+/** A picture without a place of its own rises until it is clear of the label, which may stand higher than the tip. */
+export function clearOfLabel(
+  start: Place,
+  end: Place,
+  coverImage: Placed,
+  labelPath: readonly Place[],
+  textHeight: number,
+): Placed {
+  if (coverImage.position) return coverImage;
+  const { x, y, width, height } = calculateImageBounds(start, end, coverImage);
+  const under = labelPath.filter((point) => point.x > x - textHeight && point.x < x + width + textHeight);
+  const top = Math.min(...under.map((point) => point.y)) - textHeight - height;
+  return top < y ? { ...coverImage, position: absoluteToRelativePoint(start, end, x, top) } : coverImage;
+}
+
 /** The closed outline of the picture as it stands, turned around its centre. */
 export function calculateImagePoly(start: Place, end: Place, coverImage: Placed, pad = 0): Corner[] {
   const { x, y, width, height } = calculateImageBounds(start, end, coverImage, pad);

@@ -1,0 +1,104 @@
+import { expect, test, vi } from 'vitest';
+import { find } from '../../../base/test_page';
+import type { PaperItem } from '../../../model/paper_item';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
+import type { MindMap } from '../mindmap';
+import { openMap } from '../test_map';
+
+const at = (x: number, y: number) => ({ relative: { x, y } });
+
+function nodeOf(map: MindMap, item: PaperItem): LayoutTreeNode {
+  const node = map.layout.lookupNode(item.id);
+  if (!node) throw new Error(`No node for ${item.getText()}`);
+  return node;
+}
+
+/** Along the foot and the top of its letters. */
+const labelPointsOf = ({ branchShape, label }: LayoutTreeNode) =>
+  (branchShape?.labelPath ?? []).flatMap(({ x, y }) => [
+    { x, y },
+    { x, y: y - label.height },
+  ]);
+
+test('the lines to many children pass no wider box of their parent’s level', async () => {
+  const { map, idea, add } = await openMap();
+  const narrow = add(idea, 'Narrow');
+  const wide = add(idea, 'Wide', { nodeWidth: 'user-w', width: 420 });
+  const twigs = Array.from({ length: 7 }, () => add(narrow, 'Twig')).map((twig) => nodeOf(map, twig));
+  const box = map.layout.getBoundsForNode(nodeOf(map, wide));
+  const paths = twigs.map(({ branchShape }) => branchShape?.branchPath ?? []);
+  expect(paths.flat().filter(({ x, y }) => box.contains(x, y))).toEqual([]);
+  expect(paths.map(([start]) => start?.x)).toEqual(twigs.map(() => nodeOf(map, narrow).x));
+});
+
+test.each(['PARTIAL', 'FULL'] as const)(
+  'a tall box leaves the labels of its siblings free (%s)',
+  async (layoutType) => {
+    const { map, idea, add } = await openMap({ themeId: 'organic' });
+    const parent = add(idea, 'Shelves', at(300, 0));
+    const upper = add(parent, 'Larch boards from the mill', at(200, -40));
+    const tall = add(parent, 'many words '.repeat(6), { ...at(200, 0), boxShape: 'rounded' });
+    const lower = add(parent, 'Paint, two colours please', at(200, 40));
+    map.layout.invalidateAll();
+    map.layout.performLayout({ layoutType, animate: false });
+    const box = map.layout.getBoundsForNode(nodeOf(map, tall));
+    const points = [upper, lower].flatMap((item) => labelPointsOf(nodeOf(map, item)));
+    expect(points).not.toEqual([]);
+    expect(points.filter(({ x, y }) => box.contains(x, y))).toEqual([]);
+  },
+);
+
+test.each([300, -300])('a picture without a place stands clear of the label on a falling line (%i)', async (dx) => {
+  const { map, idea, add } = await openMap({ themeId: 'organic' });
+  const coverImage = { largeUrl: 'data:,', smallUrl: null, width: 150, height: 80 };
+  const node = nodeOf(map, add(idea, 'A picture on a falling line', { ...at(dx, 260), coverImage }));
+  const picture = node.branchShape?.imageBounds;
+  expect(labelPointsOf(node).filter(({ x, y }) => picture?.contains(x, y) ?? true)).toEqual([]);
+});
+
+test('a sticker grows until its text keeps off the rim', async () => {
+  const { map, screen, idea } = await openMap();
+  screen.changeElsewhere(idea, { sticker: 'signpost', text: 'A library in the garden of Elm Street' });
+  map.runLayout({ animate: false });
+  const { label, width, height } = nodeOf(map, idea);
+  expect(label.lines.length).toBeGreaterThan(1);
+  expect(label.width / width).toBeLessThan(0.6);
+  expect(label.height / height).toBeLessThan(0.4);
+});
+
+test('a fitted map shows all of a relationship that was out of sight', async () => {
+  const { map, screen, idea, add } = await openMap({ themeId: 'organic' });
+  const [source, target] = [add(idea, 'One', at(300, -100)), add(idea, 'Two', at(300, 100))];
+  map.scroller.setScrollerValues({ left: 50_000, top: 50_000, zoom: 1 });
+  const { id } = screen.put('PAPER_ITEM', {
+    type: 'relationship',
+    paperId: map.model.id,
+    text: 'these people',
+    sourceId: source.id,
+    targetId: target.id,
+    controlPoints: [{ x: 0.5, y: 1500 }],
+  });
+  map.runLayout({ animate: false });
+  map.fitToScreen({ animate: false });
+  await vi.waitFor(() => {
+    const { left, right } = find(`#relationship-${id} .line`).getBoundingClientRect();
+    expect(left).toBeGreaterThan(0);
+    expect(right).toBeLessThan(innerWidth);
+  });
+});
+
+test('an emoji on a line is a picture in its gap, and goes with its text', async () => {
+  const { map, screen, idea, add } = await openMap({ themeId: 'organic' });
+  const item = add(idea, 'Books 📚 and more', at(300, -120));
+  const middleOf = (name: string): number[] => {
+    const { x, y, width, height } = find(`#edge-svg-${item.id} ${name}`).getBoundingClientRect();
+    return [x + width / 2, y + height / 2];
+  };
+  await vi.waitFor(() => {
+    expect(middleOf('image[href$="1f4da.svg"]')).toEqual(
+      middleOf('.emoji-gap').map((each) => expect.closeTo(each, -1)),
+    );
+  });
+  screen.changeElsewhere(item, { text: 'Books' });
+  await vi.waitFor(() => expect(map.el.querySelector('.emoji-picture')).toBeNull());
+});
