@@ -79,8 +79,6 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     this.#list.className = options.listPlace ? 'token-list' : 'dropdown-menu token-list';
     options.listPlace?.append(this.#list);
     this.#list.id = this.#listId;
-    this.#list.role = 'listbox';
-    this.#list.ariaLabel = options.label ?? options.placeholder ?? null;
     // The whole field belongs to its text: a press on a chip is no leaving.
     this.el.addEventListener('mousedown', (event) => {
       if (event.target === this.input) return;
@@ -219,7 +217,6 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
           aria-label=${label}
           aria-controls=${this.#listId}
           aria-expanded=${this.isOpen}
-          aria-activedescendant=${this.isOpen ? `${this.#listId}-${this.#active}` : nothing}
           placeholder=${this.#chosen.size ? '' : placeholder}
           ?disabled=${isDisabled}
           @input=${this.#onInput}
@@ -232,6 +229,11 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
       this.el,
     );
     if (this.isOpen) this.#drawList();
+    const hasOptions = this.isOpen && this.#matches.length > 0;
+    this.#list.role = hasOptions ? 'listbox' : 'status';
+    this.#list.ariaLabel = label;
+    if (hasOptions) this.input.setAttribute('aria-activedescendant', `${this.#listId}-${this.#active}`);
+    else this.input.removeAttribute('aria-activedescendant');
   }
 
   #drawList(): void {
