@@ -10,6 +10,8 @@ import { type GanttRow, isTaskOrMilestone, type RowNode } from './tree';
 const barFont = { family: "'Figtree Variable', system-ui, sans-serif", weight: 560 };
 const barFontSize = 12.5;
 const iconWidth = 21;
+/** A longer name is cut short inside such a bar, whose end may be far out of sight. */
+const roomForAnyName = 360;
 /** On a narrower bar the ends and the progress would leave nothing by which to move it. */
 const leastWidthForGrips = 22;
 const leastWidthForProgress = 48;
@@ -85,8 +87,8 @@ function drawShape<R extends GanttRow>(frame: Frame<R>, node: RowNode<R>, look: 
   const isBar = row.kind === 'task';
   const grip = (name: Grip, side = ''): unknown =>
     owner.may(name, row) ? html`<span class="gantt-grip-${name} ${side}" data-grip=${name}></span>` : nothing;
-  const fits =
-    isBar && textWidth(look.text, barFont, barFontSize) + (look.icon ? iconWidth : 0) <= width - 2 * barPadding;
+  const textRoom = width - 2 * barPadding - (look.icon ? iconWidth : 0);
+  const fits = isBar && (textRoom >= roomForAnyName || textWidth(look.text, barFont, barFontSize) <= textRoom);
   const classes = namesOf({
     [isBar ? 'gantt-bar' : 'gantt-milestone']: true,
     movable: owner.may('move', row),
