@@ -1,7 +1,7 @@
 // Builds the two Node.js programs and the page into `dist`; leaves alone what is up to date.
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { parts, root } from './parts.js';
 
@@ -117,10 +117,16 @@ function createStamp(name) {
 
 /** @param {string} path @returns {string[]} */
 function listFiles(path) {
-  if (!existsSync(path)) return [];
-  if (!statSync(path).isDirectory()) return [path];
-  return readdirSync(path, { withFileTypes: true, recursive: true })
-    .filter((entry) => entry.isFile() && !/\.(test|bench)\.ts$/.test(entry.name))
-    .map((entry) => join(entry.parentPath, entry.name))
-    .toSorted();
+  const found = statSync(path, { throwIfNoEntry: false });
+  if (!found) return [];
+  return found.isDirectory() ? listFolder(path).toSorted() : [path];
+}
+
+/** Every start waits for this, and the `recursive` of Node.js takes twice as long. @param {string} folder @returns {string[]} */
+function listFolder(folder) {
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = `${folder}${sep}${entry.name}`;
+    if (entry.isDirectory()) return listFolder(path);
+    return entry.isFile() && !/\.(test|bench)\.ts$/.test(entry.name) ? [path] : [];
+  });
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { emojiPictures } from './emoji/pictures.js';
+import { startChunks } from './start_chunks.js';
 
 export const root = join(import.meta.dirname, '..');
 
@@ -8,7 +9,7 @@ export const pageConfig = {
   root: join(root, 'src/page'),
   publicDir: join(root, 'public'),
   base: '/',
-  plugins: [emojiPictures()],
+  plugins: [emojiPictures(), startChunks()],
   build: {
     outDir: join(root, 'dist/page'),
     emptyOutDir: false,
@@ -40,7 +41,7 @@ function nodeProgram(name) {
 export const parts = {
   main: { sources: ['src/main', 'src/shared'], config: nodeProgram('main') },
   service: { sources: ['src/service', 'src/shared'], config: nodeProgram('service') },
-  page: { sources: ['src/page', 'src/shared', 'public'], config: pageConfig },
+  page: { sources: ['src/page', 'src/shared', 'public', 'tools/start_chunks.js'], config: pageConfig },
   /** The window layer's script beside the page. */
   shell: {
     sources: ['src/page/base/shell'],

@@ -1,6 +1,10 @@
 import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { helpText, parseCommandLine } from './command_line';
-import { Program } from './program';
+import { launch } from './launch';
+import type { Program } from './program';
+
+const appFolder = join(import.meta.dirname, '../..');
 
 async function start(): Promise<void> {
   const args = process.argv.slice(2);
@@ -17,8 +21,10 @@ async function start(): Promise<void> {
   let program: Program | undefined;
   try {
     mkdirSync(commandLine.userDataFolder, { recursive: true, mode: 0o700 });
-    program = await Program.create(commandLine, args);
-    await program?.run();
+    const launched = await launch(appFolder, commandLine, args, (given) => program?.receiveSecondInstance(given));
+    if (!launched) return;
+    program = new (await import('./program')).Program(commandLine, launched);
+    await program.run();
   } catch (error) {
     console.error(`Zuvo could not start: ${error instanceof Error ? error.message : String(error)}`);
     if (program) await program.end(1);
@@ -26,4 +32,5 @@ async function start(): Promise<void> {
   }
 }
 
-await start();
+// Not waited for: the code that is loaded later imports from this file, which must have run to its end.
+void start();

@@ -16,16 +16,13 @@ export interface MainWindowOptions {
 const closeWaitMs = 5000;
 const leastCrashMs = 10_000;
 
+/** Never "/": the page keeps its own place in the path, and that one is the home screen's. */
+export const mainAddress = (platform: Platform): string => `${platform.pageOrigin}/index.html`;
+
 export async function createMainWindow(options: MainWindowOptions): Promise<PlatformWindow> {
   const { platform, log, boundsFile, preload, allowedPopups } = options;
   const stored = await readWindowBounds(boundsFile);
-  const window = await platform.createWindow({
-    // Never "/": the page keeps its own place in the path, and that one is the home screen's.
-    url: `${platform.pageOrigin}/index.html`,
-    bounds: stored,
-    preload,
-    allowedPopups,
-  });
+  const window = await platform.createWindow({ url: mainAddress(platform), bounds: stored, preload, allowedPopups });
   window.on('close', () => {
     try {
       saveWindowBounds(boundsFile, window.bounds);

@@ -1,34 +1,27 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { createDesktopConf, localRealtimeOrigin, localServiceOrigin, type DesktopConf } from '../shared/desktop_conf';
-import { isRecord } from '../shared/json';
+import { createDesktopConf, type DesktopConf } from '../shared/desktop_conf';
 import { createBridgeScript } from './channels/bridge_script';
 import { PageChannels } from './channels/page_channels';
 import { registerSecretChannels, registerStoreChannels } from './channels/register_stores';
 import type { CommandLine } from './command_line';
-import { DailyLog } from './daily_log';
+import type { DailyLog } from './daily_log';
 import { updateDockState } from './dock';
-import { LocalService } from './local_service';
+import type { Launched } from './launch';
 import { Locale } from './locale/locale';
 import { closeMainWindow, createMainWindow } from './main_window';
 import { MeetingWindow } from './meeting_window';
 import { Menu } from './menu/menu';
 import { migrateDatabase } from './migration/migration';
-import { ChromiumPlatform } from './platform/chromium/chromium_platform';
 import type { Platform, PlatformWindow } from './platform/platform';
 import { locateService } from './service_address';
 import { createSignInProviders, signInWithWindow } from './sign_in_window';
 import { DocStore } from './stores/doc_store';
 import { Updates } from './updates/updates';
 
-const appFolder = join(import.meta.dirname, '../..');
-const pageOrigin = 'http://halvoran.localhost';
 /** Addresses of this scheme lead into the program. */
 const scheme = 'com.zuvo';
 /** Where the page may open an export of a converted diagram: a setting of the build. */
 const diagramExportUrl = '';
-
-const isWithoutDisplay = process.platform === 'linux' && !process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY'];
 
 /** The main process from its start to its end. */
 export class Program {
@@ -36,8 +29,8 @@ export class Program {
   readonly #platform: Platform;
   readonly #log: DailyLog;
   readonly #channels: PageChannels;
-  #service: LocalService | undefined;
-  #desktopConf: DesktopConf;
+  readonly #launched: Launched;
+  readonly #desktopConf: DesktopConf;
   readonly #stores: DocStore;
   readonly #locale: Locale;
   readonly #updates: Updates;
@@ -45,43 +38,17 @@ export class Program {
   #window: PlatformWindow | undefined;
   #isEnding = false;
 
-  /** No answer: another instance runs, and has come forward. */
-  static async create(commandLine: CommandLine, args: readonly string[]): Promise<Program | undefined> {
-    const { userDataFolder } = commandLine;
-    const { remoteUrl } = locateService(commandLine.serviceUrl);
-    const platform = await ChromiumPlatform.create({
-      name: 'Zuvo',
-      version: readVersion(),
-      appFolder,
-      userDataFolder,
-      executable: process.env['CHROMIUM'] ?? 'chromium',
-      pageOrigin,
-      serviceOrigins: [
-        ...(remoteUrl ? [new URL(remoteUrl).origin] : [localServiceOrigin, localRealtimeOrigin]),
-        ...findSignInOrigins(createDesktopConf()),
-      ],
-      isHeadless: commandLine.isHeadless || isWithoutDisplay,
-      devtoolsPort: commandLine.devtoolsPort,
-    });
-    let program: Program | undefined;
-    const isFirst = await platform.requestSingleInstanceLock(args, (given) => program?.receiveSecondInstance(given));
-    if (!isFirst) {
-      await platform.end();
-      return undefined;
-    }
-    if (isWithoutDisplay && !commandLine.isHeadless) console.log('There is no display: the window opens headless.');
-    program = new Program(commandLine, platform);
-    return program;
-  }
-
-  private constructor(commandLine: CommandLine, platform: Platform) {
+  constructor(commandLine: CommandLine, launched: Launched) {
+    const { platform, log, serviceAddress } = launched;
     this.#commandLine = commandLine;
+    this.#launched = launched;
     this.#platform = platform;
     this.#desktopConf = createDesktopConf({
       env: commandLine.env,
       serviceUrl: locateService(commandLine.serviceUrl).remoteUrl,
+      // Links that are handed on must open without the window's own names.
+      ...(serviceAddress && { publicUrl: `http://${serviceAddress}` }),
     });
-    const log = new DailyLog(join(commandLine.userDataFolder, 'logs'));
     this.#log = log;
     this.#channels = new PageChannels({
       server: platform.pageServer,
@@ -90,7 +57,7 @@ export class Program {
     });
     this.#stores = new DocStore(join(commandLine.userDataFolder, 'Local'));
     this.#locale = new Locale({
-      catalogueFolder: join(appFolder, 'locale'),
+      catalogueFolder: join(platform.getPath('app'), 'locale'),
       chosenLocaleFile: join(commandLine.userDataFolder, 'locale'),
       systemLanguages: platform.getPreferredSystemLanguages(),
       reportError: (text) => log.error(text),
@@ -128,25 +95,9 @@ export class Program {
     this.#updates.checkForUpdates({ i18n: this.#locale });
     this.#menu.init(this.#locale);
     this.#registerHandlers();
-
-    if (this.#commandLine.serviceUrl === undefined) {
-      this.#service = await LocalService.create({
-        program: join(appFolder, 'dist/service/main.js'),
-        dataFolder: join(this.#commandLine.userDataFolder, 'Service'),
-        origin: this.#platform.pageOrigin,
-        log: this.#log,
-      });
-    }
-    // The window opens while the service starts; its page waits for both.
-    const isServiceReady = this.#service?.start() ?? Promise.resolve();
-    const address = this.#service?.address ?? locateService(this.#commandLine.serviceUrl).localAddress;
-    if (address) {
-      // Links that are handed on must open without the window's own names.
-      this.#desktopConf = createDesktopConf({ env: this.#commandLine.env, publicUrl: `http://${address}` });
-      const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
-      this.#platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, address])), isServiceReady);
-    }
-    await Promise.all([this.#openWindow(), isServiceReady]);
+    // While the browser starts.
+    void this.#stores.readAhead();
+    await Promise.all([this.#openWindow(), this.#launched.isServiceReady]);
     // A named folder is for trials and tests: the system's address handler would open the usual one.
     if (!this.#commandLine.isUsualFolder) return;
     try {
@@ -160,7 +111,7 @@ export class Program {
     const window = await createMainWindow({
       platform: this.#platform,
       log: this.#log,
-      boundsFile: join(this.#commandLine.userDataFolder, 'windowBounds.json'),
+      boundsFile: this.#launched.boundsFile,
       preload: () => this.#createBridgeScript(),
       allowedPopups: ['about:blank', diagramExportUrl].filter((url) => url !== ''),
     });
@@ -181,7 +132,7 @@ export class Program {
     this.#platform.markClosing();
     await this.#channels.close();
     this.#stores.close();
-    await Promise.all([this.#platform.end(), this.#service?.stop()]);
+    await Promise.all([this.#platform.end(), this.#launched.service?.stop()]);
     this.#log.info('Ended');
     this.#log.flush();
     process.exit(status);
@@ -247,14 +198,4 @@ export class Program {
       });
     }
   }
-}
-
-/** The page itself exchanges the code that Google's sign-in answers. */
-function findSignInOrigins({ signInProviders: { google } }: DesktopConf): string[] {
-  return google.clientId ? [new URL(google.tokenUrl).origin] : [];
-}
-
-function readVersion(): string {
-  const description: unknown = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8'));
-  return isRecord(description) ? String(description['version']) : '';
 }

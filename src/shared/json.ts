@@ -42,34 +42,21 @@ const isContainer = (value: unknown): boolean => typeof value === 'object' && va
 
 /**
  * Lays `given` over `base`, record by record; anything else given replaces what was there, and an undefined member leaves it.
- * Changes `base` and answers it; takes copies of what is given.
+ * Changes `base` and answers it; takes copies of what is given, unless `take` says otherwise.
  */
 export function merge(
   base: Record<string, unknown>,
   given: Readonly<Record<string, unknown>>,
+  take: (value: unknown) => unknown = clone,
 ): Record<string, unknown> {
   for (const key in given) {
     const value = given[key];
     if (value === undefined) continue;
     const held = isRecord(value) && Object.hasOwn(base, key) ? base[key] : undefined;
-    if (isRecord(value) && isRecord(held)) merge(held, value);
-    else define(base, key, clone(value));
+    if (isRecord(value) && isRecord(held)) merge(held, value, take);
+    else define(base, key, take(value));
   }
   return base;
-}
-
-/** Gives `record` what only `defaults` has: the same as laying it over them, but the record itself stays. */
-export function complete(
-  record: Record<string, unknown>,
-  defaults: Readonly<Record<string, unknown>>,
-): Record<string, unknown> {
-  for (const key in defaults) {
-    const value = record[key];
-    const held = defaults[key];
-    if (value === undefined) record[key] = held;
-    else if (isContainer(value) && isRecord(held) && isRecord(value)) complete(value, held);
-  }
-  return record;
 }
 
 /** Outside data may name a member "__proto__": it becomes a plain member, never the prototype. */

@@ -100,7 +100,9 @@ export function installBridge(data: BridgeData): void {
     const lists: unknown[][] = [];
     let rest = '';
     for await (const text of body.pipeThrough(new TextDecoderStream())) {
-      const lines = (rest + text).split('\n');
+      // What has come before holds no end of a line, and is not searched again.
+      const lines = text.split('\n');
+      lines[0] = rest + lines[0];
       rest = lines.pop() ?? '';
       for (const line of lines) {
         lists.push(JSON.parse(line));

@@ -21,6 +21,8 @@ export interface Platform {
 
   /** Before the first window: host names that lead to an `address:port` of this machine. The page loads when they answer. */
   mapHosts(hosts: Record<string, string>, areReady: Promise<unknown>): void;
+  /** Does ahead what takes long about the first window. It gets no page before `createWindow` has asked for it. */
+  prepareFirstWindow(options: Pick<WindowOptions, 'url' | 'bounds'>): void;
   /** Serves the page's files on the loopback address. Channels take the "upgrade" requests of their WebSocket here. */
   readonly pageServer: Server;
   /** The fixed origin under which the window shows the page, whatever the port: `http://NAME.localhost`. */

@@ -89,6 +89,17 @@ test('a database loaded twice keeps what was asked between', async () => {
   expect(await findAll()).toHaveLength(3);
 });
 
+test('what was read ahead is answered, but never after a change', async () => {
+  await stores.insert('TASK', tasks);
+  for (const isChanged of [false, true]) {
+    stores.close();
+    stores = new DocStore(folder);
+    await stores.readAhead();
+    if (isChanged) void stores.remove('TASK', { _id: 'a' });
+    expect(await findAll()).toEqual(tasks.slice(isChanged ? 1 : 0));
+  }
+});
+
 test('removed texts no longer lie in the file, which shrinks', async () => {
   const secrets = Array.from({ length: 500 }, (_value, index) => ({ _id: `s${index}`, text: 'secret'.repeat(100) }));
   await stores.insert('TASK', [...secrets, { _id: 'kept' }]);
@@ -129,6 +140,7 @@ test.each([
   const bytes = readFileSync(file);
   writeFileSync(file, bytes.fill('x', at, at + 4096 * 20));
   stores = new DocStore(folder);
+  await stores.readAhead();
   await expect(stores.loadDatabase('TASK').then(() => findAll())).rejects.toThrow(failure);
   await stores.loadDatabase('TASK');
   await stores.insert('TASK', tasks);

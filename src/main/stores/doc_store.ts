@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { StoreDocument, StoreUpdateOptions } from '../../shared/bridge/values';
 import { DocumentFile } from './document_file';
 import type { DocumentTexts } from './document_texts';
@@ -8,6 +9,9 @@ import type { DocumentTexts } from './document_texts';
 export const outboundMessages = 'OUTBOUND_MESSAGES';
 /** What these hold stands nowhere else. */
 const irreplaceable: readonly string[] = [outboundMessages, 'STORE'];
+/** How long what was read ahead waits for a page that may never ask. */
+const readAheadMs = 60_000;
+const namePattern = /^[A-Z][A-Z0-9_]*$/;
 
 interface Operation {
   run: (file: DocumentFile) => void;
@@ -23,7 +27,10 @@ export class DocStore {
   readonly #folder: string;
   readonly #files = new Map<string, DocumentFile>();
   readonly #waiting = new Map<string, Operation[]>();
+  /** Whole databases as they were read ahead. Each serves one request, and no other may have come between. */
+  readonly #ahead = new Map<string, DocumentTexts>();
   #isScheduled = false;
+  #isClosed = false;
 
   /** Only while this program is the only one on the folder: locks that a killed one left are removed. */
   constructor(folder: string) {
@@ -37,7 +44,7 @@ export class DocStore {
   /** A database that is open stays as it is: a second object on its file would lose documents. */
   async loadDatabase(name: string): Promise<void> {
     if (this.#files.has(name)) return;
-    if (!/^[A-Z][A-Z0-9_]*$/.test(name)) throw new Error(`No name of a database: ${name}`);
+    if (!namePattern.test(name)) throw new Error(`No name of a database: ${name}`);
     try {
       this.#files.set(name, new DocumentFile(this.#pathOf(name)));
     } catch (error) {
@@ -46,8 +53,28 @@ export class DocStore {
     }
   }
 
+  /** Opens and reads the databases before the page asks for them. What fails is left to its request, which must learn of it. */
+  async readAhead(): Promise<void> {
+    const names = readdirSync(this.#folder).flatMap((file) => (file.endsWith('.db') ? [file.slice(0, -3)] : []));
+    for (const name of names) {
+      await nextTurn();
+      if (this.#isClosed) return;
+      if (!namePattern.test(name) || this.#files.has(name)) continue;
+      let file: DocumentFile | undefined;
+      try {
+        file = new DocumentFile(this.#pathOf(name));
+        this.#ahead.set(name, file.find({}));
+        this.#files.set(name, file);
+      } catch {
+        file?.close();
+      }
+    }
+    setTimeout(() => this.#ahead.clear(), readAheadMs).unref();
+  }
+
   find(name: string, query: object): Promise<DocumentTexts> {
-    return this.#ask(name, (file) => file.find(query));
+    const ahead = Object.keys(query).length === 0 ? this.#ahead.get(name) : undefined;
+    return this.#ask(name, (file) => ahead ?? file.find(query));
   }
 
   findOne(name: string, query: object): Promise<StoreDocument | undefined> {
@@ -71,6 +98,7 @@ export class DocStore {
 
   /** Carries out what was asked and closes the files. Nothing may be asked afterwards. */
   close(): void {
+    this.#isClosed = true;
     for (const name of this.#waiting.keys()) this.#work(name);
     for (const file of this.#files.values()) file.close();
     this.#files.clear();
@@ -94,6 +122,7 @@ export class DocStore {
   }
 
   #ask<Result>(name: string, run: (file: DocumentFile) => Result): Promise<Result> {
+    this.#ahead.delete(name);
     return new Promise((resolve, reject) => {
       let result: Result;
       const operation = {

@@ -19,9 +19,10 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   const stored = await session.during(readStored());
   // Meanwhile, since opening so many takes as long as the service needs to answer.
   const opened = Promise.all([session.outboundMessageManager.setupDatabase(), session.entityManager.setupDatabases()]);
-  opened.catch(() => undefined);
+  const isStored = isAllStored(stored);
+  opened.then(() => isStored && session.entityManager.readDatabasesAhead()).catch(() => undefined);
   const registered = register(session);
-  const answer = await answerSoon(session, registered, stored);
+  const answer = await (isStored ? answerSoon(session, registered) : registered);
   const road = decideStart(stored, answer, conf.source.version);
   const { dbUpdateInProgress, fullLoadNeeded, lastSuccessfulInitVersion } = stored;
   console.log('CTRL: start', { road: road.kind, dbUpdateInProgress, fullLoadNeeded, lastSuccessfulInitVersion });
@@ -47,10 +48,13 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   return 'ready';
 }
 
-/** Nobody waits long for a service that is slow to answer when everything is here already. */
-function answerSoon(session: Session, registered: Promise<Registration>, stored: StoredStart): Promise<Registration> {
+function isAllStored(stored: StoredStart): boolean {
   const road = decideStart(stored, { kind: 'failed' }, conf.source.version);
-  if (road.kind !== 'offline' || road.isFullLoadNeeded) return registered;
+  return road.kind === 'offline' && !road.isFullLoadNeeded;
+}
+
+/** Nobody waits long for a service that is slow to answer when everything is here already. */
+function answerSoon(session: Session, registered: Promise<Registration>): Promise<Registration> {
   return Promise.race([registered, session.wait(longestRegistrationMs).then(() => ({ kind: 'failed' }) as const)]);
 }
 

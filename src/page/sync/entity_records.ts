@@ -168,9 +168,12 @@ export class EntityRecords {
     if (!access) return [];
     const taken: string[] = [];
     const models: EntityModel[] = [];
+    // At a start nothing is known, and tens of thousands of keys needn't be made.
+    const isAnyKnown = this.#kept.size > 0 || this.#deletions.size > 0;
     for (const record of records) {
       const id = String(record['_id']);
-      const kept = this.#kept.get(keyOf(kind, id));
+      const key = isAnyKnown ? keyOf(kind, id) : '';
+      const kept = this.#kept.get(key);
       const held = this.#held(kind, id);
       const confirmed = kept ? kept.confirmed : held && attributesOf(held);
       const isOld = options.isNewest === true && Number(record['version']) > Number(confirmed?.['version']);
@@ -179,7 +182,7 @@ export class EntityRecords {
         continue;
       }
       // The answer was under way while a message took the entity away.
-      const goneVersion = isDeleted(confirmed) ? confirmed?.['version'] : this.#deletions.get(keyOf(kind, id));
+      const goneVersion = isDeleted(confirmed) ? confirmed?.['version'] : this.#deletions.get(key);
       if (goneVersion !== undefined && Number(record['version']) < Number(goneVersion)) continue;
       try {
         if (confirmed || kept) this.replaceConfirmed(kind, id, record, options);

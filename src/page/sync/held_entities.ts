@@ -1,4 +1,4 @@
-import { type EntityKind, payloadKeys } from '../../shared/protocol/kinds';
+import { type EntityKind, entityKinds, payloadKeys } from '../../shared/protocol/kinds';
 import type { Attributes } from '../../shared/protocol/patch';
 import type { AnyEntity, Entities, ModelOf } from '../collection/entities';
 import type { Discussion } from '../model/discussion';
@@ -15,6 +15,7 @@ import { RecordDatabases } from './record_databases';
 import { runAfter } from './run_after';
 import { DocStore } from './storage/doc_store';
 import type { LocalStore } from './storage/local_store';
+import { storedForm } from './stored_form';
 
 const boardKinds = ['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const;
 
@@ -29,7 +30,7 @@ export class HeldEntities {
   constructor(outbound: OutboundMessageManager, storeOf?: (kind: EntityKind) => LocalStore) {
     const records = new EntityRecords();
     const databases = new RecordDatabases<EntityKind>({
-      recordOf: (kind, id) => records.storedRecord(kind, id),
+      recordOf: (kind, id) => storedForm(kind, records.storedRecord(kind, id)),
       marks: DocStore,
       onFailure: () => DocStore.set('fullLoadNeeded', true),
       ...(storeOf && { storeOf }),
@@ -126,6 +127,11 @@ export class HeldEntities {
     }
     for (const discussion of this.getCollection('DISCUSSION')?.models ?? []) discussion.tasksLoaded = false;
     this.loading.replace(options);
+  }
+
+  /** Spares `loadEntitiesFromDatabase` the wait for the stores. */
+  readDatabasesAhead(): void {
+    for (const kind of entityKinds) this.core.databases.readAhead(kind);
   }
 
   /** Fills the collections from the databases and marks again what is held in full. */

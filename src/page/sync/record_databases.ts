@@ -13,6 +13,8 @@ interface Database {
   missed: Set<string>;
   /** The emptying in progress: what is written afterwards must not be removed by it. */
   emptying?: Promise<void>;
+  /** A reading that was begun ahead; it counts only until something is to be written. */
+  ahead?: Promise<Attributes[]> | undefined;
 }
 
 /** The count of local writes in progress, and its mark on disk. */
@@ -75,6 +77,7 @@ export class RecordDatabases<Name extends string> {
       callback?.();
       return;
     }
+    database.ahead = undefined;
     for (const id of [...database.missed, ...ids]) database.wanted.add(id);
     database.missed.clear();
     if (callback) this.#callbacks.push(callback);
@@ -90,11 +93,22 @@ export class RecordDatabases<Name extends string> {
     while (this.#run) await this.#run;
   }
 
+  /** Begins to read what `readAll` will probably be asked for. */
+  readAhead(name: Name): void {
+    const database = this.#databases.get(name);
+    if (!database || !this.isIdle) return;
+    database.ahead = database.store.find();
+    // A damaged database begins anew with this failure: it must be told even if nobody asks any more.
+    database.ahead.catch((error: unknown) => this.#fail(name, database, error));
+  }
+
   /** Rejects when the database can't be read. */
   async readAll(name: Name): Promise<Attributes[]> {
     const database = this.#databases.get(name);
     if (!database) return [];
-    const documents = await database.store.find();
+    const reading = database.ahead ?? database.store.find();
+    database.ahead = undefined;
+    const documents = await reading;
     database.stored = new Set(documents.map(({ _id }) => String(_id)));
     return documents;
   }
@@ -114,6 +128,7 @@ export class RecordDatabases<Name extends string> {
   empty(name: Name): Promise<void> {
     const database = this.#databases.get(name);
     if (!database) return Promise.resolve();
+    database.ahead = undefined;
     database.wanted.clear();
     database.missed.clear();
     database.emptying = this.#empty(name, database);

@@ -24,6 +24,7 @@ const schema = `
   CREATE TABLE IF NOT EXISTS messages (
     user TEXT NOT NULL, number INTEGER NOT NULL, at TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (user, number)
   );
+  CREATE INDEX IF NOT EXISTS messages_by_age ON messages (at);
   CREATE TABLE IF NOT EXISTS records (
     area TEXT NOT NULL, key TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (area, key)
   ) WITHOUT ROWID;

@@ -58,6 +58,9 @@ export class ChromiumPlatform implements Platform {
   #areHostsReady: Promise<unknown> = Promise.resolve();
   #menu: readonly MenuItemTemplate[] = [];
   #browser: Browser | undefined;
+  #isLaunched: Promise<void> | undefined;
+  #onWindowAsked = (): void => undefined;
+  readonly #isWindowAsked = new Promise<void>((resolve) => (this.#onWindowAsked = resolve));
   #lock: InstanceLock | undefined;
 
   static async create(options: ChromiumPlatformOptions): Promise<ChromiumPlatform> {
@@ -128,6 +131,12 @@ export class ChromiumPlatform implements Platform {
     this.#areHostsReady = areReady;
   }
 
+  prepareFirstWindow(options: Pick<WindowOptions, 'url' | 'bounds'>): void {
+    this.#isLaunched ??= this.#launch(options);
+    // `createWindow` tells of a failure.
+    this.#isLaunched.catch(() => undefined);
+  }
+
   async createWindow(options: WindowOptions): Promise<PlatformWindow> {
     const opener = options.parent ? this.#windows.get(options.parent.id) : undefined;
     if (options.parent && !opener) throw new Error('The parent window has gone');
@@ -135,7 +144,9 @@ export class ChromiumPlatform implements Platform {
       this.#expected.push({ openerId: opener?.id, url: new URL(options.url).href, options, resolve });
     });
     if (!opener) {
-      await this.#launch(options);
+      this.#onWindowAsked();
+      this.prepareFirstWindow(options);
+      await this.#isLaunched;
       return created;
     }
     const bounds = options.bounds ?? centreOver(opener.bounds, options.size ?? opener.bounds);
@@ -187,7 +198,7 @@ export class ChromiumPlatform implements Platform {
     this.pageServer.closeAllConnections();
   }
 
-  async #launch(options: WindowOptions): Promise<void> {
+  async #launch(options: Pick<WindowOptions, 'url' | 'bounds'>): Promise<void> {
     const { executable, userDataFolder, isHeadless, devtoolsPort, pageOrigin } = this.#options;
     const address = this.pageServer.address();
     if (address === null || typeof address === 'string') throw new Error('The page has no server');
@@ -210,6 +221,7 @@ export class ChromiumPlatform implements Platform {
 
   /** Every new window waits here: only those that somebody may open go on. */
   async #receive(connection: Connection, target: AttachedTarget): Promise<void> {
+    await this.#isWindowAsked;
     const { targetId, openerId, url } = target.targetInfo;
     const opener = openerId === undefined ? undefined : this.#windows.get(openerId);
     const address = opener?.takeOpenedAddress();

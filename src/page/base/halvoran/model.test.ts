@@ -42,10 +42,10 @@ describe('a model', () => {
     const position = { x: 5 } as NoteFields['position'];
     const record = { _id: 'n1', createdAt: '2026-01-05T08:00:00.000Z', position, tags: ['home'], more: [{}] };
     const copying = new Note(record);
-    expect(copying.attributes).not.toBe(record);
+    expect(copying.get('tags')).not.toBe(record.tags);
     expect(keepRecord(() => new Note(structuredClone(record))).attributes).toEqual(copying.attributes);
-    expect(keepRecord(() => new Note(record)).attributes).toBe(record);
-    expect(new Note(record).attributes).not.toBe(record);
+    expect(keepRecord(() => new Note(record)).get('tags')).toBe(record.tags);
+    expect(new Note(record).get('tags')).not.toBe(record.tags);
   });
 
   it('lays what is given over fresh defaults and keeps its own copy', () => {

@@ -1,4 +1,4 @@
-import { clone, complete, isEqual, merge } from '../../../shared/json';
+import { clone, isEqual, merge } from '../../../shared/json';
 import type { CommonFields, EntityKind } from '../../../shared/protocol/kinds';
 import { serverNow } from '../server_time/server_time';
 import { type ArgumentsOf, Dispatcher, type EventsOf, type Source } from './emitter';
@@ -28,10 +28,10 @@ interface Change {
   args: Map<string, unknown[]>;
 }
 
-/** Whether the next model may keep the record that it is given. */
+/** Whether the next model may keep the lists and records that it is given. */
 let mayKeepRecord = false;
 
-/** The model that `make` makes keeps its record itself in place of a copy. For loads of thousands: nobody else may hold the record. */
+/** The model that `make` makes keeps the members of its record in place of copies. For loads of thousands: nobody else may hold them. */
 export function keepRecord<M>(make: () => M): M {
   mayKeepRecord = true;
   try {
@@ -40,6 +40,8 @@ export function keepRecord<M>(make: () => M): M {
     mayKeepRecord = false;
   }
 }
+
+const keep = (value: unknown): unknown => value;
 
 /** Shared by all models that have nobody to tell and nothing in progress. */
 const none: readonly never[] = [];
@@ -77,7 +79,7 @@ export abstract class Model<F extends object, X extends EventsOf<X> = NoEvents>
     mayKeepRecord = false;
     // The one place where a plain record becomes typed: the defaults give every field, `given` comes from typed callers,
     // the local stores or the service's answers.
-    this.attributes = (isKept ? complete(given, attributes) : merge(attributes, given)) as Attributes<F>;
+    this.attributes = merge(attributes, given, isKept ? keep : clone) as Attributes<F>;
   }
 
   get id(): string {

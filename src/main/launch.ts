@@ -1,0 +1,89 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { createDesktopConf, localRealtimeOrigin, localServiceOrigin, type DesktopConf } from '../shared/desktop_conf';
+import { isRecord } from '../shared/json';
+import type { CommandLine } from './command_line';
+import { DailyLog } from './daily_log';
+import { LocalService } from './local_service';
+import { mainAddress } from './main_window';
+import { ChromiumPlatform } from './platform/chromium/chromium_platform';
+import type { Platform } from './platform/platform';
+import { locateService } from './service_address';
+import { readWindowBounds } from './window_bounds';
+
+const pageOrigin = 'http://halvoran.localhost';
+const isWithoutDisplay = process.platform === 'linux' && !process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY'];
+
+/** What is under way when the rest of the main process is loaded. */
+export interface Launched {
+  platform: Platform;
+  log: DailyLog;
+  boundsFile: string;
+  service: LocalService | undefined;
+  /** `host:port` of the service, when it runs on this machine. */
+  serviceAddress: string | undefined;
+  isServiceReady: Promise<void>;
+}
+
+/**
+ * Sets the browser and the local service going. They take longest, so this file imports nothing that can wait.
+ * No answer: another instance runs, and has come forward.
+ */
+export async function launch(
+  appFolder: string,
+  commandLine: CommandLine,
+  args: readonly string[],
+  onSecondInstance: (args: string[]) => void,
+): Promise<Launched | undefined> {
+  const { userDataFolder, serviceUrl } = commandLine;
+  const { remoteUrl, localAddress } = locateService(serviceUrl);
+  const platform = await ChromiumPlatform.create({
+    name: 'Zuvo',
+    version: readVersion(appFolder),
+    appFolder,
+    userDataFolder,
+    executable: process.env['CHROMIUM'] ?? 'chromium',
+    pageOrigin,
+    serviceOrigins: [
+      ...(remoteUrl ? [new URL(remoteUrl).origin] : [localServiceOrigin, localRealtimeOrigin]),
+      ...findSignInOrigins(createDesktopConf()),
+    ],
+    isHeadless: commandLine.isHeadless || isWithoutDisplay,
+    devtoolsPort: commandLine.devtoolsPort,
+  });
+  if (!(await platform.requestSingleInstanceLock(args, onSecondInstance))) {
+    await platform.end();
+    return undefined;
+  }
+  if (isWithoutDisplay && !commandLine.isHeadless) console.log('There is no display: the window opens headless.');
+
+  const log = new DailyLog(join(userDataFolder, 'logs'));
+  const program = join(appFolder, 'dist/service/main.js');
+  const service =
+    serviceUrl === undefined
+      ? await LocalService.create({ program, dataFolder: join(userDataFolder, 'Service'), origin: pageOrigin, log })
+      : undefined;
+  const boundsFile = join(userDataFolder, 'windowBounds.json');
+  const bounds = await readWindowBounds(boundsFile);
+  // The window opens while the service starts; its page waits for both. The browser goes first, for it takes longer.
+  const isServiceReady = Promise.resolve().then(() => service?.start());
+  // The program waits for it, and reports its failure.
+  isServiceReady.catch(() => undefined);
+  const serviceAddress = service?.address ?? localAddress;
+  if (serviceAddress) {
+    const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
+    platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, serviceAddress])), isServiceReady);
+  }
+  platform.prepareFirstWindow({ url: mainAddress(platform), bounds });
+  return { platform, log, boundsFile, service, serviceAddress, isServiceReady };
+}
+
+/** The page itself exchanges the code that Google's sign-in answers. */
+function findSignInOrigins({ signInProviders: { google } }: DesktopConf): string[] {
+  return google.clientId ? [new URL(google.tokenUrl).origin] : [];
+}
+
+function readVersion(appFolder: string): string {
+  const description: unknown = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8'));
+  return isRecord(description) ? String(description['version']) : '';
+}

@@ -1,0 +1,21 @@
+import { isEqual } from '../../shared/json';
+import { taskDefaults } from '../../shared/protocol/fields/task';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { Attributes } from '../../shared/protocol/patch';
+
+const empties = [null, '', 0, false, [], {}];
+/** Only what is empty: another default may change with the program, and must not change what was stored. */
+const emptyTask: Attributes = Object.fromEntries(
+  Object.entries({ ...taskDefaults(), deleted: false, deletedBy: null, deletedAt: null }).filter(([, value]) =>
+    empties.some((empty) => isEqual(empty, value)),
+  ),
+);
+
+/**
+ * A record as it goes to disk. Every start reads all tasks, and half of a usual one is empty fields: those are left out, and its
+ * model has them from its defaults.
+ */
+export function storedForm(kind: EntityKind, record: Attributes | undefined): Attributes | undefined {
+  if (kind !== 'TASK' || !record) return record;
+  return Object.fromEntries(Object.entries(record).filter(([name, value]) => !isEqual(emptyTask[name], value)));
+}
