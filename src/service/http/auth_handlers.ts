@@ -10,24 +10,28 @@ import type { Streams } from './streams';
 const sampleInvite: TeamInvite = { token: 'sample', owner: { name: 'Sample team' } };
 
 function invitesFor({ core, settings }: CallContext, userId: string): TeamInvite[] {
-  if (!settings.signupSteps.includes('JOIN_TEAM')) return [];
   const invites = teamInvites(core.work({ userId }));
-  return invites.length > 0 ? invites : [sampleInvite];
+  return invites.length === 0 && settings.signupSteps.includes('JOIN_TEAM') ? [sampleInvite] : invites;
 }
 
-/** The sign-up step after this one; none when sign-up is over. */
-function stepAfter({ settings }: CallContext, step?: string): string | undefined {
-  const { signupSteps } = settings;
-  return signupSteps[step === undefined ? 0 : signupSteps.indexOf(step) + 1];
+/** The sign-up step after this one; none when sign-up is over. Whoever was invited is asked to join: no other way leads into a team. */
+function stepAfter(call: CallContext, userId: string, step?: string): string | undefined {
+  const joining = invitesFor(call, userId).length > 0 ? ['JOIN_TEAM'] : [];
+  const steps = [...new Set([...call.settings.signupSteps, ...joining])];
+  return steps[step === undefined ? 0 : steps.indexOf(step) + 1];
+}
+
+function setStep(call: CallContext, userId: string, step: string | undefined): void {
+  const patches = [updatePatch('signupStep', isSignupStep(step) ? step : null)];
+  call.push(call.core.change({ userId }, (work) => work.update('USER', userId, patches)));
 }
 
 function moveOn(call: CallContext): { nextStep?: string } {
   const { core, session } = call;
   const { userId } = session;
   const step = core.work(session).require('USER', userId).signupStep;
-  const next = step ? stepAfter(call, step) : undefined;
-  const patches = [updatePatch('signupStep', isSignupStep(next) ? next : null)];
-  call.push(core.change({ userId }, (work) => work.update('USER', userId, patches)));
+  const next = step ? stepAfter(call, userId, step) : undefined;
+  setStep(call, userId, next);
   return next === undefined ? {} : { nextStep: next };
 }
 
@@ -60,7 +64,7 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
   return {
     signup: async (call) => {
       const { values } = call;
-      const first = stepAfter(call);
+      const [first] = call.settings.signupSteps;
       const { userId, deliveries } = await accounts.signUp(
         {
           fullname: values.text('fullname'),
@@ -72,6 +76,7 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
         isSignupStep(first) ? first : null,
       );
       call.push(deliveries);
+      if (!first && invitesFor(call, userId).length > 0) setStep(call, userId, 'JOIN_TEAM');
       return signedIn(call, userId);
     },
     login: async (call) => {

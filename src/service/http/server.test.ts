@@ -123,6 +123,18 @@ describe('signing in', () => {
     });
   });
 
+  test('asks whoever was invited to join the team, also where no steps were asked for', async () => {
+    const ann = await service.signUp('ann');
+    await ann.send('ADD_CONTACTS', { emails: ['bob@example.org'] });
+    const bob = new TestClient(service.url);
+    const { body } = await bob.post('/auth/signup', { ...credentials, fullname: 'Bob', email: 'bob@example.org' });
+    expect(body).toMatchObject({ nextStep: 'JOIN_TEAM', accountTeamInvites: [{ token: ann.userId }] });
+    bob.token = String(body['authToken']);
+    await bob.register();
+    expect((await bob.post('/auth/signup/complete-step', { step: 'JOIN_TEAM' })).body).toEqual({});
+    expect(await bob.init()).toMatchObject({ user: { signupStep: null, teamOwner: null } });
+  });
+
   test('signing out ends the token and the stream', async () => {
     const ann = await service.signUp('ann');
     const stream = await fetch(`${service.url}/realtime/channels/${ann.channelId}?key=x`);
