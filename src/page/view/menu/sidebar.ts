@@ -114,13 +114,14 @@ export class MenuSidebar extends View implements MenuSidebarView {
 
   #drawUser(user: User): TemplateResult {
     const size = { count: user.getTeamMembersCount(), totalCount: user.getTeamSize() };
+    // A service without paid plans counts no seats.
+    const seats = size.totalCount ? i18n.getSingular('{{count}}/{{totalCount}}', size) : nothing;
     const team = html`<a
       class="team-info btn-team small muted"
       href=${conf.services.account.url}
       target="_blank"
       rel="noopener"
-      >${i18n.getSingular('Team')}
-      <span class="team-members-count">${i18n.getSingular('{{count}}/{{totalCount}}', size)}</span></a
+      >${i18n.getSingular('Team')} <span class="team-members-count">${seats}</span></a
     >`;
     return html`<div class="sidebar-user">
       <span class="user-avatar">${this.slot('user-avatar')}</span>
