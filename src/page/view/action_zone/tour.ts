@@ -12,16 +12,11 @@ import type { OnboardingArrow } from '../onboarding/records';
 import { startTour } from '../onboarding/start_tour';
 import type { SidePanel } from '../overview/side_panel';
 
-const arrowTo = (
-  attachTo: string,
-  animationDataKey: AnimationKey,
-  x: number,
-  y: number,
-  align = 'right',
-): OnboardingArrow => ({
+/** `x` counts from the element's right edge, `y` from its top. */
+const arrowTo = (attachTo: string, animationDataKey: AnimationKey, x: number, y: number): OnboardingArrow => ({
   animationDataKey,
   attachTo,
-  position: { x: { align, offset: x }, y: { offset: y } },
+  position: { x: { align: 'right', offset: x }, y: { offset: y } },
 });
 
 /** Leads through planning, ticking and the unscheduled tasks. It goes on as the person does each. */
@@ -70,7 +65,7 @@ export class PlannerTour {
           i18n.getSingular('Plan your day'),
           i18n.getSingular('Add your tasks, and drag them between Now, Next and Later.'),
         ),
-        arrows: [arrowTo('.action-zone-column.now > .column-header .btn', 'onboardingArrowBlueTopLeft', -24, 40)],
+        arrows: [arrowTo('.action-zone-column.now > .column-header .btn', 'onboardingArrowBlueTopLeft', -44, 30)],
       },
       COMPLETE_TASK: step(
         i18n.getSingular('Tick it off'),
@@ -95,7 +90,6 @@ export class PlannerTour {
           i18n.getSingular('You can also plan a task in its details, on any board.'),
           true,
         ),
-        arrows: [arrowTo('#task-details', 'onboardingArrowBlueRightThin', -124, 240, 'left')],
         onRender: () => {
           track('OB view [planner plan by task sidebar]');
           this.#tour?.markAsSeen();

@@ -87,15 +87,13 @@ export class Cells implements ChartOwner<Row> {
     return html`<div class="name-cell" role="gridcell">
         ${task.isMilestone() ? html`<b class="diamond" role="img" aria-label=${i18n.getSingular('Milestone')}></b>` : nothing}
         <span class="name clip" dir="auto">${task.getName()}</span>${this.#drawDueText(task)}
+        ${mayOnTask(this.view.entityManager, task, 'task/update/name') ? rename : nothing}
       </div>
       <span class="numbers" role="gridcell"
         >${percent === 100 ? html`<i class="icon-done" role="img" aria-label="100%"></i>` : `${percent}%`}</span
       >
       <span class="gantt-grid-assigned-wrapper" role="gridcell">${this.#drawAssigned(task)}</span>
-      <span class="gantt-tools" role="gridcell">
-        ${mayOnTask(this.view.entityManager, task, 'task/update/name') ? rename : nothing}
-        ${task.hasStartAt() || task.hasDueAt() ? jump : nothing}
-      </span>`;
+      <span class="gantt-tools" role="gridcell"> ${task.hasStartAt() || task.hasDueAt() ? jump : nothing} </span>`;
   }
 
   #drawParent({ depth, isOpen, children }: RowNode<Row>, { text }: Parent): TemplateResult {
