@@ -1,10 +1,11 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CommentEntry } from '../../../shared/protocol/fields/entries';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { Task } from '../../model/task';
 import { editorCode } from '../input/input';
+import { Feed } from './feed';
 import { FeedItem } from './feed/feed_item';
 import { TaskHistory } from './feed/task_history';
 import { find, startTask, textsOf } from './test_details';
@@ -172,4 +173,23 @@ test.each([
   open('comment');
   (await screen.call('task-feed-items')).answer(0);
   await expect.poll(() => textsOf('.feed-text')).toEqual([text]);
+});
+
+test('the warning of an unsent comment shakes, and a new comment lights up when it had to be scrolled to', async () => {
+  await editorCode.load();
+  const { screen, context } = await startTask({ comments: upTo(30).map((index) => commentOf(index)) });
+  const feed = screen.show(new Feed(context, { feedFilter: 'comments', sidebar: true }));
+  feed.el.style.height = '400px';
+  (await screen.call('task-feed-items')).answer(0);
+  await expect.poll(() => textsOf('.feed-item')).toHaveLength(30);
+  const animate = vi.spyOn(Element.prototype, 'animate');
+  onTestFinished(() => animate.mockRestore());
+  const moved = (): string[] => animate.mock.contexts.map((el) => (el as Element).textContent);
+  find('.text-editor').focus();
+  await userEvent.keyboard('News');
+  feed.warnOfPendingComment();
+  expect(moved()).toEqual([expect.stringContaining('Your comment was not sent.')]);
+  find('.feed-scroller').scrollTop = -1000;
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => moved()[1]).toContain('News');
 });
