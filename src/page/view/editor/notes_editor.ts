@@ -8,7 +8,7 @@ import {
 } from 'prosemirror-inputrules';
 import { keymap } from 'prosemirror-keymap';
 import type { NodeType } from 'prosemirror-model';
-import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
+import { liftListItem, sinkListItem, splitListItem, wrapRangeInList } from 'prosemirror-schema-list';
 import { type Command, type EditorState, Plugin, Selection } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { webAddressOf } from '../../base/text/web_address';
@@ -35,7 +35,14 @@ const toggleList =
   (state, dispatch) => {
     const depth = depthOf(state, nodes.bullets, nodes.numbers);
     const { $from } = state.selection;
-    if (!depth) return wrapInList(type)(state, dispatch);
+    if (!depth) {
+      // An item of a list begins with a paragraph: a heading becomes one.
+      const tr = state.tr.setBlockType($from.pos, state.selection.to, nodes.paragraph);
+      const range = tr.selection.$from.blockRange(tr.selection.$to);
+      if (!range || !wrapRangeInList(tr, range, type)) return false;
+      dispatch?.(tr.scrollIntoView());
+      return true;
+    }
     if ($from.node(depth).type === type) return liftListItem(nodes.item)(state, dispatch);
     dispatch?.(state.tr.setNodeMarkup($from.before(depth), type));
     return true;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { startScreen } from '../../test_screen';
 import { aPicture, holdUploads, paste } from '../attachment/test_uploads';
@@ -42,6 +42,13 @@ test('a table keeps its cells while they are edited, and one can write on below 
   await userEvent.keyboard('{Backspace}{Backspace}{Enter}c{ArrowDown}below');
   notes.save();
   expect(task.get('richNotes')).toBe(`${table('<p></p><p>c</p>')}<p>below</p>`);
+});
+
+test('a heading can be made an item of a list', async () => {
+  const { task, notes } = await openNotes({ richNotes: '<h2>Seeds</h2>' });
+  await userEvent.click(page.getByRole('button', { name: 'Bulleted list' }));
+  notes.save();
+  expect(task.get('richNotes')).toBe('<ul><li><p>Seeds</p></li></ul>');
 });
 
 test('emptied notes do not bring the plain ones back', async () => {
