@@ -4,6 +4,7 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
 import { Alert } from '../base/alert/alert';
 import { Events } from '../base/halvoran/events';
+import { shorten } from '../base/text/clip';
 import type { ModelOf } from '../collection/entities';
 import type { Paper } from '../model/paper';
 import type { App } from '../view/app/app';
@@ -120,7 +121,7 @@ export class Content {
     this.controller.currentBoard = board;
     const named: Named | undefined = board;
     const updateTitle = (): void => {
-      document.title = named?.getName() ? `${named.getName()} - Zuvo` : 'Zuvo';
+      document.title = named?.getName() ? `${shorten(named.getName(), 120)} - Zuvo` : 'Zuvo';
     };
     named?.on('change:name', updateTitle, this);
     updateTitle();

@@ -44,6 +44,8 @@ export abstract class JobsPanel<J extends ExportJob | ImportJob> extends View<{ 
   ) {
     super();
     this.el.className = 'jobs-panel';
+    this.el.role = 'region';
+    this.el.ariaLabel = i18n.getSingular('Progress');
     this.#jobs = jobs.filter(isUnfinished);
   }
 

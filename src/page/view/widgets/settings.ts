@@ -78,7 +78,7 @@ export class Settings extends Popup {
 
   #drawSection(name: 'auto-archive' | 'date-reminders', draw: () => TemplateResult): TemplateResult | typeof nothing {
     if (this.#shownSections && !this.#shownSections.includes(name)) return nothing;
-    return html`<section class="app-setting ${name}">
+    return html`<section class="app-setting ${name}-setting">
       ${draw()}
       ${
         this.#hasSaveButton
