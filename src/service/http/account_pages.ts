@@ -22,9 +22,10 @@ interface Visitor {
 
 const form = (action: string, fields: string, button: string): string =>
   `<form method="post" action="${root}/${action}"><p>${fields} <button>${button}</button></p></form>`;
-const codeField = '<input name="code" inputmode="numeric" autocomplete="one-time-code" placeholder="123456" required>';
+const codeField =
+  '<input name="code" aria-label="Code" inputmode="numeric" autocomplete="one-time-code" placeholder="123456" required>';
 const passwordField =
-  '<input name="password" type="password" autocomplete="current-password" placeholder="Password" required>';
+  '<input name="password" aria-label="Password" type="password" autocomplete="current-password" placeholder="Password" required>';
 
 const overview = ({ email, account }: Visitor, error = ''): Page =>
   new Page(
@@ -32,7 +33,7 @@ const overview = ({ email, account }: Visitor, error = ''): Page =>
       'Your account',
       `<p>Signed in as <b>${escapeHtml(email)}</b>.</p>
        <p>The authenticator app is <b>${account.appSecret ? 'on' : 'off'}</b>.</p>
-       ${error && `<p class="error">${escapeHtml(error)}</p>`}
+       ${error && `<p class="error" role="alert">${escapeHtml(error)}</p>`}
        ${account.appSecret ? form('app/off', passwordField, 'Turn off') : form('app/start', passwordField, 'Turn on')}`,
     ),
     { status: error ? 422 : 200 },
@@ -65,7 +66,7 @@ function enrolment({ email }: Visitor, secret: string, error = ''): Page {
       'Turn on the authenticator app',
       `<p>Scan this picture with your app, or type in the key, and enter the code that the app shows.</p>
        <img alt="" src="${code.createDataURL(5, 8)}"><p><code>${secret.replaceAll(/(.{4})/g, '$1 ').trim()}</code></p>
-       ${error && `<p class="error">${escapeHtml(error)}</p>`}${form('app/confirm', codeField, 'Confirm')}`,
+       ${error && `<p class="error" role="alert">${escapeHtml(error)}</p>`}${form('app/confirm', codeField, 'Confirm')}`,
     ),
     { status: error ? 422 : 200 },
   );

@@ -1,12 +1,16 @@
 import { escapeHtml } from '../../shared/html_text';
 
+/** The colours and corners of the program's own look. */
 const style = `
-  body { font: 16px/1.5 system-ui, sans-serif; color: #23303b; background: #f4f6f8; margin: 0; }
-  main { max-width: 34rem; margin: 4rem auto; background: #fff; border-radius: 12px; padding: 2rem 2.5rem; }
-  h1 { font-size: 1.4rem; margin: 0 0 1rem; }
-  input { font: inherit; padding: .5rem .75rem; border: 1px solid #b6c1cb; border-radius: 8px; }
-  button { font: inherit; padding: .5rem 1.25rem; border: 0; border-radius: 8px; background: #2f6fed; color: #fff; }
-  code { font-size: 1.05rem; } .error { color: #b3261e; } img { display: block; margin: 1rem 0; }
+  body { font: 15px/1.5 system-ui, sans-serif; color: #172b26; background: #edf2f0; margin: 0; padding: 0 1rem; }
+  main { max-width: 34rem; margin: 4rem auto; background: #fff; border-radius: 18px; padding: 2rem 2.5rem; }
+  main { box-shadow: 0 0 0 1px #dee3e1; overflow-wrap: anywhere; }
+  h1 { font-size: 1.4rem; letter-spacing: -.015em; margin: 0 0 1rem; }
+  input { font: inherit; padding: .4rem .75rem; border: 1px solid #818e8a; border-radius: 8px; }
+  button { font: inherit; font-weight: 600; padding: .4rem 1.25rem; border: 1px solid #007b58; border-radius: 8px; }
+  button { background: #007b58; color: #fff; cursor: pointer; } button:hover { background: #006247; }
+  a { color: #00684b; } ::placeholder { color: #566460; } :focus-visible { outline: 2px solid #007b58; outline-offset: 2px; }
+  code { font-size: 1rem; } .error { color: #c72d31; } img { display: block; margin: 1rem 0; }
 `;
 
 /** A small page without scripts. The body is markup: whoever writes it escapes what comes from outside. */
