@@ -39,12 +39,14 @@ export function editByComposing(map: PaperView): void {
     input.updateSelection(0, 0);
     if (item && text.trim()) map.commands.edit?.(item, { text });
   };
-  input.addEventListener('compositionstart', () => (isComposing = true));
-  input.addEventListener('compositionend', () => {
+  // The browser keeps such an input for as long as it has listeners, and with them the whole map.
+  map.listenToDom(input, 'compositionstart', () => (isComposing = true));
+  map.listenToDom(input, 'compositionend', () => {
     isComposing = false;
     follow();
   });
   input.addEventListener('textupdate', follow);
+  map.own(() => input.removeEventListener('textupdate', follow));
   const attach = (): void => void Reflect.set(map.focusEl, 'editContext', map.getSelectedModel() ? input : null);
   map.on('selectionChanged', attach);
   map.own(() => shown.remove());
