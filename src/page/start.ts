@@ -15,6 +15,7 @@ import type { Halvoran } from './controller/halvoran';
 import { ignoreStrayDrops } from './kit/drop_zone';
 import { ignoreHeldEnter } from './kit/held_keys';
 import { followOwnLinksByEnter } from './kit/own_links';
+import { warmIconsWhenIdle } from './kit/warm_icons';
 
 let application: Halvoran | undefined;
 
@@ -86,7 +87,7 @@ async function startApplication(): Promise<void> {
     // A timer set within a frame runs once that is drawn and the page is free.
     requestAnimationFrame(() => setTimeout(() => performance.mark('first-screen')));
     // The first screen stands for a moment before the code of the others is fetched.
-    setTimeout(() => void loadLazyCodeWhenIdle(), 1000);
+    setTimeout(() => void Promise.all([loadLazyCodeWhenIdle(), warmIconsWhenIdle()]), 1000);
   });
   await application.start();
 }

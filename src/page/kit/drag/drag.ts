@@ -164,6 +164,7 @@ export class Drag implements DragSession {
     hideTooltip();
     this.#hold.capture(this.press);
     document.documentElement.classList.add('is-dragging');
+    document.addEventListener('selectstart', refuse);
     this.#draw();
     this.options.onStart?.(this);
     drags.trigger('start', this);
@@ -230,6 +231,7 @@ export class Drag implements DragSession {
     if (!wasDragging) return;
     if (outcome === 'cancelled') ignoreRelease();
     document.documentElement.classList.remove('is-dragging');
+    document.removeEventListener('selectstart', refuse);
     const { drop, options } = this;
     try {
       if (outcome === 'cancelled') this.putBack?.();
@@ -260,6 +262,8 @@ export class Drag implements DragSession {
     else this.#picture?.remove();
   }
 }
+
+const refuse = (event: Event): void => event.preventDefault();
 
 /** The button may still be held when a drag is cancelled. */
 function ignoreRelease(): void {

@@ -24,6 +24,7 @@ export class Companion {
   render(entity: AnyEntity, { editorTabId, runAnimation = true }: MountOptions = {}): void {
     // What was on its way out comes back as it was.
     this.#edge.open(() => undefined, runAnimation ? undefined : 0);
+    this.app.regions.contentContainer.classList.add('companion-shown');
     const { activeSidebarEntity } = this;
     const isInTab = !editorTabId || editorTabId === this.activeEditorTabId;
     if (activeSidebarEntity === entity.id && isInTab) return;
@@ -55,6 +56,7 @@ export class Companion {
   remove(isAnimated = true): void {
     if (!this.activeSidebarEntity) return;
     this.#edge.close(() => this.#unmount(), isAnimated ? undefined : 0);
+    this.app.regions.contentContainer.classList.remove('companion-shown');
     if (!isAnimated) this.#unmount();
   }
 

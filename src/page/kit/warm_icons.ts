@@ -1,0 +1,31 @@
+/** As many as the browser reads in a few milliseconds. */
+const iconsInOnePause = 4;
+
+/**
+ * The browser makes a document of each icon when it first styles it, and a panel with twenty new ones opens late for that. So they
+ * are read in pauses of the page, and held by elements that nobody sees. Answers these.
+ */
+export async function warmIconsWhenIdle(): Promise<HTMLElement> {
+  const pause = (): Promise<unknown> => new Promise((resolve) => requestIdleCallback(resolve));
+  await pause();
+  const icons = [...document.styleSheets].flatMap(findIcons);
+  const holder = document.createElement('div');
+  holder.style.cssText = 'position: fixed; visibility: hidden; contain: strict';
+  document.body.append(holder);
+  while (icons.length) {
+    await pause();
+    const el = holder.appendChild(document.createElement('div'));
+    el.style.maskImage = icons.splice(0, iconsInOnePause).join();
+    // Styles it now, within the pause.
+    getComputedStyle(el).getPropertyValue('visibility');
+  }
+  return holder;
+}
+
+function findIcons({ cssRules }: CSSStyleSheet | CSSLayerBlockRule): string[] {
+  return [...cssRules].flatMap((rule) => {
+    if (rule instanceof CSSLayerBlockRule) return findIcons(rule);
+    const isIcon = rule instanceof CSSStyleRule && rule.selectorText.startsWith('.icon-');
+    return (isIcon && rule.style.getPropertyValue('--icon')) || [];
+  });
+}
