@@ -88,7 +88,7 @@ export async function endProcess(child: ChildProcess, signal: NodeJS.Signals): P
   return child.exitCode;
 }
 
-async function attach(child: ChildProcess, port: number): Promise<Browser> {
+export async function attach(child: ChildProcess, port: number): Promise<Browser> {
   for (;;) {
     if (child.exitCode !== null) throw new Error(`It ended with status ${child.exitCode}`);
     try {

@@ -37,7 +37,7 @@ export async function passWelcome(page: Page): Promise<void> {
 /** One installation of the program: its data folder, its line to the service, and its window while it runs. */
 export class Seat {
   readonly line: ServiceLine;
-  readonly #folder = createFolder();
+  readonly folder = createFolder();
   #program: RunningProgram | undefined;
 
   constructor(service: RunningService) {
@@ -57,7 +57,7 @@ export class Seat {
   }
 
   async start(): Promise<void> {
-    this.#program = await startProgram({ userDataFolder: this.#folder, args: ['--service', this.line.url] });
+    this.#program = await startProgram({ userDataFolder: this.folder, args: ['--service', this.line.url] });
     // Left alone, the test's own connection would let a window go that still has writes to finish.
     this.page.on('dialog', () => undefined);
     await this.page.addLocatorHandler(this.page.getByText('Yes, quit guide'), (button) => button.click());
@@ -73,7 +73,7 @@ export class Seat {
   async leave(): Promise<void> {
     await this.end();
     await this.line.cut();
-    removeFolder(this.#folder);
+    removeFolder(this.folder);
   }
 
   async signIn({ email, password }: Person): Promise<void> {
