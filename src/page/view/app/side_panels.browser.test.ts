@@ -1,4 +1,5 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { startScreen } from '../../test_screen';
@@ -58,4 +59,18 @@ test('the menu tells each change once, with its width', async () => {
   Events.trigger('menu/sidebar/close');
   await expect.poll(() => app.regions.menuSidebar.hidden).toBe(true);
   expect(told).toEqual([['menu/sidebar/opening', 208], ['menu/sidebar/closing', 208], 'closed']);
+});
+
+test.each([
+  [1024, true],
+  [1440, false],
+])('in a window of %i px an open chat gives way to the menu: %s', async (width, givesWay) => {
+  const former = [innerWidth, innerHeight] as const;
+  onTestFinished(() => page.viewport(...former));
+  await page.viewport(width, 700);
+  app = startShell(await startScreen());
+  let isClosed = false;
+  Events.on('people/sidebar/close', () => (isClosed = true), listener);
+  Events.trigger('menu/sidebar/open');
+  expect(isClosed).toBe(givesWay);
 });

@@ -95,7 +95,7 @@ export class Chat extends View<{ 'event:open': [discussionId: string] }> {
     const { entityManager, model } = this.options;
     const { name } = model.getDiscussionName(entityManager, false, false);
     const board = model.getParent(entityManager);
-    return html`<header class="chat-header">
+    return html`<header role="none" class="chat-header">
       ${drawChatFace(entityManager, model)}
       <div class="titles">
         ${model.isGroupDiscussion() ? this.#name.show(name, model.get('name')) : html`<h2 class="clip" title=${name}><bdi>${name}</bdi></h2>`}

@@ -86,7 +86,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
     const title = this.#title;
     const canEditName = model ? model.isGroupDiscussion() : !this.#person;
     const name = model ? model.get('name') : this.#newName;
-    return html`<header class="chat-header">
+    return html`<header role="none" class="chat-header">
         ${this.slot('avatar')}
         <div class="titles">
           ${canEditName ? this.#name.show(title, name) : html`<h2 class="clip" title=${title}><bdi>${title}</bdi></h2>`}

@@ -5,7 +5,7 @@ import { drawCloseSidebar } from '../header_tools';
 
 /** A sheet that says why there is no chat in its place. */
 export const drawChatProblem = (content: TemplateResult): TemplateResult =>
-  html`<header class="chat-header">
+  html`<header role="none" class="chat-header">
       <div class="titles"></div>
       ${drawCloseSidebar()}
     </header>
