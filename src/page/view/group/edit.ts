@@ -75,7 +75,7 @@ export class Edit extends Dialog {
     const { isOpen: isRenaming } = this.#name;
     const rename = i18n.getSingular('Edit the category name');
     return html`<div class="modal group-edit ${hueOfStyle(style)}" aria-label=${i18n.getSingular('Edit category')}>
-      <header>
+      <header class="keeps-short">
         ${this.#may('name') ? this.#name.el : html`<h2 dir="auto">${group.getName()}</h2>`}
         <span class="tools" ?hidden=${isRenaming}>
           ${this.#may('name') ? drawTool('edit', rename, () => this.#name.open(), { className: 'edit-name' }) : nothing}

@@ -44,6 +44,7 @@ export function drawAssignmentPicker(picker: AssignmentPicker): TemplateResult {
 /** An entry of the menu that leaves it open. */
 function makeAlwaysAssign({ entityManager, onSelect }: AssignmentPicker): HTMLElement {
   const el = document.createElement('footer');
+  el.role = 'group';
   const draw = (): void => {
     const isOn = entityManager.user?.getSetting('alwaysAssignUserToTask') === true;
     const toggle = (): void => {
