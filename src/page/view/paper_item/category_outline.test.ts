@@ -52,6 +52,13 @@ test('a band along the line joins parent and child, also with a point given twic
   expect(framesOf(outlineWith([100]))).toHaveLength(2);
 });
 
+test('a long row of boxes is one outline, and a ring of them keeps its hole', () => {
+  const row = (y: number): MemberBox[][] => Array.from({ length: 45 }, (_, index) => [aBox(index * 105, y)]);
+  const partitionGroups = [...row(0), [aBox(0, 45)], [aBox(4620, 45)], ...row(90)];
+  const [outer, hole, ...others] = framesOf(computeOutline({ partitionGroups, edgeGroups: [], edgeData: {} }));
+  expect([outer, hole?.[0], others]).toEqual([[-10, -10, 4730, 140], 110, []]);
+});
+
 test('without members there is no outline', () => {
   expect(computeOutline({ partitionGroups: [], edgeGroups: [[{ _id: 'a' }]], edgeData: {} })).toBeNull();
 });

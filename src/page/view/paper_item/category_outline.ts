@@ -24,10 +24,20 @@ export interface CategoryOutlineRequest {
   edgeData: Readonly<Record<string, readonly CorePoint[]>>;
 }
 
+/** Around a group of members, without the padding. */
+interface Frame {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
 const [PADDING, EDGE_PADDING, CORNER_SAMPLES, SCALE] = [10, 12, 10, 10_000];
 const [REACTION_WIDTH, REACTION_HEIGHT, REACTION_MAX_ROWS] = [37, 22, 2];
 /** With larger numbers the union takes many times as long: far from the centre there are fewer decimals instead. */
 const mostFastNumber = 4e7;
+/** The union keeps many objects for each point: with few polygons at a time they are gone before they cost anything. */
+const batchSize = 20;
 const step = Math.PI / 2 / CORNER_SAMPLES;
 
 function headroomOf({ reactions, width }: MemberBox): number {
@@ -43,12 +53,15 @@ const upTo = (count: number): number[] => Array.from({ length: count }, (_, inde
 const cornerSteps = [...upTo(CORNER_SAMPLES - 1), CORNER_SAMPLES];
 const capSteps = upTo(2 * CORNER_SAMPLES - 1);
 
-function getMemberRect(boxes: readonly MemberBox[]): CorePoint[] {
+function frameOf(boxes: readonly MemberBox[]): Frame | [] {
   const [first, last] = [boxes[0], boxes.at(-1)];
   if (!first || !last) return [];
   const left = boxes.reduce((least, { position }) => Math.min(least, position.x), Infinity);
   const right = boxes.reduce((most, { position, width }) => Math.max(most, position.x + width), -Infinity);
-  const [top, bottom] = [first.position.y - headroomOf(first), last.position.y + last.height];
+  return { left, right, top: first.position.y - headroomOf(first), bottom: last.position.y + last.height };
+}
+
+function getMemberRect({ left, top, right, bottom }: Frame): CorePoint[] {
   const corners = [
     { X: right, Y: top },
     { X: right, Y: bottom },
@@ -72,24 +85,51 @@ function getEdgeSide(points: readonly CorePoint[] = []): CorePoint[] {
   return last && angle !== undefined ? [...side, ...arc(last, EDGE_PADDING, angle, capSteps)] : [];
 }
 
-/** SVG path data; null without members. */
-export function computeOutline({ partitionGroups, edgeGroups, edgeData }: CategoryOutlineRequest): string | null {
-  if (!partitionGroups.length) return null;
-  const bands = edgeGroups.map((run) => {
-    const [upper, lower] = [edgeData[run[0]?._id ?? ''], edgeData[run.at(-1)?._id ?? '']];
-    return [...getEdgeSide(upper), ...getEdgeSide(run.length > 1 ? lower : upper?.toReversed())];
-  });
-  const rects = partitionGroups.map(getMemberRect);
-  const reach = rects.flat().reduce((most, { X, Y }) => Math.max(most, Math.abs(X), Math.abs(Y)), 1);
-  const scale = Math.min(SCALE, 10 ** Math.floor(Math.log10(mostFastNumber / reach)));
-  const scaled = (polygons: readonly CorePoint[][]): CorePoint[][] =>
-    polygons.map((points) => points.map(({ X, Y }) => ({ X: Math.round(X * scale), Y: Math.round(Y * scale) })));
+/** Of a stretch that runs within one frame the ends are enough: the union is the same, and most of each cap is such a stretch. */
+function withoutHidden(band: readonly CorePoint[], frames: readonly Frame[]): CorePoint[] {
+  const heights = band.map(({ Y }) => Y);
+  const [least, most] = [Math.min(...heights), Math.max(...heights)];
+  const near = frames.filter(({ top, bottom }) => top <= most && bottom >= least);
+  const within = band.map(({ X, Y }) =>
+    near.find(({ left, top, right, bottom }) => X > left - PADDING && X < right + PADDING && Y > top && Y < bottom),
+  );
+  return band.filter((_, at) => !within[at] || within[at - 1] !== within[at] || within[at + 1] !== within[at]);
+}
+
+function unite(some: CorePoint[][], others: CorePoint[][] = []): CorePoint[][] | undefined {
   const { Clipper, PolyType, ClipType, PolyFillType } = ClipperLib;
   const clipper = new Clipper();
   const united: CorePoint[][] = [];
-  clipper.AddPaths(scaled(rects), PolyType.ptSubject, true);
-  clipper.AddPaths(scaled(bands), PolyType.ptClip, true);
-  if (!clipper.Execute(ClipType.ctUnion, united, PolyFillType.pftNonZero, PolyFillType.pftNonZero)) return 'M0 0Z';
+  clipper.AddPaths(some, PolyType.ptSubject, true);
+  clipper.AddPaths(others, PolyType.ptClip, true);
+  return clipper.Execute(ClipType.ctUnion, united, PolyFillType.pftNonZero, PolyFillType.pftNonZero)
+    ? united
+    : undefined;
+}
+
+function inBatches<T>(sources: readonly T[], polygonOf: (source: T) => CorePoint[]): CorePoint[][] {
+  if (sources.length <= batchSize) return sources.map(polygonOf);
+  return upTo(Math.ceil(sources.length / batchSize)).flatMap((index) => {
+    const batch = sources.slice(index * batchSize, (index + 1) * batchSize).map(polygonOf);
+    return unite(batch) ?? batch;
+  });
+}
+
+/** SVG path data; null without members. */
+export function computeOutline({ partitionGroups, edgeGroups, edgeData }: CategoryOutlineRequest): string | null {
+  if (!partitionGroups.length) return null;
+  const frames = partitionGroups.flatMap(frameOf);
+  const bands = edgeGroups.map((run) => {
+    const [upper, lower] = [edgeData[run[0]?._id ?? ''], edgeData[run.at(-1)?._id ?? '']];
+    return withoutHidden([...getEdgeSide(upper), ...getEdgeSide(run.length > 1 ? lower : upper?.toReversed())], frames);
+  });
+  const reach = frames.reduce((most, { left, top, right, bottom }) => Math.max(most, -left, -top, right, bottom), 0);
+  const scale = Math.min(SCALE, 10 ** Math.floor(Math.log10(mostFastNumber / (reach + PADDING))));
+  const scaled = (points: readonly CorePoint[]): CorePoint[] =>
+    points.map(({ X, Y }) => ({ X: Math.round(X * scale), Y: Math.round(Y * scale) }));
+  const rects = inBatches(frames, (frame) => scaled(getMemberRect(frame)));
+  const united = unite(rects, bands.map(scaled));
+  if (!united) return 'M0 0Z';
   return (
     united.map((points) => `M${points.map(({ X, Y }) => `${X / scale}, ${Y / scale}`).join('L')}Z`).join('') || 'M0,0'
   );
