@@ -29,4 +29,5 @@ test('a pan by a whole window finds the names drawn, and a long way brings new o
   lookAt(8000);
   await expect.poll(() => areNamed(inSight()), { timeout: 20_000 }).toBe(true);
   expect(first.some(({ hasFace }) => hasFace)).toBe(false);
+  await expect.poll(() => inSight().every(({ el }) => el.querySelector('.task-details'))).toBe(true);
 }, 60_000);

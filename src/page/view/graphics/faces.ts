@@ -9,9 +9,11 @@ const mostInSight = 700;
 const leastZoom = 0.15;
 /** So many more are kept ready around the window, drawn while it rests: a pan then has nothing to draw. Most boards have fewer. */
 const mostAround = 700;
+/** The nearest of them have their details too, which cost several times as much as a name. The others get theirs at the next rest. */
+const mostDetailed = 300;
 const restMs = 170;
-/** For drawing faces in one frame: while some in sight are missed, and while only those around are. */
-const sliceMs = { missed: 25, ahead: 10 };
+/** For drawing faces in one frame: while some in sight are missed at rest, and at all other times. */
+const sliceMs = { missed: 25, other: 10 };
 
 export interface Area {
   left: number;
@@ -70,14 +72,23 @@ export class Faces {
     const isMissed = isReadable && inSight.some(lacksFace);
     // Any change costs a new painting: on the way there are few and large ones, and only when they are missed.
     if (this.#isMoving && !isMissed) return;
-    const kept = new Set(isReadable ? [...inSight, ...this.#around(sight)] : []);
+    const around = isReadable ? this.#around(sight) : [];
+    const kept = new Set(isReadable ? [...inSight, ...around] : []);
     for (const task of this.#tasks) if (task.hasFace && !kept.has(task)) task.dropFace();
-    const until = performance.now() + (isMissed ? sliceMs.missed : sliceMs.ahead);
-    for (const task of kept) {
-      if (!lacksFace(task)) continue;
-      if (performance.now() > until) return this.#drawSoon();
-      task.drawFace(canvas.entityManager);
-    }
+    if (!isReadable) return;
+    const isResting = !this.#isMoving;
+    const isWaitedFor = isResting && (isMissed || inSight.some(({ hasDetails }) => !hasDetails));
+    const until = performance.now() + (isWaitedFor ? sliceMs.missed : sliceMs.other);
+    const drawEach = (tasks: readonly TaskNode[], withDetails: boolean): boolean =>
+      tasks.every((task) => {
+        if (!lacksFace(task) && (task.hasDetails || !withDetails)) return true;
+        if (performance.now() > until) return false;
+        task.drawFace(canvas.entityManager, withDetails || task.hasDetails);
+        return true;
+      });
+    const isDone =
+      drawEach(inSight, isResting) && drawEach(around, false) && drawEach(around.slice(0, mostDetailed), isResting);
+    if (!isDone) this.#drawSoon();
   }
 
   /** The nearest first. */

@@ -19,14 +19,18 @@ export const taskClasses = (task: Task): Readonly<Record<string, boolean>> => ({
 });
 
 /** A task of medium size around the origin. Its colours come from `paint`; `id` is one that no other drawing in the page has. */
-export function drawCircleTask(task: Task, store: EntityStore, id: string): SVGTemplateResult {
-  const percent = task.isCompleted() ? 0 : task.get('percentComplete');
+export function drawCircleTask(task: Task, store: EntityStore, id: string, hasDetails = true): SVGTemplateResult {
   const head = drawHead(task);
   return svg`<circle class="rim" r=${taskRadius} /><circle class="disc" r=${discRadius} />
     <circle class="glow" r=${discRadius - 3} />
     ${drawRoundPicture(task.getCoverImageSmallUrl(), discRadius - 1)}${drawRoundPicture(task.getCoverImageLargeUrl(), discRadius - 1)}
     ${task.isNameHidden() ? nothing : drawName(task, head !== nothing)}
-    <g class="task-details">
+    ${hasDetails ? drawDetails(task, store, id, head) : nothing}`;
+}
+
+function drawDetails(task: Task, store: EntityStore, id: string, head: unknown): SVGTemplateResult {
+  const percent = task.isCompleted() ? 0 : task.get('percentComplete');
+  return svg`<g class="task-details">
       ${
         percent > 0
           ? svg`<circle class="progress-track" r=${progressRadius} />

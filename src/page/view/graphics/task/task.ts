@@ -9,6 +9,8 @@ import { discRadius, drawCircleTask, taskClasses } from './circle_task';
 export class TaskNode extends Node<TaskCircle> {
   /** Its face shows what is no longer so. */
   isStale = false;
+  /** Its face shows more than its name and its picture. */
+  hasDetails = false;
   readonly #disc = makeSvg('circle', 'disc');
   #face: SVGGElement | undefined;
 
@@ -27,18 +29,20 @@ export class TaskNode extends Node<TaskCircle> {
     for (const [name, isOn] of Object.entries(taskClasses(this.circle.model))) this.el.classList.toggle(name, isOn);
   }
 
-  drawFace(store: EntityStore): void {
+  drawFace(store: EntityStore, hasDetails = true): void {
     if (!this.#face) {
       this.#face = makeSvg('g');
       this.el.replaceChildren(this.#face);
       this.place();
     }
-    render(drawCircleTask(this.circle.model, store, `circle-${this.circle.id}`), this.#face);
+    render(drawCircleTask(this.circle.model, store, `circle-${this.circle.id}`, hasDetails), this.#face);
+    this.hasDetails = hasDetails;
     this.isStale = false;
   }
 
   dropFace(): void {
     this.#face = undefined;
+    this.hasDetails = false;
     this.el.replaceChildren(this.#disc);
     this.place();
   }
