@@ -107,15 +107,16 @@ export class RingScene {
     this.#pieces = new Map();
     this.#bands = new Map();
     const entered: SegmentView[] = [];
+    const onlySelected = selectionHandler.getSelectedCount() === 1 ? selectionHandler.getSelectedModel() : undefined;
     let viewCount = 0;
     for (const node of layout.data) {
       const { id } = node;
       if (this.#only?.has(id) === false) continue;
-      const [old, preview] = [before.get(id), this.#previews.get(id)];
+      const old = before.get(id);
+      const preview = this.#previews.get(id);
       const to = layout.turned(preview ?? node);
       const from = old?.shown ?? { ...to, x: middleOf(to), dx: 0 };
-      const isAlone =
-        preview !== undefined || (selectionHandler.getSelectedCount() === 1 && selectionHandler.isModelSelected(id));
+      const isAlone = preview !== undefined || id === onlySelected?.id;
       const hasView = isAlone || (!layout.isHidden(node) && widthOf(to) >= leastOwnWidth);
       const piece: Piece = { node, shown: from, from, to, view: undefined };
       // The rings turn as one; only what has left its place in them takes a way of its own.
@@ -200,20 +201,21 @@ export class RingScene {
       })
       .map(([, band]) => band);
     const start = performance.now();
-    const step = (): void => {
-      const share = durationMs ? Math.min(1, (performance.now() - start) / durationMs) : 1;
-      this.#frame = share < 1 ? requestAnimationFrame(step) : 0;
+    const next = (): void => step(Math.min(1, (performance.now() - start) / durationMs));
+    const step = (share: number): void => {
+      const eased = easeCubicOut(share);
+      this.#frame = share < 1 ? requestAnimationFrame(next) : 0;
       for (const piece of this.#pieces.values()) {
-        piece.shown = share < 1 ? between(piece.from, piece.to, easeCubicOut(share)) : piece.to;
+        piece.shown = share === 0 ? piece.from : share < 1 ? between(piece.from, piece.to, eased) : piece.to;
         piece.view?.place(piece.shown);
       }
-      this.#diff = fromDiff + (diff - fromDiff) * easeCubicOut(share);
+      this.#diff = fromDiff + (diff - fromDiff) * eased;
       this.#bandSheet.setAttribute('transform', `rotate(${this.#diff * 360})`);
       for (const { path, pieces } of reshaped) {
         path.setAttribute('d', outlineOfMany(pieces.map(({ shown }) => ({ ...shown, x: shown.x - this.#diff }))));
       }
       this.el.classList.toggle('is-moving', share < 1);
     };
-    step();
+    step(durationMs ? 0 : 1);
   }
 }

@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
+import { isEqual } from '../../../../shared/json';
 import type { PaperItem } from '../../../model/paper_item';
 import { type Arc, isReversed, middleOf, outlineOf, pointAt, widthOf } from '../../../tvl/radial/arcs';
 import type { RingNode } from '../../../tvl/radial/rings';
@@ -45,6 +46,8 @@ export class SegmentView {
   #picture: { layer: SVGGElement; image: SVGImageElement } | undefined;
   #form = '';
   #isReversed = false;
+  /** Where all its parts stand. */
+  #placed: Arc | undefined;
 
   constructor(
     public node: RingNode,
@@ -72,7 +75,7 @@ export class SegmentView {
     this.#form = form;
     this.isStale = false;
     this.#isReversed = node.depth > 0 && isReversed(arc);
-    this.#text.write(node, isHidden ? { ...arc, dx: 0 } : arc, colours, isStale);
+    if (this.#text.write(node, isHidden ? { ...arc, dx: 0 } : arc, colours, isStale)) this.#placed = undefined;
     if (!isStale) return;
     const { start, end, stroke } = colours;
     this.#gradient?.remove();
@@ -97,6 +100,8 @@ export class SegmentView {
 
   place(shown: Arc): void {
     const { node } = this;
+    if (isEqual(shown, this.#placed)) return;
+    this.#placed = shown;
     this.#path.setAttribute('d', outlineOf(shown));
     this.#text.place(node, shown);
     const cover = node.model.get('coverImage');

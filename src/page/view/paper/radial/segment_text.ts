@@ -16,6 +16,8 @@ export class SegmentText {
   #lines: { path: SVGPathElement; offset: number }[] = [];
   #isReversed = false;
   #key = '';
+  /** As they were broken: a turn of the rings leaves them so. */
+  #broken: readonly LabelLine[] = [];
 
   constructor(
     id: string,
@@ -24,20 +26,22 @@ export class SegmentText {
     this.el = svgElement('g', { id: `text-${id}`, class: 'text' });
   }
 
-  /** Breaks the text for the arc that the segment is going to have. */
-  write(node: RingNode, arc: Arc, colours: SegmentColours, isStale: boolean): void {
+  /** Breaks the text for the arc that the segment is going to have. Answers whether there are new lines, which need their places. */
+  write(node: RingNode, arc: Arc, colours: SegmentColours, isStale: boolean): boolean {
     const { model, id } = node;
     const { model: paper, entityManager } = this.map;
     const reversed = node.depth > 0 && isReversed(arc);
-    const key = `${arc.dx.toFixed(4)} ${arc.y} ${arc.dy} ${reversed}`;
-    if (key === this.#key && !isStale) return;
+    const key = `${arc.dx.toFixed(4)} ${arc.y} ${arc.dy}`;
+    const isSameText = key === this.#key && !isStale;
+    if (isSameText && reversed === this.#isReversed) return false;
     this.#key = key;
     this.#isReversed = reversed;
     const cover = model.get('coverImage');
     const disc = node.depth ? undefined : discBesideCover(arc.dy, cover);
     const room = disc ? roomInDisc(disc.radius) : roomInSegment(besideCover(arc, cover));
     const isShown = !model.isNameHidden() && model.canViewInCaptureMode(entityManager);
-    const lines = isShown ? fitText(paragraphsOf(model, paper, entityManager), room) : [];
+    if (!isSameText) this.#broken = isShown ? fitText(paragraphsOf(model, paper, entityManager), room) : [];
+    const lines = this.#broken;
     const outline = cover && !model.isCoverImageAligned() ? (cover.textOutline ?? 'white') : 'none';
     const isOutlined = outline === 'white' || outline === 'black';
     // Over a picture, the outline is the ground that the text must stand out from.
@@ -59,6 +63,7 @@ export class SegmentText {
       this.el.append(path, svgElement('text', {}, along));
       this.#lines.push({ path, offset });
     }
+    return true;
   }
 
   place({ model }: RingNode, shown: Arc): void {
