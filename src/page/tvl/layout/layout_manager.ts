@@ -146,6 +146,11 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     for (const child of node.allChildren) this.#position(child, isHidden || node.isFolded, isAnimated, visible);
   }
 
+  /** How many branches stand elsewhere than the service knows. */
+  countUnsentPlaces(): number {
+    return this.visibleNodes.filter(({ model }) => model.marks.localChange).length;
+  }
+
   #persistPositions(): void {
     const { entityManager, paper } = this.#options;
     const moved: PaperItem[] = [];

@@ -102,7 +102,8 @@ export class LayoutTree {
   #update(node: LayoutTreeNode, isForced: boolean): void {
     const { entityManager, paper } = this.#options;
     const { model, parent, depth } = node;
-    const isRestyled = (isForced || node.isStale) && this.#read(node);
+    const isRead = isForced || node.isStale;
+    const isRestyled = isRead && this.#read(node);
     const items = this.floating.has(node) ? [] : entityManager.getCollection('PAPER_ITEM').childrenOf(node.id);
     const before = node.allChildren;
     const children: LayoutTreeNode[] = [];
@@ -130,13 +131,15 @@ export class LayoutTree {
     node.allChildren = inOrder(children, !parent);
     if (children.length > 1) warnOfListPositions(node);
     const isClosed = this.opened ? !this.opened.has(node.id) : model.isCollapsed();
+    const wasFolded = node.isFolded;
     node.isFolded = isClosed && parent !== undefined && children.length > 0;
     const [thickness, level, isLeaf] = [paper.getBranchThickness(), Math.abs(depth) - 1, !children.length];
     node.startThickness = parent ? getBranchThicknessForDepth(thickness, level, true, isLeaf) : 0;
     node.endThickness = parent ? getBranchThicknessForDepth(thickness, level, false, isLeaf) : 0;
     node.isStale = node.isDirty = false;
     node.outline = undefined;
-    node.revision++;
+    // A branch looks the same whatever happens further out, unless it counts what is folded away, as the central idea does.
+    if (isRead || !parent || wasFolded || node.isFolded || children.length !== before.length) node.revision++;
   }
 
   /** Answers whether something has changed that its children take their look from. */

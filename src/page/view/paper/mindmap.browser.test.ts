@@ -118,6 +118,47 @@ test('a fold tells what it hides, takes it out of the selection, and is one step
   expect([one.isCollapsed(), map.getSelectedModel()]).toEqual([false, one]);
 });
 
+test('a fold counts what somebody adds deep within it', async () => {
+  const { map, idea, add } = await openMap();
+  const one = add(idea, 'One');
+  const bough = add(one, 'Bough');
+  map.folds.collapseItem(one);
+  add(bough, 'Twig');
+  zoomOut(map, idea);
+  add(bough, 'Leaf');
+  expect([one, idea].map((item) => elementOf(map, item, '.collapsed-indicator').textContent)).toEqual(['3', '3']);
+});
+
+test('the members of a category make room for a second name while another branch stands between them', async () => {
+  const { screen, map, idea, add } = await openMap();
+  const bough = add(idea, 'Bough');
+  const [upper, lower] = [add(bough, 'Upper', { listPosition: 1 }), add(bough, 'Lower', { listPosition: 3 })];
+  screen.put('PAPER_ITEM', { type: 'category', paperId: map.model.id, categoryMembers: [upper.id, lower.id] });
+  const hasRoom = (): boolean => {
+    map.runLayout();
+    return map.layout.lookupNode(lower.id)?.room.above !== 0;
+  };
+  expect(hasRoom()).toBe(false);
+  const between = add(bough, 'Between', { listPosition: 2 });
+  expect(hasRoom()).toBe(true);
+  screen.changeElsewhere(between, { parentId: idea.id });
+  expect(hasRoom()).toBe(false);
+});
+
+test('a label that moves hundreds of organic branches is shown first, and their places follow', async () => {
+  const { screen, map, idea } = await openMap({ themeId: 'organic' });
+  const branch = { type: 'node' as const, paperId: map.model.id, parentId: idea.id, relative: { x: 240, y: 0 } };
+  const paperItems = Array.from({ length: 600 }, (_, index) => ({ ...branch, _id: `branch-${index}`, text: 'Twig' }));
+  screen.entityManager.loadEntities({ data: { paperItems } });
+  map.runLayout();
+  map.commands.edit?.(idea, { text: ' party' });
+  map.commands.stopEditing?.();
+  map.flushLayout();
+  const hasSentPlaces = (): boolean => screen.sent.some(({ type }) => type === 'SYNC_POSITIONS');
+  expect([idea.getText(), hasSentPlaces()]).toEqual(['Garden party', false]);
+  await expect.poll(hasSentPlaces).toBe(true);
+});
+
 test('who may only read folds for themselves', async () => {
   const { screen, map, idea, add } = await openMap({}, 'READ_ONLY');
   const one = add(idea, 'One');

@@ -57,6 +57,15 @@ export function marksOf(item: PaperItem, store: EntityStore): readonly Mark[] {
   return marks.filter((mark) => mark !== false);
 }
 
+/** The same few stand on many items. */
+const pictures = new Map<string, string>();
+
+function pictureOf(emoji: string): string {
+  const picture = pictures.get(emoji) ?? toImage(escapeHtml(emoji), false);
+  pictures.set(emoji, picture);
+  return picture;
+}
+
 /** They have no listeners: inside an element with `data-item-id` the map answers them. */
 export const drawMarks = (marks: readonly Mark[]): TemplateResult[] =>
   marks.map(
@@ -68,6 +77,6 @@ export const drawMarks = (marks: readonly Mark[]): TemplateResult[] =>
         tabindex="-1"
         aria-label=${count === undefined ? label : `${label}: ${count}`}
       >
-        ${icon ? html`<i class="icon-${icon}"></i>` : nothing}${count ?? nothing}${emoji.map((each) => unsafeHTML(toImage(escapeHtml(each), false)))}
+        ${icon ? html`<i class="icon-${icon}"></i>` : nothing}${count ?? nothing}${emoji.map((each) => unsafeHTML(pictureOf(each)))}
       </button>`,
   );

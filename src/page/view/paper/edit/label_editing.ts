@@ -63,6 +63,20 @@ function startEditingPermissionCheck(map: PaperView, item: PaperItem): boolean {
   return isAllowed;
 }
 
+let isRehearsed = false;
+
+/** The first editor of a page takes several times as long as all others: nobody should wait for that one. */
+function rehearseWhenIdle(map: PaperView): void {
+  if (isRehearsed || !map.may('paperItem/create')) return;
+  const request = requestIdleCallback(() => {
+    const model = map.getCentralIdea();
+    if (!model) return;
+    isRehearsed = true;
+    new PaperItemInput({ model, entityManager: map.entityManager, onSubmit: () => undefined }).remove();
+  });
+  map.own(() => cancelIdleCallback(request));
+}
+
 /** Edits labels where they stand, one at a time. The editor has the focus before the key that opened it is done. */
 export function editLabels(map: PaperView): void {
   let submit: (() => void) | undefined;
@@ -77,6 +91,7 @@ export function editLabels(map: PaperView): void {
     } else if (isDraft(item)) cancelAddedNode(map, item);
   };
   map.provide({ edit, stopEditing });
+  rehearseWhenIdle(map);
   for (const event of ['paperDisplayOptions:shown', 'paperBoardOptions:shown', 'app:closing'] as const) {
     map.listenTo(Events, event, stopEditing);
   }

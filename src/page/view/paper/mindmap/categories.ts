@@ -25,10 +25,17 @@ export function showCategories(map: MindMap): void {
     const moved = news.changed.filter((item) =>
       news.hasChanged(item, 'categoryMembers', 'parentId', 'listPosition', 'relative'),
     );
-    if (!moved.length && !news.added.length && !news.removed.length) return;
-    const members = paperItems.filterByIds([...views.keys()].flatMap((category) => category.getCategoryMembers()));
-    for (const item of [...withRoom, ...members]) map.layout.invalidate(item);
-    withRoom.clear();
+    const touched = [...moved, ...news.added, ...news.removed];
+    if (touched.some((item) => item.getType() === 'category')) {
+      const members = paperItems.filterByIds([...views.keys()].flatMap((category) => category.getCategoryMembers()));
+      for (const item of [...withRoom, ...members]) map.layout.invalidate(item);
+      return withRoom.clear();
+    }
+    // Where they are now, and where the last layout had them.
+    const parentIds = new Set(
+      touched.flatMap((item) => [item.getParentId(), map.layout.lookupNode(item.id, true)?.parent?.id]),
+    );
+    for (const item of withRoom) if (parentIds.has(item.getParentId())) map.layout.invalidate(item);
   });
   map.scene.decorate({
     measure: ({ model }, room) => {

@@ -48,7 +48,7 @@ class Preview {
   ) {
     if (parent.parent) this.el.style.color = lineColours(parent.model, map.model).end;
     // The lines of the central idea begin under it.
-    map.layers.edges.append(this.el);
+    map.layers.sketch.append(this.el);
   }
 
   show(

@@ -32,21 +32,26 @@ export class FarView {
     canvas.style.transform = `translate(${rect.x * zoom - left}px, ${rect.y * zoom - top}px) scale(${scale})`;
   }
 
-  draw(around: Rect): void {
+  /** A coarse picture has a quarter of the pixels: it is for a zoom, which stretches it anyway. */
+  draw(around: Rect, isCoarse: boolean): void {
     const { scroller, layout, scene } = this.#map;
     const { zoom } = scroller;
     const rect = (this.#rect = within(around, layout.mapBounds, 600 + 8 / zoom));
     const canvas = (this.#canvas ??= Object.assign(document.createElement('canvas'), { className: 'map-from-afar' }));
     if (!canvas.isConnected) scroller.el.prepend(canvas);
-    canvas.width = Math.max(1, Math.round(rect.width * zoom * devicePixelRatio));
-    canvas.height = Math.max(1, Math.round(rect.height * zoom * devicePixelRatio));
+    const density = zoom * devicePixelRatio * (isCoarse ? 0.5 : 1);
+    canvas.width = Math.max(1, Math.round(rect.width * density));
+    canvas.height = Math.max(1, Math.round(rect.height * density));
     // Thousands of small shapes are drawn faster without the graphics card.
     const context = canvas.getContext('2d', { willReadFrequently: true });
     if (!context) return;
     const scale = canvas.width / rect.width;
     context.setTransform(scale, 0, 0, scale, -rect.x * scale, -rect.y * scale);
     // What has a state of its own has a view, too.
-    const nodes = layout.visibleNodes.filter(({ id }) => scene.isShown(id) && !scene.getView(id));
+    const nodes = layout.visibleNodes.filter(
+      (node) =>
+        (touchesLine(node, rect) || touchesBox(node, rect)) && scene.isShown(node.id) && !scene.getView(node.id),
+    );
     const boxes = nodes.filter((node) => touchesBox(node, rect));
     context.fillStyle = getComputedStyle(canvas).color;
     for (const node of boxes) if (this.#map.selectionHandler.isModelSelected(node.id)) fillBox(context, node, 3 / zoom);

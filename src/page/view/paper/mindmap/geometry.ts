@@ -11,19 +11,27 @@ export function touches(rect: Rect, left: number, top: number, right: number, bo
   return right + pad >= x && left - pad <= x + width && bottom + pad >= y && top - pad <= y + height;
 }
 
-const padOf = ({ model: { attributes } }: LayoutTreeNode): number =>
-  attributes.controlPoints || attributes.coverImage ? bentOverhang : overhang;
+const isBent = ({ model: { attributes } }: LayoutTreeNode): boolean =>
+  Boolean(attributes.controlPoints || attributes.coverImage);
+
+/** Most of thousands are far away, which is told without a look at their items. */
+const reaches = (node: LayoutTreeNode, rect: Rect, left: number, top: number, right: number, bottom: number): boolean =>
+  touches(rect, left, top, right, bottom, bentOverhang) &&
+  (touches(rect, left, top, right, bottom, overhang) || isBent(node));
 
 export function touchesBox(node: LayoutTreeNode, rect: Rect): boolean {
-  const [left, top] = [node.left + node.shiftX, node.top + node.shiftY];
-  return touches(rect, left, top, left + node.width, top + node.height, padOf(node));
+  const left = node.left + node.shiftX;
+  const top = node.top + node.shiftY;
+  return reaches(node, rect, left, top, left + node.width, top + node.height);
 }
 
 export function touchesLine(node: LayoutTreeNode, rect: Rect): boolean {
   const { parent = node } = node;
-  const [x1, y1] = [parent.x + parent.shiftX, parent.y + parent.shiftY];
-  const [x2, y2] = [node.x + node.shiftX, node.y + node.shiftY];
-  return touches(rect, Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2), padOf(node));
+  const x1 = parent.x + parent.shiftX;
+  const y1 = parent.y + parent.shiftY;
+  const x2 = node.x + node.shiftX;
+  const y2 = node.y + node.shiftY;
+  return reaches(node, rect, Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2));
 }
 
 /** In a box the room for the text; on a line a level place above its outer part. */

@@ -8,6 +8,9 @@ import type { MindMap } from '../mindmap';
 /** A longer text turns an organic branch into a box. */
 const longestOnLine = 75;
 
+/** The first change of a map that was never laid out sends the places of thousands: the new label is shown before that. */
+const [mostPlacesAtOnce, showingMs] = [500, 100];
+
 function placeOf(map: MindMap, node: LayoutTreeNode): LabelPlace {
   const { x, y, width, height } = map.scene.getLabelRect(node);
   const rect = { x: x + node.shiftX, y: y + node.shiftY, width, height };
@@ -40,7 +43,9 @@ export function hostLabels(map: MindMap): void {
       scene.setState(item, { isEditing });
       if (isEditing) return;
       layout.previewLabel(item, undefined);
-      map.requestLayout({ persist: true });
+      const isLengthy = map.model.isOrganicTheme() && layout.countUnsentPlaces() > mostPlacesAtOnce;
+      map.requestLayout({ persist: !isLengthy });
+      if (isLengthy) map.after(showingMs, () => map.requestLayout({ persist: true }));
     },
     preview: (item, document) => {
       if (layout.lookupNode(item.id)?.organic) return;

@@ -9,16 +9,24 @@ const [leastReach, margin] = [2 ** 15, 2 ** 14];
 /** Long lines cross every tile of the picture, so one that has shrunk further costs more than a new one. */
 const leastStretch = 0.5;
 
+/** The browser paints all of a sheet anew when anything on it changes. */
+const linesOnSheet = 12;
+
 function htmlLayer(id: string): HTMLElement {
   return Object.assign(document.createElement('div'), { id, className: 'map-layer' });
 }
+
+const lineSheet = (content: SVGElement): SVGElement =>
+  svgElement('svg', { class: 'map-sheet map-edges', width: 1, height: 1 }, content);
 
 /** The sheets of a map from the lowest up. All count in map units, and move as one picture. */
 export class MapLayers {
   readonly background = htmlLayer('mindmap-background-html');
   readonly svg = svgElement('svg', { id: 'mindmap-svg', class: 'map-sheet' });
   readonly under = svgElement('g');
-  readonly edges = svgElement('g', { class: 'map-edges' });
+  readonly edges = htmlLayer('mindmap-edges');
+  /** For a line that is being drawn by hand. */
+  readonly sketch = svgElement('g');
   readonly nodes = htmlLayer('mindmap-html');
   readonly over = svgElement('g');
   readonly overlay = htmlLayer('mindmap-overlay');
@@ -29,9 +37,17 @@ export class MapLayers {
   #values: ScrollValues | undefined;
 
   constructor(viewport: HTMLElement) {
-    this.svg.append(this.under, this.edges);
+    this.svg.append(this.under);
     this.#upper.append(this.over);
-    this.#origin.append(this.background, this.svg, this.nodes, this.#upper, this.overlay);
+    this.#origin.append(
+      this.background,
+      this.svg,
+      this.edges,
+      lineSheet(this.sketch),
+      this.nodes,
+      this.#upper,
+      this.overlay,
+    );
     this.#layer.drawing.append(this.#origin);
     viewport.append(this.#layer.el);
     this.cover({ x: 0, y: 0, width: 0, height: 0 });
@@ -50,6 +66,14 @@ export class MapLayers {
     }
     this.#layer.resize({ width: 2 * reach, height: 2 * reach });
     if (this.#values) this.show(this.#values);
+  }
+
+  /** Under all that are there. */
+  addLine(line: SVGElement): void {
+    const lowest = this.edges.firstElementChild;
+    if (lowest && lowest.childElementCount < linesOnSheet) return lowest.prepend(line);
+    for (const sheet of Array.from(this.edges.children)) if (!sheet.firstChild) sheet.remove();
+    this.edges.prepend(lineSheet(line));
   }
 
   show(values: ScrollValues): void {

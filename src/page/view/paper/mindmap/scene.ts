@@ -28,12 +28,17 @@ interface Missing {
   isSeen: boolean;
 }
 
+type Motion = 'pan' | 'zoom';
+
 /** From further away no text can be read: one picture stands for all views. */
 const farZoom = 0.3;
 /** Labels smaller than this, in pixels of the screen, are left out. */
 const leastLabelSize = 6;
 const [glideMs, fadeMs] = [220, 160];
-const viewsInOneFrame = 10;
+/** How many views are made in one frame: of those around the window, and of those that a zoom brings into it. */
+const [viewsAround, viewsInZoom] = [6, 20];
+/** In windows: how far around there are views. On the way less far, for with each new one the browser goes through all. */
+const [restingMargin, panningMargin] = [0.5, 0.2];
 const noState: ItemState = {};
 
 /** Keeps views for what lies in and around the window, and draws them as the layout and the state of each item say. */
@@ -177,11 +182,10 @@ export class Scene extends Emitter<{ drawn: [] }> {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     layers.cover(layout.mapBounds);
-    const gliding = layout.visibleNodes
+    const gliding = (isAnimated ? layout.visibleNodes : [])
       .filter(({ shiftX, shiftY }) => shiftX || shiftY)
       .map((node) => ({ node, x: node.shiftX, y: node.shiftY }));
-    if (!isAnimated) for (const { node } of gliding) node.shiftX = node.shiftY = 0;
-    else if (gliding.length) this.#glide(gliding);
+    if (gliding.length) this.#glide(gliding);
     // What the person works on must not jump away, nor glide out of sight.
     if (anchor && layout.lookupNode(anchor.node.id) === anchor.node && !layout.isBusy()) {
       const [dx, dy] = [anchor.node.x - anchor.x, anchor.node.y - anchor.y];
@@ -222,17 +226,24 @@ export class Scene extends Emitter<{ drawn: [] }> {
     this.#zoom = scroller.zoom;
     layers.show(scroller.getScrollerValues());
     this.#far.follow();
-    const isCovered = this.#covered && isInside(scroller.getVisibleRect(this.isFar ? 0 : 0.25), this.#covered);
+    const isCovered =
+      this.#covered && isInside(scroller.getVisibleRect(this.isFar ? 0 : panningMargin / 2), this.#covered);
     if (!isCovered || (this.#lacksMargin && !isZoomingIn) || this.isFar !== this.#shouldBeFar()) {
-      this.#draw(false, isZooming);
-      this.#drawFarSoon.flush();
+      // A pan that follows a zoom ends it.
+      this.#draw(false, isZooming ? 'zoom' : this.#lacksMargin ? undefined : 'pan');
+      if (this.isFar) this.#drawFar(isZooming);
     }
     this.#drawAtRest();
   }
 
   readonly #drawAtRest = debounce(() => this.#draw(false), 160);
   readonly #drawMore = oncePerFrame(() => this.#makeViews(false, true));
-  readonly #drawFarSoon = oncePerFrame(() => this.#covered && this.#far.draw(this.#covered));
+  readonly #drawFarSoon = oncePerFrame(() => this.#drawFar(false));
+
+  #drawFar(isCoarse: boolean): void {
+    this.#drawFarSoon.cancel();
+    if (this.#covered) this.#far.draw(this.#covered, isCoarse);
+  }
 
   #shouldBeFar(): boolean {
     return this.#map.scroller.zoom < farZoom && !this.#isAllDrawn;
@@ -240,11 +251,14 @@ export class Scene extends Emitter<{ drawn: [] }> {
 
   // Drawing
 
-  /** A zoom stretches the views that there are, and adds only what comes into sight: the rest follows when it ends. */
-  #draw(fades: boolean, isZooming = false): void {
+  /** A motion leaves the views that there are as they are, and a zoom adds only what comes into sight: the rest follows when it ends. */
+  #draw(fades: boolean, motion?: Motion): void {
     const { layout, scroller } = this.#map;
-    const [rect, inSight] = [(this.#covered = scroller.getVisibleRect(0.5)), scroller.getVisibleRect()];
+    const isZooming = motion === 'zoom';
     this.isFar = this.#shouldBeFar();
+    const rect = scroller.getVisibleRect(motion === 'pan' && !this.isFar ? panningMargin : restingMargin);
+    const inSight = scroller.getVisibleRect();
+    this.#covered = rect;
     this.#lacksMargin = isZooming && !this.isFar;
     const [boxes, lines] = [new Set<string>(), new Set<string>()];
     const [seen, unseen]: [Missing[], Missing[]] = [[], []];
@@ -259,7 +273,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
       if (hasBox) boxes.add(id);
       if (hasLine) lines.add(id);
       const [isBoxThere, isLineThere] = [this.#nodes.has(id), this.#edges.has(id)];
-      if (isKept || (!isZooming && (isBoxThere || isLineThere))) this.#drawItem(node, fades, hasBox, hasLine);
+      if (isKept || (!motion && (isBoxThere || isLineThere))) this.#drawItem(node, fades, hasBox, hasLine);
       else if ((hasBox && !isBoxThere) || (hasLine && !isLineThere)) {
         const isSeen = touchesBox(node, inSight) || (!isLineThere && touchesLine(node, inSight));
         (isSeen ? seen : unseen).push({ node, hasBox, hasLine, isSeen });
@@ -284,7 +298,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
   #makeViews(fades: boolean, mayWait: boolean): void {
     const missing = this.#missing;
     const seen = missing.findLastIndex(({ isSeen }) => isSeen) + 1;
-    const count = Math.max(viewsInOneFrame, mayWait ? Math.min(seen, 2 * viewsInOneFrame) : seen);
+    const count = Math.max(viewsAround, mayWait ? Math.min(seen, viewsInZoom) : seen);
     for (const { node, hasBox, hasLine } of missing.splice(0, count)) this.#drawItem(node, fades, hasBox, hasLine);
     this.#drawMore.cancel();
     if (missing.length) this.#drawMore();
@@ -301,7 +315,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
       if (!edge) {
         this.#edges.set(node.id, (edge = new EdgeView(node, this.#map)));
         // Deeper lines lie under those that they grow from.
-        layers.edges.prepend(edge.el);
+        layers.addLine(edge.el);
         if (fades) drawIn(edge.el, node.right);
       }
       edge.draw(look);
