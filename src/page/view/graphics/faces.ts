@@ -12,7 +12,7 @@ const mostAround = 700;
 /** The nearest of them have their details too, which cost several times as much as a name. The others get theirs at the next rest. */
 const mostDetailed = 300;
 const restMs = 170;
-/** For drawing faces in one frame: while some in sight are missed at rest, and at all other times. */
+/** For drawing faces in one frame: while some in sight are waited for, and at all other times. */
 const sliceMs = { missed: 25, other: 10 };
 
 export interface Area {
@@ -76,8 +76,9 @@ export class Faces {
     const kept = new Set(isReadable ? [...inSight, ...around] : []);
     for (const task of this.#tasks) if (task.hasFace && !kept.has(task)) task.dropFace();
     if (!isReadable) return;
-    const isResting = !this.#isMoving;
-    const isWaitedFor = isResting && (isMissed || inSight.some(({ hasDetails }) => !hasDetails));
+    // A small board is soon drawn in full, also on the way.
+    const mayDetail = !this.#isMoving || this.#tasks.length <= mostDetailed;
+    const isWaitedFor = mayDetail && (isMissed || inSight.some(({ hasDetails }) => !hasDetails));
     const until = performance.now() + (isWaitedFor ? sliceMs.missed : sliceMs.other);
     const drawEach = (tasks: readonly TaskNode[], withDetails: boolean): boolean =>
       tasks.every((task) => {
@@ -87,7 +88,7 @@ export class Faces {
         return true;
       });
     const isDone =
-      drawEach(inSight, isResting) && drawEach(around, false) && drawEach(around.slice(0, mostDetailed), isResting);
+      drawEach(inSight, mayDetail) && drawEach(around, false) && drawEach(around.slice(0, mostDetailed), mayDetail);
     if (!isDone) this.#drawSoon();
   }
 
