@@ -12,6 +12,9 @@ const stages = {
   application: `${page}/controller/halvoran.ts`,
 };
 
+/** @param {string} name */
+const isLaterStage = (name) => name !== 'ground' && Object.hasOwn(stages, name);
+
 /** @returns {import('vite').Plugin} */
 export function startChunks() {
   /** @type {Map<string, string>} */
@@ -44,7 +47,9 @@ export function startChunks() {
     /** They are fetched and compiled while the first stage runs. */
     transformIndexHtml: (_html, { bundle = {} }) =>
       Object.values(bundle)
-        .filter((file) => file.type === 'chunk' && file.name !== 'ground' && Object.hasOwn(stages, file.name))
+        .filter(
+          (file) => file.type === 'chunk' && (isLaterStage(file.name) || file.facadeModuleId === stages.application),
+        )
         .map(({ fileName }) => ({
           tag: 'link',
           attrs: { rel: 'modulepreload', crossorigin: true, href: `/${fileName}` },

@@ -1,5 +1,5 @@
 import type { Commands, Notifications, Requests } from '../../shared/bridge/channels';
-import type { HostFrame, NotificationFrame, PageFrame } from '../../shared/bridge/frames';
+import type { HostFrame, ListFrame, NotificationFrame, PageFrame } from '../../shared/bridge/frames';
 
 export interface BridgeData {
   address: string;
@@ -83,7 +83,7 @@ export function installBridge(data: BridgeData): void {
     if (request === undefined) return;
     if ('list' in frame) {
       const { id } = frame;
-      readList(frame.list).then(
+      readList(frame).then(
         (result) => receive({ id, result }),
         (error: unknown) => receive({ id, failure: String(error) }),
       );
@@ -94,20 +94,20 @@ export function installBridge(data: BridgeData): void {
     else finish(request, undefined, frame.result);
   }
 
-  async function readList(address: string): Promise<unknown[]> {
-    const { ok, status, body } = await page.fetch(address);
+  /** Each part is read into the same buffer: tens of megabytes in new ones would take longer than parsing them. */
+  async function readList({ list, lengths }: ListFrame): Promise<unknown[]> {
+    const { ok, status, body } = await page.fetch(list);
     if (!ok || !body) throw new Error(`The list can't be read: ${status}`);
+    const reader = body.getReader({ mode: 'byob' });
+    const decoder = new TextDecoder();
     const lists: unknown[][] = [];
-    let rest = '';
-    for await (const text of body.pipeThrough(new TextDecoderStream())) {
-      // What has come before holds no end of a line, and is not searched again.
-      const lines = text.split('\n');
-      lines[0] = rest + lines[0];
-      rest = lines.pop() ?? '';
-      for (const line of lines) {
-        lists.push(JSON.parse(line));
-        await nextTurn();
-      }
+    let buffer = new ArrayBuffer(Math.max(...lengths));
+    for (const length of lengths) {
+      const { value } = await reader.read(new Uint8Array(buffer, 0, length), { min: length });
+      if (value?.length !== length) throw new Error('The list has ended early');
+      lists.push(JSON.parse(decoder.decode(value)));
+      ({ buffer } = value);
+      await nextTurn();
     }
     return lists.flat();
   }

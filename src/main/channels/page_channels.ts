@@ -101,11 +101,8 @@ export class PageChannels {
   #serveList(address: string, response: ServerResponse): void {
     const list = this.#lists.get(address);
     this.#lists.delete(address);
-    response.writeHead(list ? 200 : 404, { 'Content-Type': 'text/plain; charset=utf-8', 'Cache-Control': 'no-store' });
-    for (const part of list?.parts ?? []) {
-      response.write(part);
-      response.write('\n');
-    }
+    response.writeHead(list ? 200 : 404, { 'Content-Type': 'application/octet-stream', 'Cache-Control': 'no-store' });
+    for (const part of list?.parts ?? []) response.write(part);
     response.end();
   }
 
@@ -152,7 +149,7 @@ export class PageChannels {
     else {
       const list = `${bridgePath}/${randomBytes(32).toString('hex')}`;
       this.#lists.set(list, result);
-      sendFrame(page, { id, list });
+      sendFrame(page, { id, list, lengths: result.parts.map(({ length }) => length) });
     }
   }
 

@@ -25,12 +25,14 @@ export interface AnswerFrame {
   result?: unknown;
 }
 /**
- * A long list of documents is fetched from this address, once: that takes a quarter of the time that frames take. Each line is a JSON
- * list, short enough to be read without holding up the page.
+ * A long list of documents is fetched from this address, once: that takes a quarter of the time that frames take. It is one JSON list
+ * after another, each short enough to be read without holding up the page.
  */
 export interface ListFrame {
   id: number;
   list: string;
+  /** Of those lists, in bytes. */
+  lengths: number[];
 }
 export interface FailureFrame {
   id: number;

@@ -252,12 +252,10 @@ export class ChromiumPlatform implements Platform {
       this.#windows.delete(window.id);
       for (const child of this.#windows.values()) if (child.isChildOf(window)) void child.destroy();
     });
-    await window.prepare();
+    const permit = (name: string): Promise<unknown> =>
+      connection.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin: pageOrigin });
+    await Promise.all([window.prepare(), ...(isMain ? pagePermissions.map(permit) : [])]);
     if (isMain) {
-      for (const name of pagePermissions) {
-        const permission = { permission: { name }, setting: 'granted' as const, origin: pageOrigin };
-        await connection.send('Browser.setPermission', permission);
-      }
       // Whoever waits for the hosts reports their failure.
       void this.#areHostsReady.then(this.#releasePage, () => undefined);
       await window.setMenu(this.#menu);

@@ -188,7 +188,7 @@ export abstract class Model<F extends object, X extends EventsOf<X> = NoEvents>
 
   /** For collections only: begins to tell `owner` of everything that happens here. */
   attach(owner: ModelOwner): void {
-    if (!this.#owners.includes(owner)) this.#owners = [...this.#owners, owner];
+    if (!this.#owners.includes(owner)) this.#owners = this.#owners.length ? [...this.#owners, owner] : [owner];
   }
 
   detach(owner: ModelOwner): void {
