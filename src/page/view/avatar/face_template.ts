@@ -68,6 +68,8 @@ function drawPresence(user: User): TemplateResult {
 const clockMs = 30_000;
 const followers = new Set<() => void>();
 let clock: ReturnType<typeof setInterval> | undefined;
+// Made inside `followFaces`, it would keep the first host for as long as the clock runs.
+const tickAll = (): void => followers.forEach((each) => each());
 
 /** Tells a host when its faces may look different: a person has changed, or the one clock of all presence dots has ticked. */
 export function followFaces(
@@ -81,7 +83,7 @@ export function followFaces(
   });
   const tick = (): void => redraw();
   followers.add(tick);
-  clock ??= setInterval(() => followers.forEach((each) => each()), clockMs);
+  clock ??= setInterval(tickAll, clockMs);
   host.own(() => {
     followers.delete(tick);
     if (followers.size) return;
