@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { taskDefaults } from '../../shared/protocol/fields/task';
 import type { HostBridge } from '../../shared/bridge/host_bridge';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ServerMessageRecord } from '../../shared/protocol/message';
@@ -226,9 +227,8 @@ async function play(seed: number, steps: number): Promise<void> {
     );
     expect(client.outbound.messageQueue).toEqual([]);
     expect(essence(held)).toEqual(essence(truth));
-    expect(essence([...client.disk.bridge.documents('GROUP'), ...client.disk.bridge.documents('TASK')])).toEqual(
-      essence(truth),
-    );
+    const tasks = client.disk.bridge.documents('TASK').map((stored) => Object.assign(taskDefaults(), stored));
+    expect(essence([...client.disk.bridge.documents('GROUP'), ...tasks])).toEqual(essence(truth));
     client.outbound.destroy();
   }
 }
