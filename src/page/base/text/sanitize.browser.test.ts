@@ -39,3 +39,11 @@ test.each([
 ])('makes %s harmless', (_what, html, expected) => {
   expect(sanitizeHtml(html)).toBe(expected);
 });
+
+test('handlers and style sheets go, and what only looks like a handler stays', () => {
+  const kept = '<p>turn on=off</p><img alt="the one=1" src="https://example.org/online=1">';
+  const hostile = kept
+    .replace('<p>', '<style>p { color: red }</style><p onclick="run()">')
+    .replace(' src', 'onerror=run() src');
+  expect(sanitizeHtml(hostile)).toBe(kept);
+});

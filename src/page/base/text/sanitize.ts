@@ -30,7 +30,7 @@ let purifier: DOMPurify | undefined;
 /** The one way for HTML from outside into the page. Links lead to the web and to e-mail only; others become their text. */
 export function sanitizeHtml(html: string): string {
   purifier ??= makePurifier();
-  return purifier.sanitize(withoutPageParts(html), {
+  return purifier.sanitize(withoutPageParts(withoutHandlers(html)), {
     ALLOWED_TAGS: tags.split(' '),
     ALLOWED_ATTR: attributes.split(' '),
     // Every other value is held to the form of an address below.
@@ -42,10 +42,16 @@ export function sanitizeHtml(html: string): string {
   });
 }
 
-/**
- * The purifier drops these too, but only after it has put them into a document, where the browser reports each to the console as an
- * offence against the page's policy. In a template nothing takes effect.
- */
+// Safety is the purifier's alone. It drops what these two take away, but only after the browser has parsed it and reported it to
+// the console as an offence against the page's policy.
+
+/** Every parser reports a handler, so it gets another name while it is still text. Quoted values stay as they are. */
+const withoutHandlers = (html: string): string =>
+  html.replaceAll(/<[a-z][^<>]*/gi, (tag) =>
+    tag.replaceAll(/("[^"]*"?|'[^']*'?)|(?<=[\s"'])on(?=[a-z]+\s*=)/gi, (_, quoted?: string) => quoted ?? 'not-on'),
+  );
+
+/** In a template none of them takes effect. */
 function withoutPageParts(html: string): string {
   if (!/<(?:style|base|link|object|embed)/i.test(html)) return html;
   const template = document.createElement('template');
