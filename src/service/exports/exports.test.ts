@@ -58,7 +58,7 @@ test('a map becomes a document of headings, notes, links and references, and a p
   const create = (attributes: Json): Promise<string> =>
     ann.create('PAPER_ITEM', { paperId, importance: 1, ...attributes });
   const root = await create({ type: 'mainidea', text: 'Trip' });
-  const branch = await create({ type: 'node', parentId: root, text: 'Food &amp; drink', description: 'Bread' });
+  const branch = await create({ type: 'node', parentId: root, text: 'Food & drink', description: 'Bread' });
   const csl = {
     title: 'On Bread',
     author: [{ family: 'Baker', given: 'Ann Mary' }],

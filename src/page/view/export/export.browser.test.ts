@@ -97,7 +97,7 @@ async function aSmallMap() {
     addedAt: '',
   }));
   const left = screen.aBranch(idea, 'Left', { relative: { x: -200, y: 0 }, richNotes: '', description: 'Old' });
-  const right = screen.aBranch(idea, '&lt;b&gt;Right', {
+  const right = screen.aBranch(idea, '<b>Right', {
     richNotes,
     reactions,
     collapsed: true,
