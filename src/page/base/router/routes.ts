@@ -10,7 +10,7 @@ export interface Content {
  * The addresses and what they show. A part after ":" is handed over under its name; one with "?" may be missing. The first match
  * counts. Every address that the controller writes must lead back to the content that wrote it: the last one opens at the next start.
  */
-const routes: readonly (readonly [pattern: string, contentId: string])[] = [
+export const routes: readonly (readonly [pattern: string, contentId: string])[] = [
   ['', 'all'],
   ['all', 'all'],
   ['shared-with-me', 'shared-with-me'],
