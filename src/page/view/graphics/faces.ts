@@ -1,5 +1,6 @@
 import { debounce } from '../../base/timing/debounce';
 import { oncePerFrame } from '../../base/timing/throttle';
+import type { ScrollValues } from '../../canvas/scroller/engine';
 import type { Canvas } from './canvas';
 import type { Disc } from './node';
 import { TaskNode } from './task/task';
@@ -33,7 +34,7 @@ const distanceFrom = ({ left, top, right, bottom }: Area, { x, y }: Disc): numbe
 export class Faces {
   #tasks: readonly TaskNode[] = [];
   #isMoving = false;
-  #zoom = 0;
+  #values: ScrollValues | undefined;
   readonly #drawSoon = oncePerFrame(() => this.draw());
   readonly #rest = debounce(() => {
     this.#isMoving = false;
@@ -43,12 +44,13 @@ export class Faces {
   constructor(private readonly canvas: Canvas) {
     canvas.own(() => this.#drawSoon.cancel());
     canvas.own(() => this.#rest.cancel());
-    canvas.listenTo(canvas.scroller, 'event:scroll-changed', ({ zoom }) => {
+    canvas.listenTo(canvas.scroller, 'event:scroll-changed', (values) => {
+      const before = this.#values;
+      this.#values = values;
       this.#isMoving = true;
       this.#rest();
-      // A zoom only stretches the picture, which must stay as it is meanwhile.
-      if (zoom === this.#zoom) this.#drawSoon();
-      this.#zoom = zoom;
+      // A zoom only stretches the picture, which must stay as it is meanwhile: also while it pushes against its limit.
+      if (values.zoom === before?.zoom && (values.left !== before.left || values.top !== before.top)) this.#drawSoon();
     });
   }
 
