@@ -276,10 +276,14 @@ export class Scene {
   }
 
   #mayBeBare({ item, held }: Node): boolean {
-    const [readable, { attributes }] = [this.#readable, item];
+    const readable = this.#readable;
+    const { attributes } = item;
     if (this.size <= crowd || readable === 'all' || held || kindOf(attributes) !== 'note') return false;
     if (this.canvas.editing.item === item || this.collectionOf(item)) return false;
-    return !readable || !overlaps({ ...this.#cornerOf(item), ...sizeOf(attributes) }, readable);
+    if (!readable) return true;
+    const { x, y } = this.#cornerOf(item);
+    const { width, height } = sizeOf(attributes);
+    return !overlaps({ x, y, width, height }, readable);
   }
 
   #fill(node: Node): void {
