@@ -1,6 +1,7 @@
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { EntityStore, ModelOf } from '../../collection/entities';
+import { isKnownGone, noteIfGone } from '../cache/gone';
 import type { MarkupElement } from './entity_markup';
 
 /** What finds entities here or at the service. Exactly one of the two callbacks runs, maybe at once. */
@@ -9,7 +10,7 @@ export interface EntityFinder extends EntityStore {
     type: K;
     id: string;
     success: (entity: ModelOf<K>) => void;
-    error?: () => void;
+    error?: (answer?: { status: number }) => void;
   }): void;
 }
 
@@ -111,8 +112,14 @@ function findName<K extends NamedKind>(
   type: K,
   id: string,
   take: (name: string) => void,
-  error: () => void,
+  keepWritten: () => void,
 ): void {
   const nameOf: Namers[K] = namers[type];
+  const userId = entityManager.user?.id;
+  if (isKnownGone(userId, id) && !entityManager.getCollection(type).get(id)) return keepWritten();
+  const error = (answer?: { status: number }): void => {
+    noteIfGone(userId, id, answer?.status);
+    keepWritten();
+  };
   entityManager.retrieveEntity({ type, id, success: (entity) => take(nameOf(entity, entityManager)), error });
 }

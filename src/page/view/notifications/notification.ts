@@ -4,6 +4,7 @@ import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { updatePatch } from '../../../shared/derive/change';
 import { textOfHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
+import { isKnownGone, noteIfGone } from '../../base/cache/gone';
 import { getFormattedDateShort } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
@@ -19,7 +20,6 @@ import { drawSpinner } from '../common/states';
 import { drawTool } from '../common/tool_button';
 import { setLook } from '../list/task_look';
 import { TaskContext } from '../task/context';
-import { isKnownGone, noteGone } from './gone';
 import { iconOf } from './icons';
 
 export interface NotificationOptions {
@@ -113,6 +113,8 @@ export class ViewNotification extends View<NotificationViewEvents> {
   ): Promise<ModelOf<K> | undefined> {
     const { entityManager, model } = this;
     const userId = entityManager.user?.id;
+    // A later notification about the same thing asks anew: it may have been restored or shared again.
+    const key = `${model.id}/${id}`;
     const findHeld = (): ModelOf<K> | undefined => entityManager.getCollection(type).get(id) as ModelOf<K> | undefined;
     return new Promise((resolve) => {
       const fail = (isGone: boolean): void => {
@@ -120,12 +122,8 @@ export class ViewNotification extends View<NotificationViewEvents> {
         if (!held) this.state = isGone ? { kind: 'gone', label } : { kind: 'unreachable' };
         resolve(held);
       };
-      if (!id || this.isRemoved || (!findHeld() && isKnownGone(userId, model.id, id))) return fail(true);
-      const error = ({ status }: { status: number }): void => {
-        const isGone = status === 403 || status === 404;
-        if (isGone) noteGone(userId, model.id, id);
-        fail(isGone);
-      };
+      if (!id || this.isRemoved || (!findHeld() && isKnownGone(userId, key))) return fail(true);
+      const error = ({ status }: { status: number }): void => fail(noteIfGone(userId, key, status));
       entityManager.retrieveEntity({ type, id, skipDefaultErrorHandling: true, success: resolve, error });
     });
   }

@@ -165,9 +165,16 @@ test.each([
 
 test('a board that is gone is not asked for at the next opening, and shows again once it is back', async () => {
   const screen = await startScreen();
-  aNotification(screen, 'PAPER', { type: 'MEMBER_REMOVED', paperId: 'lost', sourceUserEntityXml: 'Ben' });
+  const paperEntityXml = '<entity type="PAPER" id="lost" dynamiccontenttype="PAPER_NAME">Plans</entity>';
+  aNotification(screen, 'PAPER', {
+    type: 'MEMBER_REMOVED',
+    paperId: 'lost',
+    sourceUserEntityXml: 'Ben',
+    paperEntityXml,
+  });
   const first = openPanel(screen);
-  (await screen.call('/lost')).answer(404, {});
+  // One asks for the board, the other for its present name.
+  for (let call = 0; call < 2; call++) (await screen.call('/lost')).answer(404, {});
   await expect.poll(() => textsOf('.not-available')).toHaveLength(1);
   first.remove();
 
