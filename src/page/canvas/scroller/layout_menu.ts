@@ -59,23 +59,17 @@ export class LayoutMenu extends View {
         <button class="menu-item" @click=${() => Events.trigger('event:groups:expand-all')}>
           ${i18n.getSingular('Expand All')}
         </button>
-        <label
+        <button
           class="menu-item"
+          id="auto-layout-control"
           role="menuitemcheckbox"
           aria-checked=${isOn}
-          @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && this.#setAutoLayout(!isOn)}
+          @click=${() => this.#setAutoLayout(!isOn)}
         >
           ${i18n.getSingular('Auto Layout')}
           <span class="end">${isOn ? i18n.getSingular('On') : i18n.getSingular('Off')}</span>
-          <input
-            class="switch ${isOn ? 'on' : ''}"
-            id="auto-layout-control"
-            type="checkbox"
-            tabindex="-1"
-            .checked=${live(isOn)}
-            @change=${() => this.#setAutoLayout(!isOn)}
-          />
-        </label>`,
+          <input class="switch" type="checkbox" inert .checked=${live(isOn)} />
+        </button>`,
       this.#list,
     );
   }

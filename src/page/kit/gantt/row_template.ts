@@ -88,7 +88,10 @@ function drawShape<R extends GanttRow>(frame: Frame<R>, node: RowNode<R>, look: 
   const grip = (name: Grip, side = ''): unknown =>
     owner.may(name, row) ? html`<span class="gantt-grip-${name} ${side}" data-grip=${name}></span>` : nothing;
   const textRoom = width - 2 * barPadding - (look.icon ? iconWidth : 0);
-  const fits = isBar && (textRoom >= roomForAnyName || textWidth(look.text, barFont, barFontSize) <= textRoom);
+  const needed = Math.min(roomForAnyName, textWidth(look.text, barFont, barFontSize));
+  const roomAfter = scale.width - box.end;
+  const side = roomAfter < needed + iconWidth + 2 * barPadding && box.start > roomAfter ? 'beside before' : 'beside';
+  const fits = isBar && needed <= textRoom;
   const classes = namesOf({
     [isBar ? 'gantt-bar' : 'gantt-milestone']: true,
     movable: owner.may('move', row),
@@ -100,7 +103,7 @@ function drawShape<R extends GanttRow>(frame: Frame<R>, node: RowNode<R>, look: 
   const hint = own?.kind === 'progress' ? `${percent}%` : own?.kind === 'shift' && describeDays(extent);
   const isStartInHand = own?.kind === 'shift' && own.shift.start !== own.shift.end && !own.shift.end;
   return html`<div class=${classes} style=${placeAcross(box)} data-grip="move" ${ref(frame.onBar)}>
-    <span class=${fits ? 'gantt-text' : 'gantt-text beside'} aria-hidden="true"
+    <span class="gantt-text ${fits ? '' : side}" aria-hidden="true"
       >${look.icon ? html`<i class="icon-${look.icon}"></i>` : nothing}<bdi>${look.text}</bdi></span
     >${days}
     ${isBar && width >= leastWidthForProgress ? html`<span class="gantt-progress" style=${`--value: ${percent}`}>${grip('progress')}</span>` : nothing}

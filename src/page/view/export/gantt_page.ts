@@ -26,6 +26,8 @@ export function ganttPage(view: GanttView, title: string, span?: Span): Promise<
   const chart = page.adoptNode(view.drawPage(EXPORT_PAGE_WIDTH, span));
   const rows = [...chart.querySelectorAll('.gantt-row')];
   for (const row of rows) row.remove();
+  // They show nothing, and could be alone on the last sheet.
+  while (rows.at(-1)?.matches('.placeholder, .spacer')) rows.pop();
   const root = Object.assign(page.createElement('div'), { className: 'gantt-export' });
   for (let first = 0; first === 0 || first < rows.length; first += rowsOnSheet) {
     const own = rows.slice(first, first + rowsOnSheet);

@@ -18,6 +18,7 @@ export class CreateEntityOptions extends View {
       id="create-entity-dropdown"
       class="btn btn-primary"
       aria-haspopup="menu"
+      ?disabled=${this.getOptions().every(({ isDisabled }) => isDisabled)}
       @click=${open}
     >
       <i class="icon-plus"></i>${label}

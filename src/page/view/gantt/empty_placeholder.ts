@@ -16,7 +16,7 @@ export function drawEmptyPlaceholder(hiddenCount: number, addTask: (() => void) 
     ${i18n.getSingular('Add a task')}
   </button>`;
   return html`<div class="empty gantt-empty-placeholder">
-    <span class="sign"><i class="icon-${hiddenCount ? 'unscheduled' : 'gantt'}"></i></span>
+    <span class="sign gone"><i class="icon-${hiddenCount ? 'unscheduled' : 'gantt'}"></i></span>
     <h2>${title}</h2>
     <p>${text}</p>
     ${addTask && !hiddenCount ? button : nothing}

@@ -62,6 +62,7 @@ export abstract class GanttView extends View {
   readonly #slots: SubHeaderSlots | undefined;
   readonly #buildSoon = oncePerFrame(() => this.#build());
   readonly #tour = new GanttTour(this);
+  readonly #addButton = new CreateEntityOptions(() => this.getCreateEntityOptions());
   #hasBegun = false;
   /** How many tasks are hidden for want of dates, while the chart has no rows. */
   #empty: { hiddenCount: number } | undefined;
@@ -204,7 +205,7 @@ export abstract class GanttView extends View {
     chart.select(selectedId);
     this.#build();
     chart.begin(join(this.getRangeFromGanttTasks(), { start: this.now, end: this.now }), selectedId);
-    const button = this.addView('add-entity', new CreateEntityOptions(() => this.getCreateEntityOptions()));
+    const button = this.addView('add-entity', this.#addButton);
     this.#slots?.fill('create-entity-dropdown-wrapper', button.render(), this);
     this.after(0, () => this.#tour.start());
   }
@@ -225,6 +226,7 @@ export abstract class GanttView extends View {
     }));
     chart.setData(buildRows({ tasks, parents, placeOf, allowParentlessTasks, sortBy, timeZone: this.timeZone }), links);
     this.#empty = tasks.length || parents.length ? undefined : { hiddenCount: valid.length };
+    this.#addButton.render();
     this.render();
   }
 }

@@ -54,6 +54,8 @@ export class CategoryView {
   readonly el: SVGGElement;
   readonly #marks: LooseMarks;
   #outlines: readonly Outline[] = [];
+  /** Where its name stands, which may reach beyond an outline. */
+  #names: readonly Rectangle[] = [];
   /** Of the members, when their outlines were last asked for. */
   #places = '';
   #isWaiting = false;
@@ -88,6 +90,7 @@ export class CategoryView {
       const { size = defaultFontSize } = this.model.getTextProperties();
       bounds.addPointXY(bounds.x, bounds.y - headingLift - size);
     }
+    for (const name of this.#names) bounds.add(name);
     return bounds;
   }
 
@@ -168,6 +171,10 @@ export class CategoryView {
         <text id="category-text-${index}-${model.id}" class="category-heading" x=${heading.x} y=${heading.y}
           text-anchor=${heading.isCentred ? 'middle' : 'start'} style=${styleMap(looks)}>${withEmojiGaps(nameIn(outline))}</text>`;
     };
+    this.#names = this.#outlines.map((outline) => {
+      const [{ x, y, isCentred }, width] = [outline.heading, widthOf(nameIn(outline))];
+      return new Rectangle(isCentred ? x - width / 2 : x, y - size, width, size);
+    });
     render(this.#outlines.map(drawOutline), this.el);
     showEmojiOf(this.el);
     const [first] = this.#outlines;

@@ -11,6 +11,7 @@ export interface ItemHost {
   readonly entityManager: EntityStore;
   readonly backgroundColour: string;
   readonly presentingBookmarks: boolean;
+  may(path: string, item?: PaperItem): boolean;
 }
 
 const clear = 'transparent';

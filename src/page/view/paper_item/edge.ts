@@ -71,7 +71,8 @@ export class EdgeView {
     this.#drawLabel(shape, look);
     if (node.organic || hadLabel) showEmojiOf(el);
     const mayBend = this.host.model.areControlPointsEnabled() && !this.host.presentingBookmarks && !state.isEditing;
-    this.#drawHandles(mayBend && (look.isOnlySelected || isHovered) ? (shape.guidePoints ?? []).slice(1, -1) : []);
+    const hasHandles = mayBend && (look.isOnlySelected || isHovered) && this.host.may('paperItem/update', node.model);
+    this.#drawHandles(hasHandles ? (shape.guidePoints ?? []).slice(1, -1) : []);
   }
 
   #drawLine(shape: BranchShape): void {

@@ -191,6 +191,16 @@ test('only rows in view are drawn, but a page has all of them', async () => {
   await expect.poll(rowNames).toContain('Plank 79');
 });
 
+test('a name stands before its bar where the page ends too soon after it', async () => {
+  const { view, aTask } = await start();
+  aTask('Drive in the very last nail of the roof', { dueAt: inDays(0) });
+  aTask('Drive in the very first nail of the floor', { dueAt: inDays(-5) });
+  const today = Math.floor(view.now);
+  const drawn = view.drawPage(1700, { start: today - 6, end: today + 1 });
+  const names = [...drawn.querySelectorAll('.gantt-text.before')].map((name) => name.textContent);
+  expect(names.filter((name) => name.includes('nail'))).toEqual(['Drive in the very last nail of the roof']);
+});
+
 test('archived tasks show after their last page; a failed page is told and can be asked for again', async () => {
   const { screen, board, shelves } = await start();
   const told = hear('gantt:loadedAllArchivedTasks');

@@ -28,7 +28,7 @@ export class ItemName extends View {
       if (text && text !== model.getText()) changeItem(context, () => labelValues(text));
       edit.setValue(model.getText());
     };
-    this.el.classList.add('category-edit-container');
+    this.el.classList.add('category-edit-container', 'keeps-short');
     this.listenTo(edit, 'save', save);
     this.listenTo(Events, 'app:closing', () => save(edit.input?.value));
     followItem(this, model, ['text'], () => edit.setValue(model.getText()));

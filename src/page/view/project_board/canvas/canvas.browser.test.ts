@@ -98,7 +98,9 @@ test('Escape puts a dragged note back, where somebody else has moved it meanwhil
   expect(left()).toBe(400);
   await userEvent.keyboard('{Escape}');
   await mouse.release();
-  expect([left(), screen.sent]).toEqual([700, []]);
+  // What is selected is remembered with the person, after a while.
+  const edits = screen.sent.filter((message) => message.type !== 'UPDATE_ENTITY' || message.data.type !== 'USER');
+  expect([left(), edits]).toEqual([700, []]);
 });
 
 test('What is being typed outlasts a move and new words from elsewhere; where another writes, one is asked', async () => {

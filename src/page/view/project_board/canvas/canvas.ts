@@ -374,6 +374,7 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
       </button>`;
     render(
       html`<div class="empty">
+        <span class="sign gone"><i class="icon-whiteboard"></i></span>
         <h2>${i18n.getSingular('This whiteboard is empty')}</h2>
         ${this.edits.may('create') ? steps : ''}
       </div>`,

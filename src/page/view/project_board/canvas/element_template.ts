@@ -128,11 +128,13 @@ function drawFile(item: Item, entry: AttachmentEntry | undefined, isLink: boolea
 function drawBoard(canvas: Canvas, item: Item): TemplateResult {
   const board = item.getReferencedEntity(canvas.entityManager);
   const icon = boardIcons[item.getType()] ?? 'whiteboard';
-  return html`${board ? drawBoardArt(board) : html`<div class="no-picture"><i class="icon-lock"></i></div>`}
+  // Whoever draws an export sees no other board, though the person who asked for it may.
+  const [sign, missing] = canvas.entityManager.user?.isRenderer()
+    ? [icon, '']
+    : ['lock', i18n.getSingular('Not shared with you, or deleted')];
+  return html`${board ? drawBoardArt(board) : html`<div class="no-picture"><i class="icon-${sign}"></i></div>`}
     <div class="about">
-      <strong class="clip" dir="auto"
-        >${board?.getName() ?? i18n.getSingular('Not shared with you, or deleted')}</strong
-      >
+      <strong class="clip" dir="auto">${board?.getName() ?? missing}</strong>
       <small><i class="icon-${icon}"></i>${item.getFriendlyTypeName()}</small>
     </div>`;
 }
