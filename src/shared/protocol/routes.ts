@@ -238,7 +238,7 @@ export interface Banner {
   name: string;
   mainText: string;
   actionText: string;
-  actionUrl: string;
+  actionUrl?: string;
 }
 
 export interface UploadLocationRequest {

@@ -25,7 +25,7 @@ export class Banner extends View<{ 'event:dismiss': [] }> {
     return html`<div class="banner" role="status">
       <i class="icon-info"></i><span>${unsafeHTML(sanitizeHtml(mainText))}</span>
       ${
-        isOpenableAddress(actionUrl)
+        actionUrl && isOpenableAddress(actionUrl)
           ? html`<a class="btn small" href=${actionUrl} target="_blank" rel="noopener noreferrer">${actionText}</a>`
           : nothing
       }
