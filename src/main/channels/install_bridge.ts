@@ -103,10 +103,15 @@ export function installBridge(data: BridgeData): void {
     const lists: unknown[][] = [];
     let buffer = new ArrayBuffer(Math.max(...lengths));
     for (const length of lengths) {
-      const { value } = await reader.read(new Uint8Array(buffer, 0, length), { min: length });
-      if (value?.length !== length) throw new Error('The list has ended early');
-      lists.push(JSON.parse(decoder.decode(value)));
-      ({ buffer } = value);
+      // A browser that is too old to know `min` hands over what has come so far.
+      for (let filled = 0; filled < length;) {
+        const min = length - filled;
+        const { value } = await reader.read(new Uint8Array(buffer, filled, min), { min });
+        if (!value?.length) throw new Error('The list has ended early');
+        filled += value.length;
+        ({ buffer } = value);
+      }
+      lists.push(JSON.parse(decoder.decode(new Uint8Array(buffer, 0, length))));
       await nextTurn();
     }
     return lists.flat();
