@@ -138,6 +138,7 @@ export class LayoutTree {
     node.endThickness = parent ? getBranchThicknessForDepth(thickness, level, false, isLeaf) : 0;
     node.isStale = node.isDirty = false;
     node.outline = undefined;
+    node.stem = 0;
     // A branch looks the same whatever happens further out, unless it counts what is folded away, as the central idea does.
     if (isRead || !parent || wasFolded || node.isFolded || children.length !== before.length) node.revision++;
   }

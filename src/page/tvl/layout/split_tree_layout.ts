@@ -114,7 +114,6 @@ const stripAt = (x: number): number => Math.max(-mostStrips, Math.min(mostStrips
 function grow(node: LayoutTreeNode, x: number, isRebuilt: boolean): Outline {
   if (node.outline?.x === x) return node.outline;
   const outline = (node.outline = new Outline(x));
-  node.stem = 0;
   coverOwn(outline, node, x);
   if (!node.children.length) return outline;
   for (const child of node.children) {

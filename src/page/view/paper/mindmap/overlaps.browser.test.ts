@@ -31,6 +31,17 @@ test('the lines to many children pass no wider box of their parent’s level', a
   expect(paths.map(([start]) => start?.x)).toEqual(twigs.map(() => nodeOf(map, narrow).x));
 });
 
+test('the lines of a map that becomes organic and free keep nothing of its columns', async () => {
+  const { map, screen, idea, add } = await openMap();
+  const narrow = add(idea, 'Narrow');
+  add(idea, 'Wide', { nodeWidth: 'user-w', width: 420 });
+  add(narrow, 'Twig');
+  expect(nodeOf(map, narrow).stem).not.toBe(0);
+  screen.changeElsewhere(map.model, { themeId: 'organic', layoutType: 'NONE' });
+  map.runLayout({ animate: false });
+  expect(nodeOf(map, narrow).stem).toBe(0);
+});
+
 test.each(['PARTIAL', 'FULL'] as const)(
   'a tall box leaves the labels of its siblings free (%s)',
   async (layoutType) => {
