@@ -16,7 +16,7 @@ function invitesFor({ core, settings }: CallContext, userId: string): TeamInvite
 
 /** The sign-up step after this one; none when sign-up is over. Whoever was invited is asked to join: no other way leads into a team. */
 function stepAfter(call: CallContext, userId: string, step?: string): string | undefined {
-  const joining = invitesFor(call, userId).length > 0 ? ['JOIN_TEAM'] : [];
+  const joining = step === 'JOIN_TEAM' || invitesFor(call, userId).length > 0 ? ['JOIN_TEAM'] : [];
   const steps = [...new Set([...call.settings.signupSteps, ...joining])];
   return steps[step === undefined ? 0 : steps.indexOf(step) + 1];
 }

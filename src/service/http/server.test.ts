@@ -135,6 +135,19 @@ describe('signing in', () => {
     expect(await bob.init()).toMatchObject({ user: { signupStep: null, teamOwner: null } });
   });
 
+  test('does not begin the steps anew when the inviter has joined another team meanwhile', async () => {
+    service.close();
+    service = await startTestService(undefined, ['DATA_COLLECTION']);
+    const cleo = await service.signUp('cleo');
+    await cleo.send('ADD_CONTACTS', { emails: ['ann@example.org'] });
+    const ann = await service.signUp('ann');
+    await ann.send('ADD_CONTACTS', { emails: ['bob@example.org'] });
+    const bob = await service.signUp('bob');
+    expect((await bob.post('/auth/signup/data-collection', { usage: 'WORK' })).body).toEqual({ nextStep: 'JOIN_TEAM' });
+    expect((await ann.post('/auth/signup/join-team', { token: cleo.userId })).status).toBe(204);
+    expect((await bob.post('/auth/signup/complete-step', { step: 'JOIN_TEAM' })).body).toEqual({});
+  });
+
   test('signing out ends the token and the stream', async () => {
     const ann = await service.signUp('ann');
     const stream = await fetch(`${service.url}/realtime/channels/${ann.channelId}?key=x`);
