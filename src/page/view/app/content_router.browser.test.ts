@@ -71,6 +71,18 @@ test.each([
   expect(told).toContain(typeId);
 });
 
+test.each(['all', 'overview-archived'])('a task board that is gone leaves "%s" its filters', async (typeId) => {
+  const { filters, regions } = app;
+  if (!(filters instanceof FakeFilters)) throw new Error('No filters');
+  const state = (): object => ({ ...filters.controls, isHidden: regions.filters.hidden });
+  app.renderContent(typeId);
+  const before = state();
+  app.renderContent('project', { projectId: 'gone' });
+  (await screen.call('gone')).answer(404, {});
+  await expect.poll(() => document.querySelector('.modal-title')?.textContent).toBe('Task Board Unavailable');
+  expect(state()).toEqual(before);
+});
+
 test('of several requests the newest is shown, whenever the service answers', async () => {
   app.renderContent('project', { projectId: 'far away' });
   expect(app.regions.content.ariaBusy).toBe('true');

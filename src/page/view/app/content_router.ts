@@ -150,14 +150,14 @@ export class ContentRouter {
     if (conf.device) return this.#showSplash(kind, board);
     if (kind === 'PROJECT' && app.prompts.isWelcomeDue()) return void Events.trigger('controller/load/view', 'welcome');
 
-    const isThere = board && this.#isOnScreen(asked, board);
-    if (isThere) this.#goOn(asked);
-    else app.filters.reset();
     if (!board) {
+      // The former screen stays behind the notice, and so do its filters.
       app.notices.show(unavailable[kind]);
-      setFilterControls(app.filters, asked.type.filters);
       return this.finish(asked);
     }
+    const isThere = this.#isOnScreen(asked, board);
+    if (isThere) this.#goOn(asked);
+    else app.filters.reset();
     this.open = { kind, id: board.id };
     if (!isThere) {
       app.companion.leaveOtherThan(board);
@@ -209,6 +209,7 @@ export class ContentRouter {
     this.#screen = screen;
     if (screen.hasUndo) Events.trigger('undo_manager/disable');
     app.regions.mainContent.classList.toggle('has-canvas', screen.isCanvas === true);
+    app.regions.filters.hidden = !type.keepsFilters;
     setFilterControls(app.filters, type.filters);
     try {
       if (isKept) this.#setHeaderContent(place, type);
@@ -293,7 +294,6 @@ export class ContentRouter {
     app.header.setOpenEntity(...(open === 'PLANNER' ? (['PLANNER'] as const) : place));
     app.sidePanels.maybeShowPeopleSidebar();
     app.sidePanels.people.setOpenEntity(...place);
-    app.regions.filters.hidden = !asked.type.keepsFilters;
     app.after(0, () => {
       if (!this.isNewest(asked)) return;
       const map: unknown = this.content && 'content' in this.content ? this.content.content : undefined;

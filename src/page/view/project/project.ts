@@ -79,8 +79,10 @@ export class Project extends View<ScreenEvents> implements ContentView {
     if (former && (former === 'archived' || mode === 'archived')) {
       this.#filterState = {};
       this.options.filterView?.reset();
-      this.options.filterView?.showStatusFilter();
     }
+    // At once: the board or the code of the mode may still be on its way.
+    if (mode === 'archived') this.options.filterView?.hideStatusFilter();
+    else this.options.filterView?.showStatusFilter();
     this.#showMode();
   }
 
