@@ -53,6 +53,18 @@ test('A job that is done before its request is answered is saved all the same, e
   expect(screen.calls).toEqual([]);
 });
 
+test('Offline with unsent changes, an export is refused at once', async () => {
+  const { screen, entityManager } = await startPanel();
+  const board = screen.aBoard('PROJECT');
+  entityManager.updateEntity({ entity: board, patches: [{ op: 'UPDATE', path: '/name', value: 'Orchard' }] });
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await requestExport(entityManager, 'exportCSV', { projectId: board.id })).toBe(false);
+  expect(document.querySelector('.modal.alert')?.textContent).toContain('Please check you are online.');
+  expect(screen.calls).toEqual([]);
+  Alert.close();
+});
+
 test('The job of another device is counted and listed, not saved; what failed says so', async () => {
   const { screen, entityManager, panel } = await startPanel();
   const running = [anItem('a'), anItem('b', { status: 'IN_PROGRESS' }), anItem('c', { status: 'NOT_STARTED' })];

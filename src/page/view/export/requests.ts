@@ -10,18 +10,20 @@ export type ExportCall = `export${'CSV' | 'PDF' | 'Image' | 'WebappRenderer' | '
 
 const longestSyncWaitMs = 5000;
 
-/** The service exports what it holds: what was changed a moment ago has to be there first. */
-function whenSent(entityManager: ShellEntityManager): Promise<void> | undefined {
+/** The service exports what it holds: what was changed a moment ago has to be there first. Offline it won't get there. */
+async function whenSent(entityManager: ShellEntityManager): Promise<'offline' | undefined> {
   const outbound = entityManager.getOutboundMessageManager();
   const isSent = (): boolean => !outbound.countUnsentMessages(entityManager.user?.id ?? '');
   if (isSent()) return undefined;
+  if (!outbound.isRunning()) return 'offline';
   return new Promise((resolve) => {
-    const end = (): void => {
+    const end = (outcome?: 'offline'): void => {
       clearTimeout(timer);
       Events.off(undefined, undefined, end);
-      resolve();
+      resolve(outcome);
     };
-    const timer = setTimeout(end, longestSyncWaitMs);
+    const timer = setTimeout(() => end(), longestSyncWaitMs);
+    Events.on('app:network', (state) => state === 'offline' && end(state), end);
     Events.on('outbound_message_manager/sync:end', () => isSent() && end(), end);
   });
 }
@@ -40,7 +42,10 @@ export async function requestExport<N extends ExportCall>(
   name: N,
   request: RequestOf<N>,
 ): Promise<boolean> {
-  await whenSent(entityManager);
+  if ((await whenSent(entityManager)) === 'offline') {
+    Alert.error(refusalText({ status: 0 }));
+    return false;
+  }
   const result = await new Promise<ApiResult<ExportAnswer>>((done) => {
     entityManager.getAPI().call<ExportCall>(name, { request, skipDefaultErrorHandling: true, done });
   });
