@@ -53,26 +53,27 @@ export class BoardHeader extends View {
     const isKnown = user !== undefined && !user.isAnonUser();
     const here = { class: 'board-name', label: isKnown ? this.#pickerEl : model.getName() };
     const limit = this.#limit;
-    return html`${drawBreadcrumbs({ items: [...folderItems(model.getFolder(this.#entityManager)), here], showHome: isKnown })}
-    ${
-      model instanceof Paper && model.get('captureMode')
-        ? html`<span class="chip limited-access capture-mode">${i18n.getSingular('Brainstorm Solo Mode On')}</span>`
-        : nothing
-    }
-    ${isKnown && model.isTypeTemplate() && !model.isUserAdmin(user.id) ? this.#drawCopyButton() : nothing}
-    ${
-      limit
-        ? html`<span class="chip limited-access role" role="note" tabindex="0"
-            ><i class="icon-lock"></i>${limit.label}</span
-          >`
-        : nothing
-    }
-    ${
-      model.attributes.type === 'TEMPLATE'
-        ? html`<span class="chip template-label"><i class="icon-template"></i>${i18n.getSingular('Template')}</span>`
-        : nothing
-    }
-    ${drawPresenterModeButton(model, this.#entityManager)}`;
+    return html`<h1 class="screen-reader-only">${model.getName()}</h1>
+      ${drawBreadcrumbs({ items: [...folderItems(model.getFolder(this.#entityManager)), here], showHome: isKnown })}
+      ${
+        model instanceof Paper && model.get('captureMode')
+          ? html`<span class="chip limited-access capture-mode">${i18n.getSingular('Brainstorm Solo Mode On')}</span>`
+          : nothing
+      }
+      ${isKnown && model.isTypeTemplate() && !model.isUserAdmin(user.id) ? this.#drawCopyButton() : nothing}
+      ${
+        limit
+          ? html`<span class="chip limited-access role" role="note" tabindex="0"
+              ><i class="icon-lock"></i>${limit.label}</span
+            >`
+          : nothing
+      }
+      ${
+        model.attributes.type === 'TEMPLATE'
+          ? html`<span class="chip template-label"><i class="icon-template"></i>${i18n.getSingular('Template')}</span>`
+          : nothing
+      }
+      ${drawPresenterModeButton(model, this.#entityManager)}`;
   }
 
   #drawCopyButton(): TemplateResult {

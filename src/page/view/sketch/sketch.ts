@@ -116,7 +116,7 @@ export class Sketch extends View<SketchEvents> {
       <p class="sketch-hint" ?hidden=${this.#strokes.length > 0 || running !== undefined || ground !== undefined}>
         ${i18n.getSingular('Draw with the mouse, a pen or a finger')}
       </p>
-      <header>
+      <div class="sketch-tools">
         ${this.#drawTools()}
         <button type="button" class="btn sketch-cancel" @click=${() => this.#close()}>
           ${i18n.getSingular('Cancel')}
@@ -129,7 +129,7 @@ export class Sketch extends View<SketchEvents> {
         >
           ${i18n.getSingular('Save sketch')}
         </button>
-      </header>`;
+      </div>`;
   }
 
   #drawTools(): TemplateResult {
