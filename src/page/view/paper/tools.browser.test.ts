@@ -223,6 +223,16 @@ test('the handle of a left level widens it outwards; a mere press or Escape writ
   expect(map.model.getLevelWidths()).toEqual({ '-1': 'LARGE' });
 });
 
+test('Tab leads from the handle of a level to its buttons', async () => {
+  const { map, idea, add } = await openMap();
+  add(add(idea, 'Shelves', { relative: { x: 200, y: 0 } }), 'Oak');
+  map.setScrollerValues({ left: -100, top: -200, zoom: 1 });
+  (await find('[data-depth="1"] .resize-handle')).focus();
+  const button = await find('.collapse-level');
+  await userEvent.tab();
+  expect(document.activeElement).toBe(button);
+});
+
 test('the speed keys open again where they were left', async () => {
   await openMap();
   Events.trigger('paper:toggleSpeedKeys');

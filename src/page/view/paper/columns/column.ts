@@ -31,8 +31,10 @@ export class Column extends View {
     this.el.className = `map-column ${depth > 0 ? 'right' : 'left'}`;
     Object.assign(this.el.dataset, { depth: String(depth), mapControl: '', keepsDetails: '' });
     for (const type of ['pointerenter', 'pointerleave', 'focusin', 'focusout'] as const) {
-      this.listenToDom(this.el, type, () => {
-        this.#isPointedAt = type === 'pointerenter' || type === 'focusin' || this.el.matches(':hover');
+      this.listenToDom(this.el, type, ({ relatedTarget }) => {
+        // Tab leads from the handle to the buttons, which must still be there.
+        const staysInside = relatedTarget instanceof Node && this.el.contains(relatedTarget);
+        this.#isPointedAt = type === 'pointerenter' || type === 'focusin' || staysInside || this.el.matches(':hover');
         this.requestRender();
       });
     }
