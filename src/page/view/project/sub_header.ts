@@ -28,6 +28,7 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
   readonly #previous: PreviousBoard;
   readonly #tour: InviteTour;
   #mode: ModeId | undefined;
+  #fit: (() => void) | undefined;
 
   constructor(
     private readonly model: Project,
@@ -56,13 +57,14 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
       Events.trigger('project:view:changed');
       this.trigger('view/project/load', mode, true);
     });
-    this.after(0, () => keepHalvesFitting(this));
+    this.after(0, () => (this.#fit = keepHalvesFitting(this)));
     this.initTooltips();
   }
 
   updateProjectView(asked: string): void {
     this.#mode = resolveMode(asked);
     Events.trigger('update:projectView', this.#mode);
+    this.#fit?.();
     this.render();
   }
 
