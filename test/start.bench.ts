@@ -170,5 +170,7 @@ test('a start with 50,000 entities and the local service', async () => {
   await seat.end();
   await service.end();
   renameSync(serviceFolder, join(seat.folder, 'Service'));
+  const asked = seat.line.requests.length;
   reportStart('50,000 entities, local service', await measureStart(seat, true));
+  expect(seat.line.requests).toHaveLength(asked);
 });
