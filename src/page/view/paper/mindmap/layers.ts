@@ -7,7 +7,7 @@ import { svgElement } from '../../paper_item/svg';
 const [leastReach, margin] = [2 ** 15, 2 ** 14];
 
 /** Long lines cross every tile of the picture, so one that has shrunk further costs more than a new one. */
-const leastStretch = 0.5;
+const leastStretch = 0.7;
 
 /** The browser paints all of a sheet anew when anything on it changes. */
 const linesOnSheet = 12;

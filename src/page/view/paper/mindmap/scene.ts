@@ -37,8 +37,10 @@ const leastLabelSize = 6;
 const [glideMs, fadeMs] = [220, 160];
 /** How many views are made in one frame: of those around the window, and of those that a zoom brings into it. */
 const [viewsAround, viewsInZoom] = [6, 20];
-/** In windows: how far around there are views. On the way less far, for with each new one the browser goes through all. */
-const [restingMargin, panningMargin] = [0.5, 0.2];
+/** In windows: how far around there are views. */
+const usualMargin = 0.5;
+/** With each new view the browser goes through all: a pan among many small ones keeps fewer around. */
+const panningMarginAt = (zoom: number): number => (zoom < 0.75 ? 0.2 : usualMargin);
 const noState: ItemState = {};
 
 /** Keeps views for what lies in and around the window, and draws them as the layout and the state of each item say. */
@@ -227,7 +229,8 @@ export class Scene extends Emitter<{ drawn: [] }> {
     layers.show(scroller.getScrollerValues());
     this.#far.follow();
     const isCovered =
-      this.#covered && isInside(scroller.getVisibleRect(this.isFar ? 0 : panningMargin / 2), this.#covered);
+      this.#covered &&
+      isInside(scroller.getVisibleRect(this.isFar ? 0 : panningMarginAt(scroller.zoom) / 2), this.#covered);
     if (!isCovered || (this.#lacksMargin && !isZoomingIn) || this.isFar !== this.#shouldBeFar()) {
       // A pan that follows a zoom ends it.
       this.#draw(false, isZooming ? 'zoom' : this.#lacksMargin ? undefined : 'pan');
@@ -256,7 +259,9 @@ export class Scene extends Emitter<{ drawn: [] }> {
     const { layout, scroller } = this.#map;
     const isZooming = motion === 'zoom';
     this.isFar = this.#shouldBeFar();
-    const rect = scroller.getVisibleRect(motion === 'pan' && !this.isFar ? panningMargin : restingMargin);
+    const rect = scroller.getVisibleRect(
+      motion === 'pan' && !this.isFar ? panningMarginAt(scroller.zoom) : usualMargin,
+    );
     const inSight = scroller.getVisibleRect();
     this.#covered = rect;
     this.#lacksMargin = isZooming && !this.isFar;
