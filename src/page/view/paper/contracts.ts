@@ -103,8 +103,8 @@ export interface MapCommands {
   /** The sidebar of an idea, the panel of a relationship or category. */
   showDetails(item: PaperItem, tab?: string): void;
   showSidebar(item: PaperItem, tab?: string): void;
-  /** Its name and members. Without a button it opens at the category, ready for a new name. */
-  editCategory(category: PaperItem, anchor?: HTMLElement): void;
+  /** Its name and members. Without a button it opens at the category, ready for a new name, which `typed` begins. */
+  editCategory(category: PaperItem, anchor?: HTMLElement, typed?: string): void;
   /** The bubble with size and place of the selected item's picture. */
   editImage(item: PaperItem): void;
   showMarkPopover(item: PaperItem, mark: string): void;

@@ -70,17 +70,19 @@ export function offerPanels(map: PaperView): void {
       const Tab = another ? StyleTab : CategoryStyle;
       popover('item-style', i18n.getSingular('Style'), first, button, () => new Tab({ entityManager, models }));
     },
-    editCategory: (model, button) => {
+    editCategory: (model, button, typed) => {
       const make = (): View => {
         const members = new CategoryMembers({ entityManager, model });
         members.on('centreOnNode', (member) => {
           map.reveal([member]);
           map.centreOnNode(member);
         });
-        if (!button && mayEdit(map, [model])) members.after(0, () => members.name.open());
         return members;
       };
       popover('category-edit', i18n.getSingular('Edit category'), model, button, make);
+      // In this turn, for the next key is on its way.
+      const members = map.getView('category-edit');
+      if (members instanceof CategoryMembers && !button && mayEdit(map, [model])) members.name.begin(typed);
     },
     showMapLinks: (model) =>
       popover(

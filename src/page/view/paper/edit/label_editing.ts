@@ -83,7 +83,7 @@ export function editLabels(map: PaperView): void {
   const stopEditing = (): void => submit?.();
   const edit = (item: PaperItem, options: EditOptions = {}): void => {
     stopEditing();
-    if (item.getType() === 'category') return map.commands.editCategory?.(item);
+    if (item.getType() === 'category') return map.commands.editCategory?.(item, undefined, options.text);
     const isPicture = item.getType() === 'floatingidea' && item.hasCoverImage() && !item.hasText();
     const host = map.labelHosts.find((each) => each.placeOf(item));
     if (host && !isPicture && startEditingPermissionCheck(map, item)) {

@@ -32,6 +32,15 @@ async function hammer(keys: readonly string[]): Promise<unknown> {
   );
 }
 
+test('typing on a category loses no letter of its new name', async () => {
+  const { map, boards, paint } = await openGarden();
+  map.commands.addCategory?.([boards, paint]);
+  const category = await vi.waitUntil(() => map.getSelectionModels().find((item) => item.getType() === 'category'));
+  map.focus();
+  await hammer(['Wood', 'Enter']);
+  expect(category.getText()).toBe('Wood');
+});
+
 test.each(['box', 'organic'])('typing without a pause loses no letter in the style "%s"', async (themeId) => {
   const { map, idea, screen } = await openMap({ themeId });
   Events.trigger('undo_manager/enable');

@@ -38,6 +38,13 @@ export class ItemName extends View {
     });
   }
 
+  /** `typed` takes the place of the name, as the first key in the open field would. */
+  begin(typed?: string): void {
+    this.#edit.open();
+    const { input } = this.#edit;
+    if (typed) input?.setRangeText(typed, 0, input.value.length, 'end');
+  }
+
   /** `added` is put behind the name, as if it had been typed. */
   open(added?: string): void {
     this.#edit.open();
