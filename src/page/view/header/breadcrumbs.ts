@@ -12,10 +12,12 @@ export interface BreadcrumbsOptions {
   items: readonly BreadcrumbItem[];
   showHome?: boolean | undefined;
   homeLabel?: string | undefined;
+  /** For a second trail on the same screen. */
+  name?: string;
 }
 
 /** The way from the home screen to what is on show, for hosts that draw a template. */
-export function drawBreadcrumbs({ items, showHome = true, homeLabel }: BreadcrumbsOptions): TemplateResult {
+export function drawBreadcrumbs({ items, showHome = true, homeLabel, name }: BreadcrumbsOptions): TemplateResult {
   const home: BreadcrumbItem = {
     class: 'view-home',
     label: homeLabel ?? i18n.getSingular('Home'),
@@ -23,7 +25,7 @@ export function drawBreadcrumbs({ items, showHome = true, homeLabel }: Breadcrum
     onClickLabelCallback: () => Events.trigger('controller/load/view', 'all'),
   };
   const trail = showHome && (items.length || !conf.isBrindlewick) ? [home, ...items] : items;
-  return html`<nav class="header-breadcrumbs" aria-label=${i18n.getSingular('Breadcrumbs')}>
+  return html`<nav class="header-breadcrumbs" aria-label=${name ?? i18n.getSingular('Breadcrumbs')}>
     ${trail.map((item, at) => {
       const isLast = at === trail.length - 1;
       const separator = html`<i class="breadcrumb-separator" aria-hidden="true">/</i>`;

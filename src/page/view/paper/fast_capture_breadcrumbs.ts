@@ -1,4 +1,5 @@
 import { nothing, render } from 'lit-html';
+import { i18n } from '../../../shared/i18n/current';
 import { conf } from '../../base/conf';
 import type { PaperItem } from '../../model/paper_item';
 import { type BreadcrumbItem, drawBreadcrumbs } from '../header/breadcrumbs';
@@ -25,7 +26,8 @@ export function showBreadcrumbs(map: PaperView): void {
     const [item, another] = map.getSelectionModels();
     if (!item || another || model.getPresentation() || model.get('archived')) return void render(nothing, bar);
     const above = paperItems.getParentIds(item).flatMap((id) => paperItems.get(id) ?? []);
-    render(drawBreadcrumbs({ items: [...above, item].map(crumbOf), showHome: false }), bar);
+    const name = i18n.getSingular('Way to the branch');
+    render(drawBreadcrumbs({ items: [...above, item].map(crumbOf), showHome: false, name }), bar);
   };
   map.on('selectionChanged', draw);
   map.listenTo(paperItems, 'settled', draw);

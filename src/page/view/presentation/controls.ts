@@ -187,7 +187,7 @@ export class PresentationControls extends View {
       type="button"
       class="btn btn-quiet followers"
       aria-haspopup="dialog"
-      aria-label=${i18n.getSingular('{{count}} of {{total}} members follow', { count, total })}
+      aria-label=${i18n.getSingular('{{count}} / {{total}} members follow', { count, total })}
       @click=${this.#showFollowersPopup}
     >
       <span class="avatar-group">${faces.map((user) => drawFace(user, { size: 24, isDecorative: true }))}</span>

@@ -104,7 +104,7 @@ describe('live share', () => {
     join(garden, 'Ben', 'Cleo');
     toggleLiveShare(garden.map);
     for (const label of ['Create group chat', 'Open group chat']) {
-      await click('1 of 3 members follow');
+      await click('1 / 3 members follow');
       await click(label);
     }
     const chats = garden.screen.entityManager.getCollection('DISCUSSION').models;
