@@ -19,7 +19,7 @@ export interface Shell {
 const browserKeys = new Set(
   `Ctrl+D Ctrl+E Ctrl+F Ctrl+Shift+G Ctrl+G Ctrl+H Ctrl+J Ctrl+K Ctrl+L Ctrl+N Ctrl+O Ctrl+P Ctrl+R Ctrl+S Ctrl+T Ctrl+U
   Ctrl+Shift+B Ctrl+Shift+C Ctrl+Shift+D Ctrl+Shift+I Ctrl+Shift+J Ctrl+Shift+N Ctrl+Shift+O Ctrl+Shift+P
-  Ctrl+Shift+R Ctrl+Shift+T F3 F5 Ctrl+F5 F12 Alt+ArrowLeft Alt+ArrowRight Alt+Home`.split(/\s+/),
+  Ctrl+Shift+R Ctrl+Shift+T F3 F5 Ctrl+F5 F7 F12 Shift+Escape Alt+ArrowLeft Alt+ArrowRight Alt+Home`.split(/\s+/),
 );
 
 function send(message: ShellMessage): void {
