@@ -116,7 +116,7 @@ function findName<K extends NamedKind>(
 ): void {
   const nameOf: Namers[K] = namers[type];
   const userId = entityManager.user?.id;
-  if (!entityManager.getCollection(type).get(id) && isKnownGone(userId, id)) return keepWritten();
+  if (isKnownGone(userId, id) && !entityManager.getCollection(type).get(id)) return keepWritten();
   const error = (answer?: { status: number }): void => {
     noteIfGone(userId, id, answer?.status);
     keepWritten();
