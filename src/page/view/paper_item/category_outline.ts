@@ -32,6 +32,17 @@ interface Frame {
   bottom: number;
 }
 
+/** Small integers in a class of their own. Given plain points, which elsewhere hold fractions, the union takes up to twice as long. */
+class GridPoint implements CorePoint {
+  readonly X: number;
+  readonly Y: number;
+
+  constructor({ X, Y }: CorePoint, scale: number) {
+    this.X = Math.round(X * scale) | 0;
+    this.Y = Math.round(Y * scale) | 0;
+  }
+}
+
 const [PADDING, EDGE_PADDING, CORNER_SAMPLES, SCALE] = [10, 12, 10, 10_000];
 const [REACTION_WIDTH, REACTION_HEIGHT, REACTION_MAX_ROWS] = [37, 22, 2];
 /** With larger numbers the union takes many times as long: far from the centre there are fewer decimals instead. */
@@ -125,8 +136,7 @@ export function computeOutline({ partitionGroups, edgeGroups, edgeData }: Catego
   });
   const reach = frames.reduce((most, { left, top, right, bottom }) => Math.max(most, -left, -top, right, bottom), 0);
   const scale = Math.min(SCALE, 10 ** Math.floor(Math.log10(mostFastNumber / (reach + PADDING))));
-  const scaled = (points: readonly CorePoint[]): CorePoint[] =>
-    points.map(({ X, Y }) => ({ X: Math.round(X * scale), Y: Math.round(Y * scale) }));
+  const scaled = (points: readonly CorePoint[]): CorePoint[] => points.map((point) => new GridPoint(point, scale));
   const rects = inBatches(frames, (frame) => scaled(getMemberRect(frame)));
   const united = unite(rects, bands.map(scaled));
   if (!united) return 'M0 0Z';
