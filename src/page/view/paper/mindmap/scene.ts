@@ -35,12 +35,14 @@ const farZoom = 0.3;
 /** Labels smaller than this, in pixels of the screen, are left out. */
 const leastLabelSize = 6;
 const [glideMs, fadeMs] = [220, 160];
-/** How many views are made in one frame: of those around the window, and of those that a zoom brings into it. */
-const [viewsAround, viewsInZoom] = [6, 20];
+/** How many views are made in one frame: of those around the window, at most in a pan, and of those that a zoom brings into it. */
+const [viewsAround, viewsInPan, viewsInZoom] = [6, 8, 20];
 /** In windows: how far around there are views. */
 const usualMargin = 0.5;
 /** With each new view the browser goes through all: a pan among many small ones keeps fewer around. */
 const panningMarginAt = (zoom: number): number => (zoom < 0.75 ? 0.2 : usualMargin);
+/** A pan spreads its new views evenly over so many frames, which is about when it asks for more. */
+const panningFramesAt = (zoom: number): number => (zoom < 0.75 ? 3 : 6);
 const noState: ItemState = {};
 
 /** Keeps views for what lies in and around the window, and draws them as the layout and the state of each item say. */
@@ -57,6 +59,8 @@ export class Scene extends Emitter<{ drawn: [] }> {
   #covered: Rect | undefined;
   /** The views that are still to be made, those in the window first. */
   #missing: Missing[] = [];
+  /** How many of them are made in each frame to come. */
+  #pace = viewsAround;
   /** During a zoom there are none around the window. */
   #lacksMargin = false;
   #isAlone = false;
@@ -240,7 +244,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
   }
 
   readonly #drawAtRest = debounce(() => this.#draw(false), 160);
-  readonly #drawMore = oncePerFrame(() => this.#makeViews(false, true));
+  readonly #drawMore = oncePerFrame(() => this.#makeViews(false, true, this.#pace));
   readonly #drawFarSoon = oncePerFrame(() => this.#drawFar(false));
 
   #drawFar(isCoarse: boolean): void {
@@ -296,14 +300,18 @@ export class Scene extends Emitter<{ drawn: [] }> {
       x: node.x + (this.#frame ? 0 : node.shiftX),
       y: node.y + (this.#frame ? 0 : node.shiftY),
     };
-    this.#makeViews(fades, isZooming);
+    const isPanning = motion === 'pan';
+    const share = Math.ceil(unseen.length / panningFramesAt(scroller.zoom));
+    this.#pace = isPanning ? Math.min(share, viewsInPan) : viewsAround;
+    // In a pan this frame has had its share of work.
+    this.#makeViews(fades, isZooming, isPanning ? 0 : viewsAround);
   }
 
-  /** A few in each frame; unless they may wait, all of those in the window now. */
-  #makeViews(fades: boolean, mayWait: boolean): void {
+  /** The `least` in this frame; unless they may wait, all of those in the window now. */
+  #makeViews(fades: boolean, mayWait: boolean, least: number): void {
     const missing = this.#missing;
     const seen = missing.findLastIndex(({ isSeen }) => isSeen) + 1;
-    const count = Math.max(viewsAround, mayWait ? Math.min(seen, viewsInZoom) : seen);
+    const count = Math.max(least, mayWait ? Math.min(seen, viewsInZoom) : seen);
     for (const { node, hasBox, hasLine } of missing.splice(0, count)) this.#drawItem(node, fades, hasBox, hasLine);
     this.#drawMore.cancel();
     if (missing.length) this.#drawMore();
