@@ -38,6 +38,9 @@ export class EdgePanel {
 
   #move(during: 'opening' | 'closing', after: 'open' | 'closed', wishedMs: number, end: () => void): number {
     const milliseconds = motionMs(wishedMs);
+    const { mainContent, mainContentWrapper } = this.app.regions;
+    const isAnyOpen = [...mainContent.children].some((el) => el.matches('.edge-panel:not([inert])'));
+    mainContentWrapper.classList.toggle('has-edge-panel', isAnyOpen);
     this.state = during;
     slide(this.el, 'right', after === 'open' ? 0 : -this.width, milliseconds);
     this.#dropEnd?.();
