@@ -175,9 +175,9 @@ test('a screen that can not be built leaves a notice and the way home', () => {
 test('the question for the password of a board goes when other content comes', () => {
   const enter = vi.fn();
   app.prompts.showPublicBoardAuthPopup({ entityId: 'shed', entityType: 'PROJECT' }, enter);
-  expect(document.querySelector('.modal')).not.toBeNull();
+  expect(document.querySelector('.modal input[type=password]')).not.toBeNull();
   app.renderContent('all');
-  expect(document.querySelector('.modal')).toBeNull();
+  expect(document.querySelector('.modal input[type=password]')).toBeNull();
 });
 
 test('a board that could not be shown can be tried again', () => {
