@@ -12,6 +12,7 @@ export default defineConfig({
         test: {
           ...shared,
           name: 'node',
+          sequence: { groupOrder: 1 },
           include: ['**/*.bench.ts'],
           exclude: ['**/*.browser.bench.ts', 'node_modules'],
         },
@@ -24,6 +25,8 @@ export default defineConfig({
         test: {
           ...shared,
           name: 'browser',
+          // Projects of one group run side by side, and would take each other's cores.
+          sequence: { groupOrder: 2 },
           include: ['**/*.browser.bench.ts'],
           browser: {
             enabled: true,
