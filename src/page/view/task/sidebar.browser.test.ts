@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
+import { boardPermissions } from '../../../shared/derive/permissions';
 import type { Status } from '../../../shared/protocol/fields/task';
 import { Alert } from '../../base/alert/alert';
 import { flushViews } from '../../base/halvoran/view';
@@ -50,6 +51,19 @@ test('who may only read is told so and changes nothing', async () => {
   expect(box().checked).toBe(false);
   expect(find('.task-sidebar-read-only').hidden).toBe(false);
   expect(screen.sent).toEqual([]);
+});
+
+test('who may not delete a task is not asked about converting it', async () => {
+  const { screen, board, warn, open } = await startTask({ createdBy: 'ben' }, { role: 'DEFAULT' });
+  const confirm = vi.spyOn(Alert, 'confirm').mockImplementation(() => {});
+  open('more');
+  find('.convert-task').click();
+  expect(confirm).toHaveBeenCalledOnce();
+  const settings = { ...board.attributes, defaultPermissionGroupDeleteEntities: 'CREATED_BY' } as const;
+  screen.changeElsewhere(board, { permissions: boardPermissions('PROJECT', settings, 'ann') });
+  find('.convert-task.disabled').click();
+  expect(confirm).toHaveBeenCalledOnce();
+  expect(warn.mock.calls).toEqual([["You don't have the permission to convert this task to a category."]]);
 });
 
 test('a title in editing outlasts a renaming elsewhere, is never empty, and is saved when the sidebar goes', async () => {
