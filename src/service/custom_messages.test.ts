@@ -60,6 +60,52 @@ describe('tasks', () => {
   });
 });
 
+test('copies of a task have places of their own, right behind it', async () => {
+  const projectId = await ann.createBoard('Garden');
+  const assigned = [{ userId: ann.userId, byUserId: ann.userId }];
+  const dueAt = { date: '2026-01-05T00:00:00.000Z', hasTime: false };
+  const at = (position: number): Json => ({
+    projectId,
+    assigned,
+    dueAt,
+    projectListPosition: position,
+    urgencyListPosition: position,
+    schedule: { [ann.userId]: { listPosition: null, dueAtListPosition: position } },
+  });
+  const subtasks = ['Dig', 'Sow', 'Water'].map((name, index) => ({
+    _id: name,
+    name,
+    status: 'NOT_STARTED',
+    listPosition: -index,
+  }));
+  const repeats = { type: 'WEEK', frequency: 1, start: dueAt };
+  const taskId = await ann.createTask({ name: 'Plant', ...at(0), subtasks, repeats });
+  // Two that share a place, as copies once did.
+  for (const name of ['Mow', 'Weed']) await ann.createTask({ name, ...at(0.5) });
+  await ann.send('DUPLICATE_TASK', { taskId });
+  await ann.update('TASK', taskId, set('status', 'COMPLETED'));
+
+  const placesOf = async (path: readonly string[]): Promise<[place: number, name: unknown][]> =>
+    (await tasksOf(projectId))
+      .map((task): [number, unknown] => [
+        Number(path.reduce<unknown>((value, name) => Reflect.get(Object(value), name), task)),
+        task['name'],
+      ])
+      .toSorted(([a], [b]) => a - b);
+  for (const path of [
+    ['projectListPosition'],
+    ['urgencyListPosition'],
+    ['schedule', ann.userId, 'dueAtListPosition'],
+  ]) {
+    const places = await placesOf(path);
+    expect(places.slice(0, 3).map(([, name]) => name)).toEqual(['Plant', 'Plant', 'Plant']);
+    expect(new Set(places.slice(0, 4).map(([place]) => place)).size).toBe(4);
+  }
+  await ann.send('CONVERT_TASK_TO_GROUP', { taskId });
+  const names = (await placesOf(['projectListPosition'])).map(([, name]) => name);
+  expect(names.slice(0, 5)).toEqual(['Water', 'Sow', 'Dig', 'Plant', 'Plant']);
+});
+
 test('a board is copied with everything pointing at the copies, and loaded before the sender hears of it', async () => {
   const { projectId } = await board();
   const destinationProjectId = await ann.createBoard('Copy');

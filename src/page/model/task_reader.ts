@@ -51,7 +51,7 @@ export interface PeopleRange extends PeopleQuery {
 export type DateAttribute = 'startAt' | 'dueAt';
 export type BoardOrderAttribute = 'groupId' | 'urgency';
 
-const boardPositions = { groupId: 'projectListPosition', urgency: 'urgencyListPosition' } as const;
+export const boardPositions = { groupId: 'projectListPosition', urgency: 'urgencyListPosition' } as const;
 
 /** How a task stands: its state, dates, people and places in lists. */
 export abstract class TaskReader extends TaskContent {

@@ -23,6 +23,7 @@ import { timeZoneOf } from '../people';
 import { isMember, memberIds, readersOf } from '../sight';
 import type { Work } from '../work';
 import { judgeRemindersOf } from './reminder';
+import { boardPlacesBehind, schedulePlacesBehind } from './task_places';
 
 type Task = Entity<'TASK'>;
 
@@ -108,7 +109,8 @@ function afterStatus(work: Work, before: Task, after: Task): void {
     const { now } = actor;
     const next = nextTaskOf(after, { now, timeZone: timeZoneOf(work), newId: () => environment.newId() });
     if (next) {
-      work.create('TASK', next);
+      const [places] = boardPlacesBehind(work, after);
+      work.create('TASK', { ...next, ...places, schedule: schedulePlacesBehind(work, after) });
       const reminders = work.linked('DATE_REMINDER.entityId', id);
       for (const reminder of remindersOfNextTask(reminders, after, next)) work.create('DATE_REMINDER', reminder);
       patches.push(updatePatch('repeats', null));
