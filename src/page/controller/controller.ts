@@ -53,8 +53,6 @@ export class Controller implements SessionWindow {
   /** The task, branch or whiteboard element whose details are open. */
   activeEntity: AnyEntity | undefined;
   retrieveEntityRequest: RequestHandle | null = null;
-  /** Set by the whiteboard while a drawn shape waits to be saved. */
-  projectBoardHasUnsavedShape = false;
   #starting: Promise<boolean> | undefined;
   #syncDebugger: SyncDebugger | undefined;
   readonly #content = new Content(this);
