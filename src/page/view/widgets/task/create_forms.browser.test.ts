@@ -218,6 +218,10 @@ test('the chooser of a place refuses a board without the right, and another boar
   const { screen, entityManager, board, group } = await start();
   screen.aBoard('PROJECT', { name: 'Council', permissions: { project: { value: 'NO' } } });
   const fair = screen.aBoard('PROJECT', { name: 'Fair' });
+  // A template was opened last: no task can go there.
+  const template = screen.aBoard('PROJECT', { name: 'Template', type: 'TEMPLATE' });
+  const opened = [fair, template].map(({ id }) => [id, { lastOpenedAt: '2026-01-05T00:00:00.000Z' }]);
+  screen.changeElsewhere(screen.user, { projectSettings2: Object.fromEntries(opened) });
   const model = screen.aTask({ projectId: board.id, groupId: group.id });
   const targetEl = document.body.appendChild(document.createElement('p'));
   onTestFinished(() => targetEl.remove());
@@ -228,7 +232,9 @@ test('the chooser of a place refuses a board without the right, and another boar
   await expect.element(page.getByText("You don't have permission to move task")).toBeVisible();
   await userEvent.keyboard('{Escape}');
   await press('Task Board: Garden');
-  await page.getByRole('option', { name: 'Fair' }).click();
+  await expect.element(page.getByText('Recent Task Boards')).toBeVisible();
+  expect(page.getByRole('option', { name: 'Template' }).elements()).toEqual([]);
+  await page.getByRole('option', { name: 'Fair' }).first().click();
   await expect.element(page.getByRole('button', { name: 'Category: No category' })).toBeVisible();
   await press('Move');
   expect(confirmed.mock.calls).toMatchObject([[{ projectId: fair.id, groupId: null }]]);
