@@ -16,6 +16,7 @@ export const memberIds = ({ members }: { members: readonly { userId?: string }[]
 export const isMember = (board: { members: readonly { userId?: string }[] }, userId: string): boolean =>
   board.members.some((member) => member.userId === userId);
 
+export const isTemplate = ({ type }: Board): boolean => type?.endsWith('TEMPLATE') ?? false;
 export const isProductTemplate = ({ type }: Board): boolean => type?.startsWith('ZUVO_') ?? false;
 export const ownerOf = ({ ownerUserId, createdBy }: Board): string | undefined => ownerUserId ?? createdBy;
 

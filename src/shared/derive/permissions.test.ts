@@ -77,6 +77,8 @@ it('refuses on a template what only a board in use needs', () => {
     'update/archived',
     'task/update/attachments/add',
     'task/update/comments/remove',
+    'task/update/status',
+    'task/update/percentComplete',
     'reminder/create',
   ])
     expect(ask(`project/${path}`, map)).toBe('NO PROJECT_TYPE');

@@ -58,7 +58,8 @@ export function boardPermissions(kind: BoardKind, board: BoardRights, userId: st
   };
   if (board.type?.endsWith('TEMPLATE')) {
     refuse(['update/archived', `${item}/update/attachments`, `${item}/update/comments`]);
-    if (kind === 'PROJECT') refuse(['reminder', 'dateReminder']);
+    // Work begins on the board that is made of it: there its tasks are open.
+    if (kind === 'PROJECT') refuse(['task/update/status', 'task/update/percentComplete', 'reminder', 'dateReminder']);
     // Whoever sees a template may start from it: that changes nothing on it.
     map[`${root}/${names[kind].use}`] = yes;
   }

@@ -80,9 +80,11 @@ test('a title in editing outlasts a renaming elsewhere, is never empty, and is s
 });
 
 test('a task of a template opens on its fields and lacks those of work under way', async () => {
-  const { screen, task, open } = await startTask();
+  const { screen, task, warn, open } = await startTask();
   screen.changeElsewhere(task, { projectId: screen.aBoard('PROJECT', { type: 'TEMPLATE' }).id, groupId: null });
   expect(open('comment').activeTab).toBe('info');
+  box().click();
+  expect(warn.mock.calls).toEqual([["You can't change the status of template tasks"]]);
   expect(textsOf('.task-property > .name').slice(0, 7)).toEqual([
     'Cover',
     'Urgency',
