@@ -36,13 +36,16 @@ export function inversePatches(attributes: Attributes, patches: readonly Patch[]
   const inverse: Patch[] = [];
   let present = attributes;
   for (const patch of patches) {
-    const restoring = ignoredAttributes.has(attributeOf(patch)) ? [] : invertPatch(present, patch);
+    const restoring = isMark(patch) ? [] : invertPatch(present, patch);
     // The last change is taken back first.
     inverse.unshift(...restoring.filter((restored) => !emptiesTooMuch(restored)));
     present = { ...present, ...patchedAttributes(present, [patch]) };
   }
   return inverse;
 }
+
+/** What nobody does on purpose, or what each person keeps for themselves. */
+export const isMark = (patch: Patch): boolean => ignoredAttributes.has(attributeOf(patch));
 
 const attributeOf = ({ path }: Patch): string => path.split('/')[1] ?? '';
 
