@@ -336,6 +336,25 @@ describe('what follows from a change', () => {
     expect(await task(ann, taskId)).toMatchObject({ projectId, groupId: null });
   });
 
+  test('two people who write in the same notes both keep their words, beside a client that sends whole texts', async () => {
+    const projectId = await ann.createBoard('Garden');
+    await invite(projectId, bob);
+    const taskId = await ann.createTask({ name: 'Dig', projectId, notes: 'Spade', richNotes: '<p>Spade</p>' });
+    const write = (by: TestClient, name: string, text: string, base: string): Promise<unknown> =>
+      by.update('TASK', taskId, ...patches((builder) => builder.rewrite(name, text, base)));
+    await bob.news();
+    await write(ann, 'notes', 'A spade', 'Spade');
+    await write(bob, 'notes', 'Spade and gloves', 'Spade');
+    await write(ann, 'richNotes', '<p>Spade, fork</p>', '<p>Spade</p>');
+    await write(bob, 'richNotes', '<p>Spade</p><p>Gloves</p>', '<p>Spade</p>');
+    const richNotes = '<p>Spade, fork</p><p>Gloves</p>';
+    expect(await task(ann, taskId)).toMatchObject({ notes: 'A spade and gloves', richNotes });
+    const told = (await ann.news()).flatMap(({ type, data }) => (type === 'UPDATE_ENTITY' ? data.patches : []));
+    expect(told).toContainEqual(set('richNotes', richNotes));
+    await ann.update('TASK', taskId, set('notes', 'Nothing'));
+    expect(await task(bob, taskId)).toMatchObject({ notes: 'Nothing' });
+  });
+
   test('tasks that move to another board one after the other keep the dependency between them', async () => {
     const [from, to] = [await ann.createBoard('Garden'), await ann.createBoard('Balcony')];
     const first = await ann.createTask({ name: 'Dig', projectId: from });

@@ -55,7 +55,15 @@ const emptiesTooMuch = ({ path, value }: Patch): boolean => (value ?? null) === 
 function invertPatch(attributes: Attributes, patch: Patch): Patch[] {
   const segments = patch.path.split('/').slice(1);
   const selected = segments.findIndex((segment) => segment.startsWith('_p'));
-  if (selected < 0) return patch.op === 'UPDATE' ? [formerValue(attributes, segments)] : [];
+  if (selected < 0) {
+    if (patch.op !== 'UPDATE') return [];
+    const former = formerValue(attributes, segments);
+    // Of a text only what was written here goes back.
+    const [name = ''] = segments;
+    return [
+      patch.base === undefined ? former : { ...former, base: patchedAttributes(attributes, [patch])[name] ?? null },
+    ];
+  }
   const way = segments.slice(0, selected);
   const rest = segments.slice(selected + 1);
   const holder = valueAt(attributes, way);

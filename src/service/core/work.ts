@@ -3,7 +3,7 @@ import type { Acting } from '../../shared/derive/acting';
 import type { DerivedChange } from '../../shared/derive/change';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ServerMessageData, ServerMessageType } from '../../shared/protocol/message';
-import { type Patch, patchedAttributes } from '../../shared/protocol/patch';
+import { type Patch, patchedAttributes, resolvedPatches } from '../../shared/protocol/patch';
 import {
   attributesOf,
   commonFields,
@@ -141,12 +141,13 @@ export class Work implements Lookup {
   update<K extends EntityKind>(
     kind: K,
     id: string,
-    patches: readonly Patch[],
+    given: readonly Patch[],
     { isEcho = false, isVersioned = true, isWhole = false }: ChangeOptions = {},
   ): Entity<K> {
     const before = this.get(id);
     if (!before || before.kind !== kind) throw notFound();
-    const changed = patchedAttributes(attributesOf(before.entity), patches);
+    const changed = patchedAttributes(attributesOf(before.entity), given);
+    const patches = resolvedPatches(given, changed);
     const version = before.entity.version + (isVersioned ? 1 : 0);
     const { userId, now } = this.actor;
     const isDeleted = changed['deleted'] ?? before.entity.deleted;
@@ -160,7 +161,7 @@ export class Work implements Lookup {
     const saw = readersOf(this, before);
     this.#write(before, after);
     const sees = new Set(readersOf(this, after));
-    const data = { type: kind, id, patches: [...patches], ...(isVersioned && { version }) };
+    const data = { type: kind, id, patches, ...(isVersioned && { version }) };
     const isMoved = ['projectId', 'paperId', 'projectBoardId'].some((home) => home in changed);
     const isRestored = before.entity.deleted && !entity.deleted;
 

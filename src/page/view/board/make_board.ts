@@ -5,7 +5,7 @@ import type { ClientMessageRecord, MessageResult } from '../../../shared/protoco
 import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { serverNow } from '../../base/server_time/server_time';
-import { genKey } from '../../base/text/rich_text';
+import { genKey } from '../../../shared/rich_text';
 import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';

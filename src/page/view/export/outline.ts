@@ -1,7 +1,7 @@
 import { escapeHtml, htmlOfText } from '../../../shared/html_text';
 import { textWithPictures } from '../../base/emoji/convert';
 import { luminanceOf } from '../../base/luminance/util';
-import { isRichText, rawToEditorState } from '../../base/text/rich_text';
+import { isRichText, rawToEditorState } from '../../../shared/rich_text';
 import { editorStateToHtml, type InlineStyle } from '../../base/text/rich_text_html';
 import { sanitizeHtml } from '../../base/text/sanitize';
 import type { PaperItem } from '../../model/paper_item';

@@ -2,7 +2,7 @@ import { updatePatch } from '../../../../shared/derive/change';
 import { isEqual } from '../../../../shared/json';
 import type { RichTextDocument } from '../../../../shared/protocol/fields/paper_item';
 import { settle } from '../../../base/halvoran/settle';
-import { isRichText } from '../../../base/text/rich_text';
+import { isRichText } from '../../../../shared/rich_text';
 import type { PaperItem } from '../../../model/paper_item';
 import { TextUtils } from '../../../tvl/renderer/shape/core/text_utils';
 import type { MindMap } from '../mindmap';

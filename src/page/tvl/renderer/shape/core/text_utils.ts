@@ -1,6 +1,6 @@
 import type { RichTextBlock, RichTextDocument } from '../../../../../shared/protocol/fields/paper_item';
 import { standardFontFamily } from '../../../../base/text/font_families';
-import { isRichText, newBlockKey, styledRuns } from '../../../../base/text/rich_text';
+import { isRichText, newBlockKey, styledRuns } from '../../../../../shared/rich_text';
 import type { HtmlOptions, InlineCss, InlineStyle } from '../../../../base/text/rich_text_html';
 import { sanitizeHtml } from '../../../../base/text/sanitize';
 import type { EntityStore } from '../../../../collection/entities';
