@@ -49,13 +49,11 @@ export class RichNotes extends View {
   /** The stored notes that the editor shows, but for what was typed since. */
   #shown: string;
   #isUnsaved = false;
-  #wantsFocus: boolean;
 
   constructor(options: RichNotesOptions) {
     super();
     const { entityManager, model } = options;
     this.#options = options;
-    this.#wantsFocus = options.autoFocus ?? false;
     this.#shown = model.getRichNotes();
     this.el.className = 'rich-notes';
     this.editor = new NotesEditor({
@@ -83,14 +81,12 @@ export class RichNotes extends View {
       this.editor.destroy();
     });
     this.#applyRights();
-  }
-
-  override render(): this {
-    super.render();
-    // By then its owner has put it into the page.
-    if (this.#wantsFocus) queueMicrotask(() => this.isRemoved || this.editor.focus());
-    this.#wantsFocus = false;
-    return this;
+    if (options.autoFocus) {
+      this.focusSoon(
+        () => this.editor.el,
+        () => this.editor.focus(),
+      );
+    }
   }
 
   /** Writes now what waits to be written. */

@@ -170,10 +170,9 @@ export abstract class EntitySidebar<
 
   /** The arrow keys walk along the tabs: the focus stays with them. */
   #onClickTab(id: T, { isTrusted, currentTarget }: MouseEvent): void {
+    const isWalking = !isTrusted && currentTarget instanceof HTMLElement && currentTarget.matches(':focus');
     this.showTab(id);
-    if (!isTrusted && currentTarget instanceof HTMLElement && currentTarget.matches(':focus')) {
-      queueMicrotask(() => currentTarget.focus());
-    }
+    if (isWalking) this.focusSoon(() => currentTarget);
   }
 
   #makeTab(autoFocus: boolean): void {
