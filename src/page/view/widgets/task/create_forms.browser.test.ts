@@ -37,6 +37,21 @@ const beside = () =>
 const shownPopover = () => vi.waitUntil(() => document.querySelector('.base-popover.shown'));
 
 describe('the create form', () => {
+  test.each([
+    ['that the form was opened with', {}, 'NORMAL', ['TASK_START', 'TASK_DUE']],
+    ['but not to whoever wants no reminders', { createDefaultDateReminders: false }, 'NORMAL', []],
+    ['but not on a template', {}, 'TEMPLATE', []],
+  ] as const)('reminds of the dates %s', async (_, settings, type, expected) => {
+    const { screen, entityManager, created } = await start({ user: { settings } });
+    const { id: projectId } = screen.aBoard('PROJECT', { type });
+    const dates = { startAt: day('2027-03-01'), dueAt: day('2027-03-02') };
+    screen.show(new CreateForm({ entityManager, type, attributes: { projectId, ...dates } })).focusNameInput();
+    await userEvent.keyboard('Sand it{Enter}');
+    expect(created()).toMatchObject({ projectId, ...dates });
+    const reminders = entityManager.getCollection('DATE_REMINDER').filterByEntityId(created()?._id ?? '').models;
+    expect(reminders.map((reminder) => reminder.get('type'))).toEqual(expected);
+  });
+
   test('puts a task behind the others of a board that is not loaded', async () => {
     const { screen, entityManager, board, created } = await start();
     board.loaded = false;
