@@ -106,6 +106,10 @@ export class Work implements Lookup {
     });
   }
 
+  linkedIds(name: LinkName, value: string): string[] {
+    return this.storage.findIds({ name, value });
+  }
+
   readRecord(area: RecordArea, key: string): string | undefined {
     return this.storage.readRecord(area, key);
   }
@@ -276,7 +280,7 @@ export class Work implements Lookup {
     const found = new Set(this.linked('USER.contact', userId).map(({ _id }) => _id));
     const user = this.find('USER', userId);
     for (const { userId: id } of user?.contacts ?? []) found.add(id);
-    for (const boardId of isGuest(user) ? publicBoardIds(user) : []) {
+    for (const boardId of isGuest(user) && !user.silent ? publicBoardIds(user) : []) {
       for (const id of readersOfBoard(this, findBoard(this, boardId)?.entity)) found.add(id);
     }
     const shared = [

@@ -13,6 +13,7 @@ import {
   isBoard,
   isBoardKind,
 } from '../entity';
+import { introduceGuest } from '../guests';
 import { denied, invalid, notFound, Refusal } from '../refusal';
 import {
   changePath,
@@ -119,6 +120,7 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   const isFixed = (name: string): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
   requireChange(work, one, patches);
+  if (kind !== 'USER') introduceGuest(work);
   work.update(kind, id, patches, { isEcho: true });
 }
 
