@@ -12,6 +12,7 @@ import type { Work } from '../../work';
 import { copiedTaskFields } from './task';
 
 type TaskChoices = Pick<TaskImport, 'includeCompletedTasks' | 'assignToNobody'>;
+
 /** Twice the largest board that all screens are quick with. */
 const maxCopied = 10_000;
 /** What has come together on a board is loaded in one piece by everybody who opens it. */
