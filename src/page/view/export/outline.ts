@@ -133,7 +133,7 @@ export function outlineOf(map: PaperView, chosen: readonly PaperItem[] = []): Do
   const add = (item: PaperItem, level: number): void => {
     const children = branchesOf(map, item);
     // What is folded away may never have been given the looks of the map's style.
-    for (const each of [item, ...children]) styleManager.applyStyleToElement(each, false, false, true);
+    for (const each of [item, ...children]) styleManager.applyStyleToElement(each, true);
     const anchors = level ? '' : `<ul class="branch-anchors">${children.filter(isShown).map(anchorOf).join('')}</ul>`;
     if (isShown(item)) blocks.push(blockOf(item, level, map, anchors));
     else if (!level)
