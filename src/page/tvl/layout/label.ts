@@ -54,7 +54,8 @@ export function paragraphsOf(
   store: EntityStore,
   document: RichTextDocument | string | null = item.getRichText(),
 ): Paragraph[] {
-  const { size = defaultFontSize, style = '' } = item.getTextProperties();
+  const { size: styleSize = defaultFontSize, style = '' } = item.getTextProperties();
+  const size = TextUtils.getSizeOnBoard(item, paper, store) ?? styleSize;
   const fontFamily = fontFamilyOf(paper, store);
   if (isRichText(document)) {
     return TextUtils.ensureStyled(document, item, paper, store).blocks.map((block) => {
