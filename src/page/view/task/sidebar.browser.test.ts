@@ -130,8 +130,16 @@ test('the open list of statuses follows the task, and closes on the present one 
   expect(screen.sent).toEqual([]);
 });
 
+test('whoever completed a task is congratulated, not its assignees, and nobody congratulates only themselves', async () => {
+  const { screen, task, open } = await startTask({ status: 'COMPLETED', completedBy: 'ben', ...assignedTo('ann') });
+  open();
+  expect(textsOf('.say-congrats')).toEqual(['Say congrats to Ben']);
+  screen.changeElsewhere(task, { completedBy: 'ann', ...assignedTo('ben') });
+  expect(textsOf('.say-congrats')).toEqual([]);
+});
+
 test("confetti falls once, and only for somebody else's congratulation", async () => {
-  const { screen, task, open } = await startTask({ status: 'COMPLETED', completedBy: 'ann', ...assignedTo('ann') });
+  const { screen, task, open } = await startTask({ status: 'COMPLETED', completedBy: 'ann', ...assignedTo('ben') });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   open();
