@@ -146,6 +146,20 @@ describe('client messages', () => {
 });
 
 describe('members of a board', () => {
+  test('who may only read give back the tasks that they were given, and no others', async () => {
+    const projectId = await ann.createBoard('Garden');
+    await invite(projectId, bob, 'READ_ONLY');
+    const assigned = [ann, bob].map(({ userId }) => ({ userId, byUserId: ann.userId }));
+    const taskId = await ann.createTask({ name: 'Dig', projectId, assigned });
+    const without = (userId: string) => patches((builder) => builder.removeByObject('assigned', { userId }));
+    expect(await bob.update('TASK', taskId, ...without(ann.userId))).toMatchObject({ status: 403 });
+    await ann.update('PROJECT', projectId, set('archived', true));
+    expect(await bob.update('TASK', taskId, ...without(bob.userId))).toMatchObject({ status: 403 });
+    await ann.update('PROJECT', projectId, set('archived', false));
+    expect(await bob.update('TASK', taskId, ...without(bob.userId))).toMatchObject({ status: 200 });
+    expect(await task(ann, taskId)).toMatchObject({ assigned: [{ userId: ann.userId }] });
+  });
+
   test('see it from the invitation to the removal, with what their role allows', async () => {
     const projectId = await ann.createBoard('Garden');
     const taskId = await ann.createTask({ name: 'Dig', projectId });

@@ -133,9 +133,12 @@ function roleMap(kind: BoardKind, board: BoardRights, role: Role): PermissionMap
         [`${root}/update/presentation/followers/add`]: own('LOGGED_IN_USER'),
         [`${root}/update/presentation/followers/remove`]: own('LOGGED_IN_USER'),
         ...readingRights(kind),
+        // Whoever was given a task may give it back.
+        ...(kind === 'PROJECT' && { 'project/task/update/assigned/remove': own('LOGGED_IN_USER') }),
         ...(role === 'ASSIGNED_TASKS' &&
           kind === 'PROJECT' && {
             'project/task/update': yes,
+            'project/task/update/assigned/remove': yes,
             'project/task/update/deleted': mayDelete,
             'project/reminder': yes,
             'project/dateReminder': yes,

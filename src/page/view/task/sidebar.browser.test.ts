@@ -53,6 +53,22 @@ test('who may only read is told so and changes nothing', async () => {
   expect(screen.sent).toEqual([]);
 });
 
+test('who may only read gives a task back, but takes it from nobody else, and not on an archived board', async () => {
+  const { screen, task, board, open } = await startTask(assignedTo('ann', 'ben'), { role: 'READ_ONLY' });
+  open();
+  const offered = (name: string): number => {
+    find('.assignee-member', name).click();
+    return textsOf('.assignee-card .unassign').length;
+  };
+  expect([offered('Ben'), offered('Ann')]).toEqual([0, 1]);
+  const archived = { ...board.attributes, archived: true };
+  screen.changeElsewhere(board, { permissions: boardPermissions('PROJECT', archived, 'ann') });
+  expect(textsOf('.unassign')).toEqual([]);
+  screen.changeElsewhere(board, { permissions: boardPermissions('PROJECT', board.attributes, 'ann') });
+  find('.unassign').click();
+  expect(task.getAssignedUserIds()).toEqual(['ben']);
+});
+
 test('who may not delete a task is not asked about converting it', async () => {
   const { screen, board, warn, open } = await startTask({ createdBy: 'ben' }, { role: 'DEFAULT' });
   const confirm = vi.spyOn(Alert, 'confirm').mockImplementation(() => {});
