@@ -116,16 +116,73 @@ test('naming somebody in a message tells nothing about them', async () => {
 test.for<[EntityKind, string, unknown]>([
   ['PAPER_ITEM', 'listPosition', { toString: 1 }],
   ['PAPER_ITEM', 'richText', { blocks: 'none' }],
+  [
+    'PAPER_ITEM',
+    'richText',
+    { blocks: [{ text: 'a', inlineStyleRanges: [{ offset: 0, length: 1, style: 'fontsize-1e9' }] }] },
+  ],
   ['PAPER_ITEM', 'attachments', [{ _id: 'a', type: 'LINK', filename: {} }]],
+  ['PAPER_ITEM', 'textProperties', { size: 1e308 }],
+  ['PAPER_ITEM', 'width', 1e308],
+  ['PAPER_ITEM', 'boxShape', '__proto__'],
+  ['PAPER_ITEM', 'reactions', [{ addedBy: 'x' }]],
   ['PROJECT_BOARD_ITEM', 'text', { blocks: [{ text: 7 }] }],
   ['PROJECT_BOARD_ITEM', 'width', '12'],
+  ['PROJECT_BOARD_ITEM', 'type', 'constructor'],
   ['GROUP', 'position', { x: 'left' }],
-])('a %s takes no wrong %s', async ([type, name, value]) => {
-  const kind = type as TreeKind;
-  const boardId = await aBoard(eve, kind);
+  ['GROUP', 'style', 'STYLE_99'],
+  ['PAPER', 'boardFontSize', 1e308],
+  ['PAPER', 'branchThickness', 'thick'],
+  ['PAPER', 'levelWidths', { 1: 'HUGE' }],
+  ['PROJECT', 'defaultView', 'NONSENSE'],
+  ['PROJECT', 'inactiveOwner', 'x'],
+])('a %s takes no wrong %s', async ([kind, name, value]) => {
+  const make = async (more: Json = {}): Promise<string> =>
+    kind in trees
+      ? anItem(eve, kind as TreeKind, await aBoard(eve, kind as TreeKind), more)
+      : eve.create(kind, { ...projectDefaults(), name: 'Board', ...more });
   const refusal = { status: 422, error: { code: 'INVALID_REQUEST' } };
-  expect(await eve.update(kind, await anItem(eve, kind, boardId), set(name, value))).toMatchObject(refusal);
-  await expect(anItem(eve, kind, boardId, { [name]: value })).rejects.toThrow('422');
+  expect(await eve.update(kind, await make(), set(name, value))).toMatchObject(refusal);
+  await expect(make({ [name]: value })).rejects.toThrow('422');
+});
+
+test('null where a field has none becomes empty, for everybody, and a field that no type names is left out', async () => {
+  const paperId = await ann.createMap('Shared');
+  await ann.invite('PAPER', paperId, 'eve');
+  const id = await eve.createBranch({ paperId, reactions: null, junk: 1 });
+  const nulls = [set('reactions', null), set('strokeWidth', null), set('text', 'Roses'), set('more', 'junk')];
+  await ann.news();
+  expect(await eve.update('PAPER_ITEM', id, ...nulls)).toMatchObject({ status: 200 });
+  expect(stored(id)).toMatchObject({ reactions: [], strokeWidth: 8, text: 'Roses' });
+  expect(Object.keys(stored(id))).not.toEqual(expect.arrayContaining(['junk']));
+  const told = (await ann.news()).flatMap((news) => (news.type === 'UPDATE_ENTITY' ? news.data.patches : []));
+  expect(told).toEqual(expect.arrayContaining([set('reactions', []), set('strokeWidth', 8), set('text', 'Roses')]));
+  expect(JSON.stringify(told)).not.toContain('more');
+  expect(await eve.update('PAPER', paperId, set('levelWidths', null), set('presentation', { a: null }))).toMatchObject({
+    status: 200,
+  });
+  expect(stored(paperId)).toMatchObject({ levelWidths: {}, presentation: null });
+});
+
+test('a patch without a value takes an optional field away', async () => {
+  const id = await anItem(eve, 'PAPER_ITEM', await aBoard(eve, 'PAPER_ITEM'), { boxShape: 'cloud' });
+  expect(await eve.update('PAPER_ITEM', id, set('boxShape', undefined))).toMatchObject({ status: 200 });
+  expect(stored(id)['boxShape']).toBeUndefined();
+});
+
+test('what an earlier version has let in is opened, edited and copied', async () => {
+  const paperId = await ann.createMap('Old');
+  const id = await ann.createBranch({ paperId, text: 'Roses' });
+  const bad = { textProperties: { size: 1e308 }, reactions: [{ type: 'a' }], comments: null, boxShape: '__proto__' };
+  const text = JSON.stringify({ ...stored(id), ...bad });
+  service.core.storage.writeEntity({ id, kind: 'PAPER_ITEM', text }, { isNew: false, added: [], removed: [] });
+  expect(list((await ann.entity('papers', paperId)).body['paperItems'])).toMatchObject([{ _id: id, text: 'Roses' }]);
+  const reaction = { addedBy: ann.userId, emoji: '👍', addedAt: new Date().toISOString() };
+  const patches = new PatchBuilder().add('reactions', reaction, reaction).getPatches();
+  expect(await ann.update('PAPER_ITEM', id, ...patches)).toMatchObject({ status: 200 });
+  expect(stored(id)).toMatchObject({ text: 'Roses', comments: [], reactions: [reaction] });
+  const copy = { sourcePaperId: paperId, destinationPaperId: await ann.createMap('New') };
+  expect(await ann.send('IMPORT_PAPER_INTO_PAPER', copy)).toMatchObject({ status: 200 });
 });
 
 test('the text of a whiteboard element may be a rich document, and is found', async () => {

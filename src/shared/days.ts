@@ -14,6 +14,9 @@ const [firstMs, lastMs] = [Date.parse('0000-01-01T00:00:00.000Z'), Date.parse(`$
 /** The instant as text, the one form in which times are stored and sent. Nothing lies beyond the calendar's ends. */
 export const toInstant = (ms: number): string => new Date(Math.min(Math.max(ms, firstMs), lastMs)).toISOString();
 
+const instant = /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\d|3[01])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d\.\d{3}Z$/;
+export const isInstant = (value: unknown): value is string => typeof value === 'string' && instant.test(value);
+
 /** Midnight UTC of the day, in milliseconds. */
 const dayToMs = (day: string): number => Date.parse(`${day}T00:00:00.000Z`);
 const msToDay = (ms: number): string => toInstant(ms).slice(0, 10);

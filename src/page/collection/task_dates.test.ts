@@ -1,6 +1,5 @@
 import dayjs from 'dayjs';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { taskPermissions } from '../../shared/derive/permissions';
 import { Events } from '../base/halvoran/events';
 import type { Task } from '../model/task';
 import { MemoryStore } from './memory_store';
@@ -14,12 +13,7 @@ const dates = (task: Task) => [task.get('startAt'), task.get('dueAt')];
 function aTask(attributes: Partial<Task['attributes']> = {}, settings = {}) {
   const store = new MemoryStore({ _id: 'me', settings });
   const assigned = [{ userId: 'me', byUserId: 'me' }];
-  const permissions = taskPermissions(assigned, 'me');
-  return {
-    entityManager: store,
-    store,
-    task: store.put('TASK', { _id: 'task', assigned, permissions, ...attributes }),
-  };
+  return { entityManager: store, store, task: store.put('TASK', { _id: 'task', assigned, ...attributes }) };
 }
 
 afterEach(() => {

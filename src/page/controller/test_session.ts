@@ -4,19 +4,13 @@ import type { Patch } from '../../shared/protocol/patch';
 import { createDesktopConf } from '../../shared/desktop_conf';
 import { answerOf } from '../sync/api/running_service';
 import { Service } from '../sync/api/service';
-import type { RefusedEdit } from '../sync/entity_manager';
 import { Message } from '../sync/message';
 import { LocalStorage } from '../sync/storage/local_storage';
 import { Session, type SessionWindow } from './session';
 
 /** A signed-in run over the stores of the page's bridge, in a window that only counts its reloads. */
-export function createSession(service: Service): {
-  session: Session;
-  reloads: () => number;
-  refused: readonly RefusedEdit[];
-} {
+export function createSession(service: Service): { session: Session; reloads: () => number } {
   let ended = 0;
-  const refused: RefusedEdit[] = [];
   const window: SessionWindow = {
     updateSyncIndicator: () => undefined,
     contentOnScreen: () => ({}),
@@ -24,10 +18,9 @@ export function createSession(service: Service): {
     reloadEnded: () => {
       ended++;
     },
-    editsRefused: (edits) => void refused.push(...edits),
     clientTooOld: () => undefined,
   };
-  return { session: new Session({ service, storage: new LocalStorage(), window }), reloads: () => ended, refused };
+  return { session: new Session({ service, storage: new LocalStorage(), window }), reloads: () => ended };
 }
 
 /** Another client of the same person, which keeps nothing. */

@@ -36,7 +36,7 @@ const defaults = (): PaperFields => ({
   levelWidths: {},
   captureMode: false,
   dark: false,
-  layoutType: null,
+  layoutType: 'FULL',
   voting: false,
   backgroundColor: '#ffffff',
   boardFontFamily: null,
@@ -131,9 +131,8 @@ export class Paper extends Board<PaperFields, PaperEvents> {
     return this.get('taskBarV2') === true;
   }
 
-  /** Organic branches stay where somebody has put them, unless the map says otherwise. */
   getLayoutType(): LayoutType {
-    return this.get('layoutType') ?? (this.isOrganicTheme() ? 'PARTIAL' : 'FULL');
+    return this.get('layoutType');
   }
 
   isLayoutOn(): boolean {

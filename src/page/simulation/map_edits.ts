@@ -93,7 +93,7 @@ export const mapEdits: Record<string, Edit> = {
   deleteBranch: onBranch(() => deletion),
   deleteAnotherBranch: onBranch(() => deletion),
   react: onBranch((_, { entityManager, pick }) => {
-    const reaction = { userId: entityManager.user?.id, type: pick.one(['a', 'b']) };
+    const reaction = { addedBy: entityManager.user?.id, emoji: pick.one(['a', 'b']) };
     return new PatchBuilder().add('reactions', reaction, reaction).getPatches();
   }),
   relationship: (context) => {

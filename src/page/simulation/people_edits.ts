@@ -83,7 +83,7 @@ export const peopleEdits: Record<string, Edit> = {
   write,
   writeMore: write,
   reactToMessage: on('DISCUSSION_MESSAGE', ({ entityManager, pick }) => {
-    const reaction = { userId: entityManager.user?.id, type: pick.one(['a', 'b']) };
+    const reaction = { addedBy: entityManager.user?.id, emoji: pick.one(['a', 'b']) };
     return new PatchBuilder().add('reactions', reaction, reaction).getPatches();
   }),
   deleteMessage: on('DISCUSSION_MESSAGE', () => set('deleted', true)),

@@ -1,5 +1,6 @@
 import { type EntityKind, entityKinds, payloadKeys } from '../../shared/protocol/kinds';
 import type { Attributes } from '../../shared/protocol/patch';
+import { mended } from '../../shared/protocol/shapes';
 import type { AnyEntity, Entities, ModelOf } from '../collection/entities';
 import type { Discussion } from '../model/discussion';
 import type { Paper } from '../model/paper';
@@ -49,8 +50,10 @@ export class HeldEntities {
       throw new Error(`Collection entityType=${entityType} already resgistered`);
     }
     this.#collections.set(entityType, collection);
-    this.#makers.set(entityType, make);
-    this.core.records.addKind(entityType, { collection, make });
+    // Older versions and other services have let in values that would take a whole screen away.
+    const makeSound = (attributes: Attributes): ModelOf<K> => make(mended(entityType, attributes));
+    this.#makers.set(entityType, makeSound);
+    this.core.records.addKind(entityType, { collection, make: makeSound });
   }
 
   hasCollection(entityType: EntityKind): boolean {

@@ -1,4 +1,5 @@
 import type { CommonFields, EntityFields, EntityKind, EntityRecord } from '../../shared/protocol/kinds';
+import { mended } from '../../shared/protocol/shapes';
 import type { StoredEntity } from './storage';
 
 /** An entity as the service stores it: notifications also name the one person who sees them. */
@@ -8,8 +9,6 @@ interface ServiceFields {
   userId?: string;
   /** A reminder has done its work, or has none to do. */
   processed?: boolean;
-  /** A guest who has made nothing yet: nobody else is told of them. */
-  silent?: boolean;
 }
 
 /** An entity together with its kind: testing the kind tells the fields. */
@@ -26,8 +25,9 @@ export type Board = Entity<BoardKind>;
 export const isBoardKind = (kind: EntityKind): kind is BoardKind => boardKinds.some((board) => board === kind);
 export const isBoard = (one: Held): one is Held<BoardKind> => isBoardKind(one.kind);
 
-/** What is stored was checked before: it has its kind's form. */
-export const parseEntity = ({ kind, text }: StoredEntity): Held => held(kind, JSON.parse(text) as Entity);
+/** Earlier versions have stored what no longer passes: whoever reads an entity finds it in its kind's form. */
+export const parseEntity = ({ kind, text }: StoredEntity): Held =>
+  held(kind, mended(kind, JSON.parse(text) as Record<string, unknown>) as unknown as Entity);
 
 /** The same record, for functions that take attributes by name. */
 export const attributesOf = (entity: Entity): Readonly<Record<string, unknown>> =>

@@ -3,7 +3,7 @@ import type { Acting } from '../../shared/derive/acting';
 import type { DerivedChange } from '../../shared/derive/change';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ServerMessageData, ServerMessageType } from '../../shared/protocol/message';
-import { type Patch, patchedAttributes, resolvedPatches } from '../../shared/protocol/patch';
+import { type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import {
   attributesOf,
   commonFields,
@@ -22,7 +22,7 @@ import { publicUserPatches, seenBy } from './presented';
 import { notFound } from './refusal';
 import { permissionsFor } from './rights';
 import { rulesAfter } from './rules';
-import { checkShape, complete } from './shape';
+import { complete, shapedChange } from './shape';
 import { findBoard, isGuest, type Lookup, publicBoardIds, readersOf, readersOfBoard } from './sight';
 import type { LinkQuery, RecordArea, Storage } from './storage';
 
@@ -106,10 +106,6 @@ export class Work implements Lookup {
     });
   }
 
-  linkedIds(name: LinkName, value: string): string[] {
-    return this.storage.findIds({ name, value });
-  }
-
   readRecord(area: RecordArea, key: string): string | undefined {
     return this.storage.readRecord(area, key);
   }
@@ -145,13 +141,12 @@ export class Work implements Lookup {
   update<K extends EntityKind>(
     kind: K,
     id: string,
-    given: readonly Patch[],
+    wanted: readonly Patch[],
     { isEcho = false, isVersioned = true, isWhole = false }: ChangeOptions = {},
   ): Entity<K> {
     const before = this.get(id);
     if (!before || before.kind !== kind) throw notFound();
-    const changed = patchedAttributes(attributesOf(before.entity), given);
-    const patches = resolvedPatches(given, changed);
+    const { changed, patches } = shapedChange(kind, attributesOf(before.entity), wanted, false);
     const version = before.entity.version + (isVersioned ? 1 : 0);
     const { userId, now } = this.actor;
     const isDeleted = changed['deleted'] ?? before.entity.deleted;
@@ -159,13 +154,12 @@ export class Work implements Lookup {
       Object.assign(changed, { deletedBy: isDeleted ? userId : null, deletedAt: isDeleted ? now : null });
     }
     const entity = { ...before.entity, ...changed, version } as Entity<K>;
-    checkShape(kind, changed, Object.keys(changed));
     const after: Held = held<EntityKind>(kind, entity as Entity);
 
     const saw = readersOf(this, before);
     this.#write(before, after);
     const sees = new Set(readersOf(this, after));
-    const data = { type: kind, id, patches, ...(isVersioned && { version }) };
+    const data = { type: kind, id, patches: [...patches], ...(isVersioned && { version }) };
     const isMoved = ['projectId', 'paperId', 'projectBoardId'].some((home) => home in changed);
     const isRestored = before.entity.deleted && !entity.deleted;
 
@@ -280,7 +274,7 @@ export class Work implements Lookup {
     const found = new Set(this.linked('USER.contact', userId).map(({ _id }) => _id));
     const user = this.find('USER', userId);
     for (const { userId: id } of user?.contacts ?? []) found.add(id);
-    for (const boardId of isGuest(user) && !user.silent ? publicBoardIds(user) : []) {
+    for (const boardId of isGuest(user) ? publicBoardIds(user) : []) {
       for (const id of readersOfBoard(this, findBoard(this, boardId)?.entity)) found.add(id);
     }
     const shared = [

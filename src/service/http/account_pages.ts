@@ -82,10 +82,7 @@ const recoveryPage = (codes: readonly string[]): Page =>
   );
 
 /** The account site: people come with a one-time token and turn the authenticator app on or off. */
-export function accountPages(
-  core: Core,
-  accounts: Accounts,
-): (request: IncomingMessage, url: URL, left: AbortSignal) => Promise<Page> {
+export function accountPages(core: Core, accounts: Accounts): (request: IncomingMessage, url: URL) => Promise<Page> {
   /** Secrets that are shown but not yet confirmed, by user. */
   const pending = new Map<string, string>();
 
@@ -112,19 +109,16 @@ export function accountPages(
     });
   }
 
-  async function post(path: string, visitor: Visitor, request: IncomingMessage, left: AbortSignal): Promise<Page> {
+  async function post(path: string, visitor: Visitor, request: IncomingMessage): Promise<Page> {
     const fields = new URLSearchParams((await readBody(request, 10_000)).toString());
     const { email, account } = visitor;
     const { userId } = account;
     const passwordFault = async (): Promise<string> => {
       try {
-        // Whoever is here has signed in before: strangers who guess at the address are not in the way.
-        const name = `${email} here`;
-        const isRight = await accounts.tryPassword(name, fields.get('password') ?? '', account.password, left);
+        const isRight = await accounts.tryPassword(email, fields.get('password') ?? '', account.password);
         return isRight ? '' : 'The password is wrong.';
       } catch (error) {
-        if (error instanceof Refusal)
-          return 'Too many passwords are being tried right now. Please try again in a few seconds.';
+        if (error instanceof Refusal) return 'The password was wrong too often. Please try again later.';
         throw error;
       }
     };
@@ -155,7 +149,7 @@ export function accountPages(
     throw new Refusal(404, 'NOT_FOUND');
   }
 
-  return async (request, url, left) => {
+  return async (request, url) => {
     const path = url.pathname.slice(root.length);
     if (path === '/auth-one-time') return enter(url);
     const [title, text] = lacking.get(path) ?? [];
@@ -165,7 +159,7 @@ export function accountPages(
     if (request.method !== 'POST') return overview(visitor);
     // Only the site itself may press its buttons; browsers name the origin with every post.
     if (request.headers.origin !== `http://${request.headers.host}`) throw new Refusal(403, 'WRONG_ORIGIN');
-    return post(path, visitor, request, left);
+    return post(path, visitor, request);
   };
 }
 

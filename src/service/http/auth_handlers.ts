@@ -48,11 +48,13 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
   const secondStep =
     (isRight: (email: string, account: Account, code: string) => boolean, name: string, fault: string) =>
     async (call: CallContext): Promise<SignInAnswer> => {
-      const { values, left } = call;
-      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'), left);
-      accounts.guesses.countCode(email);
-      if (!account.appSecret || !isRight(email, account, values.text(name))) throw new Refusal(422, fault);
-      accounts.guesses.forget(email);
+      const { values } = call;
+      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'));
+      if (!account.appSecret || !isRight(email, account, values.text(name))) {
+        accounts.noteFailure(email);
+        throw new Refusal(422, fault);
+      }
+      accounts.forgetFailures(email);
       return signedIn(call, account.userId);
     };
   const notHere = (): never => {
@@ -72,17 +74,16 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
           marketingEmails: values.flag('marketingEmails'),
         },
         isSignupStep(first) ? first : null,
-        call.left,
       );
       call.push(deliveries);
       if (!first && invitesFor(call, userId).length > 0) setStep(call, userId, 'JOIN_TEAM');
       return signedIn(call, userId);
     },
     login: async (call) => {
-      const { values, left } = call;
-      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'), left);
+      const { values } = call;
+      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'));
       if (account.appSecret) return { twoFactorAuthFactor: 'APP' };
-      accounts.guesses.forget(email);
+      accounts.forgetFailures(email);
       return signedIn(call, account.userId);
     },
     twoFactorAuth: secondStep(
@@ -95,8 +96,8 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
       'code',
       'TWO_FACTOR_AUTH_RECOVERY_CODE_INVALID',
     ),
-    resendTwoFactorAuthCode: async ({ values, left }) => {
-      await accounts.authenticate(values.text('email'), values.text('password'), left);
+    resendTwoFactorAuthCode: async ({ values }) => {
+      await accounts.authenticate(values.text('email'), values.text('password'));
       // The app shows a new code by itself.
       return undefined;
     },

@@ -1,6 +1,7 @@
 import type {
   ArrowStyle,
   BoxShape,
+  EdgeShape,
   EdgeStyle,
   PaperItemFields,
   TextProperties,
@@ -17,7 +18,7 @@ export interface StyleProps {
   arrowStartStyle?: ArrowStyle;
   arrowEndStyle?: ArrowStyle;
   edgeStyle?: EdgeStyle;
-  edgeShape?: string;
+  edgeShape?: EdgeShape;
   edgeStartColour?: string;
   edgeEndColour?: string;
   edgeWidth?: number;

@@ -1,4 +1,10 @@
-import type { BoxShape, EdgeStyle, PaperItemFields, TextProperties } from '../../../shared/protocol/fields/paper_item';
+import type {
+  BoxShape,
+  EdgeShape,
+  EdgeStyle,
+  PaperItemFields,
+  TextProperties,
+} from '../../../shared/protocol/fields/paper_item';
 import type { EntityRecord } from '../../../shared/protocol/kinds';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityStore } from '../../collection/entities';
@@ -58,7 +64,7 @@ export abstract class StyledPaperItem extends PlacedPaperItem {
     return this.get('edgeStyle') ?? this.styleProps.edgeStyle;
   }
 
-  getEdgeShape(): string | undefined {
+  getEdgeShape(): EdgeShape | undefined {
     return this.get('edgeShape') ?? this.styleProps.edgeShape;
   }
 
@@ -131,7 +137,7 @@ export abstract class StyledPaperItem extends PlacedPaperItem {
 
   setEdgeShape(
     entityManager: EntityStore,
-    edgeShape: string | null | undefined,
+    edgeShape: EdgeShape | null | undefined,
     builder?: PatchBuilder,
     cascade = false,
   ): void {

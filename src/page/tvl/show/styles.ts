@@ -1,5 +1,6 @@
 import { curveCatmullRom, line } from 'd3-shape';
 import { html, nothing, render, svg, type TemplateResult } from 'lit-html';
+import { edgeShapes } from '../../../shared/protocol/fields/paper_item';
 import type { StyleId } from '../../../shared/protocol/map_styles';
 import { conf } from '../../base/conf';
 import { loadFonts } from '../../base/measure/text_width';
@@ -7,7 +8,7 @@ import { MemoryStore } from '../../collection/memory_store';
 import { specimen, specimens } from '../../kit/show/specimen';
 import { BranchShapeCalculator } from '../renderer/shape/calculator/branch_shape_calculator';
 import type { Place } from '../renderer/shape/core/point';
-import { arrowStyles, nodeColours } from '../styles/swatches';
+import { nodeColours } from '../styles/swatches';
 import { BoxPathGenerator } from '../view/utils/box_path_generator';
 import { STICKER_MAP, stickerNames } from '../view/utils/stickers';
 import { type SampleNode, sampleMap, sampleStyles } from './sample_map';
@@ -107,13 +108,12 @@ function drawBoxes(): TemplateResult {
 /** Every kind of line that a branch can have. */
 function drawLines(): TemplateResult {
   const store = new MemoryStore();
-  const shapes = [...new Set([...arrowStyles.map(({ shape }) => shape), 'linear'])];
   const root = { x: 0, y: 0, width: 0, height: 0, depth: 0 };
   return specimen(
     'Lines',
     12,
     html`<div style="display: flex; flex-wrap: wrap; gap: 24px">
-      ${shapes.map((edgeShape) => {
+      ${edgeShapes.map((edgeShape) => {
         const model = store.put('PAPER_ITEM', { type: 'node', paperId: 'map', edgeShape });
         const node = { x: 201, y: 70, width: 1, model, children: [1] };
         const shape = BranchShapeCalculator.calculate(store, node, root, true, true, 30);

@@ -10,7 +10,7 @@ export class Organic extends Style {
   static override readonly TextColours = { 0: ['#3A3A3C'] };
   static override readonly TextProperties = textSizes(24, 18, 14, 12);
   static override readonly BoxShapes = { 0: ['stadium'], 1: ['none'] } as const;
-  static override readonly EdgeShapes = { 1: ['tapered'] };
+  static override readonly EdgeShapes = { 1: ['tapered'] } as const;
   static override readonly EdgeStartColours = { 1: branchPalette };
   static override readonly EdgeEndColours = this.EdgeStartColours;
 }

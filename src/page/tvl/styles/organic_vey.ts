@@ -11,7 +11,7 @@ export class OrganicVey extends Style {
   static override readonly TextColours = { 0: ['#3A3A3C'] };
   static override readonly TextProperties = textSizes(30, 24, 18);
   static override readonly BoxShapes = { 0: ['rounded'], 1: ['none'] } as const;
-  static override readonly EdgeShapes = { 1: ['tapered'] };
+  static override readonly EdgeShapes = { 1: ['tapered'] } as const;
   static override readonly EdgeStartColours = { 1: alternatePalette };
   static override readonly EdgeEndColours = this.EdgeStartColours;
 }

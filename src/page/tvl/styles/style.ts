@@ -37,10 +37,8 @@ export class Style {
     if (depth !== 1) return 0;
     const index = item.getCreationIndex();
     if (index !== null) return index;
-    // In the order in which they were made, which is the same for everybody.
-    const ageOf = ({ attributes, id }: PaperItem): string => `${attributes.createdAt} ${id}`;
-    const siblings = entityManager.getCollection('PAPER_ITEM').childrenOf(item.getParentId() ?? '');
-    return siblings.filter((other) => ageOf(other) < ageOf(item)).length;
+    const siblings = entityManager.getCollection('PAPER_ITEM').filterByParentId(item.getParentId() ?? '');
+    return Math.max(0, siblings.models.indexOf(item));
   }
 
   static getStyleByDepthAndIndex<K extends StyleProperty>(

@@ -1,4 +1,10 @@
-import type { ArrowStyle, BoxShape, EdgeStyle, TextProperties } from '../../../shared/protocol/fields/paper_item';
+import type {
+  ArrowStyle,
+  BoxShape,
+  EdgeShape,
+  EdgeStyle,
+  TextProperties,
+} from '../../../shared/protocol/fields/paper_item';
 
 /** What the map's style says about one item. */
 export interface StyleRecord {
@@ -11,7 +17,7 @@ export interface StyleRecord {
   arrowStartStyle: ArrowStyle;
   arrowEndStyle: ArrowStyle;
   edgeStyle: EdgeStyle;
-  edgeShape: string;
+  edgeShape: EdgeShape;
   edgeStartColour: string;
   edgeEndColour: string;
   edgeWidth: number;

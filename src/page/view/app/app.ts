@@ -206,6 +206,10 @@ export class App extends View {
 
   // Details and sidebar
 
+  get activeSidebarEntity(): string | undefined {
+    return this.companion.activeSidebarEntity;
+  }
+
   canCloseEntityDetails(): boolean {
     return this.panel.canClose();
   }

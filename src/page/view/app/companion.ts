@@ -1,39 +1,38 @@
-import type { EntityTab } from '../../base/entity_tab';
-import { onScreen, tellOnScreen } from '../../base/on_screen';
 import type { AnyEntity } from '../../collection/entities';
 import type { App } from './app';
 import { Sidebar } from './companion_sidebar';
 import { EdgePanel } from './edge_panel';
 
 interface MountOptions {
-  editorTabId?: EntityTab | undefined;
-  runAnimation?: boolean | undefined;
+  editorTabId?: string | undefined;
+  runAnimation?: boolean;
 }
 
 const width = 400;
 
 /** The sidebar that maps and whiteboards show for a branch or an element. */
 export class Companion {
-  /** What the frame holds, also while it slides out. */
-  #entity: AnyEntity | undefined;
+  activeSidebarEntity: string | undefined;
+  activeEditorTabId: string | undefined;
+  #boardId: string | undefined;
   readonly #edge: EdgePanel;
 
   constructor(private readonly app: App) {
     this.#edge = new EdgePanel(app, app.regions.sidebarMount, width);
   }
 
-  /** One that shows the entity already, or was on its way out with it, stays as it is; only the tab may be another. */
   render(entity: AnyEntity, { editorTabId, runAnimation = true }: MountOptions = {}): void {
-    const { app } = this;
+    // What was on its way out comes back as it was.
     this.#edge.open(() => undefined, runAnimation ? undefined : 0);
-    app.regions.contentContainer.classList.add('companion-shown');
-    if (this.#entity !== entity) {
-      this.#unmount();
-      // Both stand at the right edge, and the Delete key would mean what lies below.
-      app.panel.close({ keepSelection: true });
-    }
-    this.#entity = entity;
-    const sidebar = app.renderComponent({
+    this.app.regions.contentContainer.classList.add('companion-shown');
+    const { activeSidebarEntity } = this;
+    const isInTab = !editorTabId || editorTabId === this.activeEditorTabId;
+    if (activeSidebarEntity === entity.id && isInTab) return;
+    this.#unmount();
+    const { app } = this;
+    // Both stand at the right edge, and the Delete key would mean what lies below.
+    app.panel.close({ keepSelection: true });
+    app.renderComponent({
       container: app.regions.sidebarMount,
       component: Sidebar,
       props: {
@@ -44,33 +43,28 @@ export class Companion {
         renderSketchView: (save: (image: unknown) => void) => app.launchers.renderSketchView(save),
       },
     });
-    if (onScreen.sidebar?.entity === entity) return;
-    const shown = {
-      entity,
-      get tab() {
-        return sidebar.activeTab;
-      },
-    };
-    tellOnScreen({ sidebar: shown });
+    this.activeSidebarEntity = entity.id;
+    this.#boardId = boardIdOf(entity);
+    this.activeEditorTabId = editorTabId;
   }
 
   /** Another map or whiteboard comes. */
   leaveOtherThan(board: { readonly id: string }): void {
-    if (this.#entity && boardIdOf(this.#entity) !== board.id) this.remove(false);
+    if (this.#boardId !== board.id) this.remove(false);
   }
 
   remove(isAnimated = true): void {
-    if (!this.#entity) return;
+    if (!this.activeSidebarEntity) return;
     this.#edge.close(() => this.#unmount(), isAnimated ? undefined : 0);
     this.app.regions.contentContainer.classList.remove('companion-shown');
     if (!isAnimated) this.#unmount();
-    if (onScreen.sidebar) tellOnScreen({ sidebar: undefined });
   }
 
   #unmount(): void {
     this.app.unmountComponent({ container: this.app.regions.sidebarMount });
     this.app.regions.sidebarMount.replaceChildren();
-    this.#entity = undefined;
+    this.activeSidebarEntity = undefined;
+    this.activeEditorTabId = undefined;
   }
 }
 

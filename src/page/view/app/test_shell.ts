@@ -1,5 +1,4 @@
 import { html } from 'lit-html';
-import type { EntityTab } from '../../base/entity_tab';
 import { View } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
 import type { TestScreen } from '../../test_screen';
@@ -35,7 +34,7 @@ export class FakeScreen extends View<ScreenEvents> implements ContentView {
 
 export class FakeDetails extends View implements DetailsView {
   readonly model: AnyEntity;
-  readonly activeTab: EntityTab;
+  readonly activeTab: string;
   readonly openProject: string | undefined;
   hasUnsent = false;
   deletions = 0;

@@ -144,7 +144,7 @@ export class NotesEditor extends TextEditor {
   }
 
   setHtml(html: string): void {
-    this.takeIn(readNotes(html));
+    this.reset(readNotes(html));
   }
 
   use(tool: NotesTool): void {

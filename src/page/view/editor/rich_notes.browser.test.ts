@@ -26,15 +26,14 @@ test('plain notes are the beginning; looking writes nothing, typing is saved aft
 test.each([
   ['the view goes', (notes: RichNotes) => notes.remove()],
   ['the window closes', () => void Events.trigger('app:closing')],
-])('what is typed and what others write are both kept when %s', async (_name, leave) => {
+])('what was typed outlasts a change from elsewhere and is written when %s', async (_name, leave) => {
   const { screen, task, notes } = await openNotes();
   screen.changeElsewhere(task, { richNotes: '<p>theirs</p>' });
   notes.editor.focus('end');
   notes.editor.insertText(' mine');
-  screen.changeElsewhere(task, { richNotes: '<p>all theirs</p><p>later</p>' });
-  notes.editor.insertText(' too');
+  screen.changeElsewhere(task, { richNotes: '<p>later</p>' });
   leave(notes);
-  expect(task.get('richNotes')).toBe('<p>all theirs mine too</p><p>later</p>');
+  expect(task.get('richNotes')).toBe('<p>theirs mine</p>');
 });
 
 test('a table keeps its cells while they are edited, and one can write on below it', async () => {

@@ -2,7 +2,6 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
-import type { EntityTab } from '../../base/entity_tab';
 import type { EventsOf } from '../../base/halvoran/emitter';
 import { type SubView, View } from '../../base/halvoran/view';
 import { moveAcross } from '../../kit/tabs';
@@ -18,10 +17,10 @@ export interface SidebarOptions<M extends Item> {
   openPaper?: string | undefined;
   openProjectBoard?: string | undefined;
   /** The tab that the opener asks for. */
-  editorTabId?: EntityTab | undefined;
+  editorTabId?: string | undefined;
 }
 
-export interface SidebarTab<T extends EntityTab> {
+export interface SidebarTab<T extends string> {
   id: T;
   /** What follows "icon-". */
   icon: string;
@@ -40,7 +39,7 @@ type NoEvents = {};
 /** The frame of the details of a task, a branch or a whiteboard element: header, tabs, the open tab and who made it. */
 export abstract class EntitySidebar<
   M extends Item,
-  T extends EntityTab = EntityTab,
+  T extends string = string,
   X extends EventsOf<X> = NoEvents,
 > extends View<X> {
   static readonly entityNameMaxLength = 60;
@@ -170,9 +169,10 @@ export abstract class EntitySidebar<
 
   /** The arrow keys walk along the tabs: the focus stays with them. */
   #onClickTab(id: T, { isTrusted, currentTarget }: MouseEvent): void {
-    const isWalking = !isTrusted && currentTarget instanceof HTMLElement && currentTarget.matches(':focus');
     this.showTab(id);
-    if (isWalking) this.focusSoon(() => currentTarget);
+    if (!isTrusted && currentTarget instanceof HTMLElement && currentTarget.matches(':focus')) {
+      queueMicrotask(() => currentTarget.focus());
+    }
   }
 
   #makeTab(autoFocus: boolean): void {

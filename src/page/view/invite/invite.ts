@@ -81,7 +81,7 @@ export class Invite extends View<InviteEvents> {
   }
 
   focus(): void {
-    this.focusSoon(() => this.#field.input);
+    this.#field.input.focus();
   }
 
   /** Takes the addresses that are still in the field. False when something else stands there, which is then marked. */

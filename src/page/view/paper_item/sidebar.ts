@@ -1,6 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import type { SubView } from '../../base/halvoran/view';
 import { clipText } from '../../base/text/util';
@@ -15,9 +14,9 @@ import { findOpenMap, type ItemContext } from './context';
 import { askToDelete } from './deletion';
 import { nameOfItem } from './map_links';
 import { SidebarName } from './sidebar/name';
-import { describeTabs, type ItemTabId, makeTab } from './tabs';
+import { builtTabs, describeTabs, makeTab } from './tabs';
 
-const validTabs: readonly ItemTabId[] = ['comment', 'notes', 'files', 'tasks', 'style', 'more'];
+const validTabs = builtTabs(['comment', 'notes', 'files', 'tasks', 'style', 'more']);
 
 /** The map and the items above this one. A central idea that bears the map's name is not said twice. */
 export function breadcrumbOf({ entityManager, model }: ItemContext): string {
@@ -32,11 +31,11 @@ export function breadcrumbOf({ entityManager, model }: ItemContext): string {
 }
 
 /** The frame of the sidebar and of the panel on the map: it takes the item's colour, and its tabs from the one table. */
-export abstract class ItemFrame extends EntitySidebar<PaperItem, ItemTabId> {
+export abstract class ItemFrame extends EntitySidebar<PaperItem> {
   protected readonly context: ItemContext;
-  readonly #tabs: readonly ItemTabId[];
+  readonly #tabs: readonly string[];
 
-  constructor(options: SidebarOptions<PaperItem>, tabs: readonly ItemTabId[]) {
+  constructor(options: SidebarOptions<PaperItem>, tabs: readonly string[]) {
     super(options, { validTabs: tabs, defaultActiveTab: 'comment' });
     const { entityManager, model } = options;
     this.context = { entityManager, model };
@@ -62,11 +61,11 @@ export abstract class ItemFrame extends EntitySidebar<PaperItem, ItemTabId> {
     return true;
   }
 
-  protected override getTabs(): readonly SidebarTab<ItemTabId>[] {
+  protected override getTabs(): readonly SidebarTab<string>[] {
     return describeTabs(this.#tabs, this.context);
   }
 
-  protected makeTab(id: ItemTabId, autoFocus: boolean): SubView {
+  protected makeTab(id: string, autoFocus: boolean): SubView {
     if (id !== 'style') findOpenMap(this.model.getPaperId())?.commands.stopEditing?.();
     return makeTab(id, { ...this.context, autoFocus });
   }
@@ -90,24 +89,24 @@ export class PaperItemSidebar extends ItemFrame {
       event.preventDefault();
       this.close();
     });
-  }
-
-  /** It is asked for again, with this tab. The next item opens as before. */
-  openTab(asked: EntityTab): void {
-    const [tab] = describeTabs(
-      validTabs.filter((id) => id === asked),
-      this.context,
-    );
-    if (!tab || tab.warning || tab.id === this.activeTab) return;
-    this.activeTab = tab.id;
-    this.updateActiveTab();
+    // The shell keeps the sidebar of the item that is asked for again.
+    this.listenTo(Events, 'newSidebar/show', (entity, { editorTabId = this.activeTab } = {}) => {
+      const [tab] = describeTabs(
+        validTabs.filter((id) => id === editorTabId),
+        this.context,
+      );
+      if (entity !== model || !tab || tab.warning) return;
+      const isOther = tab.id !== this.activeTab;
+      this.activeTab = tab.id;
+      if (isOther) this.updateActiveTab();
+    });
   }
 
   override onClickDeleteEntity(): void {
     askToDelete(this.context);
   }
 
-  protected override getTabs(): readonly SidebarTab<ItemTabId>[] {
+  protected override getTabs(): readonly SidebarTab<string>[] {
     this.#isCommentsOnly &&= this.activeTab === 'comment';
     return this.#isCommentsOnly ? [] : super.getTabs();
   }

@@ -1,4 +1,3 @@
-import type { EntityTab } from '../../base/entity_tab';
 import { onTestFinished, vi } from 'vitest';
 import { Alert } from '../../base/alert/alert';
 import { flushViews } from '../../base/halvoran/view';
@@ -23,7 +22,7 @@ export async function startTask(
   const task = screen.aTask({ projectId: board.id, groupId: group.id, ...given });
   const warn = vi.spyOn(Alert, 'warn').mockImplementation(() => {});
   onTestFinished(() => void vi.restoreAllMocks());
-  const open = (editorTabId: EntityTab = 'info'): TaskSidebar =>
+  const open = (editorTabId = 'info'): TaskSidebar =>
     screen.show(new TaskSidebar({ entityManager, model: task, editorTabId }));
   return { screen, entityManager, ben, board, group, task, warn, open, context: TaskContext.of(entityManager, task) };
 }

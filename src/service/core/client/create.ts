@@ -5,11 +5,10 @@ import { minuteMs } from '../../../shared/days';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind, newRecord } from '../entity';
-import { introduceGuest } from '../guests';
 import { linkedProjectFields } from '../linked_project';
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
-import { complete, isId, isInstant } from '../shape';
+import { isId, isInstant, takeShape } from '../shape';
 import { findBoard, isMember, isProductTemplate, knows, memberIds, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
 import type { Corrections } from './corrections';
@@ -49,10 +48,9 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
   record['createdBy'] = userId;
   if (isBoardKind(kind)) record['ownerUserId'] = userId;
   if (kind === 'REMINDER' || kind === 'DATE_REMINDER') record['userId'] = userId;
-  complete(kind, record);
+  takeShape(kind, record);
   if (leaveOutForeignEntries(record, userId)) corrections.reload(kind, id);
   Object.assign(record, decidedFields(work, held<EntityKind>(kind, record as unknown as Entity), corrections));
-  introduceGuest(work);
   work.createWhole(kind, record, { isEcho: true });
 }
 

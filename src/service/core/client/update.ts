@@ -2,7 +2,7 @@ import { updatePatch } from '../../../shared/derive/change';
 import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
-import { Operations, type Patch, patchedAttributes } from '../../../shared/protocol/patch';
+import { Operations, type Patch } from '../../../shared/protocol/patch';
 import {
   attributesOf,
   type Board,
@@ -13,7 +13,6 @@ import {
   isBoard,
   isBoardKind,
 } from '../entity';
-import { introduceGuest } from '../guests';
 import { denied, invalid, notFound, Refusal } from '../refusal';
 import {
   changePath,
@@ -25,7 +24,7 @@ import {
   requireRight,
   requireSight,
 } from '../rights';
-import { checkShape, isId } from '../shape';
+import { attributeOf, isId, type ShapedChange, shapedChange } from '../shape';
 import { findBoard, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
 import { requireDependency, requireKnown } from './create';
@@ -92,8 +91,6 @@ const fixedOfKind: Partial<Record<EntityKind, readonly string[]>> = {
 /** Stands for an empty list of patches where rights are judged. */
 const noChange = updatePatch('nothing', null);
 
-const attributeOf = ({ path }: Patch): string => path.split('/')[1] ?? '';
-
 export function parsePatches(value: unknown): Patch[] {
   if (!Array.isArray(value)) throw invalid('patches');
   return value.map((patch: unknown) => {
@@ -119,12 +116,11 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (one?.kind !== kind) throw notFound();
   const isFixed = (name: string): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
-  requireChange(work, one, patches);
-  if (kind !== 'USER') introduceGuest(work);
-  work.update(kind, id, patches, { isEcho: true });
+  work.update(kind, id, requireChange(work, one, patches), { isEcho: true });
 }
 
-function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
+/** Judges the change, and answers the patches that make it. */
+function requireChange(work: Work, one: Held, patches: readonly Patch[]): readonly Patch[] {
   const { userId } = work.actor;
   const { entity } = one;
   // Only bringing it back reaches an entity that is deleted; what is judged then is the right to delete it.
@@ -132,8 +128,7 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
   if (entity.deleted && !isRestored) throw new Refusal(404, 'DELETED');
   const present: Held = held<EntityKind>(one.kind, { ...entity, deleted: false } as Entity);
   requireSight(work, present, userId);
-  const changed = changedBy(entity, patches);
-  checkShape(one.kind, changed, Object.keys(changed));
+  const { changed, patches: shaped } = changeOf(one, patches);
   requireOwnEntries(attributesOf(entity), changed, userId);
   const after: Held = held<EntityKind>(one.kind, { ...present.entity, ...changed } as Entity);
 
@@ -151,6 +146,7 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): void {
     if (after.kind === 'DEPENDENCY' && isTurned) requireDependency(work, after.entity);
   } else if (!isBoard(present) && !isContent(present)) requireOtherChange(work, present, judged);
   requireKnown(work, newPeople(present, after));
+  return shaped;
 }
 
 /** People make templates for themselves and their members; only staff publishes them to everybody. */
@@ -160,11 +156,11 @@ function requireTypeChange(work: Work, ...boards: Board[]): void {
   if (!boards.every((board) => isOrdinary(board) || (isStaff && isProductTemplate(board)))) throw denied();
 }
 
-function changedBy(entity: Entity, patches: readonly Patch[]): Record<string, unknown> {
+function changeOf({ kind, entity }: Held, patches: readonly Patch[]): ShapedChange {
   try {
-    return patchedAttributes(attributesOf(entity), patches);
-  } catch {
-    throw invalid('patches');
+    return shapedChange(kind, attributesOf(entity), patches, true);
+  } catch (error) {
+    throw error instanceof Refusal ? error : invalid('patches');
   }
 }
 

@@ -29,10 +29,16 @@ export type BoxShape = keyof typeof BoxShapes;
 export const LinkedEntityTypes = { TASK: 'TASK', PAPER_ITEM: 'PAPER_ITEM' } as const;
 export type LinkedEntityType = keyof typeof LinkedEntityTypes;
 
-export type NodeWidth = 'auto-w' | 'small-w' | 'medium-w' | 'large-w' | 'user-w';
-export type NodeHeight = 'auto-h' | 'small-h' | 'medium-h' | 'large-h' | 'user-h';
-export type EdgeStyle = 'solid' | 'dashed' | 'dotted';
-export type ArrowStyle = 'straight' | 'arrow' | 'dot' | 'none';
+export const nodeWidths = ['auto-w', 'small-w', 'medium-w', 'large-w', 'user-w'] as const;
+export type NodeWidth = (typeof nodeWidths)[number];
+export const nodeHeights = ['auto-h', 'small-h', 'medium-h', 'large-h', 'user-h'] as const;
+export type NodeHeight = (typeof nodeHeights)[number];
+export const edgeStyles = ['solid', 'dashed', 'dotted'] as const;
+export type EdgeStyle = (typeof edgeStyles)[number];
+export const edgeShapes = ['curve', 'linear', 'tapered', 'wave', 'zigzag'] as const;
+export type EdgeShape = (typeof edgeShapes)[number];
+export const arrowStyles = ['straight', 'arrow', 'dot', 'none'] as const;
+export type ArrowStyle = (typeof arrowStyles)[number];
 
 export interface RichTextStyleRange {
   offset: number;
@@ -107,7 +113,7 @@ export interface PaperItemFields {
   description: string | null;
   richNotes: string | null;
   edgeStyle: EdgeStyle | null;
-  edgeShape: string | null;
+  edgeShape: EdgeShape | null;
   edgeStartColour: string | null;
   edgeEndColour: string | null;
   arrowStartStyle: ArrowStyle | null;

@@ -20,8 +20,6 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
   readonly #cache: Cache;
   readonly #field = document.createElement('textarea');
   readonly #measurer = new ResizeObserver(() => this.#measure());
-  /** What the person began from. */
-  #before: string;
   #isEditing = false;
   #isLong = false;
   #isWhole = false;
@@ -30,7 +28,6 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
     super(context, 'task-notes');
     const { entityManager, task } = context;
     const field = this.#field;
-    this.#before = task.get('notes');
     this.#cache = new Cache({ entityManager });
     Object.assign(field, {
       className: 'input',
@@ -60,7 +57,7 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
     const rich = this.getView('rich');
     if (!this.context.ask(right)) return;
     if (rich instanceof RichNotes) return rich.editor.focus();
-    if (!this.#isEditing) this.#field.value = this.#before = task.get('notes');
+    if (!this.#isEditing) this.#field.value = task.get('notes');
     this.#isEditing = true;
     this.render();
     this.trigger('event:toggled');
@@ -115,9 +112,10 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
     const notes = this.#field.value.trim();
     if (isSaving && notes !== task.get('notes')) {
       if (!context.ask(right)) return;
-      const builder = new PatchBuilder().rewrite('notes', notes, this.#before);
+      const builder = new PatchBuilder().update('notes', notes);
       // Rich notes that came meanwhile would hide what was typed.
-      if (task.get('richNotes') !== null) builder.rewrite('richNotes', htmlOfText(notes), htmlOfText(this.#before));
+      const rich = task.get('richNotes');
+      if (rich !== null) builder.update('richNotes', `${rich}<p>${htmlOfText(notes)}</p>`);
       context.edit(builder, 'Edit Notes');
       track('notes updated');
       increment('#notes updated');

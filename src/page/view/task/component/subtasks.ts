@@ -82,7 +82,7 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
   }
 
   focus(): void {
-    this.focusSoon(() => this.#field);
+    this.#field.focus();
   }
 
   protected override template(): TemplateResult {

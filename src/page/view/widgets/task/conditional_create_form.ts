@@ -25,6 +25,9 @@ export interface ConditionalCreateFormOptions extends TaskFormOptions {
   minimalPlaceholder?: string | undefined;
 }
 
+/** Long enough for the panel around the form to have slid in. */
+const focusDelayMs = 301;
+
 /** The create form in which the assignee decides on the boards and the planner, and the board on the categories. */
 export class ConditionalCreateForm extends TaskForm<ConditionalCreateFormOptions> {
   #wanted: TaskChoices;
@@ -53,10 +56,9 @@ export class ConditionalCreateForm extends TaskForm<ConditionalCreateFormOptions
         this.#change({ assignedUserId: null });
     });
     if (options.autoFocus) {
-      this.focusSoon(
-        () => this.nameInput,
-        () => this.focusNameInput(),
-      );
+      this.after(focusDelayMs, () => {
+        if (!this.el.matches(':focus-within') && !this.hasOpenPicker) this.focusNameInput();
+      });
     }
   }
 

@@ -1,13 +1,12 @@
 import { type ForwardedMessage, forwardedChanges } from '../../../../shared/derive/forwarded_changes';
 import { cascadingProperties } from '../../../../shared/derive/paper_item';
 import type { ForwardedType, ServerMessageData } from '../../../../shared/protocol/message';
-import { patchedAttributes } from '../../../../shared/protocol/patch';
 import { held } from '../../entity';
 import { invalid } from '../../refusal';
 import { requireRight, requireSight } from '../../rights';
 import { stampBoard } from '../../rules/board';
 import { paperItemsOf } from '../../rules/contents';
-import { checkShape } from '../../shape';
+import { shapedChange } from '../../shape';
 import { readersOf } from '../../sight';
 import type { Work } from '../../work';
 
@@ -44,8 +43,7 @@ export function forward(work: Work, message: ForwardedMessage): void {
   for (const [id, patches] of changes) {
     const item = items.get(id);
     if (!item) continue;
-    const changed = patchedAttributes({ ...item }, patches);
-    checkShape('PAPER_ITEM', changed, Object.keys(changed));
+    const { changed } = shapedChange('PAPER_ITEM', { ...item }, patches, true);
     versions[id] = item.version + 1;
     work.writeSilently(held('PAPER_ITEM', item), { ...changed, version: item.version + 1 });
   }

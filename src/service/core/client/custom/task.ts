@@ -4,7 +4,6 @@ import type { ClientMessageData } from '../../../../shared/protocol/message';
 import { type Entity, held } from '../../entity';
 import { invalid } from '../../refusal';
 import { requireContentChange, requireCreation, requireSight } from '../../rights';
-import { boardPlacesBehind, schedulePlacesBehind } from '../../rules/task_places';
 import type { Work } from '../../work';
 
 /** What of a task is the work itself, as opposed to what has happened to it. */
@@ -51,10 +50,7 @@ export function duplicateTask(work: Work, data: ClientMessageData['DUPLICATE_TAS
     assigned: task.assigned.map((entry) => ({ ...entry, byUserId: userId, addedAt: work.actor.now })),
   };
   requireCreation(work, held('TASK', { ...task, ...copy }), userId);
-  const [places] = isSameBoard
-    ? boardPlacesBehind(work, task)
-    : [{ projectListPosition: null, urgencyListPosition: null }];
-  work.create('TASK', { ...copy, ...places, schedule: schedulePlacesBehind(work, task) });
+  work.create('TASK', copy);
 }
 
 /** The checklist of the task becomes the tasks of a new category in its place. */
@@ -78,15 +74,13 @@ export function convertTaskToGroup(work: Work, { taskId }: ClientMessageData['CO
   const group = { ...fields, style: parent?.style ?? fields.style };
   requireCreation(work, held('GROUP', { ...task, ...group }), userId);
   const { _id: groupId } = work.create('GROUP', group);
-  const subtasks = task.subtasks.toSorted((a, b) => a.listPosition - b.listPosition);
-  const places = boardPlacesBehind(work, task, subtasks.length);
-  for (const [index, { name, status }] of subtasks.entries()) {
+  for (const { name, status, listPosition } of task.subtasks) {
     work.create('TASK', {
       ...taskDefaults(),
       name,
       projectId,
       groupId,
-      ...places[index],
+      projectListPosition: listPosition,
       createdBy: userId,
       ...(status === 'COMPLETED' && {
         status,

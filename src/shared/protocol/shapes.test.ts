@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { type Check, type Checks, fields, flag, listOf, oneOf, optional, orNull, text } from './check';
+import type { Point, ReactionEntry } from './fields/entries';
+import { type Status, Statuses, taskDefaults } from './fields/task';
+import { mended } from './shapes';
+
+/** The compiler is what is tested here: each line is refused for the check that is named. */
+export const refused: unknown[] = [
+  // @ts-expect-error -- any text in place of a word
+  text satisfies Check<Status>,
+  // @ts-expect-error -- a list that lacks words
+  oneOf(['ON_HOLD']) satisfies Check<Status>,
+  // @ts-expect-error -- null where the type has none
+  orNull(text) satisfies Check<string>,
+  // @ts-expect-error -- a field that may not be missing
+  { name: optional(text) } satisfies Checks<{ name: string }>,
+  // @ts-expect-error -- a field that may be missing
+  { name: text } satisfies Checks<{ name?: string }>,
+  // @ts-expect-error -- a forgotten field
+  fields<ReactionEntry>({ addedBy: text, emoji: text }),
+  // @ts-expect-error -- another type within a list
+  listOf(fields({ x: flag, y: flag })) satisfies Check<Point[]>,
+  oneOf(Statuses) satisfies Check<Status>,
+];
+
+test('a sound record is taken as it is', () => {
+  const task = { ...taskDefaults(), _id: 'a', zones: { a: { zone: 'NOW' } }, updatedBy: 'b' };
+  expect(mended('TASK', task)).toBe(task);
+});
+
+test('a record loses what is wrong in it, and nothing else', () => {
+  const dueAt = { date: '2026-01-01T00:00:00.000Z', hasTime: false };
+  const task = { name: 'Dig', notes: null, importance: 'NONSENSE', tags: ['a', 7], startAt: { date: 'soon' }, dueAt };
+  expect(mended('TASK', task)).toEqual({
+    name: 'Dig',
+    notes: '',
+    importance: 'NORMAL',
+    tags: ['a'],
+    startAt: null,
+    dueAt,
+  });
+});
