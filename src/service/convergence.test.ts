@@ -55,6 +55,11 @@ const steps: Record<string, (by: TestClient, world: World, pick: <T>(list: T[]) 
       const status = pick(['NOT_STARTED', 'IN_PROGRESS', 'COMPLETED', 'ARCHIVED']);
       return update(by, 'TASK', pick(world.tasks), [set('status', status)]);
     },
+    notes: async (by, world, pick) => {
+      const texts = ['', '<p>a</p>', '<p>a b</p>', '<p>a</p><p>c</p>', '<h2>b</h2>'];
+      const patches = new PatchBuilder().rewrite('richNotes', pick(texts), pick(texts)).getPatches();
+      return update(by, 'TASK', pick(world.tasks), patches);
+    },
     assign: async (by, world, pick) => {
       const userId = pick(world.people);
       const value = { userId, byUserId: by.userId, addedAt: now() };

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
 import { groupDefaults } from '../shared/protocol/fields/group';
+import { projectDefaults } from '../shared/protocol/fields/project';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { ann, bob, service } from './test_people';
 import { type Json, list, set } from './test_service';
@@ -60,6 +61,86 @@ describe('tasks', () => {
   });
 });
 
+test('copies of a task have places of their own, right behind it', async () => {
+  const projectId = await ann.createBoard('Garden');
+  const assigned = [{ userId: ann.userId, byUserId: ann.userId }];
+  const dueAt = { date: '2026-01-05T00:00:00.000Z', hasTime: false };
+  const at = (position: number): Json => ({
+    projectId,
+    assigned,
+    dueAt,
+    projectListPosition: position,
+    urgencyListPosition: position,
+    schedule: { [ann.userId]: { listPosition: null, dueAtListPosition: position } },
+  });
+  const subtasks = ['Dig', 'Sow', 'Water'].map((name, index) => ({
+    _id: name,
+    name,
+    status: 'NOT_STARTED',
+    listPosition: -index,
+  }));
+  const repeats = { type: 'WEEK', frequency: 1, start: dueAt };
+  const taskId = await ann.createTask({ name: 'Plant', ...at(0), subtasks, repeats });
+  // Two that share a place, as copies once did.
+  for (const name of ['Mow', 'Weed']) await ann.createTask({ name, ...at(0.5) });
+  await ann.send('DUPLICATE_TASK', { taskId });
+  await ann.update('TASK', taskId, set('status', 'COMPLETED'));
+
+  const placesOf = async (path: readonly string[]): Promise<[place: number, name: unknown][]> =>
+    (await tasksOf(projectId))
+      .map((task): [number, unknown] => [
+        Number(path.reduce<unknown>((value, name) => Reflect.get(Object(value), name), task)),
+        task['name'],
+      ])
+      .toSorted(([a], [b]) => a - b);
+  for (const path of [
+    ['projectListPosition'],
+    ['urgencyListPosition'],
+    ['schedule', ann.userId, 'dueAtListPosition'],
+  ]) {
+    const places = await placesOf(path);
+    expect(places.slice(0, 3).map(([, name]) => name)).toEqual(['Plant', 'Plant', 'Plant']);
+    expect(new Set(places.slice(0, 4).map(([place]) => place)).size).toBe(4);
+  }
+  await ann.send('CONVERT_TASK_TO_GROUP', { taskId });
+  const names = (await placesOf(['projectListPosition'])).map(([, name]) => name);
+  expect(names.slice(0, 5)).toEqual(['Water', 'Sow', 'Dig', 'Plant', 'Plant']);
+});
+
+test('the tasks of a template are open and nobody’s, and so are those of its copies', async () => {
+  const sourceProjectId = await ann.createBoard('Garden');
+  const statusesOf = async (projectId: string): Promise<unknown[]> =>
+    (await tasksOf(projectId)).map(({ name, status, percentComplete, assigned }) => [
+      name,
+      status,
+      percentComplete,
+      assigned,
+    ]);
+  const templateProjectId = await ann.create('PROJECT', { ...projectDefaults(), name: 'Gardens', type: 'TEMPLATE' });
+  for (const name of ['Dig', 'Sow']) {
+    const id = await ann.createTask({ name, projectId: sourceProjectId });
+    if (name === 'Dig') await ann.update('TASK', id, set('status', 'COMPLETED'), set('percentComplete', 100));
+  }
+  await ann.update('USER', ann.userId, set('settings', { importTemplateIntoProjectAssignUserToTasks: true }));
+  const toTemplate = { destinationProjectId: templateProjectId, sourceProjectId, includeCompletedTasks: true };
+  await ann.send('IMPORT_PROJECT_INTO_PROJECT', toTemplate);
+  const open = (...names: string[]): unknown[] => names.map((name) => [name, 'NOT_STARTED', 0, []]);
+  expect(await statusesOf(templateProjectId)).toEqual(open('Dig', 'Sow'));
+
+  const id = String((await tasksOf(templateProjectId))[0]?.['_id']);
+  for (const patch of [set('status', 'COMPLETED'), set('percentComplete', 100)]) {
+    expect(await ann.update('TASK', id, patch)).toMatchObject({ status: 403 });
+  }
+
+  // One that was ticked when templates still allowed it.
+  const ticked = { name: 'Rake', status: 'COMPLETED', percentComplete: 100 };
+  await ann.createTask({ ...ticked, projectId: templateProjectId });
+  await ann.update('USER', ann.userId, set('settings', {}));
+  const destinationProjectId = await ann.createBoard('New');
+  await ann.send('IMPORT_TEMPLATE_INTO_PROJECT', { destinationProjectId, templateProjectId });
+  expect(await statusesOf(destinationProjectId)).toEqual(open('Dig', 'Sow', 'Rake'));
+});
+
 test('a board is copied with everything pointing at the copies, and loaded before the sender hears of it', async () => {
   const { projectId } = await board();
   const destinationProjectId = await ann.createBoard('Copy');
@@ -80,6 +161,10 @@ test('a board is copied with everything pointing at the copies, and loaded befor
   expect(await tasksOf(mine)).toMatchObject([
     { schedule: { [ann.userId]: { dueAtListPosition: expect.any(Number) } } },
   ]);
+  const unasked = await ann.createBoard('Unasked');
+  const data = { destinationProjectId: unasked, sourceProjectId: projectId, assignToNobody: true };
+  await ann.send('IMPORT_PROJECT_INTO_PROJECT', data);
+  expect(await tasksOf(unasked)).toMatchObject([{ assigned: [], followers: [] }]);
   // Somebody who sees the copy only can't take more out of the original.
   const stolen = { destinationProjectId: await bob.createBoard('Mine'), sourceProjectId: projectId };
   expect(await bob.send('IMPORT_PROJECT_INTO_PROJECT', stolen)).toMatchObject({ status: 403 });

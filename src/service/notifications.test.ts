@@ -106,6 +106,28 @@ test('whose tasks a dependency has moved is told once, with what became of each'
   expect(body['taskFeedItems']).toMatchObject([second, third].map((taskId) => ({ taskId, type: 'UPDATE_DUE_AT' })));
 });
 
+test('a task counts for whoever completed it and for its assignees, and whoever completed it is congratulated', async () => {
+  const cleo = await service.signUp('cleo');
+  const projectId = await ann.createBoard('Garden');
+  for (const name of ['bob', 'cleo']) await ann.invite('PROJECT', projectId, name);
+  const assigned = [ann, bob].map(({ userId }) => ({ userId, byUserId: ann.userId }));
+  const taskId = await ann.createTask({ name: 'Dig', projectId, assigned });
+  const countOf = async (client: TestClient): Promise<unknown[]> => {
+    const user = (await client.init())['user'] as Json;
+    return ['Count', 'ChangeUserId', 'ChangeTaskId'].map((name) => user[`completedTasksAchievementCurrent${name}`]);
+  };
+  // Somebody who ticks it again counts it again, but not for the others.
+  for (const status of ['COMPLETED', 'NOT_STARTED', 'COMPLETED'])
+    await cleo.update('TASK', taskId, set('status', status));
+  expect(await countOf(bob)).toEqual([1, cleo.userId, taskId]);
+  expect(await countOf(cleo)).toEqual([2, cleo.userId, taskId]);
+
+  const entry = { userId: ann.userId, addedAt: new Date().toISOString() };
+  await ann.update('TASK', taskId, ...new PatchBuilder().add('congrats', entry, { userId: ann.userId }).getPatches());
+  expect(await told(cleo, 'CONGRATS')).toMatchObject([{ taskId, congratsUserIds: [ann.userId] }]);
+  expect(await told(bob, 'CONGRATS')).toEqual([]);
+});
+
 test('who has made a task hears of its comments, until they mute it', async () => {
   const projectId = await ann.createBoard('Garden');
   await ann.invite('PROJECT', projectId, 'bob');

@@ -146,6 +146,20 @@ describe('client messages', () => {
 });
 
 describe('members of a board', () => {
+  test('who may only read give back the tasks that they were given, and no others', async () => {
+    const projectId = await ann.createBoard('Garden');
+    await invite(projectId, bob, 'READ_ONLY');
+    const assigned = [ann, bob].map(({ userId }) => ({ userId, byUserId: ann.userId }));
+    const taskId = await ann.createTask({ name: 'Dig', projectId, assigned });
+    const without = (userId: string) => patches((builder) => builder.removeByObject('assigned', { userId }));
+    expect(await bob.update('TASK', taskId, ...without(ann.userId))).toMatchObject({ status: 403 });
+    await ann.update('PROJECT', projectId, set('archived', true));
+    expect(await bob.update('TASK', taskId, ...without(bob.userId))).toMatchObject({ status: 403 });
+    await ann.update('PROJECT', projectId, set('archived', false));
+    expect(await bob.update('TASK', taskId, ...without(bob.userId))).toMatchObject({ status: 200 });
+    expect(await task(ann, taskId)).toMatchObject({ assigned: [{ userId: ann.userId }] });
+  });
+
   test('see it from the invitation to the removal, with what their role allows', async () => {
     const projectId = await ann.createBoard('Garden');
     const taskId = await ann.createTask({ name: 'Dig', projectId });
@@ -334,6 +348,25 @@ describe('what follows from a change', () => {
     await ann.update('TASK', taskId, set('projectId', projectId), set('groupId', null));
     await ann.update('TASK', taskId, set('groupId', groupId));
     expect(await task(ann, taskId)).toMatchObject({ projectId, groupId: null });
+  });
+
+  test('two people who write in the same notes both keep their words, beside a client that sends whole texts', async () => {
+    const projectId = await ann.createBoard('Garden');
+    await invite(projectId, bob);
+    const taskId = await ann.createTask({ name: 'Dig', projectId, notes: 'Spade', richNotes: '<p>Spade</p>' });
+    const write = (by: TestClient, name: string, text: string, base: string): Promise<unknown> =>
+      by.update('TASK', taskId, ...patches((builder) => builder.rewrite(name, text, base)));
+    await bob.news();
+    await write(ann, 'notes', 'A spade', 'Spade');
+    await write(bob, 'notes', 'Spade and gloves', 'Spade');
+    await write(ann, 'richNotes', '<p>Spade, fork</p>', '<p>Spade</p>');
+    await write(bob, 'richNotes', '<p>Spade</p><p>Gloves</p>', '<p>Spade</p>');
+    const richNotes = '<p>Spade, fork</p><p>Gloves</p>';
+    expect(await task(ann, taskId)).toMatchObject({ notes: 'A spade and gloves', richNotes });
+    const told = (await ann.news()).flatMap(({ type, data }) => (type === 'UPDATE_ENTITY' ? data.patches : []));
+    expect(told).toContainEqual(set('richNotes', richNotes));
+    await ann.update('TASK', taskId, set('notes', 'Nothing'));
+    expect(await task(bob, taskId)).toMatchObject({ notes: 'Nothing' });
   });
 
   test('tasks that move to another board one after the other keep the dependency between them', async () => {

@@ -1,3 +1,4 @@
+import type { Patch } from '../../src/shared/protocol/patch';
 import type { Machine } from './machine';
 import type { SimulatedService } from './service';
 
@@ -28,6 +29,24 @@ export function repeatedEdits({ received, told, storage }: SimulatedService): st
   }
   return [...open].flatMap(([edit, missing]) => (missing ? `the service made ${-missing} too many: ${edit}` : []));
 }
+
+/** Words that somebody has written into notes, and that do not stand there once: nobody takes any away. */
+export function lostWords({ received, storage }: SimulatedService): string[] {
+  return [...received].flatMap(([key, { type, data }]) => {
+    const { status } = JSON.parse(storage.readRecord('result', key) ?? '{}') as Entry;
+    const { id, patches } = data as { id: string; patches?: readonly Patch[] };
+    const written = patches?.find(({ path }) => path === '/richNotes');
+    const stored = storage.readEntity(id);
+    if (type !== 'UPDATE_ENTITY' || status !== 200 || !written || !stored) return [];
+    const before = new Set(wordsOf(written.base));
+    const now = wordsOf((JSON.parse(stored.text) as Entry)['richNotes']);
+    return wordsOf(written.value)
+      .filter((word) => !before.has(word) && now.filter((one) => one === word).length !== 1)
+      .map((word) => `${word} is not once in the notes of ${id}: ${now.join(' ')}`);
+  });
+}
+
+const wordsOf = (notes: unknown): string[] => (typeof notes === 'string' ? notes.split(/\s+/) : []);
 
 /** Random texts stand in no other edit. */
 const isUnique = (edit: string): boolean => /"t\d+-\d+"/.test(edit);

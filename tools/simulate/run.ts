@@ -1,7 +1,7 @@
 import type { BuiltEngine } from './evaluate';
 import { Machine } from './machine';
 import { differences } from './compare';
-import { repeatedEdits, unkeptPromises } from './edits_once';
+import { lostWords, repeatedEdits, unkeptPromises } from './edits_once';
 import { Network } from './network';
 import { Scheduler } from './scheduler';
 import { SimulatedService } from './service';
@@ -181,7 +181,7 @@ class Run {
     faults.push(...this.#service.faults);
     for (const machine of this.#machines) faults.push(...differences(machine, this.#service, this.engine.idle));
     for (const machine of this.#machines) faults.push(...unkeptPromises(machine, this.#service));
-    faults.push(...repeatedEdits(this.#service));
+    faults.push(...repeatedEdits(this.#service), ...lostWords(this.#service));
   }
 }
 

@@ -54,7 +54,7 @@ export class SimulatedService {
     private readonly trace: Trace | undefined,
   ) {
     this.core = this.#newCore();
-    const streams = new Streams();
+    const streams = new Streams(this.core);
     streams.close();
     this.#handlers = {
       ...syncHandlers(new Accounts(this.core), streams, () => undefined),

@@ -43,6 +43,7 @@ export const requestChecks: { [C in keyof Requests]: PayloadCheck<Requests[C]['p
   'store-update': list(isText, isObject, isObject, isUpdateOptions),
   'store-insert': list(isText, isDocuments),
   'store-remove': list(isText, isObject),
+  'store-copy-aside': list(),
   'protect-text': list(isText),
   'unprotect-text': list(isText),
   'do-social-authentication': list(isSignInRequest),

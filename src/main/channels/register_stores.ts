@@ -16,6 +16,7 @@ export function registerStoreChannels(channels: PageChannels, stores: DocStore):
   });
   channels.onRequest('store-insert', (name, documents) => stores.insert(name, documents));
   channels.onRequest('store-remove', (name, query) => stores.remove(name, query));
+  channels.onRequest('store-copy-aside', () => stores.copyAside());
 }
 
 export function registerSecretChannels(channels: PageChannels, safeStorage: SafeStorage, log: Log): void {

@@ -41,6 +41,19 @@ test.each([
   expect(await findAll(query)).toEqual(ids.map((id) => tasks.find((task) => task._id === id)));
 });
 
+test('a copy set aside holds all that was asked for before, and stays as it is', async () => {
+  const writing = stores.insert('TASK', tasks);
+  const copy = stores.copyAside();
+  await writing;
+  await stores.remove('TASK', {});
+  const aside = new DocStore(copy);
+  await aside.loadDatabase('TASK');
+  expect(JSON.parse(String((await aside.find('TASK', {})).parts[0]))).toEqual(tasks);
+  expect(await findAll()).toEqual([]);
+  aside.close();
+  rmSync(copy, { recursive: true });
+});
+
 test('an unknown operator fails instead of matching everything', async () => {
   await stores.insert('TASK', tasks);
   await expect(stores.remove('TASK', { _id: { $nin: ['a'] } })).rejects.toThrow('$nin');

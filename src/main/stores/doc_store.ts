@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { StoreDocument, StoreUpdateOptions } from '../../shared/bridge/values';
@@ -94,6 +94,22 @@ export class DocStore {
   /** Answers the number of removed documents. */
   remove(name: string, query: object): Promise<number> {
     return this.#ask(name, (file) => file.attempt(() => file.remove(query)));
+  }
+
+  /** Copies the whole folder as it is now, so that what follows can lose nothing. Answers where the copy lies. */
+  copyAside(): string {
+    for (const name of this.#waiting.keys()) this.#work(name);
+    const copy = `${this.#folder} ${new Date().toISOString().replace('T', ' ').replace('Z', '').replaceAll(':', '-')}`;
+    mkdirSync(copy, { mode: 0o700 });
+    try {
+      for (const name of readdirSync(this.#folder).filter((file) => !file.endsWith('.lock'))) {
+        copyFileSync(join(this.#folder, name), join(copy, name));
+      }
+    } catch (error) {
+      rmSync(copy, { recursive: true });
+      throw error;
+    }
+    return copy;
   }
 
   /** Carries out what was asked and closes the files. Nothing may be asked afterwards. */

@@ -103,3 +103,34 @@ it('keeps several tasks in order that get new dates one after another', () => {
   const order = new positions.ScheduleOrder({ userId: 'me', taskAttribute: 'startAt', entityManager });
   expect([order.place('c', day('05')), order.place('d', day('05')), order.place('a', day('06'))]).toEqual([4, 6, 7]);
 });
+
+it('parts tasks that share a place before another one goes between them', () => {
+  const { entityManager, projectId, aTask } = aBoard();
+  const permissions = { task: { value: 'YES' } } as const;
+  const dueAt = { date: '2026-03-01T00:00:00.000Z', hasTime: false };
+  const placed = {
+    projectListPosition: 5,
+    urgencyListPosition: 5,
+    zones: { me: { zone: 'NOW', listPosition: 5 } },
+    schedule: { me: { listPosition: null, dueAtListPosition: 5 } },
+  } as const;
+  for (const id of ['a', 'b', 'c', 'd']) aTask(id, { projectId: null, permissions, dueAt, ...placed });
+  const place = { previousTaskId: 'a', nextTaskId: 'b', ignoreTaskId: 'd', entityManager };
+  const scheduled = { userId: 'me', taskAttribute: 'dueAt', entityManager } as const;
+  const [zone, schedule] = [{ zone: 'NOW', userId: 'me', entityManager } as const, { ...scheduled, ...place }];
+  const task = entityManager.getCollection('TASK').get('d');
+  const zoned = positions.calculateTaskZoneListPosition({ ...zone, ...place });
+  task?.set({ zones: { me: { zone: 'NOW', listPosition: zoned } } });
+  expect(ids(positions.getZoneOrderedTasks(zone))).toBe('adbc');
+  const dueAtListPosition = positions.calculateTaskScheduleListPosition(schedule);
+  task?.set({ schedule: { me: { listPosition: null, dueAtListPosition } } });
+  expect(ids(positions.getScheduleOrderedTasks(scheduled))).toBe('adbc');
+
+  entityManager
+    .getCollection('PROJECT')
+    .get(projectId)
+    ?.set({ permissions: { project: { value: 'YES' } } });
+  for (const id of ['a', 'b', 'c', 'd']) entityManager.getCollection('TASK').get(id)?.set({ projectId });
+  task?.set({ projectListPosition: positions.calculateTaskGroupListPosition({ ...place, projectId }) });
+  expect(ids(positions.getProjectOrderedTasks({ projectId, taskAttribute: 'groupId', entityManager }))).toBe('adbc');
+});

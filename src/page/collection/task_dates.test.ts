@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { taskPermissions } from '../../shared/derive/permissions';
 import { Events } from '../base/halvoran/events';
 import type { Task } from '../model/task';
 import { MemoryStore } from './memory_store';
@@ -13,7 +14,12 @@ const dates = (task: Task) => [task.get('startAt'), task.get('dueAt')];
 function aTask(attributes: Partial<Task['attributes']> = {}, settings = {}) {
   const store = new MemoryStore({ _id: 'me', settings });
   const assigned = [{ userId: 'me', byUserId: 'me' }];
-  return { entityManager: store, store, task: store.put('TASK', { _id: 'task', assigned, ...attributes }) };
+  const permissions = taskPermissions(assigned, 'me');
+  return {
+    entityManager: store,
+    store,
+    task: store.put('TASK', { _id: 'task', assigned, permissions, ...attributes }),
+  };
 }
 
 afterEach(() => {

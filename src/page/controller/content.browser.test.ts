@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { EntityKind } from '../../shared/protocol/kinds';
-import { Alert } from '../base/alert/alert';
 import { Events } from '../base/halvoran/events';
+import { tellOnScreen } from '../base/on_screen';
 import type { AnyEntity } from '../collection/entities';
 import { MemoryStore } from '../collection/memory_store';
 import { Content } from './content';
@@ -68,8 +68,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   Events.off(undefined, undefined, log);
-  document.body.replaceChildren();
-  document.body.className = '';
+  tellOnScreen();
   vi.restoreAllMocks();
 });
 
@@ -209,26 +208,16 @@ it('shows a visitor of a public board nothing else', async () => {
   expect(log).toContain('show paper');
 });
 
-describe('work that would be lost', () => {
-  it.each([true, false])('in an open sketch is left only when the answer is %s', async (isLeft) => {
-    document.body.innerHTML = '<div class="sketch-editor has-unsaved-changes"></div>';
-    Events.on('alert/actionWillCloseView', (kind, answer) => kind === 'sketch' && answer(isLeft), log);
-    void content.show('recent');
-    await settled();
-    expect(log.includes('show recent')).toBe(isLeft);
-  });
-
-  it('as a shape on the whiteboard is asked about when a screen asks for other content', async () => {
-    const confirm = vi.spyOn(Alert, 'confirm').mockImplementation((_text, answer) => answer(false));
-    await content.load('project-board', { projectBoardId: 'w1' });
-    controller.projectBoardHasUnsavedShape = true;
-    await content.load('recent');
-    expect([confirm.mock.calls.length, log.includes('show recent')]).toEqual([1, false]);
-  });
+it.each([true, false])('an unsaved sketch is left only when the answer is %s', async (isLeft) => {
+  tellOnScreen({ hasUnsavedSketch: true });
+  Events.on('alert/actionWillCloseView', (answer) => answer(isLeft), log);
+  void content.show('recent');
+  await settled();
+  expect(log.includes('show recent')).toBe(isLeft);
 });
 
 it('waits for a guide to close, but shows details beside it', async () => {
-  document.body.className = 'onboarding-shown';
+  tellOnScreen({ hasGuide: true });
   let proceed = (): void => undefined;
   Events.on('onboarding:quit', (run) => (proceed = run), log);
   put('TASK', { _id: 't1' });

@@ -1,9 +1,9 @@
-import { i18n } from '../../shared/i18n/current';
 import { textIn } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
-import { Alert } from '../base/alert/alert';
+import { readEntityTab } from '../base/entity_tab';
 import { Events } from '../base/halvoran/events';
+import { onScreen } from '../base/on_screen';
 import { shorten } from '../base/text/clip';
 import type { ModelOf } from '../collection/entities';
 import type { Paper } from '../model/paper';
@@ -40,11 +40,9 @@ export class Content {
 
   constructor(private readonly controller: Controller) {}
 
-  /** What a screen asks for. Work that would be lost with the present content is asked about first. */
+  /** What a screen asks for. */
   async load(contentId: string, options: ContentOptions = {}): Promise<void> {
-    const { viewApp, projectBoardHasUnsavedShape } = this.controller;
-    const isOnWhiteboard = viewApp?.currentContentTypeId.startsWith('project-board');
-    if (isOnWhiteboard && projectBoardHasUnsavedShape && !(await mayLoseDrawing())) return;
+    const { viewApp } = this.controller;
     if (isEntityContent(contentId) && viewApp && !viewApp.canCloseEntityDetails()) return;
     await this.show(contentId, options);
   }
@@ -98,7 +96,7 @@ export class Content {
     if (isEntity) Events.trigger('router/navigate/save');
     if (address !== undefined) Events.trigger('router/navigate', address);
     const id = isEntity ? (textIn(options, entityContents[contentId].idName) ?? null) : null;
-    const editorTabId = textIn(options, 'editorTabId');
+    const editorTabId = readEntityTab(options['editorTabId']);
     const selected = { ...(editorTabId && { editorTabId }) };
     if (contentId === 'task') {
       defer(() => Events.trigger('task:select', { taskId: id, lookAtTask: true, ...selected }));
@@ -206,7 +204,7 @@ export class Content {
     // Without the tab: the details open it, and a map that was told would ask for them again.
     this.updateUri(contentId, { [idName]: entity.id });
     if (kind === 'TASK') viewApp.entityDetailsOpen(entity, options);
-    else if (kind === 'PAPER_ITEM' && !viewApp.activeSidebarEntity && given['editorTabId']) {
+    else if (kind === 'PAPER_ITEM' && !onScreen.sidebar && given['editorTabId']) {
       viewApp.renderSidebar(entity, options);
     }
   }
@@ -249,29 +247,16 @@ export class Content {
   }
 }
 
-const mayLoseDrawing = (): Promise<boolean> =>
-  new Promise((resolve) =>
-    Alert.confirm(
-      i18n.getSingular("You haven't saved your drawing and it will be lost. Are you sure you want to do this?"),
-      resolve,
-      { isRisky: true },
-    ),
-  );
-
 /** The shell asks before the work in an open editor is lost. */
 function mayCloseEditors(): Promise<boolean> {
-  const hasSketch = document.querySelector('.sketch-editor.has-unsaved-changes') !== null;
-  const hasFlowchart = document.querySelector('.flowchart-component.has-unsaved-changes') !== null;
-  if (!hasSketch && !hasFlowchart) return Promise.resolve(true);
-  return new Promise((resolve) =>
-    Events.trigger('alert/actionWillCloseView', hasSketch ? 'sketch' : 'flowchart', resolve),
-  );
+  if (!onScreen.hasUnsavedSketch) return Promise.resolve(true);
+  return new Promise((resolve) => Events.trigger('alert/actionWillCloseView', resolve));
 }
 
 /** Whoever stays in the guide stays where they are. */
 const guideClosed = (): Promise<void> =>
   new Promise((resolve) => {
-    if (document.body.classList.contains('onboarding-shown')) Events.trigger('onboarding:quit', resolve);
+    if (onScreen.hasGuide) Events.trigger('onboarding:quit', resolve);
     else resolve();
   });
 

@@ -11,7 +11,7 @@ import { Paper } from '../model/paper';
 import { Project } from '../model/project';
 import type { ProjectBoard } from '../model/project_board';
 import type { Service } from '../sync/api/service';
-import type { EntityManager } from '../sync/entity_manager';
+import type { EntityManager, RefusedEdit } from '../sync/entity_manager';
 import type { ApiResult, RequestHandle } from '../sync/service_types';
 import type { LocalStorage } from '../sync/storage/local_storage';
 import { App } from '../view/app/app';
@@ -25,6 +25,7 @@ import { authSiteAddress, type SignupWishes } from './auth_site';
 import { introduceUser } from './introduce_user';
 import { Meetings } from './meetings';
 import { Notices } from './notices';
+import { RefusedWork } from './refused_work';
 import { Session, type SessionWindow } from './session';
 import { writesEnded } from './sign_out';
 import { startSession, type StartResult } from './start';
@@ -53,13 +54,12 @@ export class Controller implements SessionWindow {
   /** The task, branch or whiteboard element whose details are open. */
   activeEntity: AnyEntity | undefined;
   retrieveEntityRequest: RequestHandle | null = null;
-  /** Set by the whiteboard while a drawn shape waits to be saved. */
-  projectBoardHasUnsavedShape = false;
   #starting: Promise<boolean> | undefined;
   #syncDebugger: SyncDebugger | undefined;
   readonly #content = new Content(this);
   readonly #meetings = new Meetings(this);
   readonly #notices = new Notices();
+  readonly #refusedWork = new RefusedWork();
   readonly #account = new Account(this);
   readonly #authScreens = new AuthScreens(this);
 
@@ -152,6 +152,10 @@ export class Controller implements SessionWindow {
   reloadEnded(): void {
     this.storage.remove('overviewTasksLoaded');
     this.viewApp?.reInitEnd();
+  }
+
+  editsRefused(edits: readonly RefusedEdit[]): void {
+    this.#refusedWork.add(edits);
   }
 
   clientTooOld(): void {

@@ -30,6 +30,8 @@ export function standInForHost(): void {
     storeUpdate,
     storeInsert,
     storeRemove,
+    // They end with the tab.
+    storeCopyAside: (done) => done(null, ''),
     protectText: (text, done) => done(null, text),
     unprotectText: (text, done) => done(null, text),
     getAppVersion: () => version,

@@ -31,7 +31,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-async function start(): Promise<{ session: Session; reloads: () => number }> {
+async function start(): Promise<ReturnType<typeof createSession>> {
   const made = createSession(service);
   sessions.push(made.session);
   expect(await startSession(made.session)).toBe('ready');
@@ -275,4 +275,20 @@ it('keeps what a run still changes after the sign-out from whoever comes next', 
   addBoard(session, 'Orchard');
   await session.entityManager.whenWritten();
   for (const name of ['PROJECT', 'OUTBOUND_MESSAGES']) expect(await new LocalStore(name).find()).toEqual([]);
+});
+
+it('hands back what was written offline for a board that the service refuses', async () => {
+  const { session, refused } = await start();
+  const { entityManager } = session;
+  const paperId = entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden' } }).id;
+  await settled(session);
+  session.network.setAppOffline();
+  const write = (text: string, map: string): string =>
+    entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes: { text, paperId: map, type: 'floatingidea' } }).id;
+  const [taken, lost] = [write('Roses', paperId), write('Tulips', 'a-map-of-somebody-else')];
+  session.network.setAppOnline();
+  await settled(session);
+  expect(entityManager.getCollection('PAPER_ITEM').get(taken)?.get('text')).toBe('Roses');
+  expect(entityManager.getCollection('PAPER_ITEM').get(lost)).toBeUndefined();
+  expect(refused.map(({ message }) => message.data)).toMatchObject([{ attributes: { text: 'Tulips' } }]);
 });

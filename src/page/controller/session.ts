@@ -2,7 +2,7 @@ import type { InitRequest } from '../../shared/protocol/routes';
 import type { API } from '../sync/api/api';
 import type { Service } from '../sync/api/service';
 import { addAllCollections } from '../sync/entity_kinds';
-import { EntityManager } from '../sync/entity_manager';
+import { EntityManager, type RefusedEdit } from '../sync/entity_manager';
 import { InboundMessageManager } from '../sync/inbound_message_manager';
 import { OutboundMessageManager } from '../sync/outbound_message_manager';
 import type { SyncApi } from '../sync/service_types';
@@ -21,6 +21,8 @@ export interface SessionWindow {
   contentOnScreen(): InitRequest;
   reloadStarted(): void;
   reloadEnded(): void;
+  /** The service did not take these edits: what they did is gone from the screen. */
+  editsRefused(edits: readonly RefusedEdit[]): void;
   /** The service takes no clients of this version any more. */
   clientTooOld(): void;
 }
@@ -67,6 +69,7 @@ export class Session extends Lifetime {
     this.inbound = new Inbound(this);
     this.recovery = new Recovery(this);
     this.entityManager.answeredUpTo = (sequenceNumber) => this.inbound.answeredUpTo(sequenceNumber);
+    this.entityManager.onRefused = (edits) => window.editsRefused(edits);
     this.own(() => {
       this.outboundMessageManager.destroy();
       this.inboundMessageManager.destroy();

@@ -4,13 +4,19 @@ import type { Patch } from '../../shared/protocol/patch';
 import { createDesktopConf } from '../../shared/desktop_conf';
 import { answerOf } from '../sync/api/running_service';
 import { Service } from '../sync/api/service';
+import type { RefusedEdit } from '../sync/entity_manager';
 import { Message } from '../sync/message';
 import { LocalStorage } from '../sync/storage/local_storage';
 import { Session, type SessionWindow } from './session';
 
 /** A signed-in run over the stores of the page's bridge, in a window that only counts its reloads. */
-export function createSession(service: Service): { session: Session; reloads: () => number } {
+export function createSession(service: Service): {
+  session: Session;
+  reloads: () => number;
+  refused: readonly RefusedEdit[];
+} {
   let ended = 0;
+  const refused: RefusedEdit[] = [];
   const window: SessionWindow = {
     updateSyncIndicator: () => undefined,
     contentOnScreen: () => ({}),
@@ -18,9 +24,10 @@ export function createSession(service: Service): { session: Session; reloads: ()
     reloadEnded: () => {
       ended++;
     },
+    editsRefused: (edits) => void refused.push(...edits),
     clientTooOld: () => undefined,
   };
-  return { session: new Session({ service, storage: new LocalStorage(), window }), reloads: () => ended };
+  return { session: new Session({ service, storage: new LocalStorage(), window }), reloads: () => ended, refused };
 }
 
 /** Another client of the same person, which keeps nothing. */

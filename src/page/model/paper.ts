@@ -36,7 +36,7 @@ const defaults = (): PaperFields => ({
   levelWidths: {},
   captureMode: false,
   dark: false,
-  layoutType: 'FULL',
+  layoutType: null,
   voting: false,
   backgroundColor: '#ffffff',
   boardFontFamily: null,
@@ -131,8 +131,9 @@ export class Paper extends Board<PaperFields, PaperEvents> {
     return this.get('taskBarV2') === true;
   }
 
+  /** Organic branches stay where somebody has put them, unless the map says otherwise. */
   getLayoutType(): LayoutType {
-    return this.get('layoutType');
+    return this.get('layoutType') ?? (this.isOrganicTheme() ? 'PARTIAL' : 'FULL');
   }
 
   isLayoutOn(): boolean {

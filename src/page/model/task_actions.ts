@@ -92,7 +92,7 @@ export abstract class TaskActions extends TaskReader {
   incrementCompletedTasksAchievementCurrentCount(entityManager: EntityStore): void {
     const { user } = entityManager;
     if (!user) return;
-    const patches = achievementPatches(user.attributes, this.id);
+    const patches = achievementPatches(user.attributes, this.id, user.id);
     entityManager.updateEntity({ entity: user, patches, sendToServer: false });
   }
 

@@ -1,5 +1,6 @@
 import type { Dayjs } from 'dayjs';
 import { daysBetween } from '../../shared/days';
+import { completersOf } from '../../shared/derive/task_status';
 import { i18n } from '../../shared/i18n/current';
 import type {
   Assignment,
@@ -51,7 +52,7 @@ export interface PeopleRange extends PeopleQuery {
 export type DateAttribute = 'startAt' | 'dueAt';
 export type BoardOrderAttribute = 'groupId' | 'urgency';
 
-const boardPositions = { groupId: 'projectListPosition', urgency: 'urgencyListPosition' } as const;
+export const boardPositions = { groupId: 'projectListPosition', urgency: 'urgencyListPosition' } as const;
 
 /** How a task stands: its state, dates, people and places in lists. */
 export abstract class TaskReader extends TaskContent {
@@ -210,11 +211,8 @@ export abstract class TaskReader extends TaskContent {
     return this.attributes.assigned.some((entry) => entry.userId !== userId);
   }
 
-  /** Who did the work: the assignees, or who completed a task that was nobody's. */
   getCompleterIds(): string[] {
-    const { completedBy } = this.attributes;
-    if (this.hasAssigned()) return this.getAssignedUserIds();
-    return completedBy ? [completedBy] : [];
+    return completersOf(this.attributes);
   }
 
   isUserFollowing(userId: string): boolean {

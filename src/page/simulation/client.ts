@@ -122,6 +122,7 @@ class Client implements SimulatedClient {
       contentOnScreen: () => (this.#session ? this.#edits.contentOnScreen(this.#session.entityManager) : {}),
       reloadStarted: () => undefined,
       reloadEnded: () => undefined,
+      editsRefused: () => undefined,
       clientTooOld: () => {
         throw new Error('The service takes this client for too old');
       },

@@ -51,6 +51,13 @@ export const taskEdits: Record<string, Edit> = {
   createGroup,
   name: onTask((_, { pick }) => set('name', pick.text())),
   notes: onTask((_, { pick }) => set('notes', pick.text())),
+  /** One more word, wherever in the notes. */
+  notesTogether: onTask((task, { pick }) => {
+    const notes = task.get('richNotes');
+    const words = notes?.split(' ') ?? [];
+    const written = words.toSpliced(pick.below(words.length + 1), 0, `word${pick.text().replace('-', 'x')}`).join(' ');
+    return new PatchBuilder().rewrite('richNotes', written, notes).getPatches();
+  }),
   status: onTask((_, { pick }) =>
     set('status', pick.one(['NOT_STARTED', 'IN_PROGRESS', 'ON_HOLD', 'COMPLETED', 'COMPLETED', 'ARCHIVED'])),
   ),

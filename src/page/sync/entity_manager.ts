@@ -34,6 +34,12 @@ import type { SyncService } from './service_types';
 import { DocStore } from './storage/doc_store';
 import { UndoManager } from './undo_manager';
 
+/** An edit that the service did not take, with its answer. */
+export interface RefusedEdit {
+  readonly message: ClientMessageRecord;
+  readonly result: MessageResult;
+}
+
 type NewEntity<K extends EntityKind> = Pick<
   AddEntityOptions<K>,
   'entityType' | 'attributes' | 'populateCreatedByObject'
@@ -49,6 +55,8 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
   readonly undoManager = new UndoManager({ entityManager: this });
   /** The whiteboard on screen: deleting one of its elements takes the elements inside along at once. */
   currentProjectBoardId: string | undefined;
+  /** Hears of edits that the service has not taken. Whoever waits for a result tells of it by themselves. */
+  onRefused: (edits: readonly RefusedEdit[]) => void = () => undefined;
   /** Notebooks of the note service, kept by the task screens. */
   evernote: unknown;
   readonly #edits: EntityEdits;
@@ -205,6 +213,10 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     if (!known.length) return;
     const ids = known.map(({ messageId }) => messageId);
     const callbacks = known.map((result) => [outbound.getMessageProcessedCallback(result.messageId), result] as const);
+    const refused = known.flatMap((result): RefusedEdit[] => {
+      const message = result.status < 300 ? null : outbound.getMessage(result.messageId);
+      return message && !outbound.getMessageProcessedCallback(message._id) ? [{ message, result }] : [];
+    });
     // What goes with a deletion the service tells by itself; of what a person no longer sees it says nothing.
     const accepted = known.filter(({ status }) => status < 300).map(({ messageId }) => outbound.getMessage(messageId));
     const hiding = accepted.flatMap((message) => (message && !deletedBy(message) ? message._id : []));
@@ -218,6 +230,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     // The entities first: a message that has left the disk before its change stands there would be lost.
     outbound.removeMessages(ids, databases.written());
     for (const [callback, result] of callbacks) runSafely(() => callback?.(result));
+    if (refused.length) runSafely(() => this.onRefused(refused));
   }
 
   /** Puts the stored messages without a result on top again, as they were before a restart. */

@@ -139,6 +139,11 @@ export class EntityRecords {
     const kept = this.#kept.get(keyOf(kind, id));
     // Moved to where the person may see it: what took it away here counts no more.
     if (kept && homes.some((home) => home in changed)) this.#withdraw(kept, isHiding);
+    if (kept && options.isOwnEcho) {
+      // What became of a text that others have written in, too, is told by the echo.
+      const written = kept.own.find((change) => isWritingOf(change.patches, patches));
+      if (written) this.#withdraw(kept, (change) => change === written);
+    }
     const model = this.#held(kind, id);
     if (!kept && model && !('deleted' in changed)) {
       model.set(changed, { isSilent: options.isSilent === true });
@@ -369,6 +374,10 @@ function noteGiven({ kind, given }: Kept, record: Attributes): void {
 
 const isOnTop = ({ own }: KeptRecord, patches: readonly Patch[]): boolean =>
   own.some((change) => isEqual(change.patches, patches));
+
+/** Whether the echo tells of these patches, of which one writes a text. */
+const isWritingOf = (own: readonly Patch[], echo: readonly Patch[]): boolean =>
+  own.some(({ base }) => base !== undefined) && own.every(({ path }, index) => path === echo[index]?.path);
 
 const keyOf = (kind: EntityKind, id: string): string => `${kind}/${id}`;
 

@@ -36,13 +36,16 @@ export function inversePatches(attributes: Attributes, patches: readonly Patch[]
   const inverse: Patch[] = [];
   let present = attributes;
   for (const patch of patches) {
-    const restoring = ignoredAttributes.has(attributeOf(patch)) ? [] : invertPatch(present, patch);
+    const restoring = isMark(patch) ? [] : invertPatch(present, patch);
     // The last change is taken back first.
     inverse.unshift(...restoring.filter((restored) => !emptiesTooMuch(restored)));
     present = { ...present, ...patchedAttributes(present, [patch]) };
   }
   return inverse;
 }
+
+/** What nobody does on purpose, or what each person keeps for themselves. */
+export const isMark = (patch: Patch): boolean => ignoredAttributes.has(attributeOf(patch));
 
 const attributeOf = ({ path }: Patch): string => path.split('/')[1] ?? '';
 
@@ -52,7 +55,15 @@ const emptiesTooMuch = ({ path, value }: Patch): boolean => (value ?? null) === 
 function invertPatch(attributes: Attributes, patch: Patch): Patch[] {
   const segments = patch.path.split('/').slice(1);
   const selected = segments.findIndex((segment) => segment.startsWith('_p'));
-  if (selected < 0) return patch.op === 'UPDATE' ? [formerValue(attributes, segments)] : [];
+  if (selected < 0) {
+    if (patch.op !== 'UPDATE') return [];
+    const former = formerValue(attributes, segments);
+    // Of a text only what was written here goes back.
+    const [name = ''] = segments;
+    return [
+      patch.base === undefined ? former : { ...former, base: patchedAttributes(attributes, [patch])[name] ?? null },
+    ];
+  }
   const way = segments.slice(0, selected);
   const rest = segments.slice(selected + 1);
   const holder = valueAt(attributes, way);

@@ -35,6 +35,13 @@ export function addUsers(
   }
 }
 
+/** Who has made what is to be seen on the board: its members, and visitors who have left something there. */
+export function addPeople(work: Work, payload: Payload, board: Held<BoardKind>): void {
+  const silent = new Set(work.storage.findIds({ name: 'USER.publicBoard', value: board.entity._id, above: '' }));
+  const people = readersOf(work, board).filter((id) => !silent.has(id));
+  addUsers(work, payload, people, board.entity);
+}
+
 /** Reminders of the reader for the tasks, and the tasks' places in the net of dependencies. */
 function addTaskCompanions(
   work: Work,
@@ -141,7 +148,7 @@ export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): 
   const { kind, entity } = board;
   const { _id: id } = entity;
   payload.addHeld(board);
-  addUsers(work, payload, readersOf(work, board), entity);
+  addPeople(work, payload, board);
   if (isMember(entity, work.actor.userId)) addBoardChat(work, payload, id);
   switch (kind) {
     case 'PROJECT': {

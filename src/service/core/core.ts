@@ -114,7 +114,7 @@ export class Core {
   getMessages(session: Session, start: number, end = Infinity): string {
     this.requireClient(session);
     const { storage } = this;
-    const messages = storage.readMessages(session.userId, start, Math.min(end, Number.MAX_SAFE_INTEGER));
+    const messages = storage.readMessages(session.userId, start, end);
     const first = Math.max(2, start);
     const isThrownAway = first <= Math.min(end, this.lastNumber(session.userId)) && messages[0]?.number !== first;
     if (isThrownAway) throw notFound();

@@ -9,6 +9,8 @@ interface ServiceFields {
   userId?: string;
   /** A reminder has done its work, or has none to do. */
   processed?: boolean;
+  /** A guest who has made nothing yet: nobody else is told of them. */
+  silent?: boolean;
 }
 
 /** An entity together with its kind: testing the kind tells the fields. */

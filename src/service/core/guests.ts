@@ -6,11 +6,14 @@ import type { UserFields } from '../../shared/protocol/fields/user';
 import { type BoardKind, type Entity, type Held, held } from './entity';
 import { newUserFields } from './people';
 import { denied, notFound } from './refusal';
-import { boardAround, findBoard, readersOf, sightOf } from './sight';
+import { boardAround, findBoard, publicBoardIds, readersOf, sightOf } from './sight';
 import type { Work } from './work';
 
 /** After that the link makes a new guest: a board is not followed for ever by everybody who once looked at it. */
 export const visitMs = 7 * dayMs;
+
+/** With more, each change of the board would take long to tell. */
+const maxGuests = 300;
 
 const publicLists = ['publicPapers', 'publicProjects', 'publicProjectBoards'];
 
@@ -31,13 +34,37 @@ function openedBy({ actor: { now: addedAt } }: Work, board: Held<BoardKind>): Pa
   }[board.kind];
 }
 
-/** Makes the actor, who is nobody yet, a guest of the board. */
+/** Makes the actor, who is nobody yet, a guest of the board. Others are told of them with the first thing that they make. */
 export function admitGuest(work: Work, board: Held<BoardKind>): void {
   const [_id, opened] = [work.actor.userId, openedBy(work, board)];
-  const readers = readersOf(work, board);
   const person = { fullname: 'Public User', email: '', avatarPalette: getRandomAvatarPaletteId() };
-  const guest = work.create('USER', { ...newUserFields({ ...person, status: 'ANONYMOUS', ...opened }), _id });
-  work.show(held('USER', guest), readers);
+  const fields = newUserFields({ ...person, status: 'ANONYMOUS', ...opened });
+  work.create('USER', { ...fields, _id, silent: true });
+}
+
+/** Before the first thing that somebody makes reaches the others, they are told who it is. */
+export function introduceGuest(work: Work): void {
+  const { userId } = work.actor;
+  const guest = work.find('USER', userId);
+  if (!guest?.silent) return;
+  const known = { ...guest, silent: false };
+  work.writeSilently(held('USER', guest), { silent: false });
+  for (const id of publicBoardIds(guest)) {
+    const board = findBoard(work, id);
+    const others = board ? readersOf(work, board).filter((reader) => reader !== userId) : [];
+    work.show(held('USER', known), others);
+  }
+}
+
+/** Whose visits end so that one more guest finds room: who is away, and of them who has made nothing, longest ago first. */
+export function guestsToForget(work: Work, board: Held<BoardKind>, isHere: (userId: string) => boolean): string[] {
+  const value = board.entity._id;
+  if (work.storage.countEntities({ name: 'USER.publicBoard', value }) < maxGuests) return [];
+  const guests = work.linked('USER.publicBoard', value).filter(({ status }) => status === 'ANONYMOUS');
+  const orderOf = ({ _id, silent, lastActiveAt, createdAt }: Entity<'USER'>): string =>
+    `${Number(isHere(_id))} ${Number(!silent)} ${lastActiveAt ?? createdAt}`;
+  const ordered = guests.map((guest) => [orderOf(guest), guest._id] as const).toSorted(([a], [b]) => (a < b ? -1 : 1));
+  return ordered.slice(0, Math.max(0, guests.length + 1 - maxGuests)).map(([, id]) => id);
 }
 
 /** The guest who takes the picture of a board, also of a private one. It sees the board as the person who asked does. */
@@ -46,7 +73,14 @@ export function admitRenderer(work: Work, board: Held<BoardKind>, person: Entity
   const fields = newUserFields({ fullname: 'Renderer', email: '', status: 'RENDERER', ...openedBy(work, board) });
   const { defaultFontFamily } = settings;
   const own = { ...fields.settings, ...(defaultFontFamily && { defaultFontFamily }) };
-  work.create('USER', { ...fields, ...(timezone && { timezone }), settings: own, rendersFor, _id: work.actor.userId });
+  work.create('USER', {
+    ...fields,
+    ...(timezone && { timezone }),
+    settings: own,
+    rendersFor,
+    _id: work.actor.userId,
+    silent: true,
+  });
 }
 
 /** The guest's name stays beside what they wrote. */

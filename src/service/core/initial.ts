@@ -1,7 +1,7 @@
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
-import { boardKinds, type Held, held, parseEntity, projectIdIn } from './entity';
-import { addBoard, addBoardChat, addNewestMessage, addTasks, addUsers } from './contents';
+import { boardKinds, type Held, held, isBoard, parseEntity, projectIdIn } from './entity';
+import { addBoard, addBoardChat, addNewestMessage, addPeople, addTasks, addUsers } from './contents';
 import { Payload } from './payload';
 import { findBoard, isGuest, publicBoardIds, readersOf, sightOf, teamsInSight } from './sight';
 import type { Work } from './work';
@@ -22,14 +22,15 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
     const templates = isGuest(user.entity) ? [] : storage.findEntities({ name: `${kind}.template`, value: 'all' });
     for (const board of [...own, ...templates]) {
       payload.add(board);
-      addUsers(work, payload, readersOf(work, parseEntity(board)));
+      const one = parseEntity(board);
+      if (isBoard(one)) addPeople(work, payload, one);
     }
   }
   for (const id of publicBoardIds(user.entity)) {
     const board = findBoard(work, id);
     if (!board || sightOf(work, board, userId) !== 'yes') continue;
     payload.addHeld(board);
-    addUsers(work, payload, readersOf(work, board), board.entity);
+    addPeople(work, payload, board);
   }
 
   for (const discussion of work.linked('DISCUSSION.member', userId)) {

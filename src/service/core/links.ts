@@ -61,8 +61,8 @@ const lists = {
     teamOwner: ({ teamOwner }) => [teamOwner],
     /** Who has this person among the contacts. */
     contact: ({ contacts }) => userIds(contacts),
-    /** Who opened a public board as a visitor. */
-    publicBoard: publicBoardIds,
+    /** Who opened a public board as a visitor; behind the others those of whom nobody is told. */
+    publicBoard: (user) => publicBoardIds(user).map((id) => [id, user.silent ? 'silent' : ''] as const),
     /** Guests who are still let in, by when they came. */
     guest: (user) => (isGuest(user) && publicBoardIds(user).length > 0 ? [['all', user.createdAt]] : []),
     shareToken: (user) => (user.completedTasksAchievementShareTokens ?? []).map(({ token }) => token),

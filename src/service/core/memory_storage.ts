@@ -56,6 +56,10 @@ export class MemoryStorage implements Storage {
     return found.slice(0, limit).map(({ entity }) => entity);
   }
 
+  findIds(query: LinkQuery): string[] {
+    return this.findEntities(query).map(({ id }) => id);
+  }
+
   countEntities(query: LinkQuery): number {
     return this.findEntities(query).length;
   }
@@ -73,9 +77,10 @@ export class MemoryStorage implements Storage {
     this.#set(this.#numbers, userId, number);
   }
 
-  readMessages(userId: string, start: number, end: number): { number: number; text: string }[] {
+  readMessages(userId: string, start: number, end = Infinity, limit = Infinity): { number: number; text: string }[] {
     return (this.#messages.get(userId) ?? [])
       .filter(({ number }) => number >= start && number <= end)
+      .slice(0, limit)
       .map(({ number, text }) => ({ number, text }));
   }
 

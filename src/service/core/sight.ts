@@ -8,6 +8,7 @@ import type { RecordArea } from './storage';
 export interface Lookup {
   find<K extends EntityKind>(kind: K, id: string | null | undefined): Entity<K> | undefined;
   linked<N extends LinkName>(name: N, value: string): Entity<LinkedKind<N>>[];
+  linkedIds(name: LinkName, value: string): string[];
   readRecord(area: RecordArea, key: string): string | undefined;
 }
 
@@ -16,6 +17,7 @@ export const memberIds = ({ members }: { members: readonly { userId?: string }[]
 export const isMember = (board: { members: readonly { userId?: string }[] }, userId: string): boolean =>
   board.members.some((member) => member.userId === userId);
 
+export const isTemplate = ({ type }: Board): boolean => type?.endsWith('TEMPLATE') ?? false;
 export const isProductTemplate = ({ type }: Board): boolean => type?.startsWith('ZUVO_') ?? false;
 export const ownerOf = ({ ownerUserId, createdBy }: Board): string | undefined => ownerUserId ?? createdBy;
 
@@ -32,10 +34,11 @@ export const publicBoardIds = ({ publicPapers, publicProjects, publicProjectBoar
   ...publicProjectBoards.map(({ projectBoardId }) => projectBoardId),
 ];
 
-/** A password keeps strangers out of a public board until they have given it. */
-const hasPassedPassword = (lookup: Lookup, boardId: string, userId: string): boolean =>
-  lookup.readRecord('board-password', boardId) === undefined ||
-  lookup.readRecord('board-access', `${boardId}/${userId}`) !== undefined;
+/** A password keeps strangers out of a public board until they have given it. Answers whether somebody may pass. */
+function passwordOf(lookup: Lookup, boardId: string): (userId: string) => boolean {
+  if (lookup.readRecord('board-password', boardId) === undefined) return () => true;
+  return (userId) => lookup.readRecord('board-access', `${boardId}/${userId}`) !== undefined;
+}
 
 const isPublic = (board: Board): boolean => board.visibility === 'PUBLIC' && !board.archived;
 
@@ -44,8 +47,8 @@ export function readersOfBoard(lookup: Lookup, board: Board | undefined): string
   if (!board) return [];
   const members = memberIds(board);
   if (!isPublic(board)) return members;
-  const visitors = lookup.linked('USER.publicBoard', board._id).map(({ _id }) => _id);
-  return [...new Set([...members, ...visitors.filter((id) => hasPassedPassword(lookup, board._id, id))])];
+  const visitors = lookup.linkedIds('USER.publicBoard', board._id);
+  return [...new Set([...members, ...visitors.filter(passwordOf(lookup, board._id))])];
 }
 
 export function findBoard(lookup: Lookup, id: string | null | undefined): Held<BoardKind> | undefined {
@@ -214,7 +217,7 @@ export function sightOf(lookup: Lookup, one: Held, userId: string): Sight {
   if (isGuest(user) && !publicBoardIds(user).includes(board._id)) return 'no';
   if (isProductTemplate(board) || user?.status === 'RENDERER') return 'yes';
   if (!isPublic(board)) return 'no';
-  return hasPassedPassword(lookup, board._id, userId) ? 'yes' : 'password';
+  return passwordOf(lookup, board._id)(userId) ? 'yes' : 'password';
 }
 
 /** Whether two people know each other: from their contacts or from something that both see. */

@@ -43,13 +43,15 @@ export interface Storage {
   /** Writes the entity and changes its links. The caller knows whether it is there already. */
   writeEntity(entity: StoredEntity, changes: EntityChanges): void;
   findEntities(query: LinkQuery): StoredEntity[];
+  /** Only their ids, in no order. */
+  findIds(query: LinkQuery): string[];
   countEntities(query: LinkQuery): number;
 
   /** The number of the user's last server message; 0 before the first. */
   lastNumber(userId: string): number;
   /** Texts are JSON records without their number, which the store keeps beside them. */
   appendMessage(userId: string, number: number, at: string, text: string): void;
-  readMessages(userId: string, start: number, end: number): { number: number; text: string }[];
+  readMessages(userId: string, start: number, end?: number, limit?: number): { number: number; text: string }[];
   /** Forgets server messages older than this instant. */
   dropMessages(before: string): void;
 

@@ -16,7 +16,7 @@ import { type Delivery, Work } from './work';
 
 type Message = Readonly<Record<string, unknown>>;
 
-const maxMessages = 100;
+export const maxMessages = 100;
 /** Deeper records would exhaust the stack of every program that walks through them. */
 const maxDepth = 200;
 

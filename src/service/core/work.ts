@@ -3,7 +3,7 @@ import type { Acting } from '../../shared/derive/acting';
 import type { DerivedChange } from '../../shared/derive/change';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ServerMessageData, ServerMessageType } from '../../shared/protocol/message';
-import { type Patch, patchedAttributes } from '../../shared/protocol/patch';
+import { type Patch, patchedAttributes, resolvedPatches } from '../../shared/protocol/patch';
 import {
   attributesOf,
   commonFields,
@@ -106,6 +106,10 @@ export class Work implements Lookup {
     });
   }
 
+  linkedIds(name: LinkName, value: string): string[] {
+    return this.storage.findIds({ name, value });
+  }
+
   readRecord(area: RecordArea, key: string): string | undefined {
     return this.storage.readRecord(area, key);
   }
@@ -146,7 +150,9 @@ export class Work implements Lookup {
   ): Entity<K> {
     const before = this.get(id);
     if (!before || before.kind !== kind) throw notFound();
-    const { changed, patches } = shapedChange(kind, attributesOf(before.entity), wanted, false);
+    const shaped = shapedChange(kind, attributesOf(before.entity), wanted, false);
+    const { changed } = shaped;
+    const patches = resolvedPatches(shaped.patches, changed);
     const version = before.entity.version + (isVersioned ? 1 : 0);
     const { userId, now } = this.actor;
     const isDeleted = changed['deleted'] ?? before.entity.deleted;
@@ -159,7 +165,7 @@ export class Work implements Lookup {
     const saw = readersOf(this, before);
     this.#write(before, after);
     const sees = new Set(readersOf(this, after));
-    const data = { type: kind, id, patches: [...patches], ...(isVersioned && { version }) };
+    const data = { type: kind, id, patches, ...(isVersioned && { version }) };
     const isMoved = ['projectId', 'paperId', 'projectBoardId'].some((home) => home in changed);
     const isRestored = before.entity.deleted && !entity.deleted;
 
@@ -274,7 +280,7 @@ export class Work implements Lookup {
     const found = new Set(this.linked('USER.contact', userId).map(({ _id }) => _id));
     const user = this.find('USER', userId);
     for (const { userId: id } of user?.contacts ?? []) found.add(id);
-    for (const boardId of isGuest(user) ? publicBoardIds(user) : []) {
+    for (const boardId of isGuest(user) && !user.silent ? publicBoardIds(user) : []) {
       for (const id of readersOfBoard(this, findBoard(this, boardId)?.entity)) found.add(id);
     }
     const shared = [

@@ -5,11 +5,17 @@ import { invalid, notFound } from '../core/refusal';
 import type { FileStore } from '../files/file_store';
 import type { Accounts } from '../http/accounts';
 import type { CallContext, Handlers } from '../http/call';
+import { Turns } from '../http/turns';
 import { Values } from '../http/values';
 import type { PictureFormat } from './browser';
 import { fileNameOf, requireExported, startJob } from './jobs';
 import { asRenderer, drawBoard } from './renderer';
 import { type PageLayout, type Printer, printPdf, takePicture } from './uploaded_page';
+
+const longestMs = 120_000;
+/** While others wait for theirs, one file gets no more at a time: then it begins anew after them. */
+const shareMs = 20_000;
+const mostTurns = 5;
 
 const contentTypes = { png: 'image/png', jpeg: 'image/jpeg', pdf: 'application/pdf' };
 
@@ -37,7 +43,25 @@ function dimensionsOf({ all }: Values): Pick<PageLayout, 'width' | 'height'> {
 /** The exports that a browser draws: of an uploaded page, or of a board as the program shows it. */
 export function drawnExportHandlers(files: FileStore, accounts: Accounts): Handlers {
   /** One browser at a time: each takes a lot of memory. */
-  let last: Promise<unknown> = Promise.resolve();
+  const turns = new Turns(shareMs);
+
+  async function drawInTurn(
+    userId: string,
+    cancelled: AbortSignal,
+    draw: (signal: AbortSignal) => Promise<Buffer>,
+  ): Promise<Buffer> {
+    for (let turn = 1; ; turn++) {
+      const drawn = await turns.take(userId, async (endNow) => {
+        try {
+          return await draw(AbortSignal.any([cancelled, endNow, AbortSignal.timeout(longestMs)]));
+        } catch (error) {
+          if (!endNow.aborted || cancelled.aborted || turn === mostTurns) throw error;
+          return undefined;
+        }
+      });
+      if (drawn) return drawn;
+    }
+  }
 
   function start(call: CallContext, { format, nameField, stem, draw }: DrawnFile): ExportAnswer {
     const { session, settings, request, values } = call;
@@ -46,9 +70,8 @@ export function drawnExportHandlers(files: FileStore, accounts: Accounts): Handl
     const fileName = fileNameOf(values.optionalText(nameField) || `${stem || 'Export'}.${format}`);
     return startJob(call, format === 'pdf' ? 'PDF' : 'IMAGE', { [nameField]: fileName }, async (signal) => {
       if (!browser) return { error: { code: 'NOT_AVAILABLE' } };
-      const drawn = last.then(() => draw({ browser, servicePort, signal }));
-      last = drawn.catch(() => undefined);
-      return { result: { fileName, url: files.store(session.userId, fileName, contentTypes[format], await drawn) } };
+      const drawn = await drawInTurn(session.userId, signal, (turn) => draw({ browser, servicePort, signal: turn }));
+      return { result: { fileName, url: files.store(session.userId, fileName, contentTypes[format], drawn) } };
     });
   }
 

@@ -82,7 +82,10 @@ const recoveryPage = (codes: readonly string[]): Page =>
   );
 
 /** The account site: people come with a one-time token and turn the authenticator app on or off. */
-export function accountPages(core: Core, accounts: Accounts): (request: IncomingMessage, url: URL) => Promise<Page> {
+export function accountPages(
+  core: Core,
+  accounts: Accounts,
+): (request: IncomingMessage, url: URL, left: AbortSignal) => Promise<Page> {
   /** Secrets that are shown but not yet confirmed, by user. */
   const pending = new Map<string, string>();
 
@@ -109,16 +112,19 @@ export function accountPages(core: Core, accounts: Accounts): (request: Incoming
     });
   }
 
-  async function post(path: string, visitor: Visitor, request: IncomingMessage): Promise<Page> {
+  async function post(path: string, visitor: Visitor, request: IncomingMessage, left: AbortSignal): Promise<Page> {
     const fields = new URLSearchParams((await readBody(request, 10_000)).toString());
     const { email, account } = visitor;
     const { userId } = account;
     const passwordFault = async (): Promise<string> => {
       try {
-        const isRight = await accounts.tryPassword(email, fields.get('password') ?? '', account.password);
+        // Whoever is here has signed in before: strangers who guess at the address are not in the way.
+        const name = `${email} here`;
+        const isRight = await accounts.tryPassword(name, fields.get('password') ?? '', account.password, left);
         return isRight ? '' : 'The password is wrong.';
       } catch (error) {
-        if (error instanceof Refusal) return 'The password was wrong too often. Please try again later.';
+        if (error instanceof Refusal)
+          return 'Too many passwords are being tried right now. Please try again in a few seconds.';
         throw error;
       }
     };
@@ -149,7 +155,7 @@ export function accountPages(core: Core, accounts: Accounts): (request: Incoming
     throw new Refusal(404, 'NOT_FOUND');
   }
 
-  return async (request, url) => {
+  return async (request, url, left) => {
     const path = url.pathname.slice(root.length);
     if (path === '/auth-one-time') return enter(url);
     const [title, text] = lacking.get(path) ?? [];
@@ -159,7 +165,7 @@ export function accountPages(core: Core, accounts: Accounts): (request: Incoming
     if (request.method !== 'POST') return overview(visitor);
     // Only the site itself may press its buttons; browsers name the origin with every post.
     if (request.headers.origin !== `http://${request.headers.host}`) throw new Refusal(403, 'WRONG_ORIGIN');
-    return post(path, visitor, request);
+    return post(path, visitor, request, left);
   };
 }
 

@@ -6,6 +6,7 @@ import type { Core, Session } from '../core/core';
 import { emailOf } from '../core/people';
 import { notFound, Refusal } from '../core/refusal';
 import type { Delivery } from '../core/work';
+import { Guesses } from './guesses';
 import { hashPassword, hashToken, isPassword, newToken, stepOfCode } from './secrets';
 
 export interface Account {
@@ -27,16 +28,13 @@ interface Token {
   expiresAt?: string;
 }
 
-const maxFailures = 5;
-const failureMemoryMs = 15 * minuteMs;
-const maxNames = 10_000;
 const oneTimeMs = minuteMs;
 
 /** Accounts and sign-in tokens. Secrets lie in the store as hashes only. */
 export class Accounts {
   readonly #core: Core;
-  /** By address, or whatever else has a password: how often it was wrong lately, and since when. */
-  readonly #failures = new Map<string, { count: number; since: number }>();
+  /** By address, or whatever else has a password. */
+  readonly guesses = new Guesses();
 
   constructor(core: Core) {
     this.#core = core;
@@ -54,13 +52,14 @@ export class Accounts {
   async signUp(
     request: SignupRequest,
     signupStep: SignupStep | null,
+    left: AbortSignal,
   ): Promise<{ userId: string; deliveries: Delivery[] }> {
     const { fullname, password, language, marketingEmails = false } = request;
     const email = emailOf(request.email);
     const faults = signupFaults({ fullname, email: request.email, password });
     if (email && this.find(email)) faults.push('EMAIL_ALREADY_REGISTERED');
     if (faults.length || !email) throw validationError(faults);
-    const hash = await hashPassword(password);
+    const hash = await hashPassword(password, left);
     // Somebody else may have taken the address meanwhile.
     if (this.find(email)) throw validationError(['EMAIL_ALREADY_REGISTERED']);
     return this.#core.storage.transaction(() => {
@@ -74,7 +73,7 @@ export class Accounts {
   async setPassword(email: string, password: string): Promise<void> {
     const faults = passwordFaults(password);
     if (faults.length) throw validationError(faults);
-    const hash = await hashPassword(password);
+    const hash = await hashPassword(password, new AbortController().signal);
     const { storage } = this.#core;
     storage.transaction(() => {
       const account = this.find(email);
@@ -86,49 +85,25 @@ export class Accounts {
     });
   }
 
-  /** The account behind the address and password. Too many failures close the address for a while. */
-  async authenticate(givenEmail: string, password: string): Promise<{ email: string; account: Account }> {
+  /** The account behind the address and password. The signal tells that the caller has left. */
+  async authenticate(
+    givenEmail: string,
+    password: string,
+    left: AbortSignal,
+  ): Promise<{ email: string; account: Account }> {
     const missing = [...(givenEmail ? [] : ['EMAIL_MISSING']), ...(password ? [] : ['PASSWORD_MISSING'])];
     if (missing.length) throw validationError(missing);
     const email = givenEmail.trim().toLowerCase();
-    const isRight = await this.tryPassword(email, password, this.find(email)?.password);
+    const isRight = await this.tryPassword(email, password, this.find(email)?.password, left);
     // Read only now: another sign-in may have spent a code meanwhile.
     const account = this.find(email);
     if (!account || !isRight) throw new Refusal(422, 'AUTHENTICATION_FAILED');
     return { email, account };
   }
 
-  /**
-   * Whether the password is right. Under each name only a few may be wrong, and each counts before its outcome is known:
-   * guesses that are sent side by side would all get through otherwise.
-   */
-  async tryPassword(name: string, password: string, stored: string | undefined): Promise<boolean> {
-    const failures = this.#failuresOf(name);
-    if (failures.count >= maxFailures) throw new Refusal(429, 'TOO_MANY_ATTEMPTS');
-    failures.count++;
-    const isRight = await isPassword(password.slice(0, 1024), stored);
-    if (isRight) failures.count--;
-    return isRight;
-  }
-
-  noteFailure(name: string): void {
-    this.#failuresOf(name).count++;
-  }
-
-  forgetFailures(name: string): void {
-    this.#failures.delete(name);
-  }
-
-  #failuresOf(name: string): { count: number; since: number } {
-    const now = Date.now();
-    const held = this.#failures.get(name);
-    if (held && now - held.since <= failureMemoryMs) return held;
-    this.#failures.delete(name);
-    const [oldest] = this.#failures.keys();
-    if (oldest !== undefined && this.#failures.size >= maxNames) this.#failures.delete(oldest);
-    const failures = { count: 0, since: now };
-    this.#failures.set(name, failures);
-    return failures;
+  /** Whether the password is right. All who try it under the same name share their guesses. */
+  tryPassword(name: string, password: string, stored: string | undefined, left: AbortSignal): Promise<boolean> {
+    return this.guesses.judge(name, left, () => isPassword(password.slice(0, 1024), stored, left));
   }
 
   /** Spends a code of the authenticator app; each counts once. */

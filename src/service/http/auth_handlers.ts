@@ -48,13 +48,11 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
   const secondStep =
     (isRight: (email: string, account: Account, code: string) => boolean, name: string, fault: string) =>
     async (call: CallContext): Promise<SignInAnswer> => {
-      const { values } = call;
-      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'));
-      if (!account.appSecret || !isRight(email, account, values.text(name))) {
-        accounts.noteFailure(email);
-        throw new Refusal(422, fault);
-      }
-      accounts.forgetFailures(email);
+      const { values, left } = call;
+      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'), left);
+      accounts.guesses.countCode(email);
+      if (!account.appSecret || !isRight(email, account, values.text(name))) throw new Refusal(422, fault);
+      accounts.guesses.forget(email);
       return signedIn(call, account.userId);
     };
   const notHere = (): never => {
@@ -74,16 +72,17 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
           marketingEmails: values.flag('marketingEmails'),
         },
         isSignupStep(first) ? first : null,
+        call.left,
       );
       call.push(deliveries);
       if (!first && invitesFor(call, userId).length > 0) setStep(call, userId, 'JOIN_TEAM');
       return signedIn(call, userId);
     },
     login: async (call) => {
-      const { values } = call;
-      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'));
+      const { values, left } = call;
+      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'), left);
       if (account.appSecret) return { twoFactorAuthFactor: 'APP' };
-      accounts.forgetFailures(email);
+      accounts.guesses.forget(email);
       return signedIn(call, account.userId);
     },
     twoFactorAuth: secondStep(
@@ -96,8 +95,8 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
       'code',
       'TWO_FACTOR_AUTH_RECOVERY_CODE_INVALID',
     ),
-    resendTwoFactorAuthCode: async ({ values }) => {
-      await accounts.authenticate(values.text('email'), values.text('password'));
+    resendTwoFactorAuthCode: async ({ values, left }) => {
+      await accounts.authenticate(values.text('email'), values.text('password'), left);
       // The app shows a new code by itself.
       return undefined;
     },

@@ -28,6 +28,8 @@ export interface CallContext {
   values: Values;
   request: IncomingMessage;
   response: ServerResponse;
+  /** Aborts when the caller waits for no answer any more. */
+  left: AbortSignal;
   /** Hands changes that are on disk to the open streams. */
   push: (deliveries: readonly Delivery[]) => void;
 }

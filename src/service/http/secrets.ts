@@ -1,4 +1,5 @@
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { Line } from './line';
 
 export const newToken = (): string => randomBytes(32).toString('base64url');
 /** Tokens have all the randomness there is: one round is enough. */
@@ -7,22 +8,30 @@ export const hashToken = (token: string): string => createHash('sha256').update(
 /** Costs an attacker about a tenth of a second a guess, with 32 MB of memory. */
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
 
-const derive = (password: string, salt: string): Promise<Buffer> =>
-  new Promise((resolve, reject) => {
-    scrypt(password.normalize('NFKC'), salt, 32, cost, (error, key) => (error ? reject(error) : resolve(key)));
-  });
+/** Half of the threads that also read files: downloads go on whatever is tried. Whoever waits is served within a second. */
+const line = new Line({ atOnce: 2, places: 16 });
 
-export async function hashPassword(password: string): Promise<string> {
+const derive = (password: string, salt: string, left: AbortSignal): Promise<Buffer> =>
+  line.pass(
+    left,
+    () =>
+      new Promise((resolve, reject) => {
+        scrypt(password.normalize('NFKC'), salt, 32, cost, (error, key) => (error ? reject(error) : resolve(key)));
+      }),
+  );
+
+/** The signal tells that the caller has left: nothing is worked out for nobody. */
+export async function hashPassword(password: string, left: AbortSignal): Promise<string> {
   const salt = randomBytes(16).toString('base64url');
-  return `${salt}.${(await derive(password, salt)).toString('base64url')}`;
+  return `${salt}.${(await derive(password, salt, left)).toString('base64url')}`;
 }
 
 const nobody = `${randomBytes(16).toString('base64url')}.${randomBytes(32).toString('base64url')}`;
 
 /** Takes as long for an account that doesn't exist, so that nobody learns which addresses have one. */
-export async function isPassword(password: string, stored = nobody): Promise<boolean> {
+export async function isPassword(password: string, stored = nobody, left: AbortSignal): Promise<boolean> {
   const [salt = '', key = ''] = stored.split('.');
-  return timingSafeEqual(await derive(password, salt), Buffer.from(key, 'base64url'));
+  return timingSafeEqual(await derive(password, salt, left), Buffer.from(key, 'base64url'));
 }
 
 const alphabet = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567';

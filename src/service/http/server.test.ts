@@ -1,8 +1,8 @@
 import { request as httpRequest } from 'node:http';
-import { connect } from 'node:net';
+import { connect, type Socket } from 'node:net';
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { origin, type Reply, set, startTestService, TestClient, type TestService } from '../test_service';
+import { origin, set, startTestService, TestClient, type TestService } from '../test_service';
 
 let service: TestService;
 beforeEach(async () => {
@@ -93,14 +93,23 @@ describe('signing in', () => {
     expect({ status, body }).toEqual({ status: 422, body: { error: { code: 'VALIDATION_ERROR', validationErrors } } });
   });
 
-  test('wrong passwords close the address for a while, also when they come all at once', async () => {
-    await service.signUp('ann');
-    const client = new TestClient(service.url);
-    const guess = (): Promise<Reply> => client.post('/auth/login', { ...credentials, password: 'wrong' });
-    const statuses = (await Promise.all(Array.from({ length: 8 }, guess))).map(({ status }) => status);
-    expect(statuses.filter((status) => status === 422)).toHaveLength(5);
-    const { body } = await client.post('/auth/login', credentials);
-    expect(body).toEqual({ error: { code: 'TOO_MANY_ATTEMPTS' } });
+  test('wrong passwords slow the guessing down and shut nobody out', async () => {
+    const ann = await service.signUp('ann');
+    const leaving = new AbortController();
+    const answers: number[] = [];
+    const guess = async (): Promise<void> => {
+      const body = JSON.stringify({ ...credentials, password: 'wrong' });
+      const given = fetch(`${service.url}/auth/login`, { method: 'POST', body, signal: leaving.signal });
+      answers.push((await given).status);
+    };
+    const guesses = Promise.allSettled(Array.from({ length: 12 }, guess));
+    await expect.poll(() => answers.filter((status) => status === 429), { timeout: 20_000 }).toHaveLength(2);
+    // Those who still wait give their places free, and whoever knows the password waits for one guess only.
+    leaving.abort();
+    await guesses;
+    const signIn = async (): Promise<number> => (await ann.post('/auth/login', credentials)).status;
+    await expect.poll(signIn, { timeout: 20_000 }).toBe(200);
+    expect(answers.length).toBeLessThan(12);
   });
 
   test('goes through the steps that the service was started with, into the team of whoever invited the person', async () => {
@@ -181,26 +190,34 @@ test('the stream brings every message once, also after it was interrupted', asyn
   expect(await read(2, { 'Last-Event-ID': String(start) })).toEqual([start + 1, start + 2]);
 });
 
-test.for([
-  ['gets the rest after signing out', 3, true],
-  ['is let go when too much waits for it', 7, false],
-] as const)('a client that reads nothing for a while %s', async ([, rounds, isWhole]) => {
+test('what a client does not read waits on disk, not in the memory, and its newest streams stay open', async () => {
   const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
-  const socket = connect(Number(new URL(service.url).port), '127.0.0.1');
-  socket
-    .pause()
-    .write(`GET /realtime/channels/${ann.channelId}?key=x HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\n\r\n`);
   const id = await ann.createTask({ name: 'Long' });
-  const patches = [set('notes', 'x'.repeat(30_000))];
+  const rounds = 7;
+  const first = ann.number;
   for (let round = 0; round < rounds; round++) {
+    const patches = [set('notes', 'x'.repeat(30_000))];
     const messages = Array.from({ length: 100 }, () => ann.message('UPDATE_ENTITY', { type: 'TASK', id, patches }));
     expect(await ann.sync(...messages)).toBe(204);
   }
-  await ann.post('/auth/logout', {});
-  // Her stream is over, though not yet closed.
-  await bob.send('ADD_CONTACTS', { emails: ['ann@example.org'] });
+  const open = (): Socket => {
+    const socket = connect(Number(new URL(service.url).port), '127.0.0.1').on('error', () => undefined);
+    const head = `GET /realtime/channels/${ann.channelId}?key=x HTTP/1.1\r\nHost: localhost\r\n`;
+    socket.pause().write(`${head}Last-Event-ID: ${first}\r\nConnection: close\r\n\r\n`);
+    return socket;
+  };
+  const before = process.memoryUsage.rss();
+  const sockets = Array.from({ length: 100 }, open);
+  const start = performance.now();
+  await bob.createTask({ name: 'Quick' });
+  expect(performance.now() - start).toBeLessThan(3000);
+  expect((process.memoryUsage.rss() - before) / 1e6).toBeLessThan(500);
   let received = 0;
-  socket.on('data', (data) => (received += data.length)).on('error', () => undefined);
-  await new Promise((resolve) => socket.once('close', resolve).resume());
-  expect(received > rounds * 100 * 30_000).toBe(isWhole);
+  sockets
+    .at(-1)
+    ?.on('data', (data) => (received += data.length))
+    .resume();
+  await expect.poll(() => received, { timeout: 20_000 }).toBeGreaterThan(rounds * 100 * 30_000);
+  await ann.post('/auth/logout', {});
+  await Promise.all(sockets.map((socket) => new Promise((resolve) => socket.once('close', resolve).resume())));
 });

@@ -19,6 +19,7 @@ import { send, sendAnswer, sendError } from './answers';
 import { authHandlers } from './auth_handlers';
 import { parseJson, readBody } from './body';
 import type { Call, Handler, Handlers, Settings } from './call';
+import { copyingInTurns } from './copying';
 import { findRoute } from './router';
 import { Streams } from './streams';
 import { syncHandlers } from './sync_handlers';
@@ -109,17 +110,19 @@ const header = (request: IncomingMessage, name: string): string | undefined => {
 
 export function createService({ core, settings, log, writeClientLog }: ServiceOptions): Service {
   const accounts = new Accounts(core);
-  const streams = new Streams();
+  const streams = new Streams(core);
   const files = new FileStore(core, settings.uploads);
   const serveFile = serveFiles(files);
+  const { sync, ...syncing } = syncHandlers(accounts, streams, writeClientLog);
   const handlers: Handlers = {
-    ...syncHandlers(accounts, streams, writeClientLog),
+    ...syncing,
+    sync: copyingInTurns(sync),
     ...authHandlers(accounts, streams),
     ...readHandlers,
     ...fileHandlers(files),
     ...exportHandlers(files),
     ...drawnExportHandlers(files, accounts),
-    ...sharingHandlers(accounts),
+    ...sharingHandlers(accounts, streams),
   };
   const servePage = accountPages(core, accounts);
   const push = (deliveries: readonly Delivery[]): void => streams.push(deliveries);
@@ -163,9 +166,13 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
     if (!URL.canParse(address, 'http://service')) throw new Refusal(404, 'NOT_FOUND');
     const url = new URL(address, 'http://service');
     const match = findRoute(request.method ?? '', url.pathname);
+    const leaving = new AbortController();
+    response.once('close', () => leaving.abort());
+    const { signal: left } = leaving;
     if (!match) {
       if (await serveFile(request, response, url)) return;
-      if (url.pathname.startsWith(`${servicePrefixes.account}/`)) sendAnswer(response, await servePage(request, url));
+      if (url.pathname.startsWith(`${servicePrefixes.account}/`))
+        sendAnswer(response, await servePage(request, url, left));
       else if (url.pathname === `${servicePrefixes.auth}/forgotten-password`) {
         sendAnswer(response, forgottenPasswordPage(dirname(settings.uploads)));
       } else if (url.pathname.startsWith(`${servicePrefixes.webapp}/`)) {
@@ -184,7 +191,7 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
     const values = new Values(
       request.method === 'GET' ? parseQuery(url.searchParams) : parseJson(await readBody(request, maxBytes)),
     );
-    const call = { core, settings, session, params, values, request, response, push } as Call;
+    const call = { core, settings, session, params, values, request, response, left, push } as Call;
     sendAnswer(response, await handler(call));
   }
 

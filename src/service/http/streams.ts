@@ -1,50 +1,73 @@
 import type { ServerResponse } from 'node:http';
-import { numbered, type Session } from '../core/core';
+import { type Core, numbered, type Session } from '../core/core';
 import type { Delivery } from '../core/work';
 
 const maxWholeBytes = 32 * 1024;
 const aliveEveryMs = 25_000;
-/** A client that leaves more than this unread has its stream ended; it comes back for the rest when it can. */
-const maxUnreadBytes = 16 * 1024 * 1024;
+/** How much is read ahead for a client that has missed something. */
+const messagesAtOnce = 10;
+/** A page has one, and for a moment the one that it has lost. A new one ends the oldest. */
+const maxOfClient = 3;
+const maxOfPerson = 50;
+
+type Message = Omit<Delivery, 'userId'>;
 
 interface Stream {
   session: Session;
   response: ServerResponse;
+  /** The last message that was written. */
+  number: number;
 }
 
-/** The open event streams: each carries the server messages of one person to one client. */
+/**
+ * The open event streams: each carries the server messages of one person to one client, as fast as the client reads.
+ * What it has not read yet waits on disk.
+ */
 export class Streams {
+  readonly #core: Core;
+  /** Those of a person stand in the order in which they were opened. */
   readonly #byUser = new Map<string, Set<Stream>>();
   readonly #timer: NodeJS.Timeout;
 
-  constructor() {
+  constructor(core: Core) {
+    this.#core = core;
     this.#timer = setInterval(() => {
-      for (const stream of this.#all()) this.#write(stream, ': alive\n\n');
+      for (const { response } of this.#all()) if (!response.writableNeedDrain) response.write(': alive\n\n');
     }, aliveEveryMs);
     this.#timer.unref();
   }
 
-  /** Sends what the client has missed, and from then on everything new. */
-  open(session: Session, response: ServerResponse, missed: readonly Omit<Delivery, 'userId'>[]): void {
+  /** Sends everything after the message with this number, or everything new. */
+  open(session: Session, response: ServerResponse, after = Infinity): void {
     response.writeHead(200, '', {
       'Content-Type': 'text/event-stream',
       'Cache-Control': 'no-store',
       'X-Accel-Buffering': 'no',
     });
     response.write(': open\n\n');
-    for (const delivery of missed) response.write(eventOf(delivery));
-    const stream = { session, response };
+    const stream = { session, response, number: Math.min(after, this.#core.lastNumber(session.userId)) };
     const streams = this.#byUser.get(session.userId) ?? new Set();
     this.#byUser.set(session.userId, streams.add(stream));
     response.once('close', () => this.#forget(stream));
+    response.on('drain', () => this.#catchUp(stream));
+    const ofClient = [...streams].filter((other) => other.session.clientId === session.clientId);
+    for (const oldest of [...ofClient.slice(0, -maxOfClient), ...[...streams].slice(0, -maxOfPerson)]) {
+      this.#forget(oldest);
+      oldest.response.destroy();
+    }
+    this.#catchUp(stream);
   }
 
-  #write(stream: Stream, text: string): void {
-    const { response } = stream;
-    response.write(text);
-    if (response.writableLength <= maxUnreadBytes) return;
-    this.#forget(stream);
-    response.destroy();
+  /** Whether somebody follows what happens right now. */
+  has = (userId: string): boolean => this.#byUser.has(userId);
+
+  #catchUp(stream: Stream): void {
+    const { session, response } = stream;
+    while (isTaking(response)) {
+      const missed = this.#core.storage.readMessages(session.userId, stream.number + 1, Infinity, messagesAtOnce);
+      for (const message of missed) write(stream, message.number, eventOf(message));
+      if (missed.length < messagesAtOnce) return;
+    }
   }
 
   /** Nothing may be written to a stream that was ended, though it closes only when its client has read the rest. */
@@ -56,13 +79,12 @@ export class Streams {
   }
 
   push(deliveries: readonly Delivery[]): void {
-    const texts = new Map<string, string>();
     for (const delivery of deliveries) {
       const streams = this.#byUser.get(delivery.userId);
-      if (streams) texts.set(delivery.userId, (texts.get(delivery.userId) ?? '') + eventOf(delivery));
-    }
-    for (const [userId, text] of texts) {
-      for (const stream of this.#byUser.get(userId) ?? []) this.#write(stream, text);
+      if (!streams) continue;
+      const event = eventOf(delivery);
+      // Whoever still reads gets it from the disk afterwards.
+      for (const stream of streams) if (isTaking(stream.response)) write(stream, delivery.number, event);
     }
   }
 
@@ -85,8 +107,17 @@ export class Streams {
   }
 }
 
+/** Whether the client has read what was written so far. */
+const isTaking = ({ writableNeedDrain, writableEnded, destroyed }: ServerResponse): boolean =>
+  !writableNeedDrain && !writableEnded && !destroyed;
+
+function write(stream: Stream, number: number, event: string): void {
+  stream.response.write(event);
+  stream.number = number;
+}
+
 /** A message too large for the stream goes as a notice: the client fetches it whole. */
-function eventOf(delivery: Omit<Delivery, 'userId'>): string {
+function eventOf(delivery: Message): string {
   const { number, text } = delivery;
   if (text.length <= maxWholeBytes / 4 || Buffer.byteLength(text) <= maxWholeBytes) {
     return `id: ${number}\ndata: ${numbered(delivery)}\n\n`;

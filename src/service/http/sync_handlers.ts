@@ -6,7 +6,7 @@ import type { Handlers } from './call';
 import type { Streams } from './streams';
 
 /** The calls by which clients keep in step. */
-export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (text: string) => void): Handlers {
+export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (text: string) => void) {
   return {
     register: ({ core, session }) => core.register(session),
     init: ({ core, session, values }) => {
@@ -39,9 +39,8 @@ export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (te
       const session = core.sessionOfChannel(params.channelId);
       if (!session || !accounts.isValid(session.tokenHash)) throw notFound();
       const last = Number(request.headers['last-event-id']);
-      const missed = last > 0 ? core.storage.readMessages(session.userId, last + 1, Number.MAX_SAFE_INTEGER) : [];
-      streams.open(session, response, missed);
+      streams.open(session, response, last > 0 ? last : undefined);
       return handled;
     },
-  };
+  } satisfies Handlers;
 }

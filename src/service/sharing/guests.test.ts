@@ -93,7 +93,7 @@ test('a page that is loaded anew keeps its guest, until the visit is over', asyn
   expect((await visit(paperId, guest)).userId).not.toBe(userId);
 });
 
-test('guests give the password of a board, and new guests get no new guesses', async () => {
+test('guests give the password of a board once, and share their guesses with all who are no members', async () => {
   const paperId = await publicMap();
   await ann.post(`/api/v2/papers/${paperId}/public-password`, { password: 'sesame' });
   const tryPassword = async (guest: TestClient, password: string): Promise<number> =>
@@ -102,8 +102,19 @@ test('guests give the password of a board, and new guests get no new guesses', a
   expect(list((await guest.init({ paperIds: [paperId] }))['papers'])).toEqual([]);
   expect(await tryPassword(guest, 'sesame')).toBe(204);
   expect((await guest.entity('papers', paperId)).status).toBe(200);
-  const guesses = Array.from({ length: 6 }, async () => tryPassword(await visit(paperId), 'guess'));
-  expect((await Promise.all(guesses)).filter((status) => status === 429)).toHaveLength(1);
+  const answers: number[] = [];
+  const others = await Promise.all(Array.from({ length: 10 }, () => visit(paperId)));
+  for (const other of [...others, bob]) {
+    // Those who wait for their turn are still waiting when the test is over.
+    tryPassword(other, 'guess').then(
+      (status) => answers.push(status),
+      () => undefined,
+    );
+  }
+  await expect.poll(() => answers, { timeout: 20_000 }).toContain(429);
+  // Whoever has given it is not asked again, and need not wait.
+  expect(await tryPassword(guest, '')).toBe(204);
+  expect(answers.length).toBeLessThan(11);
 });
 
 test('the link of an achievement tells its count to whoever has it', async () => {
@@ -113,4 +124,27 @@ test('the link of an achievement tells its count to whoever has it', async () =>
   expect(await ann.update('USER', ann.userId, ...patches)).toMatchObject({ status: 200 });
   expect(await (await fetch(`${service.url}/app/achievements/${token}`)).text()).toContain('25 tasks');
   expect((await fetch(`${service.url}/app/achievements/${randomUUID()}`)).status).toBe(404);
+});
+
+test('guests hear of whom they see something, and the silent ones who have left make room for others', async () => {
+  const paperId = await publicMap();
+  await ann.update('PAPER', paperId, set('publicPermissions/addBranch', true));
+  const [maker, watcher] = [await visit(paperId), await visit(paperId)];
+  const stream = await fetch(`${service.url}/realtime/channels/${watcher.channelId}?key=x`);
+  const gone = await visit(paperId);
+  expect(await watcher.news()).toEqual([]);
+  await maker.createBranch({ paperId });
+  for (const person of [watcher, ann]) {
+    const [first, second] = (await person.news()).filter(({ type }) => type === 'CREATE_ENTITY');
+    expect([first?.data, second?.data]).toMatchObject([{ attributes: { _id: maker.userId } }, { type: 'PAPER_ITEM' }]);
+  }
+  const newcomer = await visit(paperId);
+  const known = list((await newcomer.entity('papers', paperId)).body['users']).map(({ _id }) => _id);
+  expect(new Set(known)).toEqual(new Set([ann.userId, maker.userId]));
+
+  const enter = (): Promise<unknown> => new TestClient(service.url).post('/auth/public-visit', { entityId: paperId });
+  for (let count = 4; count <= 300; count++) await enter();
+  const statusOf = async (guest: TestClient): Promise<number> => (await guest.entity('papers', paperId)).status;
+  expect([await statusOf(maker), await statusOf(watcher), await statusOf(gone)]).toEqual([200, 200, 403]);
+  await stream.body?.cancel();
 });

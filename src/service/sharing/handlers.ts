@@ -2,7 +2,7 @@ import { updatePatch } from '../../shared/derive/change';
 import { addContacts } from '../core/client/custom/members';
 import { type BoardKind, type Held, isBoard } from '../core/entity';
 import { kindOfWord } from '../core/core';
-import { admitGuest, requirePublicBoard } from '../core/guests';
+import { admitGuest, endVisit, guestsToForget, requirePublicBoard } from '../core/guests';
 import { invalid, notFound, Refusal } from '../core/refusal';
 import { requireRight, requireSight } from '../core/rights';
 import { isGuest, readersOf, sightOf } from '../core/sight';
@@ -10,6 +10,7 @@ import type { Work } from '../core/work';
 import type { Accounts } from '../http/accounts';
 import type { Handlers } from '../http/call';
 import { hashPassword } from '../http/secrets';
+import type { Streams } from '../http/streams';
 
 const maxContacts = 20;
 
@@ -20,7 +21,7 @@ function findBoard(work: Work, word: string, id: string): Held<BoardKind> {
 }
 
 /** People, and boards that are open to everybody. */
-export const sharingHandlers = (accounts: Accounts): Handlers => ({
+export const sharingHandlers = (accounts: Accounts, streams: Streams): Handlers => ({
   addUserContacts: ({ core, session, values, push }) => {
     const emails = values.texts('contactEmails');
     if (emails.length > maxContacts) throw invalid('contactEmails');
@@ -44,7 +45,7 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
     push(core.change(session, (work) => work.update('USER', userId, patches)));
     return undefined;
   },
-  updatePublicBoardPassword: async ({ core, session, params, values, push }) => {
+  updatePublicBoardPassword: async ({ core, session, params, values, left, push }) => {
     const requireBoard = (): Held<BoardKind> => {
       const board = findBoard(core.work(session), params.word, params.id);
       requireSight(core.work(session), board, session.userId);
@@ -53,7 +54,7 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
     };
     requireBoard();
     const password = values.text('password');
-    const hash = password === '' ? undefined : await hashPassword(password.slice(0, 1024));
+    const hash = password === '' ? undefined : await hashPassword(password.slice(0, 1024), left);
     // The right may have gone while the password was worked on.
     const board = requireBoard();
     const { storage } = core;
@@ -76,21 +77,22 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
     );
     return undefined;
   },
-  authenticatePublicBoard: async ({ core, session, params, values }) => {
+  authenticatePublicBoard: async ({ core, session, params, values, left }) => {
     const board = findBoard(core.work(session), params.word, params.id);
-    if (sightOf(core.work(session), board, session.userId) === 'no') throw notFound();
+    const sight = sightOf(core.work(session), board, session.userId);
+    if (sight === 'no') throw notFound();
     const { storage } = core;
-    const access = `${params.id}/${session.userId}`;
-    // Everybody can be as many guests as they like: their guesses count together.
-    const attempts = isGuest(core.work(session).find('USER', session.userId)) ? `${params.id}/guests` : access;
     const stored = storage.readRecord('board-password', params.id);
-    // The password may have been taken away while somebody was typing it.
-    if (stored === undefined) return undefined;
-    if (!(await accounts.tryPassword(attempts, values.text('password'), stored))) {
+    // Members need none, others have given it, and it may have been taken away while somebody was typing it.
+    if (sight === 'yes' || stored === undefined) return undefined;
+    // Everybody can be as many guests, and have as many accounts, as they like: their guesses count together.
+    if (!(await accounts.tryPassword(params.id, values.text('password'), stored, left))) {
       throw new Refusal(422, 'AUTHENTICATION_FAILED');
     }
     // By now another password may count.
-    if (storage.readRecord('board-password', params.id) === stored) storage.writeRecord('board-access', access, '1');
+    if (storage.readRecord('board-password', params.id) === stored) {
+      storage.writeRecord('board-access', `${params.id}/${session.userId}`, '1');
+    }
     return undefined;
   },
   visitPublicBoard: ({ core, session, values, request, push }) => {
@@ -99,6 +101,7 @@ export const sharingHandlers = (accounts: Accounts): Handlers => ({
     // A page that is loaded anew keeps its guest, with the name and the password that they gave.
     const isBack = isGuest(work.find('USER', session.userId)) && sightOf(work, board, session.userId) !== 'no';
     if (isBack) return { authToken: String(request.headers['x-auth-token']) };
+    for (const id of guestsToForget(work, board, streams.has)) push(core.change({ userId: id }, endVisit));
     const userId = core.environment.newId();
     push(core.change({ userId }, (admission) => admitGuest(admission, board)));
     return { authToken: accounts.newToken(userId) };

@@ -132,6 +132,12 @@ export class SqliteStorage implements Storage {
     });
   }
 
+  findIds(query: LinkQuery): string[] {
+    const { where, values } = conditions(query);
+    const sql = `SELECT group_concat(id, char(10)) AS ids FROM links JOIN entities ON row = entity WHERE ${where}`;
+    return text(this.#all(sql, values)[0]?.['ids']).split('\n').filter(Boolean);
+  }
+
   countEntities(query: LinkQuery): number {
     const { where, values } = conditions(query);
     return number(this.#all(`SELECT count(*) AS count FROM links WHERE ${where}`, values)[0]?.['count']);
@@ -145,12 +151,11 @@ export class SqliteStorage implements Storage {
     this.#run('INSERT INTO messages (user, number, at, text) VALUES (?, ?, ?, ?)', [userId, messageNumber, at, json]);
   }
 
-  readMessages(userId: string, start: number, end: number): { number: number; text: string }[] {
-    return this.#all('SELECT number, text FROM messages WHERE user = ? AND number BETWEEN ? AND ? ORDER BY number', [
-      userId,
-      start,
-      end,
-    ]).map((row) => ({ number: number(row['number']), text: text(row['text']) }));
+  readMessages(userId: string, start: number, end = Infinity, limit = -1): { number: number; text: string }[] {
+    return this.#all(
+      'SELECT number, text FROM messages WHERE user = ? AND number BETWEEN ? AND ? ORDER BY number LIMIT ?',
+      [userId, start, Math.min(end, Number.MAX_SAFE_INTEGER), limit],
+    ).map((row) => ({ number: number(row['number']), text: text(row['text']) }));
   }
 
   dropMessages(before: string): void {

@@ -36,6 +36,8 @@ export interface Requests {
   'store-insert': { payload: [name: string, documents: object | readonly object[]]; result: StoreDocument[] };
   /** The result is the number of removed documents. */
   'store-remove': { payload: [name: string, query: object]; result: number };
+  /** Copies all stores into a folder of their own, and answers its path. Fails as a whole: nothing may be removed then. */
+  'store-copy-aside': { payload: []; result: string };
   /** Encrypts a secret, for example the sign-in token, with the key store of the operating system. */
   'protect-text': { payload: [text: string]; result: string };
   /** No result: the text was protected by another user or on another machine, or was changed. */
@@ -78,6 +80,7 @@ export const requestChannels = {
   storeUpdate: 'store-update',
   storeInsert: 'store-insert',
   storeRemove: 'store-remove',
+  storeCopyAside: 'store-copy-aside',
   protectText: 'protect-text',
   unprotectText: 'unprotect-text',
   doSocialAuthentication: 'do-social-authentication',

@@ -1,5 +1,11 @@
 import { describe, expect, it } from 'vitest';
-import { calculateListPosition, LIST_POSITION_INCREMENT as step, type ListItem } from './list_position';
+import {
+  calculateListPosition,
+  LIST_POSITION_INCREMENT as step,
+  type ListItem,
+  makeListPosition,
+  makePlaces,
+} from './list_position';
 
 const items = (...positions: (number | null | undefined)[]): ListItem[] =>
   positions.map((listPosition, index) => ({ id: 'abcdef'.charAt(index), listPosition }));
@@ -29,19 +35,30 @@ describe('a new position', () => {
   });
 });
 
-it('reads back in the order in which members were dropped', () => {
-  let list = items(0, 0.5, 1, 1024);
+it('reads back in the order in which members were dropped, also between members that share a place', () => {
+  let list = items(0, 0, 0, 1, 1, 1024);
   let seed = 7;
   for (let count = 0; count < 500; count++) {
     seed = (seed * 48_271) % 2_147_483_647;
-    const moved = list[seed % list.length];
-    const others = list.filter((item) => item !== moved);
-    const target = (seed >> 8) % (others.length + 1);
-    const previousItemId = others[target - 1]?.id;
-    const nextItemId = others[target]?.id;
-    const listPosition = calculateListPosition({ items: list, previousItemId, nextItemId, ignoreItemId: moved?.id });
-    const expected = others.toSpliced(target, 0, { id: moved?.id ?? '', listPosition });
+    const dragged = list[seed % list.length];
+    const others = list.filter((item) => item !== dragged);
+    // Always near the same gap, which halves it each time.
+    const target = (seed >> 8) % 3;
+    const [previousItemId, nextItemId] = [others[target - 1]?.id, others[target]?.id];
+    const { place, moved } = makeListPosition({ items: list, previousItemId, nextItemId, ignoreItemId: dragged?.id });
+    const kept = others.map((item) => ({ ...item, listPosition: moved.get(item.id) ?? item.listPosition }));
+    const expected = kept.toSpliced(target, 0, { id: dragged?.id ?? '', listPosition: place });
     list = expected.toSorted((a, b) => Number(a.listPosition) - Number(b.listPosition));
     expect(list).toEqual(expected);
   }
+});
+
+it('puts many members at even distances, whatever the size of the numbers', () => {
+  expect(makePlaces(items(0, 1024), 1, 3)).toEqual({ places: [256, 512, 768], moved: new Map() });
+  expect(makePlaces(items(8), 0, 2).places).toEqual([8 - 2 * step, 8 - step]);
+  expect(makePlaces([], 0, 2).places).toEqual([0, step]);
+  const late = 1.8e12;
+  const { places, moved } = makePlaces(items(late, late, late + 4 * step), 1, 2);
+  expect(places.map((place) => Math.round(place - late))).toEqual([step, 2 * step]);
+  expect(moved.get('b')).toBeGreaterThan(places[1] ?? 0);
 });

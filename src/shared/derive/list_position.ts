@@ -25,9 +25,24 @@ interface Placement {
 }
 
 /** The position that puts a member between its new neighbours, or at the end when none is named. */
-export function calculateListPosition({ items, previousItemId, nextItemId, ignoreItemId }: Placement): number {
+export function calculateListPosition(placement: Placement): number {
+  const { others, before } = gapOf(placement);
+  return positionAt(others, before);
+}
+
+/** The same between neighbours that share a place: `moved` has the new ones that keep the members apart. */
+export function makeListPosition(placement: Placement): { place: number; moved: ReadonlyMap<string, number> } {
+  const { others, before } = gapOf(placement);
+  const { places, moved } = makePlaces(others, before);
+  return { place: places[0] ?? 0, moved };
+}
+
+function gapOf({ items, previousItemId, nextItemId, ignoreItemId }: Placement): {
+  others: readonly ListItem[];
+  before: number;
+} {
   const others = items.filter(({ id }) => id !== ignoreItemId);
-  return positionAt(others, placeIn(others, previousItemId, nextItemId));
+  return { others, before: placeIn(others, previousItemId, nextItemId) };
 }
 
 /** How many of the items stand before the new member. */
@@ -50,13 +65,48 @@ function placeIn(
 }
 
 /** The position for a new member before which `count` of the items stand. */
-export function positionAt(items: readonly ListItem[], count: number): number {
-  // Members without a position stand last: after them a new one can only go behind all that have one.
-  const previous = items.slice(0, count).findLast(isPlaced)?.listPosition;
-  const next = items.slice(count).find(isPlaced)?.listPosition;
-  if (previous !== undefined && next !== undefined) return previous + (next - previous) / 2;
-  if (previous !== undefined) return previous + LIST_POSITION_INCREMENT;
-  return next === undefined ? 0 : next - LIST_POSITION_INCREMENT;
+export const positionAt = (items: readonly ListItem[], count: number): number => {
+  const [previous, next] = neighboursAt(items, count);
+  return between(previous, next, 1)[0] ?? 0;
+};
+
+/** The placed members around a gap. Those without a position stand last: a new one can only go behind all that have one. */
+const neighboursAt = (items: readonly ListItem[], count: number): [number | undefined, number | undefined] => [
+  items.slice(0, count).findLast(isPlaced)?.listPosition,
+  items.slice(count).find(isPlaced)?.listPosition,
+];
+
+/** So many positions at even distances. */
+function between(previous: number | undefined, next: number | undefined, count: number): number[] {
+  const isInside = previous !== undefined && next !== undefined;
+  const step = isInside ? (next - previous) / (count + 1) : LIST_POSITION_INCREMENT;
+  const first = previous === undefined ? (next ?? count * step) - count * step : previous + step;
+  return Array.from({ length: count }, (_, index) => first + index * step);
+}
+
+/**
+ * Places of their own for `count` new members before which `before` of the items stand. Where those around the gap share a
+ * place, or leave next to no room between theirs, some of them first have to move to the positions in `moved`.
+ */
+export function makePlaces(
+  items: readonly ListItem[],
+  before: number,
+  count = 1,
+): { places: number[]; moved: ReadonlyMap<string, number> } {
+  const [previous, next] = neighboursAt(items, before);
+  if (previous === undefined || next === undefined) return { places: between(previous, next, count), moved: new Map() };
+  const following = items.slice(before).filter(isPlaced);
+  // Numbers lie the further apart the larger they are.
+  const leastStep = Math.max(1, Math.abs(previous), Math.abs(next)) * 2 ** -45;
+  const isTight = ({ listPosition }: { listPosition: number }, index: number): boolean =>
+    listPosition - previous <= leastStep * (count + index + 1);
+  const free = following.findIndex((item, index) => !isTight(item, index));
+  const moving = following.slice(0, free < 0 ? following.length : free);
+  const places = between(previous, following[moving.length]?.listPosition, count + moving.length);
+  return {
+    places: places.slice(0, count),
+    moved: new Map(moving.map(({ id }, index) => [id, places[count + index] ?? 0])),
+  };
 }
 
 const isPlaced = (item: ListItem): item is ListItem & { listPosition: number } => Number.isFinite(item.listPosition);

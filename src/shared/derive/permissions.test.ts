@@ -53,8 +53,10 @@ describe('rights on a task board', () => {
     ['ordinary', 'project/update/members/remove', 'LOGGED_IN_USER'],
     ['ordinary', 'project/task/update/deleted', 'CREATED_BY'],
     ['reader', 'project/task/update/name', 'NO PERMISSION_GROUP'],
+    ['reader', 'project/task/update/assigned/remove', 'LOGGED_IN_USER'],
     ['reader', 'project/export', 'YES'],
     ['helper', 'project/task/update/name', 'YES'],
+    ['helper', 'project/task/update/assigned/remove', 'YES'],
     ['helper', 'project/task/update/deleted', 'CREATED_BY'],
     ['helper', 'project/task/create', 'NO PERMISSION_GROUP'],
     ['stranger', 'project/export', 'NO PERMISSION_GROUP'],
@@ -77,6 +79,8 @@ it('refuses on a template what only a board in use needs', () => {
     'update/archived',
     'task/update/attachments/add',
     'task/update/comments/remove',
+    'task/update/status',
+    'task/update/percentComplete',
     'reminder/create',
   ])
     expect(ask(`project/${path}`, map)).toBe('NO PROJECT_TYPE');

@@ -58,7 +58,8 @@ export function boardPermissions(kind: BoardKind, board: BoardRights, userId: st
   };
   if (board.type?.endsWith('TEMPLATE')) {
     refuse(['update/archived', `${item}/update/attachments`, `${item}/update/comments`]);
-    if (kind === 'PROJECT') refuse(['reminder', 'dateReminder']);
+    // Work begins on the board that is made of it: there its tasks are open.
+    if (kind === 'PROJECT') refuse(['task/update/status', 'task/update/percentComplete', 'reminder', 'dateReminder']);
     // Whoever sees a template may start from it: that changes nothing on it.
     map[`${root}/${names[kind].use}`] = yes;
   }
@@ -132,9 +133,12 @@ function roleMap(kind: BoardKind, board: BoardRights, role: Role): PermissionMap
         [`${root}/update/presentation/followers/add`]: own('LOGGED_IN_USER'),
         [`${root}/update/presentation/followers/remove`]: own('LOGGED_IN_USER'),
         ...readingRights(kind),
+        // Whoever was given a task may give it back.
+        ...(kind === 'PROJECT' && { 'project/task/update/assigned/remove': own('LOGGED_IN_USER') }),
         ...(role === 'ASSIGNED_TASKS' &&
           kind === 'PROJECT' && {
             'project/task/update': yes,
+            'project/task/update/assigned/remove': yes,
             'project/task/update/deleted': mayDelete,
             'project/reminder': yes,
             'project/dateReminder': yes,

@@ -57,13 +57,21 @@ export const congratsReset = (): Patch[] => [updatePatch('congrats', []), update
 export const patchesAfterStatusChange = (from: Status, to: Status, acting: Acting): Patch[] =>
   from === to ? [] : [...(from === 'COMPLETED' ? congratsReset() : []), ...statusStamps(to, acting)];
 
-/** Counts a completed task for the user who completed it. */
+/** Who is congratulated on a completed task: whoever completed it. Of old ones only the assignees are known. */
+export const completersOf = ({
+  completedBy,
+  assigned,
+}: Readonly<Pick<TaskFields, 'completedBy' | 'assigned'>>): string[] =>
+  completedBy ? [completedBy] : assigned.map(({ userId }) => userId);
+
+/** Counts a completed task for a user who completed it, or who shared it with somebody who did. */
 export const achievementPatches = (
-  user: Readonly<{ _id: string; completedTasksAchievementCurrentCount?: number | null }>,
+  user: Readonly<{ completedTasksAchievementCurrentCount?: number | null }>,
   taskId: string,
+  completedBy: string,
 ): Patch[] => [
   updatePatch('completedTasksAchievementCurrentCount', (user.completedTasksAchievementCurrentCount ?? 0) + 1),
-  updatePatch('completedTasksAchievementCurrentChangeUserId', user._id),
+  updatePatch('completedTasksAchievementCurrentChangeUserId', completedBy),
   updatePatch('completedTasksAchievementCurrentChangeTaskId', taskId),
 ];
 

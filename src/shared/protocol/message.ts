@@ -27,6 +27,14 @@ export interface BranchLayout {
   coverImage?: { position?: unknown; rotation?: unknown };
 }
 
+/** How tasks come to another board. */
+export interface TaskImport {
+  destinationProjectId: string;
+  includeCompletedTasks?: boolean;
+  /** They are nobody's, whatever the person's setting says. */
+  assignToNobody?: boolean;
+}
+
 /** What each type of message carries when a client sends it. */
 export interface ClientMessageData {
   CREATE_ENTITY: { type: EntityKind; attributes: Record<string, unknown>; version: number };
@@ -38,16 +46,8 @@ export interface ClientMessageData {
   ADD_CONTACTS: { emails: string[]; assignToTaskId?: string };
   CONVERT_TASK_TO_GROUP: { taskId: string };
   DUPLICATE_TASK: { taskId: string; projectId?: string; groupId?: string };
-  IMPORT_PROJECT_INTO_PROJECT: {
-    destinationProjectId: string;
-    sourceProjectId: string;
-    includeCompletedTasks?: boolean;
-  };
-  IMPORT_TEMPLATE_INTO_PROJECT: {
-    destinationProjectId: string;
-    templateProjectId: string;
-    includeCompletedTasks?: boolean;
-  };
+  IMPORT_PROJECT_INTO_PROJECT: TaskImport & { sourceProjectId: string };
+  IMPORT_TEMPLATE_INTO_PROJECT: TaskImport & { templateProjectId: string };
   IMPORT_PAPER_INTO_PAPER: { destinationPaperId: string; sourcePaperId: string };
   IMPORT_TEMPLATE_INTO_PAPER: { destinationPaperId: string; templatePaperId: string };
   IMPORT_PROJECT_BOARD_INTO_PROJECT_BOARD: { destinationProjectBoardId: string; sourceProjectBoardId: string };

@@ -1,4 +1,5 @@
 import { isEqual, isRecord } from '../json';
+import { mergedText } from '../merged_text';
 
 /** One change to one entity, the same in memory, in the stores and on the wire. */
 export interface Patch {
@@ -6,6 +7,8 @@ export interface Patch {
   /** "/" and the segments of the way into the attributes; the segment "_p0" stands for what the selector picks. */
   path: string;
   value?: unknown;
+  /** What the writer of a text began from: `value` takes in what others have written since. Without it they lose that. */
+  base?: unknown;
   _p0?: Selector;
 }
 
@@ -54,7 +57,8 @@ export function applyPatch(attributes: Attributes, patch: Patch, changed: Record
     throw new Error(`Invalid patch path "${patch.path}"`);
   }
   if (selected < 0) {
-    if (plain.length === 1) changed[attribute] = patch.value;
+    if (plain.length === 1)
+      changed[attribute] = valueOf(patch, Object.hasOwn(changed, attribute) ? changed : attributes);
     else write(descend(attributes, changed, plain.slice(0, -1), 'record'), plain.at(-1) ?? attribute, patch.value);
     return;
   }
@@ -64,6 +68,13 @@ export function applyPatch(attributes: Attributes, patch: Patch, changed: Record
   else if (patch.op === 'REMOVE') remove(container, selector);
   else update(container, segments.slice(selected + 1), patch, selector);
 }
+
+const valueOf = ({ path, value, base }: Patch, held: Attributes): unknown =>
+  base === undefined ? value : mergedText(base, value, read(held, path.slice(1)));
+
+/** The same patches for those who hold what the list was applied to: texts as they have become by it. */
+export const resolvedPatches = (patches: readonly Patch[], changed: Attributes): Patch[] =>
+  patches.map(({ base, ...patch }) => (base === undefined ? patch : { ...patch, value: changed[patch.path.slice(1)] }));
 
 /** The first update of the attribute, or of something inside it. */
 export function findAttributePatch(patches: readonly Patch[], attribute: string): Patch | undefined {

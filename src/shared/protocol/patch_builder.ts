@@ -10,6 +10,11 @@ export class PatchBuilder {
     return this.#append({ op: 'UPDATE', path: `/${attribute}`, value });
   }
 
+  /** Writes a text that somebody else may be writing, too; `base` is what the writer began from. */
+  rewrite(attribute: string, value: unknown, base: unknown): this {
+    return this.#append({ op: 'UPDATE', path: `/${attribute}`, value, base: base ?? null });
+  }
+
   /** Sets the member `key` of a record. */
   updateObject(attribute: string, key: string, value: unknown): this {
     return this.#append({ op: 'UPDATE', path: `/${attribute}/${key}`, value });

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { create as bindCopying } from '../clipboard/clipboard';
 import { Dialog } from '../overlay/dialog';
 import { sanitizeHtml } from '../text/sanitize';
 
@@ -19,6 +20,8 @@ export interface AlertOptions {
   confirmButtonColor?: string;
   /** A third way out, between the other two. To whoever asked it counts as a refusal. */
   otherButton?: { text: string; run: () => void };
+  /** A button copies this and leaves the alert open. */
+  copies?: string;
   /** True when not given. Otherwise whoever asked closes it. */
   closeOnConfirm?: boolean;
   customClass?: string;
@@ -45,6 +48,9 @@ function withoutMiddle(text: string): string {
   return letters.length <= 500 ? text : `${letters.slice(0, 150).join('')}…${letters.slice(-150).join('')}`;
 }
 
+/** A key meant for something else neither confirms what is risky nor sends words away that stand nowhere else. */
+const focusOf = ({ isRisky, copies }: AlertOptions): string => (isRisky ? '.cancel' : copies ? '.copy' : '.confirm');
+
 /** Answers once: true for the confirm button, false for any other way to close it. */
 export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
   readonly #id = `alert-text-${++lastId}`;
@@ -54,7 +60,7 @@ export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
     private readonly options: AlertOptions,
     answer?: (isConfirmed: boolean) => void,
   ) {
-    super({ isStatic: true, isAlert: true, focus: options.isRisky ? '.cancel' : '.confirm' });
+    super({ isStatic: true, isAlert: true, focus: focusOf(options) });
     this.#answer = answer;
     this.on('view:closed', () => this.#tell(this.result?.isConfirmed ?? false));
   }
@@ -66,6 +72,15 @@ export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
   says({ type, title, text }: AlertOptions): boolean {
     const { options } = this;
     return !this.#answer && options.type === type && options.title === title && options.text === text;
+  }
+
+  override render(): this {
+    super.render();
+    const { copies: text } = this.options;
+    const button = this.el.querySelector('.copy');
+    const copying = button && text ? bindCopying(button, { text, container: this.el }) : undefined;
+    this.own(() => copying?.destroy());
+    return this;
   }
 
   protected override template(): TemplateResult {
@@ -87,6 +102,11 @@ export class AlertDialog extends Dialog<{ isConfirmed: boolean }> {
             : nothing
         }
         ${this.#otherButton()}
+        ${
+          this.options.copies
+            ? html`<button type="button" class="btn copy">${i18n.getSingular('Copy text')}</button>`
+            : nothing
+        }
         ${
           showConfirmButton
             ? html`<button

@@ -32,6 +32,13 @@ test.each([
     ['This email address is not valid.', 'Please enter your name.'],
   ],
   ['codes without a text', signup, 422, { code: 'VALIDATION_ERROR', validationErrors: ['X', 'Y'] }, [unknownAtSignup]],
+  [
+    'more tries than the service takes at a time',
+    login,
+    429,
+    { code: 'TOO_MANY_ATTEMPTS' },
+    ['Too many passwords are being tried right now. Please try again in a few seconds.'],
+  ],
   ['a faulty list', login, 422, { code: 'VALIDATION_ERROR' }, [unknownAtLogin]],
   ['a code of the other kind', login, 422, { code: 'EMAIL_ALREADY_REGISTERED' }, [unknownAtLogin]],
   ['an account elsewhere that is taken', signup, 422, { code: 'PROVIDER_ID_ALREADY_REGISTERED' }, [unknownAtSignup]],

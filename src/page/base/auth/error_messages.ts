@@ -23,6 +23,7 @@ export const authenticateErrorCodes = tableOf(
   'TWO_FACTOR_AUTH_TOKEN_INVALID',
   'TWO_FACTOR_AUTH_RECOVERY_CODE_INVALID',
   'ACTIVATION_REQUIRED',
+  'TOO_MANY_ATTEMPTS',
   'UNKNOWN_ERROR',
   /** Only says that the codes stand in `validationErrors`. */
   'VALIDATION_ERROR',
@@ -46,8 +47,13 @@ export const registerErrorCodes = tableOf(
   'PROVIDER_INVITE_EMAIL_MISMATCH_APPLE',
   'ACTIVATION_REQUIRED',
   'PASSWORD_MUST_CONTAIN_SPECIFIC_CHARACTERS',
+  'TOO_MANY_ATTEMPTS',
   'UNKNOWN_ERROR',
 );
+
+/** The service takes only so many passwords at a time. Nobody is locked out. */
+export const tooManyAttempts = (): string =>
+  i18n.getSingular('Too many passwords are being tried right now. Please try again in a few seconds.');
 
 type Messages = ReadonlyMap<string, string>;
 const messageTable = (messages: Readonly<Record<string, string>>): Messages => new Map(Object.entries(messages));
@@ -82,6 +88,7 @@ const authenticateMessageMap = (): Messages =>
     TWO_FACTOR_AUTH_TOKEN_INVALID: i18n.getSingular('This verification code is not right. Please try again.'),
     TWO_FACTOR_AUTH_RECOVERY_CODE_INVALID: i18n.getSingular('This recovery code is not right. Please try again.'),
     ACTIVATION_REQUIRED: i18n.getSingular('Please confirm your email address first.'),
+    TOO_MANY_ATTEMPTS: tooManyAttempts(),
     UNKNOWN_ERROR: i18n.getSingular('We could not log you in. Please wait a few minutes and try again.'),
   });
 
@@ -108,6 +115,7 @@ const registerMessageMap = (): Messages => {
     PASSWORD_MUST_CONTAIN_SPECIFIC_CHARACTERS: i18n.getSingular(
       'This password is too simple. Please mix capital letters, small letters and numbers.',
     ),
+    TOO_MANY_ATTEMPTS: tooManyAttempts(),
     UNKNOWN_ERROR: unknownError,
   });
 };

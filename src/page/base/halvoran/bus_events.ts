@@ -4,6 +4,7 @@ import type { VideoMeeting } from '../../model/video_meeting';
 import type { ApiResult } from '../../sync/service_types';
 import type { DialogOptionsByName } from '../../view/app/dialogs';
 import type { MemberImport } from '../../view/app/launchers';
+import type { EntityTab } from '../entity_tab';
 import type { ContentId } from '../router/content_id';
 import type { NavigateOptions } from '../router/address_history';
 
@@ -14,13 +15,15 @@ export interface BusEvents {
   'router/navigate/save': [];
   'router/navigate/restore': [shouldNavigate?: boolean];
   'router/navigate/back': [];
+  /** Another thing lies over or beside the screen: `onScreen` tells what. */
+  'screen:changed': [];
   'entity/details/view': [entity: AnyEntity | undefined, options?: Readonly<Record<string, unknown>>];
   'entity/details/close': [];
   /** Asks the shell to close the details panel. */
   'close/entity/details': [];
   'entity/details/opened': [];
   'entity/details/closed': [];
-  'newSidebar/show': [entity: AnyEntity, options?: { editorTabId?: string; runAnimation?: boolean }];
+  'newSidebar/show': [entity: AnyEntity, options?: { editorTabId?: EntityTab | undefined; runAnimation?: boolean }];
   'newSidebar/hide': [isAnimated?: boolean];
   'menu/sidebar/open': [];
   'menu/sidebar/close': [];
@@ -51,6 +54,8 @@ export interface BusEvents {
   'videoMeeting/open': [request: { videoMeeting: VideoMeeting }];
   /** The guide on screen goes on with `proceed` once it has closed; whoever stays in it doesn't. */
   'onboarding:quit': [proceed: () => void];
+  /** For the shell: a guide has begun, or the last one on screen has ended. */
+  'onboarding:running': [isRunning: boolean];
   /** A guide has gone from the screen. */
   'onboarding-removed': [seenInfoMessageKey: string];
   'task:select': [selected: Selected & { taskId: string | null; lookAtTask?: boolean; remote?: boolean }];
@@ -70,7 +75,7 @@ export interface BusEvents {
   'app:closing': [];
   /** A new calendar day has begun, or the computer woke up in one. */
   'day:changed': [today: string];
-  'alert/actionWillCloseView': [kind: 'sketch' | 'flowchart', answer: (shouldGoOn: boolean) => void];
+  'alert/actionWillCloseView': [answer: (shouldGoOn: boolean) => void];
   dependantTasksUpdated: [taskIds: readonly string[]];
   'navigation-mode:show': [];
   'navigation-mode:changed': [];
@@ -109,6 +114,6 @@ export interface BusEvents {
 
 /** Without an id the selection ends. */
 export interface Selected {
-  editorTabId?: string | undefined;
+  editorTabId?: EntityTab | undefined;
   contentId?: string;
 }

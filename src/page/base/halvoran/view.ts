@@ -1,5 +1,6 @@
 import { type nothing, render, type TemplateResult } from 'lit-html';
 import { conf } from '../conf';
+import { type FocusWish, wishFocus } from '../overlay/focus';
 import { hideTooltip, listenForTooltips } from '../overlay/tooltip';
 import type { EventsOf } from './emitter';
 import { Listener } from './listener';
@@ -250,6 +251,11 @@ export class View<X extends EventsOf<X> = NoEvents> extends Listener<ViewEvents 
     this.stopListening();
     this.el.remove();
     throwFirst(failures, 'end everything');
+  }
+
+  /** Puts the focus where it is to go as soon as that stands in the page, whenever its owner draws it. */
+  focusSoon(find: FocusWish['find'], take?: FocusWish['take']): void {
+    wishFocus({ find, take, isOver: () => this.#isRemoved });
   }
 
   // Small helpers of most screens

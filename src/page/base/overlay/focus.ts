@@ -59,3 +59,43 @@ export function rememberFocus(within: Element): () => void {
     if (at instanceof HTMLElement && within.contains(document.activeElement)) at.blur();
   };
 }
+
+/** The focus that somebody waits for. There is one focus, so there is one wish: the newest. */
+export interface FocusWish {
+  /** What is to get it, once that has been made. */
+  find: () => HTMLElement | null | undefined;
+  /** How it takes it, where that is more than the browser's way. */
+  take?: ((el: HTMLElement) => void) | undefined;
+  isOver: () => boolean;
+}
+
+const fields = 'input, textarea, select, [contenteditable]';
+let endWish: (() => void) | undefined;
+
+/** Gives the focus to an element as soon as it stands in the page and can take it, unless the person goes elsewhere first. */
+export function wishFocus({ find, take = (el) => el.focus({ preventScroll: true }), isOver }: FocusWish): void {
+  endWish?.();
+  const grant = (): boolean => {
+    if (isOver()) return true;
+    const el = find();
+    if (!el?.isConnected || el.closest('[inert]') || !el.checkVisibility()) return false;
+    endWish?.();
+    take(el);
+    return true;
+  };
+  if (grant()) return;
+  const ending = new AbortController();
+  const { signal } = ending;
+  const observer = new MutationObserver(() => grant() && endWish?.());
+  endWish = () => {
+    endWish = undefined;
+    ending.abort();
+    observer.disconnect();
+  };
+  observer.observe(document, { childList: true, subtree: true, attributeFilter: ['inert', 'hidden'] });
+  addEventListener('pointerdown', endWish, { signal, capture: true });
+  const onKey = ({ key, target }: KeyboardEvent): void => {
+    if (key === 'Tab' || (target instanceof Element && target.matches(fields))) endWish?.();
+  };
+  addEventListener('keydown', onKey, { signal, capture: true });
+}

@@ -1,5 +1,5 @@
 import { cssFontFamily } from './font_families';
-import type { EditorState, StyledRun } from './rich_text';
+import type { EditorState, StyledRun } from '../../../shared/rich_text';
 
 /** CSS properties by their names in scripts (`fontSize`). A bare number is a length in pixels. */
 export type InlineCss = Readonly<Record<string, string>>;

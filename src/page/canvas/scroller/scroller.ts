@@ -128,17 +128,6 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     for (const event of ['event:zoomedIn', 'event:zoomedOut', 'event:fitToView'] as const) {
       this.listenTo(buttons, event, () => this.trigger(event));
     }
-    const details = document.querySelector('#task-details');
-    if (!details) return;
-    const makeWay = (isOpen: boolean): void => void buttons.el.classList.toggle('task-details-showing', isOpen);
-    const listen = (type: string, isOpen: boolean): void => {
-      const listener = (): void => makeWay(isOpen);
-      details.addEventListener(type, listener);
-      this.own(() => details.removeEventListener(type, listener));
-    };
-    listen('opening', true);
-    listen('closing', false);
-    makeWay(details.classList.contains('open'));
   }
 
   /** Call it once, when the element stands in the page. */

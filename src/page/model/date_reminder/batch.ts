@@ -1,8 +1,13 @@
 import { remindedDate } from '../../../shared/derive/date_reminder';
-import type { DateReminderData, DateReminderType } from '../../../shared/protocol/fields/date_reminder';
+import type {
+  DateReminderData,
+  DateReminderFields,
+  DateReminderType,
+} from '../../../shared/protocol/fields/date_reminder';
 import { type Patch, patchedAttributes } from '../../../shared/protocol/patch';
 import type { EntityStore } from '../../collection/entities';
 import type { DateReminder } from '../date_reminder';
+import { hasTaskPermission } from '../permissions/permissions';
 import type { Task } from '../task';
 import { createRemindBeforeUpdatePatches, generateAttributes } from './util';
 
@@ -46,16 +51,34 @@ export function updateWithReminders({ task, patches, newReminders = [], entityMa
   return isDone;
 }
 
-/** True also when the user wants none. */
+/** Reminds the person of the dates that a task was made with. */
+export function remindOfFirstDates(task: Task, entityManager: EntityStore): void {
+  for (const type of ['TASK_START', 'TASK_DUE'] as const) {
+    const attributes = defaultReminder(task, { type }, entityManager);
+    if (attributes) entityManager.addEntity({ entityType: 'DATE_REMINDER', attributes });
+  }
+}
+
+/** None when the person wants none, or the task has no such date or, on a template, no reminders at all. */
+function defaultReminder(
+  task: Task,
+  reminder: NewReminder,
+  entityManager: EntityStore,
+): DateReminderFields | undefined {
+  const { user } = entityManager;
+  if (!user || user.getSetting('createDefaultDateReminders') === false) return undefined;
+  const board = task.getProject(task.get('projectId'), entityManager);
+  if (!hasTaskPermission('dateReminder/create', task, board, user.id, 'task')) return undefined;
+  return generateAttributes({ ...reminder, entityId: task.id, user, entityManager });
+}
+
 function createDefaultReminder(
   task: Task,
   reminder: NewReminder,
   batchId: string,
   entityManager: EntityStore,
 ): boolean {
-  const { user } = entityManager;
-  if (!user || user.getSetting('createDefaultDateReminders') === false) return true;
-  const attributes = generateAttributes({ ...reminder, entityId: task.id, user, entityManager });
+  const attributes = defaultReminder(task, reminder, entityManager);
   if (!attributes) return true;
   return entityManager.addBatchItemOrRollback({
     batchId,

@@ -2,10 +2,13 @@ import {
   calculateListPosition,
   LIST_POSITION_INCREMENT,
   type ListItem,
+  makeListPosition,
   positionAt,
+  scheduleFields,
 } from '../../../shared/derive/list_position';
-import type { Zone } from '../../../shared/protocol/fields/task';
+import type { TaskFields, Zone } from '../../../shared/protocol/fields/task';
 import type { UserDate } from '../../../shared/protocol/fields/user_date';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { compareUserDates } from '../../../shared/user_dates';
 import type { EntityStore } from '../../collection/entities';
 import type { CollectionGroup } from '../../collection/group';
@@ -13,9 +16,10 @@ import type { CollectionTask } from '../../collection/task';
 import { localTimeZone } from '../../base/date/today';
 import { calculateServerTime } from '../../base/server_time/server_time';
 import type { PaperItem } from '../paper_item';
+import { hasTaskPermission } from '../permissions/permissions';
 import type { OrderTasksBy } from '../project';
 import type { Task } from '../task';
-import type { BoardOrderAttribute, DateAttribute } from '../task_reader';
+import { type BoardOrderAttribute, boardPositions, type DateAttribute } from '../task_reader';
 
 export { calculateListPosition, LIST_POSITION_INCREMENT };
 
@@ -35,18 +39,70 @@ interface TaskPlace extends InStore {
 
 type TaskEnd = Pick<TaskPlace, 'ignoreTaskId' | 'entityManager'>;
 
-function taskPosition(
-  tasks: CollectionTask,
-  positionOf: (task: Task) => number | null | undefined,
-  { previousTaskId, nextTaskId, ignoreTaskId }: Partial<TaskPlace>,
+/** How a list keeps the places of its tasks. */
+interface TaskOrder {
+  positionOf: (task: Task) => number | null | undefined;
+  write: (entityManager: EntityStore, task: Task, position: number) => void;
+}
+
+/**
+ * Tasks between which nothing fits, for they share a place, get places of their own first. That is no step to undo: nobody sees
+ * a difference.
+ */
+export function taskPosition(
+  tasks: readonly Task[],
+  { positionOf, write }: TaskOrder,
+  { previousTaskId, nextTaskId, ignoreTaskId, entityManager }: TaskPlace,
 ): number {
-  return calculateListPosition({
-    items: tasks.models.map((task) => ({ id: task.id, listPosition: positionOf(task) })),
+  const { place, moved } = makeListPosition({
+    items: tasks.map((task) => ({ id: task.id, listPosition: positionOf(task) })),
     previousItemId: previousTaskId,
     nextItemId: nextTaskId,
     ignoreItemId: ignoreTaskId,
   });
+  for (const task of moved.size ? tasks : []) {
+    const position = moved.get(task.id);
+    if (position !== undefined) write(entityManager, task, position);
+  }
+  return place;
 }
+
+/** An order whose places stand in a field of the tasks. */
+const orderIn = (
+  field: keyof TaskFields,
+  positionOf: TaskOrder['positionOf'],
+  put: (patches: PatchBuilder, position: number) => PatchBuilder,
+): TaskOrder => ({
+  positionOf,
+  write(entityManager, entity, position) {
+    const board = entity.getProject(entity.get('projectId'), entityManager);
+    if (!hasTaskPermission(`task/update/${field}`, entity, board, entityManager.user?.id)) return;
+    entityManager.updateEntity({ entity, patches: put(new PatchBuilder(), position).getPatches(), undoable: false });
+  },
+});
+
+function boardOrder(taskAttribute: BoardOrderAttribute): TaskOrder {
+  const field = boardPositions[taskAttribute];
+  return orderIn(
+    field,
+    (task) => task.getProjectListPosition(taskAttribute),
+    (patches, position) => patches.update(field, position),
+  );
+}
+
+export const zoneOrder = (zone: Zone, userId: string): TaskOrder =>
+  orderIn(
+    'zones',
+    (task) => task.getZoneListPosition(zone, userId),
+    (patches, position) => patches.updateByKey('zones', userId, 'listPosition', position),
+  );
+
+const scheduleOrder = (userId: string, taskAttribute: DateAttribute): TaskOrder =>
+  orderIn(
+    'schedule',
+    (task) => task.getScheduleListPosition(userId, taskAttribute),
+    (patches, position) => patches.updateByKey('schedule', userId, scheduleFields[taskAttribute], position),
+  );
 
 const isBoardLoaded = ({ entityManager }: InStore, projectId: Id): boolean =>
   entityManager.getCollection('PROJECT').get(projectId)?.loaded === true;
@@ -71,7 +127,7 @@ export function getProjectOrderedTasks(list: BoardTasks): CollectionTask {
 }
 
 export const calculateTaskProjectListPosition = (place: BoardTasks & TaskPlace): number =>
-  taskPosition(getProjectOrderedTasks(place), (task) => task.getProjectListPosition(place.taskAttribute), place);
+  taskPosition(getProjectOrderedTasks(place).models, boardOrder(place.taskAttribute), place);
 
 /** None while the board's tasks are not held on this client. */
 export const calculateNextTaskProjectListPosition = (end: BoardTasks & TaskEnd): number | null =>
@@ -143,7 +199,7 @@ export function getZoneOrderedTasks(list: ZoneTasks & { orderTasksBy?: OrderTask
 export function calculateTaskZoneListPosition(place: ZoneTasks & TaskPlace): number {
   const { zone, userId, entityManager } = place;
   const tasks = getZoneOrderedTasks({ zone, userId, entityManager });
-  return taskPosition(tasks, (task) => task.getZoneListPosition(zone, userId), place);
+  return taskPosition(tasks.models, zoneOrder(zone, userId), place);
 }
 
 export const calculateNextTaskZoneListPosition = ({
@@ -167,11 +223,7 @@ export function getScheduleOrderedTasks(list: ScheduledTasks): CollectionTask {
 }
 
 export const calculateTaskScheduleListPosition = (place: ScheduledTasks & TaskPlace): number =>
-  taskPosition(
-    getScheduleOrderedTasks(place),
-    (task) => task.getScheduleListPosition(place.userId, place.taskAttribute),
-    place,
-  );
+  taskPosition(getScheduleOrderedTasks(place).models, scheduleOrder(place.userId, place.taskAttribute), place);
 
 export const calculateTaskStartAtScheduleListPosition = (place: UserTasks & TaskPlace): number =>
   calculateTaskScheduleListPosition({ ...place, taskAttribute: 'startAt' });
@@ -248,6 +300,14 @@ interface BranchTasks extends InStore {
   paperItem: Pick<PaperItem, 'getPaperId' | 'getTaskIds' | 'getTaskListPosition'>;
 }
 
+const branchOrder = (entity: PaperItem): TaskOrder => ({
+  positionOf: ({ id }) => entity.getTaskListPosition(id),
+  write(entityManager, { id }, position) {
+    const patches = new PatchBuilder().updateByObject('linkedEntities', { entityId: id }, 'listPosition', position);
+    entityManager.updateEntity({ entity, patches: patches.getPatches(), undoable: false });
+  },
+});
+
 export function getPaperItemOrderedTasks({ paperItem, entityManager }: BranchTasks): CollectionTask {
   // The map's own task board goes to the archive with the map, which still shows its tasks.
   const ownBoard = entityManager.getCollection('PROJECT').getByParentBoardId(paperItem.getPaperId());
@@ -261,14 +321,17 @@ export function getPaperItemOrderedTasks({ paperItem, entityManager }: BranchTas
     .orderByPaperItemListPosition(paperItem);
 }
 
-export const calculatePaperItemTaskListPosition = (place: BranchTasks & TaskPlace): number =>
-  taskPosition(getPaperItemOrderedTasks(place), ({ id }) => place.paperItem.getTaskListPosition(id), place);
+export const calculatePaperItemTaskListPosition = (place: TaskPlace & { paperItem: PaperItem }): number =>
+  taskPosition(getPaperItemOrderedTasks(place).models, branchOrder(place.paperItem), place);
 
-export const calculateNextPaperItemTaskListPosition = ({
-  paperItem,
-  ignoreTaskId,
-  entityManager,
-}: BranchTasks & TaskEnd): number => calculatePaperItemTaskListPosition({ paperItem, ignoreTaskId, entityManager });
+export const calculateNextPaperItemTaskListPosition = (end: BranchTasks & TaskEnd): number =>
+  calculateListPosition({
+    items: getPaperItemOrderedTasks(end).models.map(({ id }) => ({
+      id,
+      listPosition: end.paperItem.getTaskListPosition(id),
+    })),
+    ignoreItemId: end.ignoreTaskId,
+  });
 
 // The categories of a board
 

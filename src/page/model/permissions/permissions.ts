@@ -67,6 +67,13 @@ export function hasTaskPermission(
   return forCreator(lookupTaskPermission(name, task, board, taskPrefix), isCreator(task, userId)).value === 'YES';
 }
 
+/** Whether the user may take the task from this assignee; some may only do so from themselves. */
+export function mayUnassign(task: Task, board: Board | null | undefined, assigneeId: string, userId: UserId): boolean {
+  const right = 'task/update/assigned/remove';
+  if (hasTaskPermission(right, task, board, userId)) return true;
+  return assigneeId === userId && lookupTaskPermission(right, task, board).value === 'LOGGED_IN_USER';
+}
+
 export const getTaskPermissionReason = (
   name: string,
   task: Task,

@@ -42,6 +42,9 @@ export class LocalStore {
   }
 }
 
+/** Copies everything stored here into a folder of its own and answers its path; without a copy nothing may be emptied. */
+export const copyStoresAside = (): Promise<string> => answered<string>((done) => hostBridge.storeCopyAside(done));
+
 function answered<Result>(request: (done: Completion<Result>) => void): Promise<Result> {
   return new Promise((resolve, reject) => {
     request((failure, result) => {

@@ -1,4 +1,5 @@
 import { Events } from '../../base/halvoran/events';
+import { onScreen } from '../../base/on_screen';
 import { hasOpenDialogs } from '../../base/overlay/modal';
 import type { PaperItem } from '../../model/paper_item';
 import type { PaperView } from '../../view/paper/paper';
@@ -124,9 +125,9 @@ export class KeyHandler {
         return () => commands.edit?.(item);
       case 'Delete':
       case 'Backspace': {
-        // The key is for what the details show, unless the map has the focus.
-        const isOfDetails = event.target !== map.focusEl && document.querySelector('#task-details.open');
-        return isOfDetails ? undefined : () => commands.deleteItems?.(map.getSelectionModels());
+        // Whoever has just been in a panel beside the map means what it shows, or nothing.
+        const isOfPanel = event.target !== map.focusEl && (onScreen.details ?? onScreen.sidebar);
+        return isOfPanel ? undefined : () => commands.deleteItems?.(map.getSelectionModels());
       }
       // With nothing selected Tab leads out of the map again.
       case 'Escape':

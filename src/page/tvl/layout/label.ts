@@ -2,7 +2,7 @@ import type { RichTextDocument } from '../../../shared/protocol/fields/paper_ite
 import { textOfHtml } from '../../../shared/html_text';
 import { type TextFont, textWidth } from '../../base/measure/text_width';
 import { cssFontFamily, standardFontFamily } from '../../base/text/font_families';
-import { isRichText } from '../../base/text/rich_text';
+import { isRichText } from '../../../shared/rich_text';
 import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
 import type { PaperItem } from '../../model/paper_item';
@@ -54,7 +54,8 @@ export function paragraphsOf(
   store: EntityStore,
   document: RichTextDocument | string | null = item.getRichText(),
 ): Paragraph[] {
-  const { size = defaultFontSize, style = '' } = item.getTextProperties();
+  const { size: styleSize = defaultFontSize, style = '' } = item.getTextProperties();
+  const size = TextUtils.getSizeOnBoard(item, paper, store) ?? styleSize;
   const fontFamily = fontFamilyOf(paper, store);
   if (isRichText(document)) {
     return TextUtils.ensureStyled(document, item, paper, store).blocks.map((block) => {

@@ -13,7 +13,7 @@ async function aLayout(themeId = 'box', layoutType: 'FULL' | 'PARTIAL' | 'NONE' 
   const { entityManager } = screen;
   const { paper, idea } = screen.aMap({ themeId, layoutType });
   const styleManager = new StyleManager(entityManager);
-  styleManager.styleChanged(paper.id, themeId, false, true);
+  styleManager.styleChanged(paper.id, themeId, true);
   const make = (): LayoutManager => new LayoutManager({ entityManager, paper, styleManager });
   const layout = make();
   entityManager.getCollection('PAPER_ITEM').on('settled', ({ added, changed, removed }) => {

@@ -149,7 +149,7 @@ export class LayoutTree {
     const { model, depth } = node;
     const [before, colourBefore] = [model.styleProps, node.lineColour];
     model.marks.depth = depth;
-    styleManager.applyStyleToElement(model, false, false, true);
+    styleManager.applyStyleToElement(model, true);
     node.dx = finite(model.getX());
     node.dy = finite(model.getY());
     node.organic = node.parent !== undefined && paper.isOrganicTheme() && (model.getBoxShape() ?? 'none') === 'none';

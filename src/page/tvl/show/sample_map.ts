@@ -41,7 +41,7 @@ export function sampleMap(styleId: StyleId): { nodes: SampleNode[]; background: 
   const styles = new StyleManager(store);
   const background = styles.getBackgroundColourForStyle(styleId);
   const paper = store.put('PAPER', { themeId: styleId, backgroundColor: background });
-  styles.styleChanged(paper.id, styleId, false, true);
+  styles.styleChanged(paper.id, styleId, true);
   const isOrganic = paper.isOrganicTheme();
 
   const add = (text: string, y: number, side: number, parent?: SampleNode, creationIndex = 0): SampleNode => {

@@ -73,7 +73,9 @@ test('the central idea has no line, and a floating idea one without values', () 
 });
 
 test('a main branch keeps its colours by its creation index, else it counts among its siblings', () => {
-  const [, second] = [put({ parentId: 'root' }), put({ parentId: 'root' })];
+  // Whatever the order in which a window has heard of them.
+  const [second] = ['2020-01-02', '2020-01-01'].map((createdAt) => put({ parentId: 'root', createdAt }));
+  if (!second) throw new Error('There is no branch');
   expect(Box.getStyleProperties(store, second).strokeColour).toBe('#7BDA42');
   expect(Box.getIndex(store, second, 2)).toBe(0);
 });

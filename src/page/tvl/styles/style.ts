@@ -37,8 +37,10 @@ export class Style {
     if (depth !== 1) return 0;
     const index = item.getCreationIndex();
     if (index !== null) return index;
-    const siblings = entityManager.getCollection('PAPER_ITEM').filterByParentId(item.getParentId() ?? '');
-    return Math.max(0, siblings.models.indexOf(item));
+    // In the order in which they were made, which is the same for everybody.
+    const ageOf = ({ attributes, id }: PaperItem): string => `${attributes.createdAt} ${id}`;
+    const siblings = entityManager.getCollection('PAPER_ITEM').childrenOf(item.getParentId() ?? '');
+    return siblings.filter((other) => ageOf(other) < ageOf(item)).length;
   }
 
   static getStyleByDepthAndIndex<K extends StyleProperty>(

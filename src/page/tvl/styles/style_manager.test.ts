@@ -91,24 +91,33 @@ test.each([
 
 test('a new style takes the place of own lines always, of own colours only between maps of boxes', () => {
   const own = { strokeColour: '#123456', textColour: '#654321', arrowEndStyle: 'dot', boxShape: 'disc' } as const;
-  const after = (from: string, to: string): Item => {
-    const { put, styles, store } = openMap();
+  const after = (themeId: string, to: string): Item => {
+    const { put, styles, store } = openMap({ themeId, layoutType: 'FULL' });
     const item = put({ parentId: 'root', ...own });
-    styles.styleChanged('map', from, false);
-    expect(styles.styleChanged('map', to)).toBe(true);
-    expect(store.updates.every(({ sendToServer }) => sendToServer === false)).toBe(true);
+    styles.setStyle('map', to);
+    expect(store.updates.every(({ sendToServer, undoable }) => sendToServer !== false && undoable !== false)).toBe(
+      true,
+    );
     return item.attributes;
   };
   expect(after('speed', 'line')).toMatchObject({ ...own, arrowEndStyle: null, strokeColour: null });
   expect(after('organic', 'box')).toMatchObject({ ...own, arrowEndStyle: null });
   expect(after('speed', 'vey')).toMatchObject({ ...own, arrowEndStyle: null });
+  expect(after('speed', 'radial')).toMatchObject(own);
+});
+
+test('a window that only sees the new style draws it, and changes nothing', () => {
+  const { put, styles, store } = openMap();
+  const item = put({ parentId: 'root', strokeColour: '#123456', edgeShape: 'wave' });
+  expect(styles.styleChanged('map', 'line')).toBe(true);
+  expect([store.updates, item.get('edgeShape')]).toEqual([[], 'wave']);
 });
 
 test('the style that is current already is not applied again, unless forced', () => {
   const { branch, styles } = openMap();
   expect(styles.styleChanged('map', 'box')).toBeUndefined();
   expect(branch.styleProps).toEqual({});
-  expect(styles.styleChanged('map', 'box', true, true)).toBe(true);
+  expect(styles.styleChanged('map', 'box', true)).toBe(true);
   expect(branch.getFontSize()).toBe(18);
 });
 

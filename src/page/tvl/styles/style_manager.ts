@@ -1,8 +1,10 @@
+import { updatePatch } from '../../../shared/derive/change';
 import { i18n } from '../../../shared/i18n/current';
 import type { LayoutType, LevelWidth } from '../../../shared/protocol/fields/paper';
 import type { PaperItemFields } from '../../../shared/protocol/fields/paper_item';
 import { type StyleId, Styles } from '../../../shared/protocol/map_styles';
 import type { ClientMessageData } from '../../../shared/protocol/message';
+import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { settle } from '../../base/halvoran/settle';
 import type { EntityStore } from '../../collection/entities';
@@ -57,8 +59,10 @@ const isStyleId = (id: string | null | undefined): id is StyleId => typeof id ==
 
 const organicFamily: readonly string[] = [Styles.organic, Styles.freehand, Styles.organic_vey];
 const boxFamily: readonly string[] = [Styles.speed, Styles.box, Styles.line, Styles.direction, Styles.descendingColour];
+/** These draw the items in a way of their own. */
+const withoutLines: readonly string[] = [Styles.radial, Styles.capture];
 /** Ideas can't be collected in maps that look like these. */
-const withoutCaptureMode: readonly string[] = [...organicFamily, Styles.radial, Styles.capture];
+const withoutCaptureMode: readonly string[] = [...organicFamily, ...withoutLines];
 
 const lineStyles = ['arrowStartStyle', 'arrowEndStyle', 'edgeShape', 'edgeStyle'] as const;
 const colours = ['strokeColour', 'edgeStartColour', 'edgeEndColour', 'fillStartColour', 'fillEndColour'] as const;
@@ -94,8 +98,6 @@ export class StyleManager {
 
   currentStyleId: string = Styles.box;
   currentStyle: typeof Style = Box;
-  /** Before the last change that took the items' own values away. */
-  previousStyleId: string | undefined;
   readonly #entityManager: StyleStore;
 
   /** Some owners name their map, too; every operation is told its map anyway. */
@@ -103,7 +105,7 @@ export class StyleManager {
     this.#entityManager = entityManager;
   }
 
-  /** Switches the map. Its views follow when they see the new `themeId`. */
+  /** Switches the map, and takes its items' own looks away once for everybody. Views follow when they see the new `themeId`. */
   setStyle(paperId: string, styleId: string): void {
     const entityManager = this.#entityManager;
     const paper = entityManager.getCollection('PAPER').get(paperId);
@@ -113,7 +115,7 @@ export class StyleManager {
     this.currentStyle = preset;
     entityManager.beginCompoundUpdate();
     try {
-      if (paper.getLayoutType() === layout) entityManager.updateEntity({ entity: paper, patches });
+      if (paper.getLayoutType() === layout) this.#writeStyle(paper, styleId, patches);
       else this.#changeLayout(paper, styleId, patches);
     } finally {
       entityManager.endCompoundUpdate();
@@ -121,40 +123,44 @@ export class StyleManager {
   }
 
   /** Styles all items anew, unless the map looks like this already. */
-  styleChanged(paperId: string, styleId: string, overwrite = true, force = false): true | undefined {
+  styleChanged(paperId: string, styleId: string, force = false): true | undefined {
     if (this.currentStyleId === styleId && !force) return undefined;
-    if (overwrite) this.previousStyleId = this.currentStyleId;
     this.currentStyleId = styleId;
-    this.applyStyle(paperId, this.getViewForStyle(styleId), overwrite);
+    this.currentStyle = this.getViewForStyle(styleId);
+    settle(() => {
+      for (const item of this.#styledItems(paperId)) this.applyStyleToElement(item);
+    });
     return true;
   }
 
-  applyStyle(paperId: string, style: typeof Style, overwrite: boolean): void {
-    this.currentStyle = style;
-    const items = this.#entityManager.getCollection('PAPER_ITEM');
-    const styled = items.filterByPaperIdAndTypes(paperId, ['mainidea', 'node', 'relationship']);
-    settle(() => {
-      for (const item of styled) this.applyStyleToElement(item, overwrite);
-    });
-  }
-
-  /** With `overwrite` the item loses what it has of its own in place of the style. */
-  applyStyleToElement(item: PaperItem, overwrite = false, sendToServer = false, silent = false): void {
+  applyStyleToElement(item: PaperItem, silent = false): void {
     item.setStyleProps(this.#recordFor(item), silent);
-    if (!overwrite) return;
-    const patches = item.beginEdit();
-    const cleared: readonly (keyof PaperItemFields)[] = this.shouldPersistColours()
-      ? lineStyles
-      : [...lineStyles, ...colours];
-    for (const key of cleared) if (item.hasModelStyle(key)) patches.update(key, null);
-    if (patches.getPatches().length) item.endEdit(this.#entityManager, patches, sendToServer);
   }
 
-  /** Boxes of one kind of map would keep the colours of another kind; anywhere else they are somebody's choice. */
-  shouldPersistColours(): boolean {
-    const { currentStyleId, previousStyleId } = this;
-    if (previousStyleId === undefined || previousStyleId === currentStyleId) return true;
-    return !boxFamily.includes(currentStyleId) || !boxFamily.includes(previousStyleId);
+  #styledItems(paperId: string): readonly PaperItem[] {
+    const items = this.#entityManager.getCollection('PAPER_ITEM');
+    return items.filterByPaperIdAndTypes(paperId, ['mainidea', 'node', 'relationship']).models;
+  }
+
+  /** What items lose of their own. Boxes would keep the colours of another kind of boxes; anywhere else they are somebody's choice. */
+  #replacedBy(styleId: string, before: string): readonly (keyof PaperItemFields)[] {
+    if (styleId === before || withoutLines.includes(styleId) || withoutLines.includes(before)) return [];
+    return boxFamily.includes(styleId) && boxFamily.includes(before) ? [...lineStyles, ...colours] : lineStyles;
+  }
+
+  /** The whole change is one message: it is refused or taken as a whole. */
+  #writeStyle(paper: Paper, styleId: string, patches: readonly Patch[]): void {
+    const entityManager = this.#entityManager;
+    const replaced = this.#replacedBy(styleId, paper.getThemeId() ?? Styles.box);
+    settle(() => {
+      const batchId = entityManager.beginBatch();
+      for (const item of replaced.length ? this.#styledItems(paper.id) : []) {
+        const own = replaced.filter((key) => item.hasModelStyle(key)).map((key) => updatePatch(key, null));
+        if (own.length) entityManager.updateEntity({ entity: item, patches: own, batchId });
+      }
+      entityManager.updateEntity({ entity: paper, patches, batchId });
+      entityManager.commitBatch({ batchId });
+    });
   }
 
   shouldConvertToBox(item: PaperItem): boolean {
@@ -218,10 +224,10 @@ export class StyleManager {
   }
 
   /** The view lays the map out at once. */
-  #changeLayout(paper: Paper, styleId: string, patches: ReturnType<PatchBuilder['getPatches']>): void {
+  #changeLayout(paper: Paper, styleId: string, patches: readonly Patch[]): void {
     const wasOrganic = paper.isOrganicTheme();
     this.recordLayout(paper, () => {
-      this.#entityManager.updateEntity({ entity: paper, patches });
+      this.#writeStyle(paper, styleId, patches);
       if (wasOrganic && !organicFamily.includes(styleId)) this.resetPaperItemLayoutStyles(paper.id);
       paper.trigger('paper:layout');
     });

@@ -1,4 +1,3 @@
-import type { ListItem } from '../../../shared/derive/list_position';
 import { type Zone, Zones } from '../../../shared/protocol/fields/task';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
@@ -6,7 +5,7 @@ import { serverNow } from '../../base/server_time/server_time';
 import type { CollectionTask } from '../../collection/task';
 import type { Landing } from '../../kit/gantt/tree';
 import type { Dependency } from '../../model/dependency';
-import { calculateListPosition } from '../../model/list_positions/list_positions';
+import { taskPosition, zoneOrder } from '../../model/list_positions/list_positions';
 import type { Task } from '../../model/task';
 import { GetFriendlyZoneName } from '../../model/task_labels';
 import { GanttView, type NewTask } from '../gantt/gantt';
@@ -46,7 +45,8 @@ export class PlannerGantt extends GanttView {
     const userId = this.#userId;
     const inbox = entityManager.getCollection('PROJECT').findInbox();
     const zone = zoneOf(parentId);
-    const entry = zone && { zone, listPosition: calculateListPosition({ items: this.#placesIn(zone) }) };
+    const place = (of: Zone): number => taskPosition(this.#tasksIn(of), zoneOrder(of, userId), { entityManager });
+    const entry = zone && { zone, listPosition: place(zone) };
     Events.trigger('task/create/view', {
       attributes: { ...given, ...(inbox && { projectId: inbox.id }), ...(entry && { zones: { [userId]: entry } }) },
       saveSelectedProject: false,
@@ -65,8 +65,12 @@ export class PlannerGantt extends GanttView {
     const { entityManager } = this;
     const [userId, zone] = [this.#userId, zoneOf(parentId)];
     if (!task || !zone) return;
-    const place = { previousItemId: previousId, nextItemId: nextId, ignoreItemId: task.id };
-    const position = calculateListPosition({ items: this.#placesIn(zone), ...place });
+    const position = taskPosition(this.#tasksIn(zone), zoneOrder(zone, userId), {
+      previousTaskId: previousId,
+      nextTaskId: nextId,
+      ignoreTaskId: task.id,
+      entityManager,
+    });
     const patches = new PatchBuilder().updateByKey('zones', userId, 'listPosition', position);
     if (this.getPlaceOf(task).parentId !== zone) patches.updateByKey('zones', userId, 'zone', zone);
     entityManager.updateEntity({ entity: task, patches: patches.getPatches() });
@@ -104,8 +108,8 @@ export class PlannerGantt extends GanttView {
   }
 
   /** Unlike the planner's lists, the chart also holds tasks that one has planned without being assigned to them. */
-  #placesIn(zone: Zone): ListItem[] {
+  #tasksIn(zone: Zone): Task[] {
     const tasks = this.getTasks().orderById().orderByZoneListPosition(zone, this.#userId).models;
-    return tasks.map((task) => ({ id: task.id, ...this.getPlaceOf(task) })).filter(({ parentId }) => parentId === zone);
+    return tasks.filter((task) => this.getPlaceOf(task).parentId === zone);
   }
 }

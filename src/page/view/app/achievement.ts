@@ -1,4 +1,5 @@
 import type { App } from './app';
+import { onScreen } from '../../base/on_screen';
 
 const name = 'completed-tasks-achievement';
 
@@ -15,7 +16,7 @@ export function followAchievements(app: App): void {
 export function maybeShowAchievement(app: App, isForced = false): void {
   const { entityManager, parts, prompts } = app;
   const { user } = entityManager;
-  if (!user || !parts.dialogs.completedTasksAchievement || document.body.classList.contains('onboarding-shown')) return;
+  if (!user || !parts.dialogs.completedTasksAchievement || onScreen.hasGuide) return;
   const count = isForced ? user.getCompletedTaskAchievementLatest() : user.getCompletedTaskAchievementCount();
   if (!count || !(isForced || user.get('completedTasksAchievementShow'))) return;
   if (app.hasView(name) || prompts.isReleaseNoticeDue() || prompts.isFirstRatePopupDue()) return;

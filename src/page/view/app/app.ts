@@ -206,10 +206,6 @@ export class App extends View {
 
   // Details and sidebar
 
-  get activeSidebarEntity(): string | undefined {
-    return this.companion.activeSidebarEntity;
-  }
-
   canCloseEntityDetails(): boolean {
     return this.panel.canClose();
   }

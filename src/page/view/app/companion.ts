@@ -1,38 +1,39 @@
+import type { EntityTab } from '../../base/entity_tab';
+import { onScreen, tellOnScreen } from '../../base/on_screen';
 import type { AnyEntity } from '../../collection/entities';
 import type { App } from './app';
 import { Sidebar } from './companion_sidebar';
 import { EdgePanel } from './edge_panel';
 
 interface MountOptions {
-  editorTabId?: string | undefined;
-  runAnimation?: boolean;
+  editorTabId?: EntityTab | undefined;
+  runAnimation?: boolean | undefined;
 }
 
 const width = 400;
 
 /** The sidebar that maps and whiteboards show for a branch or an element. */
 export class Companion {
-  activeSidebarEntity: string | undefined;
-  activeEditorTabId: string | undefined;
-  #boardId: string | undefined;
+  /** What the frame holds, also while it slides out. */
+  #entity: AnyEntity | undefined;
   readonly #edge: EdgePanel;
 
   constructor(private readonly app: App) {
     this.#edge = new EdgePanel(app, app.regions.sidebarMount, width);
   }
 
+  /** One that shows the entity already, or was on its way out with it, stays as it is; only the tab may be another. */
   render(entity: AnyEntity, { editorTabId, runAnimation = true }: MountOptions = {}): void {
-    // What was on its way out comes back as it was.
-    this.#edge.open(() => undefined, runAnimation ? undefined : 0);
-    this.app.regions.contentContainer.classList.add('companion-shown');
-    const { activeSidebarEntity } = this;
-    const isInTab = !editorTabId || editorTabId === this.activeEditorTabId;
-    if (activeSidebarEntity === entity.id && isInTab) return;
-    this.#unmount();
     const { app } = this;
-    // Both stand at the right edge, and the Delete key would mean what lies below.
-    app.panel.close({ keepSelection: true });
-    app.renderComponent({
+    this.#edge.open(() => undefined, runAnimation ? undefined : 0);
+    app.regions.contentContainer.classList.add('companion-shown');
+    if (this.#entity !== entity) {
+      this.#unmount();
+      // Both stand at the right edge, and the Delete key would mean what lies below.
+      app.panel.close({ keepSelection: true });
+    }
+    this.#entity = entity;
+    const sidebar = app.renderComponent({
       container: app.regions.sidebarMount,
       component: Sidebar,
       props: {
@@ -43,28 +44,33 @@ export class Companion {
         renderSketchView: (save: (image: unknown) => void) => app.launchers.renderSketchView(save),
       },
     });
-    this.activeSidebarEntity = entity.id;
-    this.#boardId = boardIdOf(entity);
-    this.activeEditorTabId = editorTabId;
+    if (onScreen.sidebar?.entity === entity) return;
+    const shown = {
+      entity,
+      get tab() {
+        return sidebar.activeTab;
+      },
+    };
+    tellOnScreen({ sidebar: shown });
   }
 
   /** Another map or whiteboard comes. */
   leaveOtherThan(board: { readonly id: string }): void {
-    if (this.#boardId !== board.id) this.remove(false);
+    if (this.#entity && boardIdOf(this.#entity) !== board.id) this.remove(false);
   }
 
   remove(isAnimated = true): void {
-    if (!this.activeSidebarEntity) return;
+    if (!this.#entity) return;
     this.#edge.close(() => this.#unmount(), isAnimated ? undefined : 0);
     this.app.regions.contentContainer.classList.remove('companion-shown');
     if (!isAnimated) this.#unmount();
+    if (onScreen.sidebar) tellOnScreen({ sidebar: undefined });
   }
 
   #unmount(): void {
     this.app.unmountComponent({ container: this.app.regions.sidebarMount });
     this.app.regions.sidebarMount.replaceChildren();
-    this.activeSidebarEntity = undefined;
-    this.activeEditorTabId = undefined;
+    this.#entity = undefined;
   }
 }
 

@@ -1,6 +1,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityKind } from '../../../shared/protocol/kinds';
+import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import type { Component } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
@@ -13,13 +14,16 @@ import { ElementPanel } from '../project_board_item/panel';
 export interface SidebarProps {
   model: AnyEntity;
   entityManager: EntityManager<Service>;
-  editorTabId: string | undefined;
+  /** The tab that is asked for. */
+  editorTabId: EntityTab | undefined;
   renderGoogleDrivePicker: (select: (files: unknown) => void) => void;
   renderSketchView: (save: (image: unknown) => void) => void;
 }
 
 /** What a sidebar of one kind of entity draws in the frame. */
-export type SidebarPanel = Component<SidebarProps>;
+export interface SidebarPanel extends Component<SidebarProps> {
+  readonly activeTab: EntityTab | undefined;
+}
 
 /** The panel of each kind that has a sidebar. */
 const panels: Partial<Record<EntityKind, new () => SidebarPanel>> = {
@@ -49,6 +53,10 @@ export class Sidebar implements Component<SidebarProps> {
     if (!Panel) return;
     this.#panel = new Panel();
     this.#panel.mount(this.#body, props);
+  }
+
+  get activeTab(): EntityTab | undefined {
+    return this.#panel?.activeTab;
   }
 
   update(props: SidebarProps): void {

@@ -2,6 +2,7 @@ import { createEvent } from '../../base/analytics/analytics';
 import { conf } from '../../base/conf';
 import { reportFailure } from '../../base/error_reporting/error_reporting';
 import { Events } from '../../base/halvoran/events';
+import { onScreen } from '../../base/on_screen';
 import { whenLoaded } from '../../base/lazy';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
@@ -183,7 +184,7 @@ export class ContentRouter {
     if (!projectBoardItemId) return;
     const { app } = this;
     const item = app.entityManager.getCollection('PROJECT_BOARD_ITEM').get(projectBoardItemId);
-    if (item && app.activeSidebarEntity !== item.id) app.renderSidebar(item, { editorTabId });
+    if (item && onScreen.sidebar?.entity !== item) app.renderSidebar(item, { editorTabId });
     Events.trigger('projectBoardItem:select', { projectBoardItemId });
   }
 

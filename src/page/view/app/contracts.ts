@@ -1,5 +1,6 @@
 import type { RendererHooks } from '../../../shared/protocol/renderer';
 import type { BoardKind } from '../../../shared/derive/permissions';
+import type { EntityTab } from '../../base/entity_tab';
 import type { View } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
 import type { FilterState } from '../../collection/filter_state';
@@ -115,7 +116,7 @@ export interface MenuSidebarView extends View {
 /** The details of one task, branch or whiteboard element. */
 export interface DetailsView extends View {
   readonly model: AnyEntity;
-  readonly activeTab?: string | undefined;
+  readonly activeTab?: EntityTab | undefined;
   readonly openProject?: string | undefined;
   readonly openPaper?: string | undefined;
   readonly openProjectBoard?: string | undefined;

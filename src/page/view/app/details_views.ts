@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityKind } from '../../../shared/protocol/kinds';
+import type { EntityTab } from '../../base/entity_tab';
 import { View } from '../../base/halvoran/view';
 import { type Lazy, lazy } from '../../base/lazy';
 import type { AnyEntity } from '../../collection/entities';
@@ -16,7 +17,7 @@ export interface DetailsOptions {
   openProject: string | undefined;
   openPaper: string | undefined;
   openProjectBoard: string | undefined;
-  editorTabId: string | undefined;
+  editorTabId: EntityTab | undefined;
 }
 
 export interface Details {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
+import { onScreen } from '../../base/on_screen';
 import type { AnyEntity } from '../../collection/entities';
 import { startScreen } from '../../test_screen';
 import type { App } from './app';
@@ -162,8 +163,8 @@ test('a sidebar that is shown again stays, though its removal had begun', async 
   app.removeSidebar();
   app.renderSidebar(second);
   await new Promise((resolve) => setTimeout(resolve, 600));
-  expect(app.activeSidebarEntity).toBe('t2');
+  expect(onScreen.sidebar?.entity.id).toBe('t2');
   expect(sidebarMount.childElementCount).toBe(1);
   app.removeSidebar(false);
-  expect([app.activeSidebarEntity, sidebarMount.childElementCount]).toEqual([undefined, 0]);
+  expect([onScreen.sidebar, sidebarMount.childElementCount]).toEqual([undefined, 0]);
 });

@@ -1,8 +1,10 @@
 import { createEvent } from '../../base/analytics/analytics';
 import { reportFailure } from '../../base/error_reporting/error_reporting';
+import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import { whenLoaded } from '../../base/lazy';
 import type { AnyEntity } from '../../collection/entities';
+import { onScreen, tellOnScreen } from '../../base/on_screen';
 import { slide } from '../../kit/slide';
 import type { App } from './app';
 import type { DetailsView } from './contracts';
@@ -11,7 +13,7 @@ import { listenForDelete } from './delete_key';
 import { EdgePanel } from './edge_panel';
 
 export interface PanelOpenOptions {
-  editorTabId?: string | undefined;
+  editorTabId?: EntityTab | undefined;
   sidebarAnimationDuration?: number | undefined;
   showStartAtPickerPopover?: boolean;
   showDueAtPickerPopover?: boolean;
@@ -82,6 +84,7 @@ export class EntityPanel {
     raise(taskDetails, 'opening');
     this.#shiftContent(true, milliseconds);
     if (!this.#shows(entity, options.editorTabId)) this.#build(kind, entity, options.editorTabId);
+    this.#tell();
   }
 
   close(options: PanelCloseOptions = {}): void {
@@ -90,6 +93,7 @@ export class EntityPanel {
     const { taskDetails, contentContainer } = this.app.regions;
     this.#stopKeys?.();
     this.#stopKeys = undefined;
+    tellOnScreen({ details: undefined });
     const milliseconds = this.#edge.close(() => {
       taskDetails.classList.remove('open');
       contentContainer.classList.remove('task-sidebar-shown');
@@ -108,6 +112,18 @@ export class EntityPanel {
   leave(): void {
     this.close({ force: true, keepSelection: true });
     this.removeView();
+  }
+
+  #tell(): void {
+    const view = this.#view;
+    if (!view || onScreen.details?.entity === view.model) return;
+    const shown = {
+      entity: view.model,
+      get tab() {
+        return view.activeTab;
+      },
+    };
+    tellOnScreen({ details: shown });
   }
 
   removeView(): void {
@@ -130,7 +146,7 @@ export class EntityPanel {
     slide(this.app.regions.contentWrapper, 'marginRight', isOpen && !stays ? entitySidebarWidth : 0, milliseconds);
   }
 
-  #shows(entity: AnyEntity, editorTabId: string | undefined): boolean {
+  #shows(entity: AnyEntity, editorTabId: EntityTab | undefined): boolean {
     const view = this.#view;
     if (!view || view.model !== entity) return false;
     if (view instanceof DetailsNotice) return false;
@@ -141,7 +157,7 @@ export class EntityPanel {
     );
   }
 
-  #build(kind: Details, entity: AnyEntity, editorTabId: string | undefined): void {
+  #build(kind: Details, entity: AnyEntity, editorTabId: EntityTab | undefined): void {
     const { app } = this;
     this.removeView();
     if (kind.usageEvent) createEvent({ type: kind.usageEvent });

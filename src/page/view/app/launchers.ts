@@ -4,6 +4,7 @@ import { hasAbility } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
+import { tellOnScreen } from '../../base/on_screen';
 import { blurBehind } from '../../base/overlay/modal';
 import type { ContentId } from '../../base/router/content_id';
 import type { Group } from '../../model/group';
@@ -140,6 +141,8 @@ export class Launchers {
     const { app } = this;
     app.removeView('sketch');
     const view = app.addView('sketch', makeSketch({ contentContainer: app.regions.contentContainer }));
+    view.on('view:changed', (hasUnsavedSketch) => tellOnScreen({ hasUnsavedSketch }));
+    view.own(() => tellOnScreen({ hasUnsavedSketch: false }));
     view.on('view:close', () => app.removeView('sketch'));
     view.on('view:save', (_drawing, image) => {
       save(image);

@@ -1,3 +1,5 @@
+import { type EntityTab, readEntityTab } from '../../base/entity_tab';
+
 const texts = [
   'projectId',
   'paperId',
@@ -13,7 +15,6 @@ const texts = [
   'projectView',
   'plannerView',
   'initialViewBy',
-  'editorTabId',
   'showOnboarding',
   'replayOnboarding',
   'prevBoardId',
@@ -37,7 +38,7 @@ const flags = [
 /** What a request for content may say, as far as the shell reads it. */
 export type ContentOptions = { readonly [K in (typeof texts)[number]]?: string } & {
   readonly [K in (typeof flags)[number]]?: boolean;
-};
+} & { readonly editorTabId?: EntityTab };
 
 /** Requests come over the bus and from addresses: what has another type counts as not given. */
 export function readOptions(given: Readonly<Record<string, unknown>>): ContentOptions {
@@ -45,7 +46,8 @@ export function readOptions(given: Readonly<Record<string, unknown>>): ContentOp
     ...texts.flatMap((name) => (typeof given[name] === 'string' && given[name] ? [[name, given[name]] as const] : [])),
     ...flags.flatMap((name) => (given[name] === true ? [[name, true] as const] : [])),
   ]);
-  const options: ContentOptions = read;
+  const editorTabId = readEntityTab(given['editorTabId']);
+  const options: ContentOptions = { ...read, ...(editorTabId && { editorTabId }) };
   const { prevProjectBoardId } = options;
   if (!prevProjectBoardId || options.prevBoardId) return options;
   return { ...options, prevBoardId: prevProjectBoardId, prevBoardType: 'PROJECT_BOARD' };

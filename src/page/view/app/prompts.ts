@@ -1,6 +1,7 @@
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
+import { onScreen } from '../../base/on_screen';
 import { serverNow } from '../../base/server_time/server_time';
 import type { User } from '../../model/user';
 import { markAsSeen } from '../common/seen';
@@ -129,7 +130,7 @@ export class Prompts {
   #state(): PromptState | undefined {
     const { entityManager, isOnline } = this.app;
     const { user } = entityManager;
-    const isTourShown = document.body.classList.contains('onboarding-shown');
+    const isTourShown = onScreen.hasGuide;
     return user && { user, now: serverNow(), isOnline, isTourShown, maintenance };
   }
 }

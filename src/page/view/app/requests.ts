@@ -1,11 +1,15 @@
 import { Events } from '../../base/halvoran/events';
+import { tellOnScreen } from '../../base/on_screen';
 import type { App } from './app';
 import { askBeforeLoss } from './unsaved_drawing';
 
 /** What any screen may ask of the shell, without holding it. */
 export function followRequests(app: App): void {
   const { launchers, sidePanels } = app;
-  app.listenTo(Events, 'alert/actionWillCloseView', (kind, answer) => askBeforeLoss(app, kind, answer));
+  app.listenTo(Events, 'alert/actionWillCloseView', (answer) => askBeforeLoss(app, answer));
+
+  app.listenTo(Events, 'onboarding:running', (hasGuide) => tellOnScreen({ hasGuide }));
+  app.own(() => tellOnScreen());
 
   app.listenTo(Events, 'close/entity/details', () => app.entityDetailsClose());
   app.listenTo(Events, 'newSidebar/show', (entity, options) => app.renderSidebar(entity, options));

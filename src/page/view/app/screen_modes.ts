@@ -1,5 +1,6 @@
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
+import { onScreen } from '../../base/on_screen';
 import { Project } from '../../model/project';
 import type { App } from './app';
 import type { Asked, ContentRouter } from './content_router';
@@ -30,7 +31,7 @@ export class ScreenModes {
     content.on('event:loadView', (mode) => this.#onTaskBoardMode(asked, mode));
     header.getSubHeaderView()?.on('view/project/load', (mode, leavesGuide) => {
       const load = (): void => this.#loadTaskBoardMode(board, mode);
-      if (leavesGuide && document.body.classList.contains('onboarding-shown')) Events.trigger('onboarding:quit', load);
+      if (leavesGuide && onScreen.hasGuide) Events.trigger('onboarding:quit', load);
       else load();
     });
     if (isFirstBoardTourDue(this.app)) {

@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
+import { tellOnScreen } from '../../base/on_screen';
 import { View } from '../../base/halvoran/view';
 import { startScreen } from '../../test_screen';
 import type { App } from './app';
@@ -10,7 +11,6 @@ const listener = {};
 let app: App;
 afterEach(() => {
   Events.off(undefined, undefined, listener);
-  document.body.className = '';
 });
 
 test('people stay out of the way until somebody wants them, and so at the next start', async () => {
@@ -23,7 +23,7 @@ test('people stay out of the way until somebody wants them, and so at the next s
   expect([isOpen(), peopleSidebarToggle.hidden]).toEqual([false, false]);
 
   // Also during a tour: the person has asked for it.
-  document.body.classList.add('onboarding-shown');
+  tellOnScreen({ hasGuide: true });
   toggle.trigger('click');
   expect([isOpen(), peopleSidebarToggle.hidden]).toEqual([true, true]);
 

@@ -1,5 +1,6 @@
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
+import { onScreen } from '../../base/on_screen';
 import { MenuSidebar } from '../menu/sidebar';
 import type { App } from './app';
 import type { MenuSidebarView, PeopleSidebarToggleView, PeopleSidebarView } from './contracts';
@@ -66,7 +67,7 @@ export class SidePanels {
   showPeopleSidebar(isForced = false, isDeferred = true): void {
     this.app.regions.peopleSidebarToggle.hidden = true;
     const open = (): void => {
-      if (!isForced && document.body.classList.contains('onboarding-shown')) return;
+      if (!isForced && onScreen.hasGuide) return;
       if (this.#isPeopleOpen) return;
       this.#isPeopleOpen = true;
       this.app.localStorage.set(minimizedKey, 'false');

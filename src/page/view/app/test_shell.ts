@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import type { EntityTab } from '../../base/entity_tab';
 import { View } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
 import type { TestScreen } from '../../test_screen';
@@ -34,7 +35,7 @@ export class FakeScreen extends View<ScreenEvents> implements ContentView {
 
 export class FakeDetails extends View implements DetailsView {
   readonly model: AnyEntity;
-  readonly activeTab: string;
+  readonly activeTab: EntityTab;
   readonly openProject: string | undefined;
   hasUnsent = false;
   deletions = 0;

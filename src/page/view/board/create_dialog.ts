@@ -129,7 +129,7 @@ export class CreateBoard extends BoardDialog<Created> {
     const template = this.#taskBoardTemplate;
     const defaultView = (template instanceof Project && template.get('defaultView')) || 'WORKFLOW';
     const source = template && { id: template.id, how: 'template' as const };
-    return makeBoard(this.entityManager, 'PROJECT', { ...plan, defaultView, source });
+    return makeBoard(this.entityManager, 'PROJECT', { ...plan, defaultView, source, assignToNobody: true });
   }
 
   // Drawing

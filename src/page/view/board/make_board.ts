@@ -5,7 +5,7 @@ import type { ClientMessageRecord, MessageResult } from '../../../shared/protoco
 import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { serverNow } from '../../base/server_time/server_time';
-import { genKey } from '../../base/text/rich_text';
+import { genKey } from '../../../shared/rich_text';
 import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
@@ -32,6 +32,8 @@ export interface BoardPlan {
   /** Of a task board. */
   defaultView?: DefaultView | null | undefined;
   includeCompletedTasks?: boolean | undefined;
+  /** Where nobody was asked whether the tasks are to be one's own. */
+  assignToNobody?: boolean;
   /** Of a whiteboard: the task board that its tasks go to. */
   defaultProjectId?: string | undefined;
 }
@@ -41,7 +43,7 @@ export function makeBoard(entityManager: ShellEntityManager, kind: BoardKind, pl
   const board = adders[kind](entityManager, plan);
   board.updateLocalLastUpdatedValues(entityManager);
   sendInvites(entityManager, board, plan.invitees ?? [], { isDuringCreation: true });
-  if (plan.source) askForContents(entityManager, board, plan.source, plan.includeCompletedTasks);
+  if (plan.source) askForContents(entityManager, board, plan.source, plan);
   else if (board instanceof Paper) addCentralIdea(entityManager, board);
   return board;
 }
@@ -158,7 +160,7 @@ function askForContents(
   store: EntityStore,
   board: AnyBoard,
   { id, how }: NonNullable<BoardPlan['source']>,
-  includeCompletedTasks: boolean | undefined,
+  { includeCompletedTasks, assignToNobody }: BoardPlan,
 ): void {
   const processedCallback = followFilling(store, board);
   const send: EntityStore['queueCustomMessage'] = (message) =>
@@ -175,6 +177,7 @@ function askForContents(
       const to = {
         destinationProjectId: board.id,
         ...(includeCompletedTasks !== undefined && { includeCompletedTasks }),
+        ...(assignToNobody && { assignToNobody }),
       };
       return isCopy
         ? send({ messageType: 'IMPORT_PROJECT_INTO_PROJECT', data: { ...to, sourceProjectId: id } })

@@ -65,7 +65,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
     followFaces(this, entityManager, redraw);
     this.listenTo(entityManager.getCollection('USER_GROUP'), 'settled', redraw);
     this.listenTo(signedInUser(entityManager), 'change:contacts', redraw);
-    this.after(0, () => this.#focus());
+    this.#focus();
   }
 
   override render(): this {
@@ -200,7 +200,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
   }
 
   #focus(): void {
-    this.el.querySelector<HTMLElement>('.chat-edit-input input')?.focus();
+    this.focusSoon(() => this.el.querySelector<HTMLElement>('.chat-edit-input input'));
   }
 
   #addTyped(): void {

@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
+import { tellOnScreen } from '../../base/on_screen';
 import { serverNow } from '../../base/server_time/server_time';
 import { Edit } from './edit';
 import { PeopleSidebar } from './sidebar';
@@ -66,9 +67,10 @@ test.each<[string, (sidebar: PeopleSidebar) => void]>([
   const { screen, sidebar } = await aSidebar();
   const { id } = aChat(screen, ['ben']);
   sidebar.selectDiscussion(id);
-  screen.el.append(Object.assign(document.createElement('div'), { className: 'sketch-editor has-unsaved-changes' }));
+  tellOnScreen({ hasUnsavedSketch: true });
+  onTestFinished(() => tellOnScreen());
   const answers = [false, true];
-  sidebar.listenTo(Events, 'alert/actionWillCloseView', (_kind, answer) => answer(answers.shift() ?? false));
+  sidebar.listenTo(Events, 'alert/actionWillCloseView', (answer) => answer(answers.shift() ?? false));
   leave(sidebar);
   expect(sidebar.selectedDiscussionId).toBe(id);
   leave(sidebar);

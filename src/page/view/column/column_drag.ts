@@ -1,5 +1,6 @@
 import { Events } from '../../base/halvoran/events';
 import { settle } from '../../base/halvoran/settle';
+import { onScreen } from '../../base/on_screen';
 import { create as withScrolling } from '../../canvas/autoscroll/util';
 import type { DragSession } from '../../kit/drag/drag';
 import { makeDropTarget } from '../../kit/drag/drop_target';
@@ -101,7 +102,7 @@ export class CardDragging {
     const [task, from] = [taskDrag.of(drag), origins.get(drag)];
     if (!task || task.isDeleted() || !from) return;
     settle(() => this.group.onTaskDrop({ ...place, task, from }));
-    if (document.querySelector('#task-details.open')) Events.trigger('entity/details/view', task);
+    if (onScreen.details) Events.trigger('entity/details/view', task);
   }
 }
 

@@ -15,6 +15,14 @@ const sentences: Partial<Record<PermissionReason, () => string>> = {
   NOT_ASSIGNED_TASK: () => i18n.getSingular('You can only change tasks that are assigned to you'),
 };
 
+/** What a template has to say about the rights that it doesn't give on its tasks. */
+const templateSentences: Readonly<Record<string, () => string>> = {
+  'task/update/status': () => i18n.getSingular("You can't change the status of template tasks"),
+};
+
+export const templateSentence = (path: string, reason: PermissionReason | undefined): string | undefined =>
+  reason === 'PROJECT_TYPE' ? templateSentences[path]?.() : undefined;
+
 /** Says why a change is refused. */
 export function showPermissionAlert(reason?: PermissionReason): void {
   const sentence = reason && sentences[reason];

@@ -20,14 +20,15 @@ export function boardEntries(
   return entriesOf(boards, isDisabled).sort((a, b) => Number(a.disabled) - Number(b.disabled));
 }
 
+/** Those of the same boards that were opened last, which templates were too. */
 export function recentBoardEntries(
   entityManager: EntityStore,
   isDisabled?: IsDisabled,
   isWithLinked = false,
 ): EntityEntry<Project>[] {
   const { user } = entityManager;
-  const boards = user ? entityManager.getCollection('PROJECT').getRecentProjects(user, isWithLinked).models : [];
-  return entriesOf(boards.slice(0, recentProjectsLimit), isDisabled);
+  const boards = user ? entityManager.getCollection('PROJECT').getRecentProjects(user, isWithLinked) : undefined;
+  return entriesOf(boards?.filterByType('NORMAL').models.slice(0, recentProjectsLimit) ?? [], isDisabled);
 }
 
 const entriesOf = (boards: readonly Project[], isDisabled: IsDisabled | undefined): EntityEntry<Project>[] =>

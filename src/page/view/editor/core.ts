@@ -1,9 +1,10 @@
 import { baseKeymap } from 'prosemirror-commands';
 import { history, redo, undo } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
-import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import { type Command, EditorState, type Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { type EditorProps, EditorView } from 'prosemirror-view';
+import { type Difference, differencesOf } from '../../../shared/differences';
 import { emojiPictures } from './emoji_pictures';
 
 export interface EditorOptions {
@@ -93,9 +94,13 @@ export class TextEditor {
     return isEmpty;
   }
 
-  /** Whether it differs from what it was given, in text or looks. */
+  /** Whether it differs from what it was given or was saved last, in text or looks. */
   get isChanged(): boolean {
     return !this.view.state.doc.eq(this.#first);
+  }
+
+  noteSaved(): void {
+    this.#first = this.view.state.doc;
   }
 
   get hasFocus(): boolean {
@@ -148,6 +153,29 @@ export class TextEditor {
   protected reset(doc: Node): void {
     this.#first = doc;
     this.view.updateState(this.#stateOf(doc, this.hasFocus ? this.view.state.selection.head : undefined));
+  }
+
+  /** Takes in what somebody else has written. Where the text is the same, the caret, the undo steps and held places stay. */
+  protected takeIn(doc: Node): void {
+    const { state } = this.view;
+    const from = state.doc.content.findDiffStart(doc.content);
+    const ends = state.doc.content.findDiffEnd(doc.content);
+    this.#first = doc;
+    if (from === null || !ends) return;
+    // Of two equal letters side by side either can be the new one.
+    const overlap = Math.max(0, from - Math.min(ends.a, ends.b));
+    const { tr, selection } = state;
+    tr.replace(from, ends.a + overlap, doc.slice(from, ends.b + overlap)).setMeta('addToHistory', false);
+    if (!tr.doc.eq(doc)) return this.reset(doc);
+    const differences = differencesOf(lettersOf(state.doc), lettersOf(doc));
+    const resolved = (place: number): ResolvedPos => tr.doc.resolve(placeAfter(differences, place));
+    tr.setSelection(TextSelection.between(resolved(selection.anchor), resolved(selection.head)));
+    this.view.updateState(state.apply(tr));
+  }
+
+  /** While a word is being put together, the text may not change under it. */
+  get isComposing(): boolean {
+    return this.view.composing;
   }
 
   #configure(options: EditorOptions): void {
@@ -218,6 +246,20 @@ export class TextEditor {
     if (text) this.insertText(text);
     return true;
   }
+}
+
+/** One for each place of the text: a letter, or a sign for whatever else stands there. */
+function lettersOf(doc: Node): string[] {
+  const letters = Array.from({ length: doc.content.size }, () => '\uFFFC');
+  doc.descendants(({ text = '' }, place) => void letters.splice(place, text.length, ...text.split('')));
+  return letters;
+}
+
+/** What came in right at the place stands behind it: one goes on writing where one was. */
+function placeAfter(differences: readonly Difference[], place: number): number {
+  const last = differences.findLast(({ from }) => from < place);
+  if (!last) return place;
+  return last.to <= place ? place - last.to + last.end : Math.min(last.start + place - last.from, last.end);
 }
 
 const isBreak = (node: Node): boolean => node.type === node.type.schema.linebreakReplacement;

@@ -6,7 +6,7 @@ import {
   newBlockKey,
   rawToEditorState,
   type StyledRun,
-} from '../../base/text/rich_text';
+} from '../../../shared/rich_text';
 
 /** One mark holds all styles of a label by their names, unknown ones too; they overlap freely, and the last of a kind counts. */
 export const labelSchema = new Schema({

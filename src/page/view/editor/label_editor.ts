@@ -157,7 +157,7 @@ export class LabelEditor extends TextEditor {
   }
 
   setContent(content: LabelEditorOptions['content']): void {
-    this.reset(readLabel(readContent(content, [])));
+    this.takeIn(readLabel(readContent(content, [])));
   }
 
   getLooks(): LabelLooks {

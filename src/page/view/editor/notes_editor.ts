@@ -144,7 +144,7 @@ export class NotesEditor extends TextEditor {
   }
 
   setHtml(html: string): void {
-    this.reset(readNotes(html));
+    this.takeIn(readNotes(html));
   }
 
   use(tool: NotesTool): void {

@@ -26,14 +26,15 @@ test('plain notes are the beginning; looking writes nothing, typing is saved aft
 test.each([
   ['the view goes', (notes: RichNotes) => notes.remove()],
   ['the window closes', () => void Events.trigger('app:closing')],
-])('what was typed outlasts a change from elsewhere and is written when %s', async (_name, leave) => {
+])('what is typed and what others write are both kept when %s', async (_name, leave) => {
   const { screen, task, notes } = await openNotes();
   screen.changeElsewhere(task, { richNotes: '<p>theirs</p>' });
   notes.editor.focus('end');
   notes.editor.insertText(' mine');
-  screen.changeElsewhere(task, { richNotes: '<p>later</p>' });
+  screen.changeElsewhere(task, { richNotes: '<p>all theirs</p><p>later</p>' });
+  notes.editor.insertText(' too');
   leave(notes);
-  expect(task.get('richNotes')).toBe('<p>theirs mine</p>');
+  expect(task.get('richNotes')).toBe('<p>all theirs mine too</p><p>later</p>');
 });
 
 test('a table keeps its cells while they are edited, and one can write on below it', async () => {

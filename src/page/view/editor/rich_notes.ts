@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
+import { mergedText } from '../../../shared/merged_text';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Alert } from '../../base/alert/alert';
 import { isFileImage } from '../../base/file/util';
@@ -48,13 +49,11 @@ export class RichNotes extends View {
   /** The stored notes that the editor shows, but for what was typed since. */
   #shown: string;
   #isUnsaved = false;
-  #wantsFocus: boolean;
 
   constructor(options: RichNotesOptions) {
     super();
     const { entityManager, model } = options;
     this.#options = options;
-    this.#wantsFocus = options.autoFocus ?? false;
     this.#shown = model.getRichNotes();
     this.el.className = 'rich-notes';
     this.editor = new NotesEditor({
@@ -82,14 +81,12 @@ export class RichNotes extends View {
       this.editor.destroy();
     });
     this.#applyRights();
-  }
-
-  override render(): this {
-    super.render();
-    // By then its owner has put it into the page.
-    if (this.#wantsFocus) queueMicrotask(() => this.isRemoved || this.editor.focus());
-    this.#wantsFocus = false;
-    return this;
+    if (options.autoFocus) {
+      this.focusSoon(
+        () => this.editor.el,
+        () => this.editor.focus(),
+      );
+    }
   }
 
   /** Writes now what waits to be written. */
@@ -97,7 +94,9 @@ export class RichNotes extends View {
     this.#saveSoon.cancel();
     if (!this.#isUnsaved) return;
     this.#isUnsaved = false;
-    this.#write(this.editor.getHtml());
+    const before = this.#shown;
+    this.#shown = this.editor.getHtml();
+    this.#write(this.#shown, before);
   }
 
   /** Each stands where the caret is now, once it has been stored. */
@@ -111,7 +110,10 @@ export class RichNotes extends View {
       const fill = this.editor.holdPlace();
       uploader.upload({ file, attachmentType: 'RICH_NOTES', publicUpload: true }, (_error, stored) => {
         if (!this.isRemoved) fill(stored && { src: stored.url, alt: stored.filename });
-        else if (stored) this.#write(`${entity.getRichNotes()}<p><img src="${escapeHtml(stored.url)}"></p>`);
+        else if (stored) {
+          const before = entity.getRichNotes();
+          this.#write(`${before}<p><img src="${escapeHtml(stored.url)}"></p>`, before);
+        }
       });
     }
   }
@@ -136,19 +138,19 @@ export class RichNotes extends View {
     this.requestRender();
   }
 
-  #write(notes: string): void {
+  #write(notes: string, before: string): void {
     const { entityManager, model } = this.#options;
-    this.#shown = notes;
     if (notes === model.getRichNotes() || model.isDeleted() || !this.#mayEdit) return;
-    editItem(entityManager, model, new PatchBuilder().update('richNotes', notes));
+    editItem(entityManager, model, new PatchBuilder().rewrite('richNotes', notes, before));
   }
 
-  /** What is being typed wins over a change from elsewhere. */
+  /** What others write comes in beside what is being typed. */
   #follow(): void {
     const notes = this.#options.model.getRichNotes();
-    if (this.#isUnsaved || notes === this.#shown) return;
+    if (notes === this.#shown || this.editor.isComposing) return;
+    const merged = this.#isUnsaved ? mergedText(this.#shown, this.editor.getHtml(), notes) : notes;
     this.#shown = notes;
-    this.editor.setHtml(notes);
+    this.editor.setHtml(String(merged));
   }
 
   #drawTools(): TemplateResult {

@@ -1,6 +1,7 @@
 import { html } from 'lit-html';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import type { EntityTab } from '../../base/entity_tab';
 import { View } from '../../base/halvoran/view';
 import type { Task } from '../../model/task';
 import { startScreen } from '../../test_screen';
@@ -12,8 +13,8 @@ class Sample extends EntitySidebar<Task> {
     super(options, { validTabs: ['info', 'notes', 'files'], defaultActiveTab: 'info' });
   }
   protected drawHeader = (): unknown => html`<h2>${this.model.get('name')}</h2>`;
-  protected override getTabs(): SidebarTab<string>[] {
-    return ['info', 'notes', 'files'].map((id) => ({
+  protected override getTabs(): SidebarTab<EntityTab>[] {
+    return (['info', 'notes', 'files'] as const).map((id) => ({
       id,
       icon: 'info',
       label: id,
@@ -36,8 +37,8 @@ test('the tab that was clicked is remembered; that of an opener is not; a disabl
   await expect.element(page.getByText('No files here')).toBeVisible();
   await page.getByRole('alertdialog').getByRole('button').click();
   expect(sidebar.made).toEqual(['info false', 'notes true']);
-  const opened = (editorTabId?: string): string => new Sample({ ...options, editorTabId }).activeTab;
-  expect([opened('info'), opened('other'), opened()]).toEqual(['info', 'notes', 'notes']);
+  const opened = (editorTabId?: EntityTab): string => new Sample({ ...options, editorTabId }).activeTab;
+  expect([opened('info'), opened('tasks'), opened()]).toEqual(['info', 'notes', 'notes']);
   expect(sidebar.el.querySelector('footer')?.textContent).toContain('Created by You');
 });
 

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
+import type { EntityTab } from '../../base/entity_tab';
 import type { EventsOf } from '../../base/halvoran/emitter';
 import { type SubView, View } from '../../base/halvoran/view';
 import { moveAcross } from '../../kit/tabs';
@@ -17,10 +18,10 @@ export interface SidebarOptions<M extends Item> {
   openPaper?: string | undefined;
   openProjectBoard?: string | undefined;
   /** The tab that the opener asks for. */
-  editorTabId?: string | undefined;
+  editorTabId?: EntityTab | undefined;
 }
 
-export interface SidebarTab<T extends string> {
+export interface SidebarTab<T extends EntityTab> {
   id: T;
   /** What follows "icon-". */
   icon: string;
@@ -39,7 +40,7 @@ type NoEvents = {};
 /** The frame of the details of a task, a branch or a whiteboard element: header, tabs, the open tab and who made it. */
 export abstract class EntitySidebar<
   M extends Item,
-  T extends string = string,
+  T extends EntityTab = EntityTab,
   X extends EventsOf<X> = NoEvents,
 > extends View<X> {
   static readonly entityNameMaxLength = 60;
@@ -169,10 +170,9 @@ export abstract class EntitySidebar<
 
   /** The arrow keys walk along the tabs: the focus stays with them. */
   #onClickTab(id: T, { isTrusted, currentTarget }: MouseEvent): void {
+    const isWalking = !isTrusted && currentTarget instanceof HTMLElement && currentTarget.matches(':focus');
     this.showTab(id);
-    if (!isTrusted && currentTarget instanceof HTMLElement && currentTarget.matches(':focus')) {
-      queueMicrotask(() => currentTarget.focus());
-    }
+    if (isWalking) this.focusSoon(() => currentTarget);
   }
 
   #makeTab(autoFocus: boolean): void {

@@ -1,7 +1,7 @@
 import { escapeHtml, htmlOfText } from '../../../shared/html_text';
 import { textWithPictures } from '../../base/emoji/convert';
 import { luminanceOf } from '../../base/luminance/util';
-import { isRichText, rawToEditorState } from '../../base/text/rich_text';
+import { isRichText, rawToEditorState } from '../../../shared/rich_text';
 import { editorStateToHtml, type InlineStyle } from '../../base/text/rich_text_html';
 import { sanitizeHtml } from '../../base/text/sanitize';
 import type { PaperItem } from '../../model/paper_item';
@@ -133,7 +133,7 @@ export function outlineOf(map: PaperView, chosen: readonly PaperItem[] = []): Do
   const add = (item: PaperItem, level: number): void => {
     const children = branchesOf(map, item);
     // What is folded away may never have been given the looks of the map's style.
-    for (const each of [item, ...children]) styleManager.applyStyleToElement(each, false, false, true);
+    for (const each of [item, ...children]) styleManager.applyStyleToElement(each, true);
     const anchors = level ? '' : `<ul class="branch-anchors">${children.filter(isShown).map(anchorOf).join('')}</ul>`;
     if (isShown(item)) blocks.push(blockOf(item, level, map, anchors));
     else if (!level)

@@ -82,7 +82,6 @@ export class Input extends View {
   #isUploading = false;
   #isReadOnly: boolean;
   #isStarted = false;
-  #wantsFocus: boolean;
 
   constructor(options: InputOptions) {
     super();
@@ -92,7 +91,6 @@ export class Input extends View {
     this.#cache = new Cache({ entityManager });
     this.#placeholder = options.placeholder ?? i18n.getSingular('Add comment');
     this.#attachments = options.attachments ?? [];
-    this.#wantsFocus = options.autoFocus ?? false;
     const rights = model && 'permissions' in model.attributes ? model.attributes.permissions : undefined;
     this.#isReadOnly = Boolean(permission && rights && !hasPermission(permission, rights));
     this.el.className = 'rich-input';
@@ -112,9 +110,8 @@ export class Input extends View {
       if (this.isRemoved) return;
       this.#editor = this.#makeEditor(MarkupEditor);
       super.render();
-      // By then its owner has put it into the page.
-      if (this.#wantsFocus) queueMicrotask(() => this.focus());
     });
+    if (this.#options.autoFocus) this.focus();
     return this;
   }
 
@@ -139,8 +136,10 @@ export class Input extends View {
   }
 
   focus(): void {
-    this.#wantsFocus = true;
-    if (!this.isRemoved) this.#editor?.focus();
+    this.focusSoon(
+      () => this.#editor?.el,
+      () => this.#editor?.focus(),
+    );
   }
 
   /** Hands over what has been typed, if there is something to hand over. */

@@ -4,7 +4,7 @@ import { View } from '../../base/halvoran/view';
 import { keepBeside } from '../../base/overlay/float';
 import { attachTo, contains } from '../../base/overlay/layers';
 import { cssFontFamily } from '../../base/text/font_families';
-import { isRichText } from '../../base/text/rich_text';
+import { isRichText } from '../../../shared/rich_text';
 import type { EntityStore } from '../../collection/entities';
 import type { PaperItem } from '../../model/paper_item';
 import { defaultFontSize, lineHeight, paragraphsOf } from '../../tvl/layout/label';

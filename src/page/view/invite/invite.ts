@@ -81,7 +81,7 @@ export class Invite extends View<InviteEvents> {
   }
 
   focus(): void {
-    this.#field.input.focus();
+    this.focusSoon(() => this.#field.input);
   }
 
   /** Takes the addresses that are still in the field. False when something else stands there, which is then marked. */

@@ -1,7 +1,9 @@
+import type { PermissionReason } from '../../../shared/protocol/permissions';
+import { Alert } from '../../base/alert/alert';
 import type { EntityStore } from '../../collection/entities';
 import { getTaskPermissionReason, hasTaskPermission } from '../../model/permissions/permissions';
 import type { Task } from '../../model/task';
-import { showPermissionAlert } from '../common/permission_alerts';
+import { showPermissionAlert, templateSentence } from '../common/permission_alerts';
 
 /** `path` is one of the task, such as "task/update/status". */
 export const mayOnTask = (store: EntityStore, task: Task, path: string): boolean =>
@@ -10,6 +12,15 @@ export const mayOnTask = (store: EntityStore, task: Task, path: string): boolean
 /** The same, and says why not. */
 export function askOnTask(store: EntityStore, task: Task, path: string): boolean {
   if (mayOnTask(store, task, path)) return true;
-  showPermissionAlert(getTaskPermissionReason(path, task, task.getProject(task.get('projectId'), store)));
+  const sentence = templateSentenceOf(store, task, path);
+  if (sentence) Alert.warn(sentence);
+  else showPermissionAlert(reasonOf(store, task, path));
   return false;
 }
+
+const reasonOf = (store: EntityStore, task: Task, path: string): PermissionReason | undefined =>
+  getTaskPermissionReason(path, task, task.getProject(task.get('projectId'), store));
+
+/** Why the task can't be changed so, if that is because it stands on a template. */
+export const templateSentenceOf = (store: EntityStore, task: Task, path: string): string | undefined =>
+  templateSentence(path, reasonOf(store, task, path));

@@ -8,7 +8,7 @@ import { ManualTooltip } from '../../base/overlay/tooltip';
 import type { EntityStore } from '../../collection/entities';
 import type { Task } from '../../model/task';
 import type { CardHost } from './task';
-import { mayOnTask } from './task_rights';
+import { mayOnTask, templateSentenceOf } from './task_rights';
 
 export const tickDelayMs = 700;
 const refusalMs = 3000;
@@ -45,7 +45,7 @@ export class Ticks {
   }
 
   toggle(task: Task, checkbox: Element): void {
-    if (!this.mayTick(task)) return this.#refuse(checkbox);
+    if (!this.mayTick(task)) return this.#refuse(task, checkbox);
     const isDone = !(this.find(task) ?? this.isTicked(task));
     this.#forget(task);
     if (isDone === this.isTicked(task)) return;
@@ -73,13 +73,11 @@ export class Ticks {
     this.redraw(task);
   }
 
-  #refuse(checkbox: Element): void {
+  #refuse(task: Task, checkbox: Element): void {
     this.#refusal?.hide();
     this.#refusal = new ManualTooltip(checkbox.closest('.percentage-circle') ?? checkbox, { placement: 'bottom' });
     const why = singularMarkup('This task is <strong>Read-Only</strong>.');
-    this.#refusal.show(
-      html`${why}<br />${i18n.getSingular('You cannot complete or uncomplete this task.')}`,
-      refusalMs,
-    );
+    const readOnly = html`${why}<br />${i18n.getSingular('You cannot complete or uncomplete this task.')}`;
+    this.#refusal.show(templateSentenceOf(this.store, task, 'task/update/status') ?? readOnly, refusalMs);
   }
 }

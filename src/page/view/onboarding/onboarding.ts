@@ -42,10 +42,12 @@ const bubbles = 'onboarding-bubbles';
 const arrows = 'onboarding-arrows';
 const showDelayMs = 300;
 
-/** The tours on the screen: while there is one, the body says so, and other tours, prompts and screens wait. */
+/** The tours on the screen: while there is one, other tours, prompts and screens wait. */
 const shownTours = new Set<Onboarding>();
-function markBody(): void {
-  document.body.classList.toggle('onboarding-shown', shownTours.size > 0);
+function tellShown(): void {
+  const isRunning = shownTours.size > 0;
+  document.body.classList.toggle('onboarding-shown', isRunning);
+  Events.trigger('onboarding:running', isRunning);
 }
 
 /** A guided tour. The screen that it explains appends the drawn element to the body. */
@@ -69,7 +71,7 @@ export class Onboarding extends View<OnboardingEvents> {
   override render(): this {
     this.own(rememberFocus(this.el));
     shownTours.add(this);
-    markBody();
+    tellShown();
     const [first] = this.#stepIds();
     if (first !== undefined) this.renderStep(first);
     const { showBackdrop, backdropClass = '' } = this.#options;
@@ -243,7 +245,7 @@ export class Onboarding extends View<OnboardingEvents> {
   override remove(): void {
     if (this.isRemoved) return;
     shownTours.delete(this);
-    markBody();
+    tellShown();
     this.#backdrop?.remove();
     const { onRemove, seenInfoMessageKey: key } = this.#options;
     super.remove();

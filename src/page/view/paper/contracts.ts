@@ -1,5 +1,6 @@
 import type { Point, Presentation } from '../../../shared/protocol/fields/entries';
 import type { PickedEmoji } from '../../base/emoji/catalogue';
+import type { EntityTab } from '../../base/entity_tab';
 import type { PaperItem } from '../../model/paper_item';
 import type { SelectionOptions } from '../../model/paper_item/events';
 import type { SelectionChange } from '../../tvl/handler/selection_handler';
@@ -101,8 +102,8 @@ export interface MapCommands {
   /** Offered by a kind of map that does not ask about the children of a single branch. */
   deleteBranch(item: PaperItem): void;
   /** The sidebar of an idea, the panel of a relationship or category. */
-  showDetails(item: PaperItem, tab?: string): void;
-  showSidebar(item: PaperItem, tab?: string): void;
+  showDetails(item: PaperItem, tab?: EntityTab): void;
+  showSidebar(item: PaperItem, tab?: EntityTab): void;
   /** Its name and members. Without a button it opens at the category, ready for a new name, which `typed` begins. */
   editCategory(category: PaperItem, anchor?: HTMLElement, typed?: string): void;
   /** The bubble with size and place of the selected item's picture. */
@@ -151,7 +152,7 @@ export interface MapEvents {
   ideaBankToggled: [];
   hideMapHint: [];
   autoCollapseChanged: [isOn: boolean];
-  showEditor: [request: { node: PaperItem; tab?: string; minimal?: boolean; done?: () => void }];
+  showEditor: [request: { node: PaperItem; tab?: EntityTab; minimal?: boolean; done?: () => void }];
 }
 
 export interface Border {

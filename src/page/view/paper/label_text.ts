@@ -1,4 +1,4 @@
-import { isRichText } from '../../base/text/rich_text';
+import { isRichText } from '../../../shared/rich_text';
 import type { PaperItem } from '../../model/paper_item';
 
 /** What the map shows as the item's label, on one line. The plain `text` of older records may lag behind it. */

@@ -265,6 +265,18 @@ test('the size of the board reaches every level, on this client only', async () 
   expect(screen.sent).toEqual([]);
 });
 
+test('in a map without a size a new label is as large as its sibling, here and in any other window', async () => {
+  const { map, idea, add } = await openMap();
+  const richText = TextUtils.getInitialRichText('Typed');
+  const [plain, typed] = [add(idea, 'Imported'), add(idea, 'Typed', { richText })];
+  const sizeOf = ({ id }: PaperItem) => map.layout.lookupNode(id)?.label.lines[0]?.spans[0]?.size;
+  expect([sizeOf(plain), sizeOf(typed), map.model.get('boardFontSize')]).toEqual([18, 18, null]);
+  // As a window shows it that has seen the map before it had one.
+  map.model.set({ boardFontSize: 30 });
+  map.runLayout();
+  expect([sizeOf(plain), sizeOf(typed)]).toEqual([27, 27]);
+});
+
 test('an untitled map takes the first text of its central idea', async () => {
   const { screen, map, idea } = await openMap({ name: 'Untitled Mind Map' });
   for (const text of ['Library', 'Shed']) idea.setText(screen.entityManager, text);

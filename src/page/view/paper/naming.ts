@@ -1,5 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
-import { isRichText } from '../../base/text/rich_text';
+import { isRichText } from '../../../shared/rich_text';
 import type { PaperView } from './paper';
 
 /** An untitled map takes the first text that this person gives its central idea. */

@@ -146,6 +146,9 @@ export abstract class PaperView extends View<MapEvents> {
     this.listenTo(this.paperItems, 'settled', () => {
       selectionHandler.removeModels((item) => this.paperItems.get(item.id) !== item || item.getPaperId() !== model.id);
     });
+    this.listenTo(model, 'change:captureMode', () => {
+      selectionHandler.deselectWhere((item) => !item.canEditInCaptureMode(this.entityManager));
+    });
     for (const install of sharedModules) install(this);
     this.modelLoaded = true;
     this.showFirst(this.paperItems.get(this.#idToSelect));
@@ -218,6 +221,11 @@ export abstract class PaperView extends View<MapEvents> {
   may(path: string, item?: PaperItem): boolean {
     if (item) return hasPaperItemPermission(path, item, this.model, this.entityManager.user?.id);
     return hasPermission(`paper/${path}`, this.model.get('permissions'));
+  }
+
+  /** For all that changes what somebody has written: in Brainstorm Solo mode that is not for everybody. */
+  mayChange(item: PaperItem, path = 'paperItem/update'): boolean {
+    return this.may(path, item) && item.canEditInCaptureMode(this.entityManager);
   }
 
   /** As `may`, but says why when it is refused. */

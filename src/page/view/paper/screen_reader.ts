@@ -1,5 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
-import { isRichText } from '../../base/text/rich_text';
+import { isRichText } from '../../../shared/rich_text';
 import type { PaperItem } from '../../model/paper_item';
 import type { PaperView } from './paper';
 

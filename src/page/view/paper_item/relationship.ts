@@ -118,7 +118,7 @@ export class RelationshipView {
     const state = JSON.stringify([ends, controlPoints, colours, isSelected, isLit, hasHandles, isPlain, scene.isFar]);
     if (state === this.#drawn) return;
 
-    if (!this.#label) map.styleManager.applyStyleToElement(model, false, false, true);
+    if (!this.#label) map.styleManager.applyStyleToElement(model, true);
     const label = (this.#label ??= labelOnOneLine(paragraphsOf(model, map.model, map.entityManager)));
     const [start, end] = chooseEnds(...ends, layout.node);
     const textProperties = { ...model.getTextProperties(), align: model.get('textProperties')?.align ?? 'center' };

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
@@ -14,13 +15,13 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const choose = (name: string) => page.getByRole('option', { name }).click();
 
 /** The sidebar of "Bench" in "Garden / Corner", whose map is not open. */
-async function openSidebar(editorTabId?: string, given: Partial<PaperItem['attributes']> = {}, role?: 'READ_ONLY') {
+async function openSidebar(editorTabId?: EntityTab, given: Partial<PaperItem['attributes']> = {}, role?: 'READ_ONLY') {
   await editorCode.load();
   const screen = await startScreen();
   const { entityManager } = screen;
   const { idea, paper } = screen.aMap({}, role);
   const model = screen.aBranch(screen.aBranch(idea, 'Corner'), 'Bench', given);
-  const show = (tab?: string) => screen.show(makeSidebar({ entityManager, model, editorTabId: tab }));
+  const show = (tab?: EntityTab) => screen.show(makeSidebar({ entityManager, model, editorTabId: tab }));
   const written = () => screen.sent.filter(({ data }) => 'type' in data && data.type === 'PAPER_ITEM');
   return { screen, paper, model, show, written, sidebar: show(editorTabId) };
 }
@@ -62,9 +63,9 @@ test('comments of one instant are paged through without a gap or a twin, also wh
 });
 
 test('the tabs are hidden when the comments were asked for, not when they are remembered', async () => {
-  const { sidebar, show, model, paper } = await openSidebar('comment');
+  const { sidebar, show, paper } = await openSidebar('comment');
   expect(all('[role="tab"]')).toHaveLength(0);
-  Events.trigger('newSidebar/show', model, { editorTabId: 'more' });
+  sidebar.openTab('more');
   expect(textsOf('.task-sidebar-tab.active, .view-paper')).toEqual([`${paper.getName()} / Corner`, 'More']);
   sidebar.showTab('comment');
   sidebar.remove();

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import type { SubView } from '../../base/halvoran/view';
 import { clipText } from '../../base/text/util';
@@ -14,9 +15,9 @@ import { findOpenMap, type ItemContext } from './context';
 import { askToDelete } from './deletion';
 import { nameOfItem } from './map_links';
 import { SidebarName } from './sidebar/name';
-import { builtTabs, describeTabs, makeTab } from './tabs';
+import { describeTabs, type ItemTabId, makeTab } from './tabs';
 
-const validTabs = builtTabs(['comment', 'notes', 'files', 'tasks', 'style', 'more']);
+const validTabs: readonly ItemTabId[] = ['comment', 'notes', 'files', 'tasks', 'style', 'more'];
 
 /** The map and the items above this one. A central idea that bears the map's name is not said twice. */
 export function breadcrumbOf({ entityManager, model }: ItemContext): string {
@@ -31,11 +32,11 @@ export function breadcrumbOf({ entityManager, model }: ItemContext): string {
 }
 
 /** The frame of the sidebar and of the panel on the map: it takes the item's colour, and its tabs from the one table. */
-export abstract class ItemFrame extends EntitySidebar<PaperItem> {
+export abstract class ItemFrame extends EntitySidebar<PaperItem, ItemTabId> {
   protected readonly context: ItemContext;
-  readonly #tabs: readonly string[];
+  readonly #tabs: readonly ItemTabId[];
 
-  constructor(options: SidebarOptions<PaperItem>, tabs: readonly string[]) {
+  constructor(options: SidebarOptions<PaperItem>, tabs: readonly ItemTabId[]) {
     super(options, { validTabs: tabs, defaultActiveTab: 'comment' });
     const { entityManager, model } = options;
     this.context = { entityManager, model };
@@ -61,11 +62,11 @@ export abstract class ItemFrame extends EntitySidebar<PaperItem> {
     return true;
   }
 
-  protected override getTabs(): readonly SidebarTab<string>[] {
+  protected override getTabs(): readonly SidebarTab<ItemTabId>[] {
     return describeTabs(this.#tabs, this.context);
   }
 
-  protected makeTab(id: string, autoFocus: boolean): SubView {
+  protected makeTab(id: ItemTabId, autoFocus: boolean): SubView {
     if (id !== 'style') findOpenMap(this.model.getPaperId())?.commands.stopEditing?.();
     return makeTab(id, { ...this.context, autoFocus });
   }
@@ -89,24 +90,24 @@ export class PaperItemSidebar extends ItemFrame {
       event.preventDefault();
       this.close();
     });
-    // The shell keeps the sidebar of the item that is asked for again.
-    this.listenTo(Events, 'newSidebar/show', (entity, { editorTabId = this.activeTab } = {}) => {
-      const [tab] = describeTabs(
-        validTabs.filter((id) => id === editorTabId),
-        this.context,
-      );
-      if (entity !== model || !tab || tab.warning) return;
-      const isOther = tab.id !== this.activeTab;
-      this.activeTab = tab.id;
-      if (isOther) this.updateActiveTab();
-    });
+  }
+
+  /** It is asked for again, with this tab. The next item opens as before. */
+  openTab(asked: EntityTab): void {
+    const [tab] = describeTabs(
+      validTabs.filter((id) => id === asked),
+      this.context,
+    );
+    if (!tab || tab.warning || tab.id === this.activeTab) return;
+    this.activeTab = tab.id;
+    this.updateActiveTab();
   }
 
   override onClickDeleteEntity(): void {
     askToDelete(this.context);
   }
 
-  protected override getTabs(): readonly SidebarTab<string>[] {
+  protected override getTabs(): readonly SidebarTab<ItemTabId>[] {
     this.#isCommentsOnly &&= this.activeTab === 'comment';
     return this.#isCommentsOnly ? [] : super.getTabs();
   }

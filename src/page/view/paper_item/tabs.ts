@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import type { EntityTab } from '../../base/entity_tab';
 import type { SubView } from '../../base/halvoran/view';
 import type { PaperItem } from '../../model/paper_item';
 import { Attachments } from '../entity/attachments';
@@ -36,8 +37,9 @@ function makeStyleTab({ entityManager, model }: ItemContext): SubView {
   return new Tab({ entityManager, models: [model] });
 }
 
-/** Each tab of a map item once. The sidebar and the panel list the ids that they show; an id without a line here is passed over. */
-const itemTabs: Readonly<Record<string, ItemTab>> = {
+/** What a map item has; the sidebar and the panel show those that they list. */
+export type ItemTabId = Exclude<EntityTab, 'info' | 'list' | 'activity'>;
+const itemTabs: Readonly<Record<ItemTabId, ItemTab>> = {
   comment: {
     icon: 'comment',
     label: () => i18n.getSingular('Comments'),
@@ -66,20 +68,15 @@ const itemTabs: Readonly<Record<string, ItemTab>> = {
   more: { icon: 'more', label: () => i18n.getSingular('More'), make: (options) => new MoreTab(options) },
 };
 
-export const builtTabs = (ids: readonly string[]): string[] => ids.filter((id) => Object.hasOwn(itemTabs, id));
-
-export function describeTabs(ids: readonly string[], { entityManager, model }: ItemContext): SidebarTab<string>[] {
+export function describeTabs(
+  ids: readonly ItemTabId[],
+  { entityManager, model }: ItemContext,
+): SidebarTab<ItemTabId>[] {
   const isTemplate = model.getPaper(entityManager)?.isTypeTemplate();
-  return ids.flatMap((id) => {
-    const tab = itemTabs[id];
-    return tab
-      ? { id, icon: tab.icon, label: tab.label(model), warning: isTemplate ? tab.refusalOnTemplates?.() : undefined }
-      : [];
+  return ids.map((id) => {
+    const { icon, label, refusalOnTemplates } = itemTabs[id];
+    return { id, icon, label: label(model), warning: isTemplate ? refusalOnTemplates?.() : undefined };
   });
 }
 
-export function makeTab(id: string, options: TabOptions): SubView {
-  const tab = itemTabs[id];
-  if (!tab) throw new Error(`There is no tab "${id}"`);
-  return tab.make(options);
-}
+export const makeTab = (id: ItemTabId, options: TabOptions): SubView => itemTabs[id].make(options);

@@ -24,8 +24,6 @@ declare module '../../base/halvoran/bus_events' {
     'projectboard:multiSelectMode:enter': [];
     'projectboard:multiSelectMode:exit': [];
     'projectboard:autocenter:update': [isOn: boolean];
-    /** The sidebar shows this element now, or none any more. */
-    'projectBoardItem:sidebar': [projectBoardItemId: string | undefined];
     'deleteConfirmation:closed': [isConfirmed: boolean];
     'presenter:requestSelection': [request: SelectionRequest | SlideRequest];
     'event:new-paper': [options?: CreateOptions];

@@ -4,7 +4,7 @@ import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
 import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
 import type { ProjectBoardItemFields, ProjectBoardItemType } from '../../../shared/protocol/fields/project_board_item';
 import { serverNow } from '../../base/server_time/server_time';
-import { isRichText } from '../../base/text/rich_text';
+import { isRichText } from '../../../shared/rich_text';
 import { xmlToCleanText } from '../../base/text/util';
 import type { Size } from '../../canvas/scroller/engine';
 import type { EntityStore } from '../../collection/entities';

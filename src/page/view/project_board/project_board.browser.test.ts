@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
+import { onScreen } from '../../base/on_screen';
 import { openDialog } from '../../base/overlay/dialog';
 import { holdClock } from '../../base/test_page';
 import { startScreen } from '../../test_screen';
@@ -176,5 +177,5 @@ test('A board that is opened at an element shows its comments, page by page, unt
   await expect.element(page.getByText('Oak')).toBeInViewport();
   expect([note.get('comments').at(-1)?.text, count('.comment-date-marker')]).toEqual(['Oak', 3]);
   screen.changeElsewhere(note, { deleted: true });
-  await expect.poll(() => app.activeSidebarEntity).toBeUndefined();
+  await expect.poll(() => onScreen.sidebar).toBeUndefined();
 });

@@ -2,6 +2,7 @@ import { html } from 'lit-html';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import { authenticateErrorCodes } from '../../base/auth/auth';
+import { tooManyAttempts } from '../../base/auth/error_messages';
 import { EntityManager } from '../../sync/entity_manager';
 import type { ApiResult } from '../../sync/service_types';
 import { type PublicFormOptions, PublicFormPopup } from './public_form_popup';
@@ -50,7 +51,9 @@ export class PublicBoardAuthPopup extends PublicFormPopup {
   }
 
   protected override explainFailure(result: ApiResult): string {
-    return result.body?.error?.code === authenticateErrorCodes.AUTHENTICATION_FAILED
+    const code = result.body?.error?.code;
+    if (code === authenticateErrorCodes.TOO_MANY_ATTEMPTS) return tooManyAttempts();
+    return code === authenticateErrorCodes.AUTHENTICATION_FAILED
       ? i18n.getSingular('Incorrect password')
       : super.explainFailure(result);
   }

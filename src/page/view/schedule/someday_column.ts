@@ -2,6 +2,7 @@ import { html, render } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { settle } from '../../base/halvoran/settle';
+import { onScreen } from '../../base/on_screen';
 import { clipPlain } from '../../base/text/clip';
 import type { DragSession } from '../../kit/drag/drag';
 import { makeDropTarget } from '../../kit/drag/drop_target';
@@ -55,7 +56,7 @@ export class ViewSomedayColumn extends SideColumn {
     const task = taskDrag.of(drag);
     if (!task?.get(viewBy) || task.isDeleted() || !askOnTask(entityManager, task, `task/update/${viewBy}`)) return;
     settle(() => moveToDay(task, { entityManager, viewBy, day: null }));
-    if (document.querySelector('#task-details.open')) Events.trigger('entity/details/view', task);
+    if (onScreen.details) Events.trigger('entity/details/view', task);
   }
 
   protected emptyText(): string {

@@ -12,6 +12,8 @@ import { drawTool } from '../common/tool_button';
 import { type Ground, isErased, outlineOf, pictureOf, type Stroke, type StrokePoint } from './drawing';
 
 export interface SketchEvents {
+  /** Whether something would be lost with the sheet. */
+  'view:changed': [hasStrokes: boolean];
   'view:close': [];
   'view:save': [drawing: readonly Stroke[], image: File];
 }
@@ -51,6 +53,7 @@ export class Sketch extends View<SketchEvents> {
   #width = 7;
   #isErasing = false;
   #isSaving = false;
+  #hasStrokes = false;
   #ground: Ground | undefined;
 
   constructor({ contentContainer }: { contentContainer?: HTMLElement | null } = {}) {
@@ -70,7 +73,10 @@ export class Sketch extends View<SketchEvents> {
 
   override render(): this {
     super.render();
-    this.el.classList.toggle('has-unsaved-changes', this.#strokes.length > 0);
+    if (this.#hasStrokes !== this.#strokes.length > 0) {
+      this.#hasStrokes = !this.#hasStrokes;
+      this.trigger('view:changed', this.#hasStrokes);
+    }
     if (this.el.parentNode || this.isRemoved) return this;
     attachTo(document.activeElement ?? undefined, this.el);
     this.#container.append(this.el);

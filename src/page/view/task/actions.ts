@@ -72,8 +72,11 @@ export function askToMoveTask(owner: Owner, context: TaskContext, targetEl: Elem
   );
 }
 
-export const mayConvertTask = ({ board, isInbox }: TaskContext): boolean =>
-  !isInbox && ['project/task/create', 'project/group/create'].every((right) => board?.checkPermission(right));
+/** The category takes the place of the task, which is deleted. */
+export const mayConvertTask = (context: TaskContext): boolean =>
+  !context.isInbox &&
+  context.can('task/update/deleted') &&
+  ['project/task/create', 'project/group/create'].every((right) => context.board?.checkPermission(right));
 
 export function convertTask(context: TaskContext): void {
   if (!context.board || context.isInbox) return;

@@ -11,6 +11,7 @@ import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
 import type { User } from '../../model/user';
 import type { ShellEntityManager } from '../app/contracts';
+import { templateSentence } from '../common/permission_alerts';
 import { editItem, reportTaskEdit } from '../entity/item';
 import { allThemes, hueClassOf, themeClassOf } from '../list/task_look';
 
@@ -92,8 +93,9 @@ export class TaskContext extends Listener<{ change: [] }> {
   /** The same, and says why not: the texts are for a template and for any other reason. */
   ask(path: string, texts: { onTemplate?: string; otherwise?: string } = {}): boolean {
     if (this.can(path)) return true;
-    const isOfType = getTaskPermissionReason(path, this.task, this.board, prefixOf(path)) === 'PROJECT_TYPE';
-    const text = (isOfType ? texts.onTemplate : undefined) ?? texts.otherwise;
+    const reason = getTaskPermissionReason(path, this.task, this.board, prefixOf(path));
+    const onTemplate = texts.onTemplate ?? templateSentence(path, reason);
+    const text = (reason === 'PROJECT_TYPE' ? onTemplate : undefined) ?? texts.otherwise;
     if (text) Alert.warn(text);
     else warnReadOnly();
     return false;

@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
+import { boardPermissions } from '../../../shared/derive/permissions';
 import type { Status } from '../../../shared/protocol/fields/task';
 import { Alert } from '../../base/alert/alert';
 import { flushViews } from '../../base/halvoran/view';
@@ -52,6 +53,35 @@ test('who may only read is told so and changes nothing', async () => {
   expect(screen.sent).toEqual([]);
 });
 
+test('who may only read gives a task back, but takes it from nobody else, and not on an archived board', async () => {
+  const { screen, task, board, open } = await startTask(assignedTo('ann', 'ben'), { role: 'READ_ONLY' });
+  open();
+  const offered = (name: string): number => {
+    find('.assignee-member', name).click();
+    return textsOf('.assignee-card .unassign').length;
+  };
+  expect([offered('Ben'), offered('Ann')]).toEqual([0, 1]);
+  const archived = { ...board.attributes, archived: true };
+  screen.changeElsewhere(board, { permissions: boardPermissions('PROJECT', archived, 'ann') });
+  expect(textsOf('.unassign')).toEqual([]);
+  screen.changeElsewhere(board, { permissions: boardPermissions('PROJECT', board.attributes, 'ann') });
+  find('.unassign').click();
+  expect(task.getAssignedUserIds()).toEqual(['ben']);
+});
+
+test('who may not delete a task is not asked about converting it', async () => {
+  const { screen, board, warn, open } = await startTask({ createdBy: 'ben' }, { role: 'DEFAULT' });
+  const confirm = vi.spyOn(Alert, 'confirm').mockImplementation(() => {});
+  open('more');
+  find('.convert-task').click();
+  expect(confirm).toHaveBeenCalledOnce();
+  const settings = { ...board.attributes, defaultPermissionGroupDeleteEntities: 'CREATED_BY' } as const;
+  screen.changeElsewhere(board, { permissions: boardPermissions('PROJECT', settings, 'ann') });
+  find('.convert-task.disabled').click();
+  expect(confirm).toHaveBeenCalledOnce();
+  expect(warn.mock.calls).toEqual([["You don't have the permission to convert this task to a category."]]);
+});
+
 test('a title in editing outlasts a renaming elsewhere, is never empty, and is saved when the sidebar goes', async () => {
   const { screen, task, open } = await startTask();
   const sidebar = open();
@@ -66,9 +96,11 @@ test('a title in editing outlasts a renaming elsewhere, is never empty, and is s
 });
 
 test('a task of a template opens on its fields and lacks those of work under way', async () => {
-  const { screen, task, open } = await startTask();
+  const { screen, task, warn, open } = await startTask();
   screen.changeElsewhere(task, { projectId: screen.aBoard('PROJECT', { type: 'TEMPLATE' }).id, groupId: null });
   expect(open('comment').activeTab).toBe('info');
+  box().click();
+  expect(warn.mock.calls).toEqual([["You can't change the status of template tasks"]]);
   expect(textsOf('.task-property > .name').slice(0, 7)).toEqual([
     'Cover',
     'Urgency',
@@ -114,8 +146,16 @@ test('the open list of statuses follows the task, and closes on the present one 
   expect(screen.sent).toEqual([]);
 });
 
+test('whoever completed a task is congratulated, not its assignees, and nobody congratulates only themselves', async () => {
+  const { screen, task, open } = await startTask({ status: 'COMPLETED', completedBy: 'ben', ...assignedTo('ann') });
+  open();
+  expect(textsOf('.say-congrats')).toEqual(['Say congrats to Ben']);
+  screen.changeElsewhere(task, { completedBy: 'ann', ...assignedTo('ben') });
+  expect(textsOf('.say-congrats')).toEqual([]);
+});
+
 test("confetti falls once, and only for somebody else's congratulation", async () => {
-  const { screen, task, open } = await startTask({ status: 'COMPLETED', completedBy: 'ann', ...assignedTo('ann') });
+  const { screen, task, open } = await startTask({ status: 'COMPLETED', completedBy: 'ann', ...assignedTo('ben') });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   open();

@@ -140,7 +140,7 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
         return new SidebarMore(context).on('event:show-task-activity', () => this.#visit('activity'));
       case 'list': {
         const checklist = new Checklist(context, 'sidebar');
-        if (autoFocus) queueMicrotask(() => checklist.focus());
+        if (autoFocus) checklist.focus();
         return checklist;
       }
     }

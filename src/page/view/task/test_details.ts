@@ -1,3 +1,4 @@
+import type { EntityTab } from '../../base/entity_tab';
 import { onTestFinished, vi } from 'vitest';
 import { Alert } from '../../base/alert/alert';
 import { flushViews } from '../../base/halvoran/view';
@@ -22,7 +23,7 @@ export async function startTask(
   const task = screen.aTask({ projectId: board.id, groupId: group.id, ...given });
   const warn = vi.spyOn(Alert, 'warn').mockImplementation(() => {});
   onTestFinished(() => void vi.restoreAllMocks());
-  const open = (editorTabId = 'info'): TaskSidebar =>
+  const open = (editorTabId: EntityTab = 'info'): TaskSidebar =>
     screen.show(new TaskSidebar({ entityManager, model: task, editorTabId }));
   return { screen, entityManager, ben, board, group, task, warn, open, context: TaskContext.of(entityManager, task) };
 }

@@ -42,7 +42,7 @@ export class Invite extends View<ScreenEvents> implements ContentView {
     });
     this.#widget.on('view:google-contacts-opened', () => track('welcome invite [google contacts]'));
     this.#widget.render();
-    this.after(0, () => this.#widget.focus());
+    this.#widget.focus();
     track('OB view [invite to HV]');
   }
 

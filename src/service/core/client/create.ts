@@ -5,6 +5,7 @@ import { minuteMs } from '../../../shared/days';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind, newRecord } from '../entity';
+import { introduceGuest } from '../guests';
 import { linkedProjectFields } from '../linked_project';
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
@@ -51,6 +52,7 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
   takeShape(kind, record);
   if (leaveOutForeignEntries(record, userId)) corrections.reload(kind, id);
   Object.assign(record, decidedFields(work, held<EntityKind>(kind, record as unknown as Entity), corrections));
+  introduceGuest(work);
   work.createWhole(kind, record, { isEcho: true });
 }
 

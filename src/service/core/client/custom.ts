@@ -23,9 +23,9 @@ const handlers: Handlers = {
   DUPLICATE_TASK: duplicateTask,
   CONVERT_TASK_TO_GROUP: convertTaskToGroup,
   IMPORT_PROJECT_INTO_PROJECT: (work, data) =>
-    copyBoard(work, 'PROJECT', data.sourceProjectId, data.destinationProjectId, data.includeCompletedTasks),
+    copyBoard(work, 'PROJECT', data.sourceProjectId, data.destinationProjectId, data),
   IMPORT_TEMPLATE_INTO_PROJECT: (work, data) =>
-    copyBoard(work, 'PROJECT', data.templateProjectId, data.destinationProjectId, data.includeCompletedTasks),
+    copyBoard(work, 'PROJECT', data.templateProjectId, data.destinationProjectId, data),
   IMPORT_PAPER_INTO_PAPER: (work, data) => copyBoard(work, 'PAPER', data.sourcePaperId, data.destinationPaperId),
   IMPORT_TEMPLATE_INTO_PAPER: (work, data) => copyBoard(work, 'PAPER', data.templatePaperId, data.destinationPaperId),
   IMPORT_PROJECT_BOARD_INTO_PROJECT_BOARD: (work, data) =>
@@ -47,6 +47,9 @@ const handlers: Handlers = {
     throw notAvailable();
   },
 };
+
+/** Whether the message copies all that stands on a board. */
+export const isCopyOfBoard = (type: unknown): boolean => typeof type === 'string' && /^IMPORT_\w+_INTO_/.test(type);
 
 const isText = (value: unknown): boolean => typeof value === 'string';
 

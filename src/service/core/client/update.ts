@@ -13,6 +13,7 @@ import {
   isBoard,
   isBoardKind,
 } from '../entity';
+import { introduceGuest } from '../guests';
 import { denied, invalid, notFound, Refusal } from '../refusal';
 import {
   changePath,
@@ -116,7 +117,9 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (one?.kind !== kind) throw notFound();
   const isFixed = (name: string): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
-  work.update(kind, id, requireChange(work, one, patches), { isEcho: true });
+  const judged = requireChange(work, one, patches);
+  if (kind !== 'USER') introduceGuest(work);
+  work.update(kind, id, judged, { isEcho: true });
 }
 
 /** Judges the change, and answers the patches that make it. */

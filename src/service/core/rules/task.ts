@@ -7,6 +7,7 @@ import { membersOnly, patchesAfterAssignment } from '../../../shared/derive/task
 import { nextTaskOf, remindersOfNextTask } from '../../../shared/derive/task_repeat';
 import {
   achievementPatches,
+  completersOf,
   frogCompletion,
   isDone,
   patchesAfterStatusChange,
@@ -23,6 +24,7 @@ import { timeZoneOf } from '../people';
 import { isMember, memberIds, readersOf } from '../sight';
 import type { Work } from '../work';
 import { judgeRemindersOf } from './reminder';
+import { boardPlacesBehind, schedulePlacesBehind } from './task_places';
 
 type Task = Entity<'TASK'>;
 
@@ -79,10 +81,10 @@ function tellStory(work: Work, before: Task | undefined, after: Task): void {
 }
 
 function notifyOfCongrats(work: Work, before: Task, after: Task): void {
-  const { _id: taskId, name: taskName, completedBy, congrats } = after;
-  if (!completedBy || congrats.length <= before.congrats.length) return;
+  const { _id: taskId, name: taskName, congrats } = after;
+  if (after.status !== 'COMPLETED' || congrats.length <= before.congrats.length) return;
   const users = congrats.flatMap(({ userId }) => work.find('USER', userId) ?? []);
-  notify(work, [completedBy], {
+  notify(work, completersOf(after), {
     type: 'CONGRATS',
     data: {
       taskId,
@@ -99,22 +101,32 @@ function afterStatus(work: Work, before: Task, after: Task): void {
   const id = after._id;
   const patches = patchesAfterStatusChange(before.status, after.status, actor);
   const user = work.find('USER', actor.userId);
-  if (user && after.status === 'COMPLETED') {
-    work.apply([{ type: 'USER', id: user._id, patches: achievementPatches(user, id) }], { isWhole: true });
-  }
+  if (after.status === 'COMPLETED') countCompletion(work, after);
   if (isDone(after, user?.settings.autoArchiveTasks === true)) {
     const frogs = work.linked('FROG.taskId', id).filter(({ completedAt }) => !completedAt);
     work.apply(frogs.map((frog) => ({ type: 'FROG', id: frog._id, patches: frogCompletion(actor) })));
     const { now } = actor;
     const next = nextTaskOf(after, { now, timeZone: timeZoneOf(work), newId: () => environment.newId() });
     if (next) {
-      work.create('TASK', next);
+      const [places] = boardPlacesBehind(work, after);
+      work.create('TASK', { ...next, ...places, schedule: schedulePlacesBehind(work, after) });
       const reminders = work.linked('DATE_REMINDER.entityId', id);
       for (const reminder of remindersOfNextTask(reminders, after, next)) work.create('DATE_REMINDER', reminder);
       patches.push(updatePatch('repeats', null));
     }
   }
   work.update('TASK', id, patches, { isWhole: true });
+}
+
+/** It counts for whoever completed the task, and for those assigned to it; for them not again when it is ticked once more. */
+function countCompletion(work: Work, { _id: taskId, assigned }: Task): void {
+  const { userId: completedBy } = work.actor;
+  for (const id of new Set([completedBy, ...assigned.map(({ userId }) => userId)])) {
+    const user = work.find('USER', id);
+    if (!user || (id !== completedBy && user.completedTasksAchievementCurrentChangeTaskId === taskId)) continue;
+    const patches = achievementPatches(user, taskId, completedBy);
+    work.apply([{ type: 'USER', id, patches }], { isWhole: true });
+  }
 }
 
 /** Nobody is assigned to a task on a board without being its member. */

@@ -39,7 +39,7 @@ export interface PaperFields extends BoardFields<BoardPermissionGroup> {
   levelWidths: Record<string, LevelWidth>;
   captureMode: boolean;
   dark: boolean;
-  layoutType: LayoutType;
+  layoutType: LayoutType | null;
   voting: boolean;
   backgroundColor: string;
   boardFontFamily: string | null;

@@ -103,7 +103,7 @@ export const paper: Checks<EntityFields['PAPER']> = {
   levelWidths: recordOf(oneOf(Object.keys(LevelWidths) as (keyof typeof LevelWidths)[])),
   captureMode: flag,
   dark: flag,
-  layoutType: oneOf(LayoutTypes, 'FULL'),
+  layoutType: orNull(oneOf(LayoutTypes)),
   voting: flag,
   backgroundColor: filled(text, '#ffffff'),
   boardFontFamily: textOrNull,

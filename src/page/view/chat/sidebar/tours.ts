@@ -1,4 +1,5 @@
 import { html } from 'lit-html';
+import { onScreen } from '../../../base/on_screen';
 import { i18n } from '../../../../shared/i18n/current';
 import type { AnimationKey } from '../../../base/animation_data/animation_data';
 import { singularMarkup } from '../../../base/i18n/markup';
@@ -41,7 +42,7 @@ export class ChatTours {
   maybeRenderOnboarding(key = chatKey, replaying = false): void {
     const { sidebar } = this;
     const { entityManager } = sidebar;
-    if (document.body.classList.contains('onboarding-shown')) return;
+    if (onScreen.hasGuide) return;
     if (key !== chatKey && (!this.#person || (key === messagingKey) !== (this.#viewType === 'discussion'))) return;
     const onRemove = (): void => (this.#shown = undefined);
     const steps = this.#stepsOf(key, replaying);

@@ -1,3 +1,4 @@
+import type { EntityTab } from '../../../base/entity_tab';
 import type { View } from '../../../base/halvoran/view';
 import type { Anchor } from '../../../base/overlay/float';
 import { openPopover } from '../../../kit/popover';
@@ -40,7 +41,7 @@ export function followMarks(map: PaperView): void {
   const select = (item: PaperItem): void => {
     if (map.getSelectionIds().join() !== item.id) map.selectionHandler.selectModel(item, { animated: true });
   };
-  const showTab = (item: PaperItem, tab: string, ofCategory = tab): void => {
+  const showTab = (item: PaperItem, tab: EntityTab, ofCategory = tab): void => {
     select(item);
     if (item.getType() === 'category') commands.showDetails?.(item, ofCategory);
     else commands.showSidebar?.(item, tab);

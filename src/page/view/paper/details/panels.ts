@@ -1,4 +1,5 @@
 import { i18n } from '../../../../shared/i18n/current';
+import type { EntityTab } from '../../../base/entity_tab';
 import { Events } from '../../../base/halvoran/events';
 import type { View } from '../../../base/halvoran/view';
 import type { Anchor } from '../../../base/overlay/float';
@@ -11,7 +12,7 @@ import type { MapEvents } from '../contracts';
 import { CategoryMembers } from '../editor/category';
 import { CategoryStyle } from '../editor/category_style';
 import { CentralIdeaChooser } from '../editor/central_idea_chooser';
-import { Editor, tabIdOf } from '../editor/editor';
+import { Editor } from '../editor/editor';
 import { getPopoverPosition, missingRoom, type PanelPlace } from '../editor/placement';
 import { showPopover } from '../header/popover';
 import { isIdea, mayEdit } from '../menus/item_entries';
@@ -28,12 +29,12 @@ export function anchorOf(map: PaperView, item: PaperItem): Anchor {
 /** Opens what edits an item: for ideas the sidebar, for relationships and categories a panel beside them. */
 export function offerPanels(map: PaperView): void {
   const { entityManager } = map;
-  const showSidebar = (item: PaperItem, editorTabId?: string): void => {
+  const showSidebar = (item: PaperItem, editorTabId?: EntityTab): void => {
     Events.trigger('newSidebar/show', item, editorTabId ? { editorTabId } : {});
     // The map gives way to it.
     map.after(motionMs(sidebarSlideMs), () => map.getSelectedModel() === item && map.bringIntoView(item, true, true));
   };
-  const showDetails = (node: PaperItem, tab?: string): void =>
+  const showDetails = (node: PaperItem, tab?: EntityTab): void =>
     void map.trigger('showEditor', { node, ...(tab && { tab }) });
   const popover = (name: string, label: string, item: PaperItem, button: HTMLElement | undefined, make: () => View) => {
     const anchor = button ?? anchorOf(map, item);
@@ -48,8 +49,7 @@ export function offerPanels(map: PaperView): void {
 
   map.on('showEditor', (request) => {
     const { node, tab, minimal } = request;
-    const id = tab && tabIdOf(tab);
-    if (isIdea(node) && !minimal) showSidebar(node, id === 'text' ? 'notes' : id);
+    if (isIdea(node) && !minimal) showSidebar(node, tab === 'text' ? 'notes' : tab);
     else showOverlay(map, request);
   });
   map.on('selectionChanged', ({ new: [item, another] }) => {
@@ -110,9 +110,7 @@ function offerFirstLook(map: PaperView): void {
 function showOverlay(map: PaperView, { node, tab, minimal = false, done }: MapEvents['showEditor'][0]): void {
   const { entityManager, scroller } = map;
   map.removeView('editor');
-  const view: View = minimal
-    ? new CentralIdeaChooser({ entityManager, models: [node] })
-    : new Editor(map, node, tab && tabIdOf(tab));
+  const view: View = minimal ? new CentralIdeaChooser({ entityManager, models: [node] }) : new Editor(map, node, tab);
   const { el } = map.addView('editor', view).render();
   const close = (): void => map.removeView('editor');
   el.classList.add('editor-popover');

@@ -16,7 +16,9 @@ export function doAddPermissionCheck(map: PaperView): boolean {
   return isAllowed;
 }
 
-export const takesChildren = (item: PaperItem): boolean => item.isNode() || item.getType() === 'mainidea';
+/** Who may not see an idea adds nothing to it; who may not change it still does. */
+export const takesChildren = ({ entityManager }: Pick<PaperView, 'entityManager'>, item: PaperItem): boolean =>
+  (item.isNode() || item.getType() === 'mainidea') && item.canViewInCaptureMode(entityManager);
 
 export const labelValues = (text: string): ItemValues => ({ text, richText: TextUtils.getInitialRichText(text) });
 

@@ -112,7 +112,7 @@ export function cut(map: PaperView, items: readonly PaperItem[], { keepModels = 
 export function paste(map: PaperView, items: readonly PaperItem[]): void {
   const { paperItems, model } = map;
   const record = recordOf(map);
-  const targets = items.filter((item) => takesChildren(item) && !item.marks.cut);
+  const targets = items.filter((item) => takesChildren(map, item) && !item.marks.cut);
   const [first] = targets;
   if (!record || !first || !doAddPermissionCheck(map)) return;
   const isMove = record.action === 'cut';

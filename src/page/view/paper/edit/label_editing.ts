@@ -58,7 +58,7 @@ export const tellRemoteDelete = (): void => showUndoNotice(i18n.getSingular('Rem
 
 function startEditingPermissionCheck(map: PaperView, item: PaperItem): boolean {
   if (isDraft(item)) return doAddPermissionCheck(map);
-  const isAllowed = map.may(permissionName, item) && item.canEditInCaptureMode(map.entityManager);
+  const isAllowed = map.mayChange(item, permissionName);
   if (!isAllowed) showUpdatePaperItemAlert({ paper: map.model, permissionName });
   return isAllowed;
 }

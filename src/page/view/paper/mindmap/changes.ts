@@ -74,7 +74,7 @@ function processThemeChange(map: MindMap): void {
   if (map.isRemoved || model.isRadialTheme() || model.isCaptureTheme()) return;
   map.commands.stopEditing?.();
   map.folds.followSetting();
-  styleManager.styleChanged(model.id, model.getThemeId() ?? Styles.box, true);
+  styleManager.styleChanged(model.id, model.getThemeId() ?? Styles.box);
   const showIdeaBank = model.getThemeId() === Styles.vey;
   // Not from within the change: the setting would go if the service refused that.
   if (showIdeaBank !== (map.settings.showIdeaBank ?? false)) {

@@ -30,12 +30,14 @@ function dragSteps(map: MindMap, node: LayoutTreeNode): GestureSteps {
   /** Its parent may have changed elsewhere since the last layout, and must not come to hang below it. */
   const takesIt = ({ id, model }: LayoutTreeNode): boolean =>
     paperItems.get(id) === model &&
-    takesChildren(model) &&
+    takesChildren(map, model) &&
     scene.isShown(id) &&
     !paperItems.getParentIds(model).includes(item.id);
   const findTarget = ({ at, hasCommand }: Hand): LayoutTreeNode | undefined => {
     const found = parent && hasCommand ? undefined : layout.nearest(at.x, at.y, node);
-    return found && takesIt(found) ? found : undefined;
+    // The words of a floating idea take the place of those that stand there, unless it becomes a child.
+    const isOpen = found && (parent || hasCommand || map.mayChange(found.model));
+    return isOpen && takesIt(found) ? found : undefined;
   };
   /** In the tree styles a branch that is taken to the other side of the centre can only become a main branch there. */
   const findSlot = ({ dx, dy }: Hand): Slot | undefined => {

@@ -2,32 +2,16 @@ import { updatePatch } from '../../../../shared/derive/change';
 import { isEqual } from '../../../../shared/json';
 import type { RichTextDocument } from '../../../../shared/protocol/fields/paper_item';
 import { settle } from '../../../base/halvoran/settle';
-import { isRichText } from '../../../base/text/rich_text';
+import { isRichText } from '../../../../shared/rich_text';
 import type { PaperItem } from '../../../model/paper_item';
 import { TextUtils } from '../../../tvl/renderer/shape/core/text_utils';
 import type { MindMap } from '../mindmap';
 import type { PaperView } from '../paper';
 import { traverseMainideaAndChildNodePaperItems } from './tree_walk';
 
-const defaultBoardFontSize = 24;
-const namedSizes = [24, 18, 14, 12];
-
 /** Each of the first three levels is a tenth smaller. */
 export const fontSizeAtDepth = (boardSize: number, depth: number): number =>
   depth ? Math.max(8, Math.ceil((boardSize * (100 - 10 * Math.min(depth, 3))) / 100)) : boardSize;
-
-/** A map from before the board had a font size takes that of its central idea. */
-function legacyFontSize({ model, styleManager, entityManager }: PaperView, idea: PaperItem): number {
-  const document = idea.getRichText();
-  if (!isRichText(document)) {
-    const style = styleManager.getViewForStyle(model.getThemeId()).getStyleProperties(entityManager, idea);
-    return style.textProperties?.size ?? defaultBoardFontSize;
-  }
-  const styles = document.blocks.flatMap(({ inlineStyleRanges = [] }) => inlineStyleRanges.map(({ style }) => style));
-  const sizes = styles.flatMap((style) => Number(/^fontsize-(\d+)$/.exec(style)?.[1]) || []);
-  if (sizes.length) return Math.max(...sizes);
-  return namedSizes.find((size) => styles.includes(TextUtils.getFontSizeString(size) ?? '')) ?? defaultBoardFontSize;
-}
 
 function resized(item: PaperItem, size: number): RichTextDocument | undefined {
   const stored = item.getRichText();
@@ -59,11 +43,7 @@ export function applyBoardFontSize({ model, paperItems, entityManager }: PaperVi
 }
 
 export function keepFontSizes(map: PaperView, redraw: () => void): void {
-  const { model } = map;
-  const idea = map.getCentralIdea();
-  if (idea && !model.getBoardFontSize())
-    model.updateLocal(map.entityManager, 'boardFontSize', legacyFontSize(map, idea));
-  map.listenTo(model, 'change:boardFontSize', () => {
+  map.listenTo(map.model, 'change:boardFontSize', () => {
     applyBoardFontSize(map);
     redraw();
   });

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Events } from '../../../base/halvoran/events';
 import { find } from '../../../base/test_page';
@@ -87,6 +87,51 @@ test('a floating idea gives its content to a branch, or becomes one', async () =
   convertFloatingIdeaToChildBranch(map, other, nodeOf(idea));
   expect(outlineOf(map)).toContain('<Books <Sun');
   expect(map.getSelectedModel()?.get('linkedEntities')).toEqual(linkedEntities);
+});
+
+describe('to the branch of an admin, in Brainstorm Solo mode, a member', () => {
+  const openForMember = async () => {
+    const open = await openGarden({ captureMode: true }, 'DEFAULT');
+    const { screen, map, permit, idea, select } = open;
+    const eve = { _id: 'eve', userId: 'eve', permissionGroup: 'ADMIN', addedBy: 'eve', addedAt: '' } as const;
+    screen.changeElsewhere(map.model, { members: [...map.model.get('members'), eve] });
+    for (const item of [permit, idea]) screen.changeElsewhere(item, { createdBy: 'eve' });
+    select();
+    map.runLayout({ animate: false });
+    return open;
+  };
+
+  test('adds a child, and goes on from that', async () => {
+    const { map, at, permit } = await openForMember();
+    await mouse.hover(at(permit));
+    expect(find('#resizeTarget').hidden).toBe(true);
+    await userEvent.click(find('#addChildRight'));
+    await userEvent.keyboard('Fee{Enter}{Enter}');
+    await userEvent.keyboard('Form{Enter}{Tab}');
+    await userEvent.keyboard('Page 1{Enter}');
+    expect(outlineOf(map)).toContain('Permit(Fee Form(Page 1))');
+  });
+
+  test.each([
+    ['gives none of its own words', false, 'Permit <Books'],
+    ['adds an idea of its own with Ctrl', true, 'Permit(Rain) <Books'],
+  ])('%s', async (_, hasCtrl, outline) => {
+    const { screen, map, at, permit } = await openForMember();
+    const floating = screen.put('PAPER_ITEM', {
+      type: 'floatingidea',
+      text: 'Rain',
+      paperId: map.model.id,
+      createdBy: screen.user.id,
+      relative: { x: 0, y: 200 },
+    });
+    map.runLayout({ animate: false });
+    const hand = Object.assign(new TestMouse(), { hasCtrl });
+    await hand.press(at(floating));
+    await hand.move(at(permit));
+    expect(map.scene.getState(permit).hint).toBe(hasCtrl ? 'Add child branch' : undefined);
+    await hand.release();
+    expect(outlineOf(map)).toContain(outline);
+  });
 });
 
 test('a double click on the plus adds one branch on its side', async () => {

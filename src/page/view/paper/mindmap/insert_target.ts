@@ -68,8 +68,7 @@ export function showInsertTargets(map: MindMap): void {
   const draw = (): void => {
     const item = selectionHandler.getSelectedCount() > 1 ? undefined : (hovered ?? map.getSelectedModel());
     const isFree = !isEditing && !layout.isBusy() && !map.presentingBookmarks && !map.multiSelectMode;
-    const isShown =
-      item && isFree && !item.marks.cut && scene.isShown(item.id) && item.canEditInCaptureMode(map.entityManager);
+    const isShown = item && isFree && !item.marks.cut && scene.isShown(item.id);
     node = isShown ? layout.lookupNode(item.id) : undefined;
     const spots = node ? spotsAt(map, node) : {};
     put(move, spots.move);
@@ -87,7 +86,7 @@ export function showInsertTargets(map: MindMap): void {
   };
 
   map.on('hoverChanged', (item) => {
-    if (item && takesChildren(item)) return hover(item);
+    if (item && takesChildren(map, item)) return hover(item);
     cancelLeave?.();
     cancelLeave = map.after(lingerMs, () => hover(undefined));
   });
@@ -106,17 +105,14 @@ function spotsAt(map: MindMap, node: LayoutTreeNode): Partial<Record<'move' | 'l
   const { model: item, parent, x, y, left, top, width, height, organic } = node;
   const isOrganic = map.model.isOrganicTheme();
   const isFreehand = isOrganic && map.model.get('freehand');
-  const mayAdd = takesChildren(item) && map.may('paperItem/create');
+  const mayAdd = takesChildren(map, item) && map.may('paperItem/create');
   const mayResize =
-    !organic &&
-    map.selectionHandler.isModelSelected(item.id) &&
-    !item.marks.localTasksHidden &&
-    map.may('paperItem/update', item);
+    !organic && map.selectionHandler.isModelSelected(item.id) && !item.marks.localTasksHidden && map.mayChange(item);
   const corner: Spot = parent && !node.right ? [left, top + height, -4] : [left + width, top + height, 4];
   const resize = mayResize && { resize: corner };
   const onLeft = mayAdd && !node.isOneSided && { left: [left, y, -20] satisfies Spot };
   if (!parent) return { ...resize, ...onLeft, ...(mayAdd && { right: [left + width, y, 20] }) };
-  const mayMove = isOrganic && map.may('paperItem/update/relative', item);
+  const mayMove = isOrganic && map.mayChange(item, 'paperItem/update/relative');
   // A line drawn by hand begins where its parent ends: the button stands there, within the ring that moves it.
   const beside = isFreehand ? 0 : (node.right ? 1 : -1) * (mayMove ? 26 : 20);
   const add: Spot = [x, y, beside];

@@ -78,7 +78,7 @@ function doInsert(
   const { parentId, currentId, offset = 1 } = request;
   const parent = map.layout.lookupNode(parentId);
   const current = map.layout.lookupNode(currentId);
-  if (!parent || !takesChildren(parent.model) || (currentId && current?.parent !== parent)) return undefined;
+  if (!parent || !takesChildren(map, parent.model) || (currentId && current?.parent !== parent)) return undefined;
   if (!doAddPermissionCheck(map)) return undefined;
   const slot = current ? slotOf(current, parent) : lastSlot(parent, offset > 0);
   if (current && request.parent) {

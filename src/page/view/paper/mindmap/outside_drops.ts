@@ -44,7 +44,7 @@ export function takeOutsideDrops(map: MindMap): void {
   };
   const findBranchAt = (point: Point): PaperItem | undefined => {
     const item = findItemAt(map, point);
-    return item && takesChildren(item) ? item : undefined;
+    return item && takesChildren(map, item) ? item : undefined;
   };
   /** Without a hint the branch is not marked; the drop may still say why it is refused. */
   const take = (
@@ -78,7 +78,7 @@ export function takeOutsideDrops(map: MindMap): void {
     taskDrag,
     (item, drag) =>
       findTaskFor(item, drag) !== undefined &&
-      map.may('paperItem/update/linkedEntities/add', item) &&
+      map.mayChange(item, 'paperItem/update/linkedEntities/add') &&
       i18n.getSingular('Drop to link task'),
     (item, drag) => {
       const task = findTaskFor(item, drag);
@@ -87,9 +87,10 @@ export function takeOutsideDrops(map: MindMap): void {
   );
   take(
     '.attachment-draggable',
-    () => i18n.getSingular('Drop to attach'),
+    (item) => item.canEditInCaptureMode(entityManager) && i18n.getSingular('Drop to attach'),
     (item, drag) => {
-      if (!mayChangeFiles(entityManager, item, 'attachments/add', true)) return;
+      if (!item.canEditInCaptureMode(entityManager) || !mayChangeFiles(entityManager, item, 'attachments/add', true))
+        return;
       new DuplicateTarget({ entityManager, model: item }).handleDropEvent(drag.item);
     },
   );
@@ -119,7 +120,7 @@ export function takeOutsideDrops(map: MindMap): void {
 function moveTaskTo(map: MindMap, task: Task, item: PaperItem): void {
   const { entityManager, paperItems, model } = map;
   const holder = paperItems.filterByLinkedTaskId(task.id).filterByPaperId(model.id).first();
-  if (!map.may('paperItem/update/linkedEntities/add', item)) {
+  if (!map.mayChange(item, 'paperItem/update/linkedEntities/add')) {
     return Alert.warn(i18n.getSingular("You don't have permission to add tasks to this Mind Map"));
   }
   if (holder && !map.may('paperItem/update/linkedEntities/remove', holder)) {
@@ -133,7 +134,8 @@ function moveTaskTo(map: MindMap, task: Task, item: PaperItem): void {
 
 function placeIdea(map: MindMap, idea: PaperItem, parent: PaperItem, wantsRight: boolean): boolean {
   const node = map.layout.lookupNode(parent.id);
-  if (!node || !takesChildren(parent) || !map.updatePermissionCheck('paperItem/update/parentId', idea)) return false;
+  if (!node || !takesChildren(map, parent) || !map.updatePermissionCheck('paperItem/update/parentId', idea))
+    return false;
   const place = valuesInSlot(map, lastSlot(node, wantsRight));
   inOneStep(map, (step) => {
     unfold(map, step, parent);

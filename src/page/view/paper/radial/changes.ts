@@ -10,7 +10,7 @@ const blinkMs = 500;
 /** What is below an item takes its look from it. */
 export function restyle(map: RadialView, item: PaperItem, depth = map.paperItems.getParentIds(item).length): void {
   item.marks.depth = depth;
-  map.styleManager.applyStyleToElement(item, false, false, true);
+  map.styleManager.applyStyleToElement(item, true);
   map.scene.invalidate(item.id);
   for (const child of map.paperItems.childrenOf(item.id)) restyle(map, child, depth + 1);
 }

@@ -1,4 +1,5 @@
 import { i18n } from '../../../../shared/i18n/current';
+import { onScreen } from '../../../base/on_screen';
 import { track } from '../../../base/tracking/tracking';
 import { cornerStep } from '../../onboarding/corner_step';
 import type { Onboarding, OnboardingStep } from '../../onboarding/onboarding';
@@ -11,7 +12,7 @@ const branchesToGrow = 3;
 /** Leads through the first branches of a person's first radial map. */
 function maybeRenderOnboarding(map: RadialView, replaying = false): void {
   const { entityManager, layout } = map;
-  const isBusy = document.body.classList.contains('onboarding-shown');
+  const isBusy = onScreen.hasGuide;
   if (layout.maxDepth > 1 || isBusy || !map.may('paperItem/create') || entityManager.user?.isRenderer()) return;
   const step = (title: string, text: string, isLast = false): OnboardingStep => {
     const made = cornerStep({ picture: 'onboardingMindMapStyleChange', title, text, isLast, getTour: () => tour });

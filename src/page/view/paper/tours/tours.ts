@@ -1,5 +1,6 @@
 import { conf } from '../../../base/conf';
 import { Events } from '../../../base/halvoran/events';
+import { onScreen } from '../../../base/on_screen';
 import type { PaperItem } from '../../../model/paper_item';
 import { isFilling } from '../../board/filling';
 import type { Onboarding } from '../../onboarding/onboarding';
@@ -68,7 +69,7 @@ export class MapTours implements Guide {
 
   #isDue(key: string): boolean {
     const { user } = this.map.entityManager;
-    const isBusy = document.body.classList.contains('onboarding-shown') || this.map.model.marks.animateCreation;
+    const isBusy = onScreen.hasGuide || this.map.model.marks.animateCreation;
     return !isBusy && user !== undefined && !user.isAnonUser() && !user.hasSeenInfoMessage(key);
   }
 
@@ -85,7 +86,7 @@ export class MapTours implements Guide {
     const key = conf.isBrindlewick ? 'WEBAPP_ONBOARDING_BRINDLEWICK' : ofStyle;
     if (!conf.isBrindlewick && (layout.node?.allChildren.length || isFilling(model))) return;
     const mayDo = model.isUserMember(entityManager.user?.id) && this.map.may('paperItem/create');
-    if (replaying ? document.body.classList.contains('onboarding-shown') : !mayDo || !this.#isDue(key)) return;
+    if (replaying ? onScreen.hasGuide : !mayDo || !this.#isDue(key)) return;
     const steps = conf.isBrindlewick ? brindlewickSteps(this) : introductionSteps(this);
     this.#start(key, steps, { replaying });
     this.tour?.once('event:onboarding:quit', (step) => step && step === steps['INTRO'] && this.showFirstLook());

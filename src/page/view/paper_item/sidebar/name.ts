@@ -5,7 +5,7 @@ import { textWithPictures, toImage } from '../../../base/emoji/convert';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { contains } from '../../../base/overlay/layers';
-import { isRichText, rawToEditorState } from '../../../base/text/rich_text';
+import { isRichText, rawToEditorState } from '../../../../shared/rich_text';
 import { editorStateToHtml } from '../../../base/text/rich_text_html';
 import type { PaperItem } from '../../../model/paper_item';
 import { TextUtils } from '../../../tvl/renderer/shape/core/text_utils';

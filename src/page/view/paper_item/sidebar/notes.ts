@@ -1,13 +1,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../shared/i18n/current';
+import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { showWrittenText } from '../../comment/comments';
 import { RichNotes } from '../../editor/rich_notes';
-import { followItem, followRights } from '../../entity/item';
+import { editItem, followItem, followRights } from '../../entity/item';
 import { Input } from '../../input/input';
-import { changeItem, type ItemContext, mayChange } from '../context';
+import { isOnMap, type ItemContext, mayChange } from '../context';
 
 export interface NotesOptions extends ItemContext {
   /** Empty notes are open for typing at once. */
@@ -95,7 +96,8 @@ export class NotesTab extends View {
       onCancel: () => this.#close(),
       onSubmit: ({ text }) => {
         this.#close();
-        if (text !== before) changeItem(this.#options, () => ({ description: text }));
+        if (text === before || !isOnMap(this.#options) || !mayChange(this.#options)) return;
+        editItem(entityManager, model, new PatchBuilder().rewrite('description', text, before));
       },
     });
     this.addView('input', this.#input).render();

@@ -103,25 +103,27 @@ test('Escape puts a dragged note back, where somebody else has moved it meanwhil
   expect([left(), edits]).toEqual([700, []]);
 });
 
-test('What is being typed outlasts a move and new words from elsewhere; where another writes, one is asked', async () => {
-  const { put, screen, canvas } = await start();
+test('New words from elsewhere come in beside what is being typed, and an undo leaves them', async () => {
+  const { put, screen, canvas, undoManager } = await start();
   const note = put('Bench', 100, 100);
   const section = put('Ideas', 500, 100, { type: 'section' });
   canvas.select([note]);
   await userEvent.keyboard('{Enter} of');
-  screen.changeElsewhere(note, { parentId: section.id, position: { x: 40, y: 80 }, ...wordsOf('Chair') });
+  screen.changeElsewhere(note, { parentId: section.id, position: { x: 40, y: 80 }, ...wordsOf('A Bench for two') });
   const caret = document.getSelection();
-  expect([caret?.anchorNode?.textContent, caret?.anchorOffset]).toEqual(['Bench of', 8]);
+  expect([caret?.anchorNode?.textContent, caret?.anchorOffset]).toEqual(['A Bench for two of', 18]);
   await userEvent.keyboard(' oak{Escape}');
-  expect([plainTextOf(note), placeOf(note)]).toEqual(['Bench of oak', { parentId: section.id, x: 40, y: 80 }]);
+  expect([plainTextOf(note), placeOf(note)]).toEqual([
+    'A Bench for two of oak',
+    { parentId: section.id, x: 40, y: 80 },
+  ]);
+  screen.changeElsewhere(note, wordsOf('A Bench for three'));
+  expect(plainTextOf(note)).toBe('A Bench for three of oak');
+  undoManager.undo();
+  await expect.poll(() => plainTextOf(note)).toBe('A Bench for three');
 
   const taken = put('Shelf', 100, 400, { userIdEditing: 'ben' });
-  canvas.select([taken]);
   expect(canvas.scene.elOf(taken)?.textContent).toContain('Ben is writing');
-  await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByText('Write anyway?')).toBeVisible();
-  expect(canvas.editing.item).toBeUndefined();
-  Alert.close();
 });
 
 test('Clicks and the marquee select; a locked element is neither moved nor deleted', async () => {

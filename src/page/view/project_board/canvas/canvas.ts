@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
+import { onScreen } from '../../../base/on_screen';
 import { cssFontFamily } from '../../../base/text/font_families';
 import { debounce } from '../../../base/timing/debounce';
 import { oncePerFrame } from '../../../base/timing/throttle';
@@ -332,7 +333,9 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
         if (lookAtProjectBoardItem) this.reveal();
       },
     );
-    this.listenTo(Events, 'projectBoardItem:sidebar', (id) => {
+    this.listenTo(Events, 'screen:changed', () => {
+      const id = onScreen.sidebar?.entity.id;
+      if (id === this.sidebarItemId) return;
       this.sidebarItemId = id;
       this.el.classList.toggle('has-sidebar', id !== undefined);
       this.scroller.reflow();

@@ -1,11 +1,14 @@
-import { i18n } from '../../../../shared/i18n/current';
-import { Alert } from '../../../base/alert/alert';
+import { isEqual } from '../../../../shared/json';
+import { mergedText } from '../../../../shared/merged_text';
+import type { RichTextDocument } from '../../../../shared/protocol/fields/paper_item';
+import type { Patch } from '../../../../shared/protocol/patch';
+import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Events } from '../../../base/halvoran/events';
-import { isRichText } from '../../../base/text/rich_text';
+import { isRichText } from '../../../../shared/rich_text';
 import { debounce } from '../../../base/timing/debounce';
 import { LabelEditor } from '../../editor/label_editor';
 import { patchesOf } from '../edits';
-import { type Changes, isCollection, type Item, kindOf, plainTextOf, traitsOf } from '../elements';
+import { isCollection, type Item, kindOf, plainTextOf, traitsOf } from '../elements';
 import type { Canvas } from './canvas';
 
 interface Session {
@@ -13,17 +16,30 @@ interface Session {
   editor: LabelEditor;
   /** A new row is nobody's business until it has words. */
   isDraft: boolean;
-  /** What an undo goes back to, once something has been written on the way. */
-  before?: Changes;
-  /** The stored text as this session knows it. */
-  known: unknown;
+  /** The text without what was written here, once something has been: an undo goes back to it. */
+  before?: Words;
+  /** The stored text that the editor shows, but for what was typed since. */
+  known: Words;
+}
+
+/** The text of an element; plain in older records. */
+interface Words {
+  text: RichTextDocument | string;
+  plainText: string;
 }
 
 const pauseMs = 1000;
-const contentOf = (item: Item): ConstructorParameters<typeof LabelEditor>[0] => {
-  const text = item.get('text');
-  return { content: isRichText(text) ? text : plainTextOf(item) };
+const writtenIn = (item: Item): Words => {
+  const [text, plainText] = [item.get('text'), plainTextOf(item)];
+  return { text: isRichText(text) ? text : plainText, plainText };
 };
+
+/** `words` in place of those that `base` had, whatever others have written since. */
+const rewriting = (words: Words, base: Words): Patch[] =>
+  new PatchBuilder()
+    .rewrite('text', words.text, base.text)
+    .rewrite('plainText', words.plainText, base.plainText)
+    .getPatches();
 
 /** Writing in an element, in its place. Others see the words at every pause; all of it is one undo step. */
 export class Editing {
@@ -54,16 +70,8 @@ export class Editing {
 
   /** `typed` is the key that began it. */
   begin(item: Item, typed = ''): void {
-    const { edits, entityManager } = this.canvas;
     if (this.item === item || !traitsOf(item.attributes).hasText || item.get('locked')) return;
-    if (!edits.check('update/text', [item])) return;
-    const writer = entityManager.getCollection('USER').get(item.get('userIdEditing'));
-    if (!writer || writer === entityManager.user) return this.#open(item, false, typed);
-    const question = '{{name}} is writing here. If you both write, the later text replaces the other. Write anyway?';
-    Alert.confirm(i18n.getSingular(question, { name: writer.getDisplayName() }), (isConfirmed) => {
-      // Once the question has given the focus back.
-      if (isConfirmed) this.canvas.after(0, () => edits.holds(item) && this.#open(item, false));
-    });
+    if (this.canvas.edits.check('update/text', [item])) this.#open(item, false, typed);
   }
 
   /** At the end of the list, or behind one of its rows. */
@@ -99,7 +107,7 @@ export class Editing {
     canvas.overlay.refresh();
   }
 
-  /** The elements have changed. What has been typed stays; an untouched text goes along. */
+  /** The elements have changed. What others write comes in beside what is being typed. */
   follow(): void {
     const session = this.#session;
     if (!session) return;
@@ -107,9 +115,16 @@ export class Editing {
     if (!this.canvas.edits.holds(item)) return this.finish();
     // An element that has gone into another keeps the focus, but the browser leaves the caret behind.
     if (editor.hasFocus && !editor.el.contains(document.getSelection()?.anchorNode ?? null)) editor.focus();
-    if (item.get('text') === session.known || editor.isChanged || session.before) return;
-    session.known = item.get('text');
-    editor.setContent(contentOf(item)?.content);
+    if (isEqual(writtenIn(item), session.known) || editor.isComposing) return;
+    this.#save(session);
+    const { known, before } = session;
+    const now = writtenIn(item);
+    if (before) {
+      const text = mergedText(known.text, before.text, now.text) as Words['text'];
+      session.before = { text, plainText: String(mergedText(known.plainText, before.plainText, now.plainText)) };
+    }
+    session.known = now;
+    editor.setContent(now.text);
   }
 
   #open(item: Item, isDraft: boolean, typed = ''): void {
@@ -117,7 +132,7 @@ export class Editing {
     this.finish();
     canvas.select([item]);
     const editor = new LabelEditor({
-      ...contentOf(item),
+      content: writtenIn(item).text,
       label: item.getFriendlyTypeName(),
       maxLength: item.getMaxTextLength(),
       onChange: () => this.#saveSoon(),
@@ -125,7 +140,7 @@ export class Editing {
       onBlur: () => canvas.after(0, () => this.#afterBlur(editor)),
       onKeyDown: (event) => this.#onKey(event, item),
     });
-    this.#session = { item, editor, isDraft, known: item.get('text') };
+    this.#session = { item, editor, isDraft, known: writtenIn(item) };
     canvas.scene.redraw([item]);
     canvas.overlay.refresh();
     editor.focus(this.#isTitle(item) && !typed ? 'all' : 'end');
@@ -165,26 +180,26 @@ export class Editing {
 
   #save(session: Session): void {
     const { item, editor } = session;
-    if (!editor.isChanged && !session.before) return;
-    const { text, plainText } = item.attributes;
+    if (!editor.isChanged) return;
+    const { known } = session;
     const words = { text: editor.getDocument(), plainText: editor.getText() };
-    if (session.before && JSON.stringify(words.text) === JSON.stringify(session.known)) return;
-    session.before ??= { text, plainText };
-    session.known = words.text;
-    this.canvas.entityManager.updateEntity({ entity: item, patches: patchesOf(words), undoable: false });
+    editor.noteSaved();
+    session.before ??= known;
+    session.known = words;
+    this.canvas.entityManager.updateEntity({ entity: item, patches: rewriting(words, known), undoable: false });
   }
 
   #conclude({ item, before }: Session): void {
     const { entityManager, board } = this.canvas;
     if (item.get('userIdEditing') === entityManager.user?.id) this.#mark(item, null);
     if (!before) return;
-    const { text, plainText } = item.attributes;
+    const now = writtenIn(item);
     entityManager.compound(() =>
       entityManager.undoManager.currentEdit?.push({
         id: item.id,
         type: 'PROJECT_BOARD_ITEM',
-        before: patchesOf(before),
-        after: patchesOf({ text, plainText }),
+        before: rewriting(before, now),
+        after: rewriting(now, before),
       }),
     );
     board.updateLocalLastUpdatedValues(entityManager);

@@ -6,7 +6,7 @@ import { isRecord } from '../../../../shared/json';
 import type { AttachmentEntry } from '../../../../shared/protocol/fields/entries';
 import { toImage } from '../../../base/emoji/convert';
 import { editorStateToHtml } from '../../../base/text/rich_text_html';
-import { isRichText, rawToEditorState } from '../../../base/text/rich_text';
+import { isRichText, rawToEditorState } from '../../../../shared/rich_text';
 import { isVote } from '../../../model/reactions';
 import { TextUtils } from '../../../tvl/renderer/shape/core/text_utils';
 import { drawFace } from '../../avatar/face_template';

@@ -80,7 +80,7 @@ export class MapLinks extends TaskField {
     const mayLeave = paper !== undefined && mayTakeTasks(paper);
     const mayChange = this.#may('add', item);
     const view = (): unknown =>
-      Events.trigger('controller/load/view', 'paperItem', { paperItemId: item.id, editorTabId: 'editor-tasks-tab' });
+      Events.trigger('controller/load/view', 'paperItem', { paperItemId: item.id, editorTabId: 'tasks' });
     const draw = (name: string): TemplateResult => html`<bdi class="clip" title=${name}>${name}</bdi>`;
     return html`<li class="value-line">
       ${drawValueButton(draw(paper ? nameOfMap(paper) : i18n.getSingular('Mind Map not set')), (button) => mayLeave && this.#openMaps(button, item), { isEnabled: mayLeave })}

@@ -20,6 +20,8 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
   readonly #cache: Cache;
   readonly #field = document.createElement('textarea');
   readonly #measurer = new ResizeObserver(() => this.#measure());
+  /** What the person began from. */
+  #before: string;
   #isEditing = false;
   #isLong = false;
   #isWhole = false;
@@ -28,6 +30,7 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
     super(context, 'task-notes');
     const { entityManager, task } = context;
     const field = this.#field;
+    this.#before = task.get('notes');
     this.#cache = new Cache({ entityManager });
     Object.assign(field, {
       className: 'input',
@@ -57,7 +60,7 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
     const rich = this.getView('rich');
     if (!this.context.ask(right)) return;
     if (rich instanceof RichNotes) return rich.editor.focus();
-    if (!this.#isEditing) this.#field.value = task.get('notes');
+    if (!this.#isEditing) this.#field.value = this.#before = task.get('notes');
     this.#isEditing = true;
     this.render();
     this.trigger('event:toggled');
@@ -112,10 +115,9 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
     const notes = this.#field.value.trim();
     if (isSaving && notes !== task.get('notes')) {
       if (!context.ask(right)) return;
-      const builder = new PatchBuilder().update('notes', notes);
+      const builder = new PatchBuilder().rewrite('notes', notes, this.#before);
       // Rich notes that came meanwhile would hide what was typed.
-      const rich = task.get('richNotes');
-      if (rich !== null) builder.update('richNotes', `${rich}<p>${htmlOfText(notes)}</p>`);
+      if (task.get('richNotes') !== null) builder.rewrite('richNotes', htmlOfText(notes), htmlOfText(this.#before));
       context.edit(builder, 'Edit Notes');
       track('notes updated');
       increment('#notes updated');

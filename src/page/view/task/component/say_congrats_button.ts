@@ -34,7 +34,8 @@ export function drawSayCongrats(
 function drawInvitation(context: TaskContext, onClick: (() => void) | undefined): unknown {
   const { task, entityManager, userId } = context;
   const hasCongratulated = task.get('congrats').some((entry) => entry.userId === userId);
-  if (hasCongratulated || !context.can('task/update/congrats/add') || !task.hasOtherAssignee(userId)) return nothing;
+  if (hasCongratulated || !context.can('task/update/congrats/add')) return nothing;
+  if (task.getCompleterIds().every((id) => id === userId)) return nothing;
   const names = context
     .findUsers(task.getCompleterIds())
     .sort((a, b) => Number(a.id === userId) - Number(b.id === userId))

@@ -2,7 +2,6 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
 import type { Status } from '../../../../shared/protocol/fields/task';
-import { Alert } from '../../../base/alert/alert';
 import { settle } from '../../../base/halvoran/settle';
 import { slot } from '../../../base/halvoran/slot';
 import { RangeSlider } from '../../../kit/range_slider';
@@ -84,13 +83,12 @@ export class TaskProgress extends TaskField {
   }
 
   get #canEdit(): boolean {
-    return this.context.can('task/update/status') && !this.context.isTemplate;
+    return this.context.can('task/update/status');
   }
 
   #refuse(): void {
-    if (this.context.isTemplate && !this.context.isReadOnly)
-      Alert.warn(i18n.getSingular("You can't change the status of template tasks"));
-    else warnReadOnly();
+    if (this.context.isReadOnly) warnReadOnly();
+    else this.context.ask('task/update/status');
   }
 
   #take(): void {

@@ -82,7 +82,7 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
   }
 
   focus(): void {
-    this.#field.focus();
+    this.focusSoon(() => this.#field);
   }
 
   protected override template(): TemplateResult {

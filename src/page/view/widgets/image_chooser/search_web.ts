@@ -58,7 +58,7 @@ export class ImageChooserSearchWeb extends View<ImageChooserEvents> {
     super.render();
     if (!this.#isStarted) {
       this.#isStarted = true;
-      this.after(0, () => this.el.querySelector('input')?.focus());
+      this.focusSoon(() => this.el.querySelector('input'));
     }
     return this;
   }

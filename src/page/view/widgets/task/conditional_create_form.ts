@@ -25,9 +25,6 @@ export interface ConditionalCreateFormOptions extends TaskFormOptions {
   minimalPlaceholder?: string | undefined;
 }
 
-/** Long enough for the panel around the form to have slid in. */
-const focusDelayMs = 301;
-
 /** The create form in which the assignee decides on the boards and the planner, and the board on the categories. */
 export class ConditionalCreateForm extends TaskForm<ConditionalCreateFormOptions> {
   #wanted: TaskChoices;
@@ -56,9 +53,10 @@ export class ConditionalCreateForm extends TaskForm<ConditionalCreateFormOptions
         this.#change({ assignedUserId: null });
     });
     if (options.autoFocus) {
-      this.after(focusDelayMs, () => {
-        if (!this.el.matches(':focus-within') && !this.hasOpenPicker) this.focusNameInput();
-      });
+      this.focusSoon(
+        () => this.nameInput,
+        () => this.focusNameInput(),
+      );
     }
   }
 

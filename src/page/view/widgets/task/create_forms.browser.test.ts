@@ -37,6 +37,21 @@ const beside = () =>
 const shownPopover = () => vi.waitUntil(() => document.querySelector('.base-popover.shown'));
 
 describe('the create form', () => {
+  test.each([
+    ['that the form was opened with', {}, 'NORMAL', ['TASK_START', 'TASK_DUE']],
+    ['but not to whoever wants no reminders', { createDefaultDateReminders: false }, 'NORMAL', []],
+    ['but not on a template', {}, 'TEMPLATE', []],
+  ] as const)('reminds of the dates %s', async (_, settings, type, expected) => {
+    const { screen, entityManager, created } = await start({ user: { settings } });
+    const { id: projectId } = screen.aBoard('PROJECT', { type });
+    const dates = { startAt: day('2027-03-01'), dueAt: day('2027-03-02') };
+    screen.show(new CreateForm({ entityManager, type, attributes: { projectId, ...dates } })).focusNameInput();
+    await userEvent.keyboard('Sand it{Enter}');
+    expect(created()).toMatchObject({ projectId, ...dates });
+    const reminders = entityManager.getCollection('DATE_REMINDER').filterByEntityId(created()?._id ?? '').models;
+    expect(reminders.map((reminder) => reminder.get('type'))).toEqual(expected);
+  });
+
   test('puts a task behind the others of a board that is not loaded', async () => {
     const { screen, entityManager, board, created } = await start();
     board.loaded = false;
@@ -218,6 +233,10 @@ test('the chooser of a place refuses a board without the right, and another boar
   const { screen, entityManager, board, group } = await start();
   screen.aBoard('PROJECT', { name: 'Council', permissions: { project: { value: 'NO' } } });
   const fair = screen.aBoard('PROJECT', { name: 'Fair' });
+  // A template was opened last: no task can go there.
+  const template = screen.aBoard('PROJECT', { name: 'Template', type: 'TEMPLATE' });
+  const opened = [fair, template].map(({ id }) => [id, { lastOpenedAt: '2026-01-05T00:00:00.000Z' }]);
+  screen.changeElsewhere(screen.user, { projectSettings2: Object.fromEntries(opened) });
   const model = screen.aTask({ projectId: board.id, groupId: group.id });
   const targetEl = document.body.appendChild(document.createElement('p'));
   onTestFinished(() => targetEl.remove());
@@ -228,7 +247,9 @@ test('the chooser of a place refuses a board without the right, and another boar
   await expect.element(page.getByText("You don't have permission to move task")).toBeVisible();
   await userEvent.keyboard('{Escape}');
   await press('Task Board: Garden');
-  await page.getByRole('option', { name: 'Fair' }).click();
+  await expect.element(page.getByText('Recent Task Boards')).toBeVisible();
+  expect(page.getByRole('option', { name: 'Template' }).elements()).toEqual([]);
+  await page.getByRole('option', { name: 'Fair' }).first().click();
   await expect.element(page.getByRole('button', { name: 'Category: No category' })).toBeVisible();
   await press('Move');
   expect(confirmed.mock.calls).toMatchObject([[{ projectId: fair.id, groupId: null }]]);

@@ -4,6 +4,7 @@ import { serverNow } from '../../../base/server_time/server_time';
 import { increment, track } from '../../../base/tracking/tracking';
 import { sendWebEvent } from '../../../base/tracking/web_analytics';
 import type { EntityStore } from '../../../collection/entities';
+import { remindOfFirstDates } from '../../../model/date_reminder/batch';
 import {
   calculateNextTaskProjectListPosition,
   calculateNextTaskZoneListPosition,
@@ -28,6 +29,7 @@ export function createTask(entityManager: EntityStore, given: TaskAttributes): T
     createdBy: user.id,
   };
   const task = entityManager.addEntity({ entityType: 'TASK', attributes });
+  remindOfFirstDates(task, entityManager);
   const board = task.getProject(given.projectId, entityManager);
   board?.updateLocalLastUpdatedValues(entityManager);
   user.updateLocalContactLastInteractedValues(entityManager, task.getAssignedUserIds());

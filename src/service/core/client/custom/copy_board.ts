@@ -1,12 +1,39 @@
 import type { EntityKind } from '../../../../shared/protocol/kinds';
+import type { TaskImport } from '../../../../shared/protocol/message';
 import { patchedAttributes } from '../../../../shared/protocol/patch';
 import { attributesOf, type BoardKind, commonFields, type Entity, type Held, held, stepOf } from '../../entity';
+import type { LinkName } from '../../links';
+import { invalid, Refusal } from '../../refusal';
 import { requireRight, requireSight } from '../../rights';
 import { stampBoard } from '../../rules/board';
 import { taskPlacePatches } from '../../rules/task';
-import { readersOf, seesAssignedOnly, sightOf } from '../../sight';
+import { isTemplate, readersOf, seesAssignedOnly, sightOf } from '../../sight';
 import type { Work } from '../../work';
 import { copiedTaskFields } from './task';
+
+type TaskChoices = Pick<TaskImport, 'includeCompletedTasks' | 'assignToNobody'>;
+
+/** Twice the largest board that all screens are quick with. */
+const maxCopied = 10_000;
+/** What has come together on a board is loaded in one piece by everybody who opens it. */
+const maxAfterwards = 20_000;
+
+const contents: Readonly<Record<BoardKind, readonly LinkName[]>> = {
+  PROJECT: ['TASK.projectId', 'GROUP.projectId', 'DEPENDENCY.projectId'],
+  PAPER: ['PAPER_ITEM.paperId'],
+  PROJECT_BOARD: ['PROJECT_BOARD_ITEM.projectBoardId'],
+};
+
+/** Without what lies in the archive. */
+const sizeOf = ({ storage }: Work, { kind, entity }: Held<BoardKind>): number =>
+  contents[kind].reduce((sum, name) => sum + storage.countEntities({ name, value: entity._id, to: '' }), 0);
+
+/** Boards that are copied into each other in turn would double each time. */
+function requireRoom(work: Work, source: Held<BoardKind>, destination: Held<BoardKind>): void {
+  if (source.entity._id === destination.entity._id) throw invalid('a board into itself');
+  const size = sizeOf(work, source);
+  if (size > maxCopied || size + sizeOf(work, destination) > maxAfterwards) throw new Refusal(422, 'BOARD_TOO_LARGE');
+}
 
 /**
  * Copies what stands on one board onto another, with new ids that point at each other as the old ones did. Readers of
@@ -17,7 +44,7 @@ export function copyBoard(
   kind: BoardKind,
   sourceId: string,
   destinationId: string,
-  includeCompletedTasks = false,
+  choices: TaskChoices = {},
 ): void {
   const { userId } = work.actor;
   const source = held(kind, work.require(kind, sourceId)) as Held<BoardKind>;
@@ -26,9 +53,10 @@ export function copyBoard(
   requireSight(work, destination, userId);
   const created = { PROJECT: 'task', PAPER: 'paperItem', PROJECT_BOARD: 'projectBoardItem' }[kind];
   requireRight(destination, `${created}/create`, userId);
+  requireRoom(work, source, destination);
 
   const copier = new Copier(work);
-  if (kind === 'PROJECT') copyProject(work, copier, sourceId, destinationId, includeCompletedTasks);
+  if (kind === 'PROJECT') copyProject(work, copier, sourceId, destinationId, choices);
   if (kind === 'PAPER') copyPaper(work, copier, sourceId, destinationId);
   if (kind === 'PROJECT_BOARD') copyElements(work, copier, sourceId, destinationId);
   stampBoard(work, stepOf(destination, destination));
@@ -60,26 +88,38 @@ class Copier {
   }
 }
 
-function copyProject(work: Work, copier: Copier, sourceId: string, projectId: string, hasCompleted: boolean): void {
+function copyProject(
+  work: Work,
+  copier: Copier,
+  sourceId: string,
+  projectId: string,
+  { includeCompletedTasks, assignToNobody }: TaskChoices,
+): void {
   const { userId, now } = work.actor;
-  const isLimited = seesAssignedOnly(work.require('PROJECT', sourceId), userId);
+  const source = work.require('PROJECT', sourceId);
+  const isLimited = seesAssignedOnly(source, userId);
   const isSeen = (one: Held): boolean => !isLimited || sightOf(work, one, userId) === 'yes';
   const groups = work
     .linked('GROUP.projectId', sourceId)
     .filter((group) => !group.archived && isSeen(held('GROUP', group)));
+  // The tasks of a template are work to be done, also where some were ticked while that was possible.
+  const isForTemplate = isTemplate(work.require('PROJECT', projectId));
+  const hasAll = includeCompletedTasks === true || isTemplate(source);
+  const isOpen = isForTemplate || isTemplate(source);
   const tasks = work
     .linked('TASK.projectId', sourceId, { to: '' })
-    .filter((task) => (hasCompleted || task.status !== 'COMPLETED') && isSeen(held('TASK', task)));
+    .filter((task) => (hasAll || task.status !== 'COMPLETED') && isSeen(held('TASK', task)));
   const dependencies = work.linked('DEPENDENCY.projectId', sourceId);
   copier.draw([...groups, ...tasks]);
   for (const group of groups) copier.write('GROUP', group, { projectId, parentId: copier.idOf(group.parentId) });
-  const isAssigned = work.find('USER', userId)?.settings.importTemplateIntoProjectAssignUserToTasks;
+  const wantsTasks = work.find('USER', userId)?.settings.importTemplateIntoProjectAssignUserToTasks;
+  const isAssigned = wantsTasks && !isForTemplate && assignToNobody !== true;
   const assigned = isAssigned ? [{ userId, byUserId: userId, addedAt: now }] : [];
   for (const task of tasks) {
     const { status, percentComplete, completedAt, completedBy } = task;
     copier.write('TASK', task, {
       ...copiedTaskFields(work, task),
-      ...(status === 'COMPLETED' && { status, percentComplete, completedAt, completedBy }),
+      ...(status === 'COMPLETED' && !isOpen && { status, percentComplete, completedAt, completedBy }),
       projectId,
       groupId: copier.idOf(task.groupId),
       assigned,

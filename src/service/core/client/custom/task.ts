@@ -4,6 +4,7 @@ import type { ClientMessageData } from '../../../../shared/protocol/message';
 import { type Entity, held } from '../../entity';
 import { invalid } from '../../refusal';
 import { requireContentChange, requireCreation, requireSight } from '../../rights';
+import { boardPlacesBehind, schedulePlacesBehind } from '../../rules/task_places';
 import type { Work } from '../../work';
 
 /** What of a task is the work itself, as opposed to what has happened to it. */
@@ -50,7 +51,10 @@ export function duplicateTask(work: Work, data: ClientMessageData['DUPLICATE_TAS
     assigned: task.assigned.map((entry) => ({ ...entry, byUserId: userId, addedAt: work.actor.now })),
   };
   requireCreation(work, held('TASK', { ...task, ...copy }), userId);
-  work.create('TASK', copy);
+  const [places] = isSameBoard
+    ? boardPlacesBehind(work, task)
+    : [{ projectListPosition: null, urgencyListPosition: null }];
+  work.create('TASK', { ...copy, ...places, schedule: schedulePlacesBehind(work, task) });
 }
 
 /** The checklist of the task becomes the tasks of a new category in its place. */
@@ -74,13 +78,15 @@ export function convertTaskToGroup(work: Work, { taskId }: ClientMessageData['CO
   const group = { ...fields, style: parent?.style ?? fields.style };
   requireCreation(work, held('GROUP', { ...task, ...group }), userId);
   const { _id: groupId } = work.create('GROUP', group);
-  for (const { name, status, listPosition } of task.subtasks) {
+  const subtasks = task.subtasks.toSorted((a, b) => a.listPosition - b.listPosition);
+  const places = boardPlacesBehind(work, task, subtasks.length);
+  for (const [index, { name, status }] of subtasks.entries()) {
     work.create('TASK', {
       ...taskDefaults(),
       name,
       projectId,
       groupId,
-      projectListPosition: listPosition,
+      ...places[index],
       createdBy: userId,
       ...(status === 'COMPLETED' && {
         status,

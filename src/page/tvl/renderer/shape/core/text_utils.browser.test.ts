@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { rawToEditorState } from '../../../../base/text/rich_text';
+import { rawToEditorState } from '../../../../../shared/rich_text';
 import { editorStateToHtml } from '../../../../base/text/rich_text_html';
 import { MemoryStore } from '../../../../collection/memory_store';
 import { TextUtils } from './text_utils';

@@ -1,6 +1,6 @@
 import type { RichTextBlock, RichTextDocument } from '../../../../../shared/protocol/fields/paper_item';
 import { standardFontFamily } from '../../../../base/text/font_families';
-import { isRichText, newBlockKey, styledRuns } from '../../../../base/text/rich_text';
+import { isRichText, newBlockKey, styledRuns } from '../../../../../shared/rich_text';
 import type { HtmlOptions, InlineCss, InlineStyle } from '../../../../base/text/rich_text_html';
 import { sanitizeHtml } from '../../../../base/text/sanitize';
 import type { EntityStore } from '../../../../collection/entities';
@@ -86,8 +86,7 @@ function ensureStyled(
 ): RichTextDocument | string {
   if (!document) return '';
   if (typeof document === 'string') return styledParagraph(document, item);
-  const boardSize = paper?.getBoardFontSize();
-  const size = boardSize ? sizeAtDepth(boardSize, item, entityManager) : undefined;
+  const size = getSizeOnBoard(item, paper, entityManager);
   const family = paper?.getBoardFont() || entityManager?.user?.getSetting('defaultFontFamily') || standardFontFamily;
   return { ...document, blocks: document.blocks.map((block) => styledBlock(block, size, family)) };
 }
@@ -103,8 +102,18 @@ function styledBlock(block: RichTextBlock, size: number | undefined, family: str
   return { ...block, inlineStyleRanges: ranges };
 }
 
-/** Each level is a tenth of the board's size smaller. An item that was not laid out yet stands one below its parent. */
-function sizeAtDepth(boardSize: number, item: PaperItem, entityManager: EntityStore | null | undefined): number {
+/**
+ * Of text without a size of its own, in a map that has one; in any other it is that of the style. Each level is a tenth of the board's
+ * size smaller. An item that was not laid out yet stands one below its parent.
+ */
+function getSizeOnBoard(
+  item: PaperItem,
+  paper: Paper | null | undefined,
+  entityManager: EntityStore | null | undefined,
+): number | undefined {
+  const boardSize = paper?.getBoardFontSize();
+  // A line between two branches has no level.
+  if (!boardSize || item.getType() === 'relationship') return undefined;
   const above = entityManager ? item.getParent(entityManager)?.marks.depth : undefined;
   const depth = item.marks.depth ?? (above === undefined ? 0 : Math.abs(above) + 1);
   const level = Math.min(Math.abs(depth), longestLevel);
@@ -244,6 +253,7 @@ function buildRichTextSpans(
 export const TextUtils = {
   splitBidiRuns,
   getFirstRichTextFontSize,
+  getSizeOnBoard,
   ensureStyled,
   appendAndStyle,
   getFontSizeString,

@@ -5,6 +5,7 @@ import { PatchBuilder } from '../../../../../shared/protocol/patch_builder';
 import { slot } from '../../../../base/halvoran/slot';
 import { increment, track } from '../../../../base/tracking/tracking';
 import { closePopupOf, openPopover } from '../../../../kit/popover';
+import { mayUnassign } from '../../../../model/permissions/permissions';
 import { Project } from '../../../../model/project';
 import type { User } from '../../../../model/user';
 import { drawFace, followFaces } from '../../../avatar/face_template';
@@ -19,12 +20,6 @@ import { AddAssignees } from './add_assignees';
 import { findByAddress, inviteAndAssign } from './invitations';
 
 const invitationShownMs = 2500;
-
-/** On a board everybody may give a task back; a task of the inbox stays its owner's. */
-const mayUnassign = (context: TaskContext, { id }: User): boolean =>
-  !context.isInbox &&
-  ((context.board !== undefined && !context.isReadOnly && id === context.userId) ||
-    context.can('task/update/assigned/remove'));
 
 /** The people who have the task, and the ways to more of them. A task of the inbox needs a board first. */
 export class TaskMembers extends TaskField {
@@ -183,11 +178,13 @@ class MemberPopover extends TaskField {
       track(`task unassigned ${whom}`);
       increment(`#tasks unassigned ${whom}`);
     };
+    // A task of the inbox stays its owner's.
+    const canUnassign = !context.isInbox && mayUnassign(context.task, context.board, user.id, context.userId);
     return html`${drawFace(user, { size: 40, showPresence: true, isDecorative: true })}
       <div>
         <p class="clip" dir="auto"><strong>${user.getDisplayName()}</strong></p>
         ${user.isPendingUser() ? nothing : html`<p class="clip small muted">${user.get('email')}</p>`}
       </div>
-      ${mayUnassign(context, user) ? drawAction('close', i18n.getSingular('Unassign'), unassign, 'unassign') : nothing}`;
+      ${canUnassign ? drawAction('close', i18n.getSingular('Unassign'), unassign, 'unassign') : nothing}`;
   }
 }

@@ -1,5 +1,5 @@
-import { isRecord } from '../../../shared/json';
-import type { RichTextBlock, RichTextDocument, RichTextStyleRange } from '../../../shared/protocol/fields/paper_item';
+import { isRecord } from './json';
+import type { RichTextBlock, RichTextDocument, RichTextStyleRange } from './protocol/fields/paper_item';
 
 /** A piece of text that looks the same throughout. */
 export interface StyledRun {

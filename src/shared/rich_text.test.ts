@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RichTextStyleRange } from '../../../shared/protocol/fields/paper_item';
+import type { RichTextStyleRange } from './protocol/fields/paper_item';
 import { editorStateToRaw, rawToEditorState, styledRuns, styleRanges } from './rich_text';
 
 const range = (offset: number, length: number, style: string): RichTextStyleRange => ({ offset, length, style });

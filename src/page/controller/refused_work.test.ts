@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest';
+import { updatePatch } from '../../shared/derive/change';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { Patch } from '../../shared/protocol/patch';
+import type { RefusedEdit } from '../sync/entity_manager';
+import { Message } from '../sync/message';
+import { refusedWords } from './refused_work';
+
+const refused = (message: RefusedEdit['message']): RefusedEdit => ({
+  message,
+  result: { messageId: message._id, status: 403 },
+});
+const created = (type: EntityKind, attributes: object): RefusedEdit =>
+  refused(Message.BuildCreateEntityMessage('c', type, { createdAt: '2024-05-01T00:00:00.000Z', ...attributes }));
+const changed = (type: EntityKind, id: string, ...patches: Patch[]): RefusedEdit =>
+  refused(Message.BuildUpdateEntityMessage('c', type, id, patches));
+
+it.each([
+  [
+    'a branch as it was named last',
+    [
+      created('PAPER_ITEM', { _id: 'a', text: '', paperId: 'p' }),
+      changed('PAPER_ITEM', 'a', updatePatch('text', 'Ro')),
+      changed('PAPER_ITEM', 'a', updatePatch('text', 'Roses < tulips')),
+    ],
+    ['Roses < tulips'],
+  ],
+  [
+    'what somebody has deleted themselves',
+    [created('TASK', { _id: 'a', name: 'Dig' }), changed('TASK', 'a', updatePatch('deleted', true))],
+    [],
+  ],
+  [
+    'notes, comments and steps of a task',
+    [
+      changed('TASK', 'a', updatePatch('richNotes', '<p>Deep</p><p>Wide</p>')),
+      changed(
+        'TASK',
+        'a',
+        { op: 'ADD', path: '/comments/_p0', value: { _id: 'c', text: 'Why?' }, _p0: { push: true } },
+        { op: 'UPDATE', path: '/subtasks/_p0/name', value: 'Measure', _p0: { matchObject: { _id: 's' } } },
+      ),
+    ],
+    ['Deep\n\nWide', 'Why?', 'Measure'],
+  ],
+  [
+    'a note on a whiteboard',
+    [created('PROJECT_BOARD_ITEM', { _id: 'a', text: { blocks: [{ text: 'One' }, { text: 'Two' }] } })],
+    ['One\nTwo'],
+  ],
+])('gives back %s', (_what, edits, words) => {
+  expect(refusedWords(edits)).toEqual(words);
+});

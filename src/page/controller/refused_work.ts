@@ -1,0 +1,116 @@
+import { escapeHtml, textOfHtml } from '../../shared/html_text';
+import { i18n } from '../../shared/i18n/current';
+import { isRecord } from '../../shared/json';
+import type { ClientMessageRecord } from '../../shared/protocol/message';
+import { Alert } from '../base/alert/alert';
+import { isDeletion } from '../sync/deletion';
+import type { RefusedEdit } from '../sync/entity_manager';
+import { isMark } from '../sync/undo_manager_inverse';
+
+/** Results come in several answers: what is refused at one time is told as one. */
+const gatherMs = 1000;
+const mostShown = 8;
+
+/** Attributes that people write in. The entries of `lists` have such attributes of their own. */
+const written = ['name', 'text', 'plainText', 'notes', 'richNotes', 'description', 'richDescription'];
+const lists = ['comments', 'subtasks', 'importantDates'];
+
+/** Tells of work that the service did not take, and hands the words back to whoever wrote them. */
+export class RefusedWork {
+  #waiting: RefusedEdit[] = [];
+
+  add(edits: readonly RefusedEdit[]): void {
+    if (!this.#waiting.length) setTimeout(() => this.#tell(), gatherMs);
+    this.#waiting.push(...edits);
+  }
+
+  #tell(): void {
+    const edits = this.#waiting;
+    this.#waiting = [];
+    const words = refusedWords(edits);
+    const missed = edits.filter(isMissed);
+    if (!words.length && !missed.length) return;
+    const more = words.length - mostShown;
+    const lines = [
+      ...new Set((missed.length ? missed : edits).map(({ result }) => reasonFor(result.status))),
+      ...(words.length ? ['', i18n.getSingular('You wrote:')] : []),
+      ...words.slice(0, mostShown),
+      ...(more > 0 ? [i18n.getPlural('and 1 more text', 'and {{count}} more texts', { count: more })] : []),
+    ];
+    Alert.custom({
+      type: 'error',
+      title: i18n.getSingular('Something went wrong'),
+      html: true,
+      text: lines.map(escapeHtml).join('<br>'),
+      copies: words.join('\n'),
+    });
+  }
+}
+
+function reasonFor(status: number): string {
+  if (status === 403)
+    return i18n.getSingular('Changes of yours could not be saved, because you no longer have the right to make them.');
+  if (status === 404)
+    return i18n.getSingular('Changes of yours could not be saved, because what they belong to has been deleted.');
+  return i18n.getSingular('Changes of yours could not be saved, because the service did not accept them.');
+}
+
+/** Whether somebody would miss it, even without a word in it. Who moves what another person deletes has lost nothing. */
+function isMissed({ message, result: { status } }: RefusedEdit): boolean {
+  switch (message.type) {
+    case 'CREATE_ENTITY':
+      return true;
+    case 'UPDATE_ENTITY':
+      return status !== 404 && message.data.type !== 'USER' && !message.data.patches.every(isMark);
+    // Sent by a drawing, not by a person.
+    case 'SYNC_POSITIONS':
+    case 'UPDATE_LAYOUT':
+      return false;
+    default:
+      return status !== 404;
+  }
+}
+
+/** What people wrote with these edits, each text as it was last, without what they have deleted themselves. */
+export function refusedWords(edits: readonly RefusedEdit[]): string[] {
+  const words = new Map<string, string[]>();
+  for (const { message } of edits) {
+    if (message.type === 'UPDATE_ENTITY' && isDeletion(message.data.patches)) {
+      for (const place of [...words.keys()]) if (place.startsWith(`${message.data.id}/`)) words.delete(place);
+    }
+    for (const [place, texts] of wordsOf(message)) words.set(place, texts);
+  }
+  const texts = [...words.values()].flat().map((text) => text.trim());
+  return [...new Set(texts.filter(Boolean))];
+}
+
+/** By the place where they stand. */
+function wordsOf(message: ClientMessageRecord): [place: string, texts: string[]][] {
+  if (message.type === 'CREATE_ENTITY') {
+    const { attributes } = message.data;
+    return Object.entries(attributes).map(([name, value]) => [
+      `${String(attributes['_id'])}/${name}`,
+      read(name, value),
+    ]);
+  }
+  if (message.type !== 'UPDATE_ENTITY') return [];
+  const { id, patches } = message.data;
+  return patches.map(({ path, value, _p0 }) => {
+    const names = path.split('/').filter((name) => name !== '_p0');
+    const entry = _p0 && (_p0.matchObject ?? (isRecord(value) ? value['_id'] : value));
+    return [`${id}${path}${entry ? JSON.stringify(entry) : ''}`, read(names.at(-1) ?? '', value)];
+  });
+}
+
+function read(name: string, value: unknown): string[] {
+  if (lists.includes(name)) {
+    const entries = Array.isArray(value) ? value : [value];
+    return entries
+      .filter(isRecord)
+      .flatMap((entry) => Object.entries(entry).flatMap(([field, text]) => read(field, text)));
+  }
+  if (!written.includes(name)) return [];
+  if (typeof value === 'string') return [/<\/?[a-z][^>]*>/i.test(value) ? textOfHtml(value) : value];
+  const blocks = isRecord(value) && Array.isArray(value['blocks']) ? value['blocks'].filter(isRecord) : [];
+  return [blocks.map(({ text }) => String(text)).join('\n')];
+}

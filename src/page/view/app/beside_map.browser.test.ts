@@ -1,0 +1,88 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { EntityTab } from '../../base/entity_tab';
+import { Events } from '../../base/halvoran/events';
+import { onScreen } from '../../base/on_screen';
+import { find } from '../../base/test_page';
+import type { PaperItem } from '../../model/paper_item';
+import { startScreen } from '../../test_screen';
+import { editorCode } from '../input/input';
+import { branchSidebar } from '../paper_item/panel';
+import { maps } from './map_screen';
+
+/** Long enough for a busy machine. */
+const patience = { timeout: 10_000 };
+
+/** The whole window with the map "Garden(Bench Pond)"; pointer and keys are real ones. */
+async function openWindow(given: Partial<PaperItem['attributes']> = {}) {
+  await Promise.all([maps.load(), editorCode.load(), branchSidebar.load()]);
+  const screen = await startScreen();
+  const { paper, idea } = screen.aMap();
+  const bench = screen.aBranch(idea, 'Bench', given);
+  const pond = screen.aBranch(idea, 'Pond', { relative: { x: 200, y: 90 } });
+  const app = screen.showShell();
+  app.renderContent('paper', { paperId: paper.id });
+  const map = await vi.waitUntil(() => {
+    const shown = app.content && 'content' in app.content ? app.content.content : undefined;
+    return shown instanceof maps.now.MindMap && shown.modelLoaded && shown;
+  }, patience);
+  const openSidebar = async (item: PaperItem, editorTabId: EntityTab): Promise<void> => {
+    map.selectionHandler.selectModel(item, {});
+    Events.trigger('newSidebar/show', item, { editorTabId, runAnimation: false });
+    await vi.waitUntil(() => onScreen.sidebar?.tab === editorTabId, patience);
+  };
+  return { screen, app, map, idea, bench, pond, openSidebar };
+}
+const press = (role: 'tab' | 'button', name: string) => page.getByRole(role, { name }).click();
+
+test.each<[string, string | null, () => Promise<void>]>([
+  ['a press on the tab of empty notes', null, () => press('tab', 'Notes')],
+  [
+    'a press on the notes',
+    'Larch',
+    async () => {
+      await press('tab', 'Notes');
+      await userEvent.click(find('.notes-text'));
+    },
+  ],
+  [
+    '"Edit notes"',
+    'Larch',
+    async () => {
+      await press('tab', 'Notes');
+      await press('button', 'Edit notes');
+    },
+  ],
+])('after %s the keys write notes, and leave the branch alone', async (_way, description, open) => {
+  const { bench, openSidebar } = await openWindow({ description });
+  await openSidebar(bench, 'more');
+  await open();
+  await userEvent.keyboard('x{Backspace} oak{Enter}');
+  expect([bench.getDescription(), bench.getText(), bench.isDeleted()]).toEqual([
+    description ? 'Larch oak' : 'oak',
+    'Bench',
+    false,
+  ]);
+});
+
+test('so do the notes in the panel of a relationship', async () => {
+  const { map, bench, pond } = await openWindow();
+  map.commands.addRelationship?.(bench, pond);
+  const [line] = map.paperItems.filterByPaperIdAndType(map.model.id, 'relationship').models;
+  if (!line) throw new Error('No relationship');
+  map.commands.showDetails?.(line, 'text');
+  await userEvent.click(find('#mindmap-editor .notes-text'));
+  await userEvent.keyboard('needs{Enter}');
+  expect([line.getDescription(), line.isDeleted()]).toEqual(['needs', false]);
+});
+
+test('Delete after a press beside the fields of the sidebar deletes nothing; on the map it does', async () => {
+  const { bench, pond, openSidebar } = await openWindow();
+  await openSidebar(bench, 'more');
+  await userEvent.click(find('.task-sidebar-footer'));
+  await userEvent.keyboard('{Delete}{Backspace}');
+  expect([bench.isDeleted(), document.querySelector('[role="alertdialog"]')]).toEqual([false, null]);
+  await userEvent.click(find(`#node-${pond.id}`));
+  await userEvent.keyboard('{Delete}');
+  expect(pond.isDeleted()).toBe(true);
+});

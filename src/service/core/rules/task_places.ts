@@ -1,0 +1,78 @@
+import { makePlaces } from '../../../shared/derive/list_position';
+import type { ScheduleEntry } from '../../../shared/protocol/fields/task';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import type { Entity } from '../entity';
+import type { Work } from '../work';
+
+type Task = Entity<'TASK'>;
+
+const boardFields = ['projectListPosition', 'urgencyListPosition'] as const;
+type BoardPlaces = Pick<Task, (typeof boardFields)[number]>;
+
+/** One of the orders in which a task stands. */
+interface Order {
+  positionOf: (task: Task) => number | null | undefined;
+  put: (patches: PatchBuilder, position: number) => PatchBuilder;
+}
+
+const boardOrder = (field: keyof BoardPlaces): Order => ({
+  positionOf: (task) => task[field],
+  put: (patches, position) => patches.update(field, position),
+});
+
+const scheduleOrder = (userId: string, field: keyof ScheduleEntry): Order => ({
+  positionOf: ({ schedule }) => schedule[userId]?.[field],
+  put: (patches, position) => patches.updateByKey('schedule', userId, field, position),
+});
+
+/** Places right behind the task; none in an order in which it has none itself. Those who share its place move on. */
+function placesBehind(
+  work: Work,
+  original: Task,
+  tasks: readonly Task[],
+  { positionOf, put }: Order,
+  count: number,
+): number[] {
+  const own = positionOf(original);
+  if (typeof own !== 'number') return [];
+  const items = tasks
+    .flatMap((task) => {
+      const listPosition = positionOf(task);
+      return typeof listPosition === 'number' ? [{ id: task._id, listPosition }] : [];
+    })
+    .toSorted((a, b) => a.listPosition - b.listPosition || (a.id < b.id ? -1 : 1));
+  // In the archive it is none of them any more.
+  const before = items.filter(
+    ({ id, listPosition }) => listPosition < own || (listPosition === own && id <= original._id),
+  );
+  const { places, moved } = makePlaces(items, before.length, count);
+  for (const [id, position] of moved) {
+    work.update('TASK', id, put(new PatchBuilder(), position).getPatches(), { isWhole: true });
+  }
+  return places;
+}
+
+/** What so many new tasks on the same board take over of the task's places: each gets its own, right behind it. */
+export function boardPlacesBehind(work: Work, original: Task, count = 1): BoardPlaces[] {
+  const tasks = original.projectId ? work.linked('TASK.projectId', original.projectId, { to: '' }) : [];
+  const [column = [], urgency = []] = boardFields.map((field) =>
+    placesBehind(work, original, tasks, boardOrder(field), count),
+  );
+  return Array.from({ length: count }, (_, index) => ({
+    projectListPosition: column[index] ?? null,
+    urgencyListPosition: urgency[index] ?? null,
+  }));
+}
+
+/** The same in the schedules of those who are assigned to the task. */
+export function schedulePlacesBehind(work: Work, original: Task): Task['schedule'] {
+  const planned = original.assigned.filter(({ userId }) => original.schedule[userId]);
+  return Object.fromEntries(
+    planned.map(({ userId }) => {
+      const tasks = work.linked('TASK.assigned', userId, { to: '' });
+      const place = (field: keyof ScheduleEntry): number | null =>
+        placesBehind(work, original, tasks, scheduleOrder(userId, field), 1)[0] ?? null;
+      return [userId, { listPosition: place('listPosition'), dueAtListPosition: place('dueAtListPosition') }];
+    }),
+  );
+}
