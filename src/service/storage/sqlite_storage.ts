@@ -12,7 +12,11 @@ import {
   type StoredEntity,
 } from '../core/storage';
 
-// Messages are long for a table without row ids: there each would fill a page of its own, three times the space.
+/*
+ * Most messages have many readers: each text stands once, with its readers beside it. Texts are long for a table without
+ * row ids: there each would fill a page of its own, three times the space. The table "messages" holds those that an
+ * earlier version has written, a text for each reader; they go with time.
+ */
 const schema = `
   CREATE TABLE IF NOT EXISTS entities (
     row INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, kind TEXT NOT NULL, text TEXT NOT NULL
@@ -25,13 +29,20 @@ const schema = `
     user TEXT NOT NULL, number INTEGER NOT NULL, at TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (user, number)
   );
   CREATE INDEX IF NOT EXISTS messages_by_age ON messages (at);
+  CREATE TABLE IF NOT EXISTS texts (id INTEGER PRIMARY KEY, at TEXT NOT NULL, text TEXT NOT NULL);
+  CREATE INDEX IF NOT EXISTS texts_by_age ON texts (at);
+  CREATE TABLE IF NOT EXISTS told (
+    user TEXT NOT NULL, number INTEGER NOT NULL, text INTEGER NOT NULL, PRIMARY KEY (user, number)
+  ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS records (
     area TEXT NOT NULL, key TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (area, key)
   ) WITHOUT ROWID;
 `;
 
-/** Written with each new form of the tables; a later program knows by it what to convert. */
-const schemaVersion = 1;
+/** Written with each new form of the tables; a later program knows by it what to convert, an earlier one that it can't. */
+const schemaVersion = 2;
+
+const maxLastNumbers = 10_000;
 
 type Row = Record<string, SQLiteValue>;
 const text = (value: SQLiteValue | undefined): string => (typeof value === 'string' ? value : '');
@@ -42,6 +53,10 @@ export class SqliteStorage implements Storage {
   readonly #database: Database;
   readonly #statements = new Map<string, Statement>();
   #depth = 0;
+  /** The last message of those who got one lately. */
+  readonly #lastNumbers = new Map<string, number>();
+  /** The text that was written last, which goes to the next readers too. */
+  #lastText: { at: string; text: string; id: number } | undefined;
 
   constructor(file: string) {
     this.#database = new sqlite.Database(file);
@@ -75,6 +90,8 @@ export class SqliteStorage implements Storage {
       this.#exec(depth === 0 ? 'COMMIT' : `RELEASE ${name}`);
       return result;
     } catch (error) {
+      this.#lastNumbers.clear();
+      this.#lastText = undefined;
       // SQLite has taken everything back by itself after some faults of the disk.
       if (this.#database.inTransaction) {
         this.#exec(depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${name}; RELEASE ${name}`);
@@ -144,27 +161,69 @@ export class SqliteStorage implements Storage {
   }
 
   lastNumber(userId: string): number {
-    return number(this.#all('SELECT max(number) AS last FROM messages WHERE user = ?', [userId])[0]?.['last']);
+    const held = this.#lastNumbers.get(userId);
+    if (held !== undefined) return held;
+    const [row] = this.#all(
+      `SELECT coalesce(
+         (SELECT max(number) FROM told WHERE user = ?1), (SELECT max(number) FROM messages WHERE user = ?1)
+       ) AS last`,
+      [userId],
+    );
+    const last = number(row?.['last']);
+    if (this.#lastNumbers.size >= maxLastNumbers) this.#lastNumbers.clear();
+    this.#lastNumbers.set(userId, last);
+    return last;
   }
 
   appendMessage(userId: string, messageNumber: number, at: string, json: string): void {
-    this.#run('INSERT INTO messages (user, number, at, text) VALUES (?, ?, ?, ?)', [userId, messageNumber, at, json]);
+    if (this.#lastText?.text !== json || this.#lastText.at !== at) {
+      const { lastInsertRowid } = this.#run('INSERT INTO texts (at, text) VALUES (?, ?)', [at, json]);
+      this.#lastText = { at, text: json, id: number(lastInsertRowid) };
+    }
+    this.#run('INSERT INTO told (user, number, text) VALUES (?, ?, ?)', [userId, messageNumber, this.#lastText.id]);
+    this.#lastNumbers.set(userId, messageNumber);
   }
 
   readMessages(userId: string, start: number, end = Infinity, limit = -1): { number: number; text: string }[] {
     return this.#all(
-      'SELECT number, text FROM messages WHERE user = ? AND number BETWEEN ? AND ? ORDER BY number LIMIT ?',
+      `SELECT number, text FROM messages WHERE user = ?1 AND number BETWEEN ?2 AND ?3
+       UNION ALL
+       SELECT number, texts.text FROM told JOIN texts ON id = told.text WHERE user = ?1 AND number BETWEEN ?2 AND ?3
+       ORDER BY number LIMIT ?4`,
       [userId, start, Math.min(end, Number.MAX_SAFE_INTEGER), limit],
     ).map((row) => ({ number: number(row['number']), text: text(row['text']) }));
   }
 
   dropMessages(before: string): void {
-    // The last message of each user stays: the numbers go on from it.
-    this.#run(
-      `DELETE FROM messages AS old WHERE at < ?
-       AND number < (SELECT max(number) FROM messages WHERE user = old.user)`,
-      [before],
-    );
+    this.transaction(() => {
+      // The last message of each user stays: the numbers go on from it.
+      this.#run(
+        `DELETE FROM messages AS old WHERE at < ? AND (
+           number < (SELECT max(number) FROM messages WHERE user = old.user)
+           OR EXISTS (SELECT 1 FROM told WHERE user = old.user)
+         )`,
+        [before],
+      );
+      const lastOld = number(this.#all('SELECT max(id) AS id FROM texts WHERE at < ?', [before])[0]?.['id']);
+      const kept: number[] = [];
+      for (let user = this.#userAfter(''); user !== ''; user = this.#userAfter(user)) {
+        const [fresh] = this.#all('SELECT number FROM told WHERE user = ? AND text > ? ORDER BY number LIMIT 1', [
+          user,
+          lastOld,
+        ]);
+        const [last] = this.#all('SELECT number, text FROM told WHERE user = ? ORDER BY number DESC LIMIT 1', [user]);
+        if (!fresh) kept.push(number(last?.['text']));
+        this.#run('DELETE FROM told WHERE user = ? AND number < ?', [user, number((fresh ?? last)?.['number'])]);
+      }
+      const rest = JSON.stringify(kept);
+      this.#run('DELETE FROM texts WHERE id <= ? AND id NOT IN (SELECT value FROM json_each(?))', [lastOld, rest]);
+      this.#lastText = undefined;
+    });
+  }
+
+  /** The next of those who were told anything. */
+  #userAfter(userId: string): string {
+    return text(this.#all('SELECT min(user) AS user FROM told WHERE user > ?', [userId])[0]?.['user']);
   }
 
   readRecord(area: RecordArea, key: string): string | undefined {

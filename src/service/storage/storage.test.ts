@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import sqlite from 'node-sqlite3-wasm';
 import { afterAll, describe, expect, test } from 'vitest';
 import { MemoryStorage } from '../core/memory_storage';
 import { type Link, type Storage, StorageFault } from '../core/storage';
@@ -65,6 +66,34 @@ describe.for([
       3,
     ]);
   });
+});
+
+test('messages that an earlier version has written are read, counted on from and forgotten with the others', () => {
+  const file = join(folder, 'earlier.db');
+  const database = new sqlite.Database(file);
+  database.exec(`
+    CREATE TABLE messages (
+      user TEXT NOT NULL, number INTEGER NOT NULL, at TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (user, number)
+    );
+    INSERT INTO messages VALUES ('ann', 2, '2025', '{"a":2}'), ('ann', 3, '2026', '{"a":3}'), ('bob', 2, '2025', '{"b":2}');
+    PRAGMA user_version = 1;
+  `);
+  database.close();
+  const storage = new SqliteStorage(file);
+  expect([storage.lastNumber('ann'), storage.lastNumber('bob'), storage.lastNumber('cat')]).toEqual([3, 2, 0]);
+  for (const [user, number] of [
+    ['ann', 4],
+    ['cat', 2],
+  ] as const)
+    storage.appendMessage(user, number, '2027', '{"all":1}');
+  const told = (user: string): string[] => storage.readMessages(user, 0).map(({ text }) => text);
+  expect([told('ann'), told('cat')]).toEqual([['{"a":2}', '{"a":3}', '{"all":1}'], ['{"all":1}']]);
+  storage.dropMessages('2026');
+  expect([told('ann'), told('bob')]).toEqual([['{"a":3}', '{"all":1}'], ['{"b":2}']]);
+  storage.appendMessage('ann', 5, '2028', '{"a":5}');
+  storage.dropMessages('2028');
+  expect([told('ann'), told('bob'), told('cat')]).toEqual([['{"a":5}'], ['{"b":2}'], ['{"all":1}']]);
+  storage.close();
 });
 
 test('a write that could not be made does not spoil the next one', () => {
