@@ -128,7 +128,8 @@ test('a sign-in that no longer counts costs no change', async () => {
   await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
 
   const headers = { 'Access-Control-Allow-Origin': 'http://halvoran.localhost' };
-  await x.page.route('**/v2/sync', (route) => route.fulfill({ status: 401, headers }));
+  const json = { error: { code: 'SIGN_IN_ENDED' } };
+  await x.page.route('**/v2/sync', (route) => route.fulfill({ status: 401, headers, json }));
   await x.rename('Alpha', 'Beta');
   await x.page.locator('[name=password]').waitFor();
   expect(await x.stored('PROJECT')).toEqual([]);

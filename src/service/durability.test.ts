@@ -148,7 +148,13 @@ test(
     const logIn = async (password: string): Promise<number> =>
       (await client.post('/auth/login', { ...signup, password })).status;
     expect([await logIn('forgotten one'), await logIn('brand new one')]).toEqual([422, 200]);
-    client.token = String(body['authToken']);
-    expect((await client.post('/api/v2/register', {})).status).toBe(401);
+    // The client must know its own ended sign-in from one that other data never had.
+    const codes: unknown[] = [];
+    for (const token of [String(body['authToken']), 'unknown']) {
+      client.token = token;
+      const { status, body: answer } = await client.post('/api/v2/register', {});
+      codes.push(status, (answer['error'] as Json)['code']);
+    }
+    expect(codes).toEqual([401, 'SIGN_IN_ENDED', 401, 'AUTHENTICATION_REQUIRED']);
   },
 );

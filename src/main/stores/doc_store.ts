@@ -2,6 +2,7 @@ import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:f
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { StoreDocument, StoreUpdateOptions } from '../../shared/bridge/values';
+import { isDamage } from '../../shared/data_faults';
 import { DocumentFile } from './document_file';
 import type { DocumentTexts } from './document_texts';
 
@@ -196,6 +197,3 @@ export class DocStore {
     for (const answer of answers) answer();
   }
 }
-
-const isDamage = (error: unknown): boolean =>
-  error instanceof Error && /file is not a database|disk image is malformed/.test(error.message);

@@ -3,12 +3,13 @@ import { Account } from './account';
 import type { Controller } from './controller';
 
 test.each([
-  [{ code: 'AUTHENTICATION_REQUIRED' }, 1],
-  [{ code: 'AUTHENTICATION_FAILED' }, 0],
-  [{ code: 'AUTHENTICATION_REQUIRED', service: 'EVERNOTE' }, 0],
-])('a 401 with %j signs out %i times: a wrong password is no lost token', (error, times) => {
+  ['ends an ended sign-in', { code: 'SIGN_IN_ENDED' }, [{ keepsCopy: false }]],
+  ['keeps a copy where the service may be another one', { code: 'AUTHENTICATION_REQUIRED' }, [{ keepsCopy: true }]],
+  ['takes a wrong password for no lost token', { code: 'AUTHENTICATION_FAILED' }, []],
+  ['leaves outside services to their callers', { code: 'AUTHENTICATION_REQUIRED', service: 'EVERNOTE' }, []],
+])('a 401 %s', (_what, error, signOuts) => {
   const account = new Account({ service: { isAuthenticated: () => true } } as unknown as Controller);
   const logout = vi.spyOn(account, 'logout').mockResolvedValue();
   account.handleAPI401Error({ status: 401, body: { error } });
-  expect(logout).toHaveBeenCalledTimes(times);
+  expect(logout.mock.calls).toEqual(signOuts.map((signOut) => [expect.objectContaining(signOut)]));
 });

@@ -1,15 +1,19 @@
 import { i18n } from '../../shared/i18n/current';
 import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
+import { reportFailure } from '../base/error_reporting/error_reporting';
 import type { ApiResult } from '../sync/service_types';
+import { copyStoresAside } from '../sync/storage/local_store';
 import type { Controller } from './controller';
 import { forgetDrafts } from '../base/cache/drafts';
-import { signOutLocally } from './sign_out';
+import { signOutLocally, writesEnded } from './sign_out';
 
 export interface LogoutOptions {
   /** Neither asks nor drops what was not sent yet. */
   force?: boolean;
   logoutAtServer?: boolean;
+  /** What this machine holds is copied to a folder of its own before it is emptied. */
+  keepsCopy?: boolean;
 }
 
 const longestLogoutMs = 5000;
@@ -26,28 +30,31 @@ export class Account {
     return this.#leaving !== undefined;
   }
 
-  async logout({ force = false, logoutAtServer = true }: LogoutOptions = {}): Promise<void> {
-    console.log('CTRL: logout', { force, logoutAtServer });
+  async logout({ force = false, logoutAtServer = true, keepsCopy = false }: LogoutOptions = {}): Promise<void> {
+    console.log('CTRL: logout', { force, logoutAtServer, keepsCopy });
     if (!force && !(await this.#mayLoseUnsent())) return;
-    await this.leave({ force, logoutAtServer });
+    await this.leave({ force, logoutAtServer, keepsCopy });
     if (conf.localAuth) void this.controller.showAppContent('login');
     else location.replace(`/logout${force ? `?redirect=${encodeURIComponent(location.pathname)}` : ''}`);
   }
 
   /** Ends the signed-in run with all that it has left here; whoever asks meanwhile waits for the same end. */
-  leave({ force = false, logoutAtServer = true }: LogoutOptions = {}): Promise<void> {
-    this.#leaving ??= this.#leave(force, logoutAtServer).finally(() => {
+  leave({ force = false, logoutAtServer = true, keepsCopy = false }: LogoutOptions = {}): Promise<void> {
+    this.#leaving ??= this.#leave(force, logoutAtServer, keepsCopy).finally(() => {
       this.#leaving = undefined;
     });
     return this.#leaving;
   }
 
-  /** Tells that the token no longer counts, unless it was that of an outside service, or a password that was wrong. */
+  /**
+   * Tells that the token no longer counts, unless it was that of an outside service, or a password that was wrong. Only a
+   * service that knows the sign-in to have ended still has the person's data: another one may have taken its place.
+   */
   handleAPI401Error(response: ApiResult | undefined): void {
     const { service, code } = response?.body?.error ?? {};
     if (service || code === 'AUTHENTICATION_FAILED') return;
     if (this.#leaving || !this.controller.service.isAuthenticated()) return;
-    void this.logout({ force: true, logoutAtServer: false });
+    void this.logout({ force: true, logoutAtServer: false, keepsCopy: code !== 'SIGN_IN_ENDED' });
   }
 
   handleMinVersionError(): void {
@@ -100,11 +107,12 @@ export class Account {
     return new Promise((resolve) => Alert.confirm(question, resolve, { isRisky: true }));
   }
 
-  async #leave(force: boolean, logoutAtServer: boolean): Promise<void> {
+  async #leave(force: boolean, logoutAtServer: boolean, keepsCopy: boolean): Promise<void> {
     const { controller } = this;
     const session = controller.session ?? controller.createSession();
     controller.closeApp();
     session.end();
+    if (keepsCopy && conf.supportOffline) await this.#setAside();
     if (logoutAtServer) await this.#logoutAtServer();
     controller.storage.clear();
     if (conf.runEnv === 'desktop') hostBridge.updateBadge(0, false);
@@ -112,6 +120,30 @@ export class Account {
     if (!force) forgetDrafts();
     await signOutLocally({ service: controller.service, session, keepsUnsentMessages: force });
     controller.forgetSession();
+  }
+
+  /** Nothing is emptied without the copy: it is tried until it succeeds. */
+  async #setAside(): Promise<void> {
+    await writesEnded();
+    try {
+      const folder = await copyStoresAside();
+      if (!folder) return;
+      const text = i18n.getSingular(
+        'The service does not know your sign-in. What this machine held of your work was copied to {{folder}} before you were signed out.',
+        { folder },
+      );
+      Alert.info(text);
+    } catch (error) {
+      reportFailure('The local stores could not be copied', error);
+      const text = i18n.getSingular(
+        'The service does not know your sign-in, and what this machine holds of your work could not be copied to a safe place. Make room on the disk and try again.',
+      );
+      await new Promise<void>((resolve) => {
+        const title = i18n.getSingular('Something went wrong');
+        Alert.custom({ type: 'error', title, text, confirmButtonText: i18n.getSingular('Try again') }, () => resolve());
+      });
+      await this.#setAside();
+    }
   }
 
   /** Whatever the answer: without one the sign-out goes on soon. */

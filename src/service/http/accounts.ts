@@ -26,6 +26,8 @@ interface Token {
   createdAt: string;
   /** Set for the tokens that carry a person to the account site. */
   expiresAt?: string;
+  /** Kept, so that a client knows a sign-in that was ended from one that this service has never seen. */
+  hasEnded?: true;
 }
 
 const oneTimeMs = minuteMs;
@@ -80,7 +82,7 @@ export class Accounts {
       if (!account) throw notFound();
       this.save(email, { ...account, password: hash });
       for (const { key, text } of storage.findRecords('token', '')) {
-        if ((JSON.parse(text) as Token).userId === account.userId) this.revoke(key);
+        if ((JSON.parse(text) as Token).userId === account.userId) this.endSignIn(key);
       }
     });
   }
@@ -162,13 +164,24 @@ export class Accounts {
     return held.expiresAt > new Date().toISOString() ? held.userId : undefined;
   }
 
+  endSignIn(tokenHash: string): void {
+    const held = this.#token(tokenHash);
+    if (held) this.#core.storage.writeRecord('token', tokenHash, JSON.stringify({ ...held, hasEnded: true }));
+  }
+
+  hasEnded(token: string | undefined): boolean {
+    const text = token && this.#core.storage.readRecord('token', hashToken(token));
+    return Boolean(text && (JSON.parse(text) as Token).hasEnded);
+  }
+
   revoke(tokenHash: string): void {
     this.#core.storage.writeRecord('token', tokenHash, undefined);
   }
 
   #token(hash: string): Token | undefined {
     const text = this.#core.storage.readRecord('token', hash);
-    return text ? (JSON.parse(text) as Token) : undefined;
+    const held = text ? (JSON.parse(text) as Token) : undefined;
+    return held?.hasEnded ? undefined : held;
   }
 }
 

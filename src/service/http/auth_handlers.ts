@@ -102,7 +102,7 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
     },
     logout: ({ session }) => {
       if (session.tokenHash) {
-        accounts.revoke(session.tokenHash);
+        accounts.endSignIn(session.tokenHash);
         streams.endByToken(session.tokenHash);
       }
       return undefined;

@@ -136,8 +136,11 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
   }
 
   function sessionOf(request: IncomingMessage, name: RouteName): Session {
-    const session = accounts.sessionOf(header(request, 'x-auth-token'));
-    if (!session && !open.has(name)) throw new Refusal(401, 'AUTHENTICATION_REQUIRED');
+    const token = header(request, 'x-auth-token');
+    const session = accounts.sessionOf(token);
+    if (!session && !open.has(name)) {
+      throw new Refusal(401, accounts.hasEnded(token) ? 'SIGN_IN_ENDED' : 'AUTHENTICATION_REQUIRED');
+    }
     return { userId: '', ...session, clientId: header(request, 'x-client-id')?.slice(0, 64) };
   }
 
