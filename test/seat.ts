@@ -16,7 +16,7 @@ export interface Person {
 }
 
 /** Answers the token of the new account. */
-export async function createAccount({ port }: RunningService, person: Person): Promise<string> {
+export async function createAccount({ port }: Pick<RunningService, 'port'>, person: Person): Promise<string> {
   const headers = { 'content-type': 'application/json', 'X-Client-Id': randomUUID() };
   const request = { method: 'POST', headers, body: JSON.stringify(person) };
   const response = await fetch(`http://127.0.0.1:${port}/auth/signup`, request);
@@ -40,8 +40,9 @@ export class Seat {
   readonly folder = createFolder();
   #program: RunningProgram | undefined;
 
-  constructor(service: RunningService) {
-    this.line = new ServiceLine(service.port);
+  /** Without a service it starts one of its own, as most people have it. */
+  constructor(private readonly service?: RunningService) {
+    this.line = new ServiceLine(service?.port ?? 0);
   }
 
   static async take(service: RunningService): Promise<Seat> {
@@ -57,7 +58,8 @@ export class Seat {
   }
 
   async start(): Promise<void> {
-    this.#program = await startProgram({ userDataFolder: this.folder, args: ['--service', this.line.url] });
+    const args = this.service ? ['--service', this.line.url] : [];
+    this.#program = await startProgram({ userDataFolder: this.folder, args });
     // Left alone, the test's own connection would let a window go that still has writes to finish.
     this.page.on('dialog', () => undefined);
     await this.page.addLocatorHandler(this.page.getByText('Yes, quit guide'), (button) => button.click());
@@ -72,7 +74,7 @@ export class Seat {
   /** Ends everything and forgets the data. */
   async leave(): Promise<void> {
     await this.end();
-    await this.line.cut();
+    if (this.service) await this.line.cut();
     removeFolder(this.folder);
   }
 

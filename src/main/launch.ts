@@ -22,7 +22,6 @@ export interface Launched {
   service: LocalService | undefined;
   /** `host:port` of the service, when it runs on this machine. */
   serviceAddress: string | undefined;
-  isServiceReady: Promise<void>;
 }
 
 /**
@@ -67,15 +66,13 @@ export async function launch(
   const bounds = await readWindowBounds(boundsFile);
   // The window opens while the service starts; its page waits for both. The browser goes first, for it takes longer.
   const isServiceReady = Promise.resolve().then(() => service?.start());
-  // The program waits for it, and reports its failure.
-  isServiceReady.catch(() => undefined);
   const serviceAddress = service?.address ?? localAddress;
   if (serviceAddress) {
     const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
     platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, serviceAddress])), isServiceReady);
   }
   platform.prepareFirstWindow({ url: mainAddress(platform), bounds });
-  return { platform, log, boundsFile, service, serviceAddress, isServiceReady };
+  return { platform, log, boundsFile, service, serviceAddress };
 }
 
 /** The page itself exchanges the code that Google's sign-in answers. */

@@ -1,8 +1,9 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { createServer } from 'node:net';
+import { createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import type { DataFault, DataFaultKind } from '../shared/data_faults';
 import type { Log } from './daily_log';
 
 export interface LocalServiceOptions {
@@ -17,17 +18,27 @@ export interface LocalServiceOptions {
 const startMs = 15_000;
 const endMs = 5000;
 const restartMs = 1000;
+/** The disk may have room again, or the other program have ended. */
+const faultRestartMs = 5000;
+/** Somebody has to act first, and no start may come upon a backup that is being copied. */
+const lastingFaults: readonly DataFaultKind[] = ['damaged', 'missing', 'newer'];
 
 /** The service on this machine, in a process of its own. One that fails is started again on the same port. */
 export class LocalService {
   readonly #options: LocalServiceOptions;
   #child: ChildProcess | undefined;
   readonly #port: number;
+  /** Held until the service listens on it: another program that starts at the same time could take the port. */
+  #socket: Server | undefined;
   #isStopping = false;
+  /** What keeps the service from its data now. */
+  #fault: DataFault | undefined;
+  #onFault: ((fault: DataFault) => void) | undefined;
 
-  private constructor(options: LocalServiceOptions, port: number) {
+  private constructor(options: LocalServiceOptions, port: number, socket: Server) {
     this.#options = options;
     this.#port = port;
+    this.#socket = socket;
   }
 
   /**
@@ -37,40 +48,89 @@ export class LocalService {
   static async create(options: LocalServiceOptions): Promise<LocalService> {
     const file = join(options.dataFolder, 'port');
     const last = Number(await readFile(file, 'utf8').catch(() => ''));
-    const port = await findFreePort(last).catch(() => findFreePort());
+    const socket = await takePort(last).catch(() => takePort());
+    const port = portOf(socket);
     if (port !== last) {
-      await mkdir(options.dataFolder, { recursive: true, mode: 0o700 });
-      await writeFile(file, String(port));
+      try {
+        await mkdir(options.dataFolder, { recursive: true, mode: 0o700 });
+        await writeFile(file, String(port));
+      } catch (error) {
+        // The service will tell what is wrong with the folder.
+        options.log.error(`The port could not be kept: ${String(error)}`);
+      }
     }
-    return new LocalService(options, port);
+    return new LocalService(options, port, socket);
   }
 
   get address(): string {
     return `127.0.0.1:${this.#port}`;
   }
 
-  /** Resolves once the service answers. */
+  /** Hears once of each fault that keeps the service from its data, also of one found before. */
+  onFault(listener: (fault: DataFault) => void): void {
+    this.#onFault = listener;
+    if (this.#fault) listener(this.#fault);
+  }
+
+  /** Resolves once the service answers, or can't: the window then works as without a connection. */
   async start(): Promise<void> {
     const { program, dataFolder, origin, log } = this.#options;
+    try {
+      this.#socket ??= await takePort(this.#port);
+    } catch (error) {
+      log.error(`The port of the local service is taken: ${String(error)}`);
+      this.#restartLater(faultRestartMs);
+      return;
+    }
+    const socket = this.#socket;
     const args = [program, '--data', dataFolder, '--port', String(this.#port), '--origin', origin, '--with-parent'];
     // Its input stays open as long as this process lives. A group of its own: Ctrl+C must not end it before the page.
     const child = spawn(process.execPath, args, {
-      stdio: ['pipe', 'pipe', 'pipe'],
+      stdio: ['pipe', 'pipe', 'pipe', 'ipc'],
       detached: process.platform !== 'win32',
     });
     this.#child = child;
-    child.stdin.on('error', () => undefined);
-    createInterface({ input: child.stderr }).on('line', (line) => log.error(`Local service: ${line}`));
-    await waitForReadyLine(child);
-    child.once('exit', (code, signal) => {
-      if (this.#isStopping) return;
-      log.error(`The local service ended with ${signal ?? code}`);
-      setTimeout(() => this.#restart(), restartMs);
+    child.stdin?.on('error', () => undefined);
+    child.on('error', (error) => log.error(`Local service: ${error.message}`));
+    child.send('socket', socket, () => undefined);
+    if (child.stderr)
+      createInterface({ input: child.stderr }).on('line', (line) => log.error(`Local service: ${line}`));
+    const timer = setTimeout(() => child.kill('SIGKILL'), startMs);
+    let isReady = false;
+    await new Promise<void>((resolve) => {
+      const settle = (): void => {
+        clearTimeout(timer);
+        socket.close();
+        this.#socket = undefined;
+        resolve();
+      };
+      if (child.stdout) {
+        createInterface({ input: child.stdout }).on('line', (line) => {
+          const told = readLine(line);
+          if (told !== 'ready') {
+            this.#noteFault(told);
+            return;
+          }
+          isReady = true;
+          this.#fault = undefined;
+          settle();
+        });
+      }
+      // Once it has ended and all that it has said was read.
+      child.once('close', (code, signal) => {
+        settle();
+        if (this.#isStopping) return;
+        log.error(`The local service ended with ${signal ?? code}`);
+        if (!isReady) this.#noteFault(this.#fault ?? { kind: 'unknown', path: dataFolder });
+        if (isReady || !this.#fault) this.#restartLater(restartMs);
+        else if (!lastingFaults.includes(this.#fault.kind)) this.#restartLater(faultRestartMs);
+      });
     });
   }
 
   async stop(): Promise<void> {
     this.#isStopping = true;
+    this.#socket?.close();
     const child = this.#child;
     if (!child || child.exitCode !== null || child.signalCode !== null) return;
     const ended = new Promise((resolve) => child.once('exit', resolve));
@@ -80,42 +140,42 @@ export class LocalService {
     clearTimeout(timer);
   }
 
-  #restart(): void {
-    if (this.#isStopping) return;
-    this.start().catch((error: unknown) => {
-      this.#options.log.error(String(error));
-      setTimeout(() => this.#restart(), restartMs);
-    });
+  #noteFault(fault: DataFault): void {
+    const isNews = fault.kind !== this.#fault?.kind;
+    this.#fault = fault;
+    if (isNews) this.#onFault?.(fault);
+  }
+
+  #restartLater(waitMs: number): void {
+    setTimeout(() => {
+      if (!this.#isStopping) void this.start();
+    }, waitMs);
   }
 }
 
+const portOf = (server: Server): number => {
+  const address = server.address();
+  return typeof address === 'object' && address ? address.port : 0;
+};
+
 /** Fails when the wanted one is not free; 0 wants any. */
-export function findFreePort(wanted = 0): Promise<number> {
+function takePort(wanted = 0): Promise<Server> {
   return new Promise((resolve, reject) => {
-    const server = createServer().once('error', reject);
-    server.listen(wanted, '127.0.0.1', () => {
-      const address = server.address();
-      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
-    });
+    // Whoever comes before the service is there has to come again.
+    const server = createServer((socket) => socket.destroy()).once('error', reject);
+    server.listen(wanted, '127.0.0.1', () => resolve(server));
   });
 }
 
-/** It prints one line when it listens. */
-function waitForReadyLine(child: ChildProcess): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => {
-      child.kill('SIGKILL');
-      reject(new Error('The local service did not start in time'));
-    }, startMs);
-    child.once('error', reject);
-    child.once('exit', (code, signal) => {
-      clearTimeout(timer);
-      reject(new Error(`The local service ended with ${signal ?? code} before it was ready`));
-    });
-    child.stdout?.once('data', () => {
-      clearTimeout(timer);
-      resolve();
-    });
-    child.stdout?.resume();
-  });
+export async function findFreePort(): Promise<number> {
+  const server = await takePort();
+  const port = portOf(server);
+  await new Promise((resolve) => server.close(resolve));
+  return port;
 }
+
+/** The service prints one line when it listens, and one for each fault of its data. */
+const readLine = (line: string): DataFault | 'ready' => {
+  const told = JSON.parse(line) as DataFault | { port: number };
+  return 'kind' in told ? told : 'ready';
+};

@@ -6,6 +6,7 @@ import { registerSecretChannels, registerStoreChannels } from './channels/regist
 import type { CommandLine } from './command_line';
 import type { DailyLog } from './daily_log';
 import { updateDockState } from './dock';
+import { describeServiceFault } from './fault_notice';
 import type { Launched } from './launch';
 import { Locale } from './locale/locale';
 import { closeMainWindow, createMainWindow } from './main_window';
@@ -97,7 +98,10 @@ export class Program {
     this.#registerHandlers();
     // While the browser starts.
     void this.#stores.readAhead();
-    await Promise.all([this.#openWindow(), this.#launched.isServiceReady]);
+    await this.#openWindow();
+    this.#launched.service?.onFault((fault) => {
+      void this.#platform.showMessageBox(this.#window, describeServiceFault(fault, this.#locale));
+    });
     // A named folder is for trials and tests: the system's address handler would open the usual one.
     if (!this.#commandLine.isUsualFolder) return;
     try {

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { appendFileSync, renameSync, statSync } from 'node:fs';
+import type { Server as NetServer } from 'node:net';
 import { join, resolve as absolute } from 'node:path';
 import { parseArgs } from 'node:util';
+import { faultOf, isDamage } from '../shared/data_faults';
 import { dayMs, minuteMs, toInstant } from '../shared/days';
 import { Core, keptDays } from './core/core';
 import { endAbandonedJobs } from './exports/jobs';
@@ -24,14 +26,36 @@ const { values: options } = parseArgs({
 
 const log = (line: string): void => console.error(`${new Date().toISOString()} ${line}`);
 
+/**
+ * The socket to listen on, from the program that has started this one: so no other can take the port meanwhile. It
+ * arrives early, and is kept for whoever asks.
+ */
+const given =
+  process.send &&
+  new Promise<NetServer>((resolve) => {
+    process.once('message', (_, socket) => {
+      // Within this event Node.js would fail.
+      setImmediate(() => process.disconnect());
+      resolve(socket as NetServer);
+    });
+  });
+
+/** The program with the window tells people of it. */
+function tellFault(error: unknown): void {
+  if (given) console.log(JSON.stringify(faultOf(error, join(options.data ?? '', 'service.db'))));
+}
+
 async function start(): Promise<void> {
   if (options.data === undefined) throw new Error('--data DIR is missing');
   const signupSteps = options['signup-steps'].split(',').filter((step) => step !== '');
   const unknown = signupSteps.find((step) => !isSignupStep(step));
   if (unknown !== undefined) throw new Error(`--signup-steps does not know ${unknown}`);
   const folder = await openDataFolder(options.data);
-  const report = (text: string, error?: unknown): void =>
+  const report = (text: string, error?: unknown): void => {
     log(error instanceof Error ? `${text}: ${stackOf(error)}` : text);
+    // Most of a damaged file can often still be used; whoever owns it must know all the same.
+    if (isDamage(error)) tellFault(error);
+  };
   const core = new Core(folder.storage, { now: () => new Date().toISOString(), newId: () => randomUUID(), report });
   if (options['set-password'] !== undefined) {
     await setPassword(core, options['set-password']).finally(() => folder.close());
@@ -80,9 +104,11 @@ async function start(): Promise<void> {
   process.on('SIGINT', end);
   if (options['with-parent']) process.stdin.on('end', end).on('error', end).resume();
 
+  const socket = await given;
   await new Promise<void>((resolve, reject) => {
     service.server.once('error', reject);
-    service.server.listen(Number(options.port), '127.0.0.1', resolve);
+    if (socket) service.server.listen(socket, resolve);
+    else service.server.listen(Number(options.port), '127.0.0.1', resolve);
   });
   const address = service.server.address();
   if (typeof address === 'object' && address) console.log(JSON.stringify({ port: address.port }));
@@ -104,5 +130,6 @@ function writeClientLog(file: string, text: string): void {
 
 start().catch((error: unknown) => {
   log(error instanceof Error ? error.message : 'could not start');
-  process.exit(1);
+  tellFault(error);
+  process.stdout.write('', () => process.exit(1));
 });

@@ -1,14 +1,42 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, realpathSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { DataFaultError } from '../../shared/data_faults';
+import type { RecordArea } from '../core/storage';
 import { SqliteStorage } from './sqlite_storage';
 
 export interface DataFolder {
   storage: SqliteStorage;
   uploads: string;
   close(): void;
+}
+
+const markText = `service.db holds accounts. When it is missing, no new one is begun in its place:
+put a backup back, or move this whole folder away to begin anew.
+`;
+
+/** Beside a file that holds an account stands a mark, so that its loss is not taken for a first start. */
+class MarkedStorage extends SqliteStorage {
+  readonly #mark: string;
+  #isMarked = false;
+
+  constructor(file: string, mark: string) {
+    super(file);
+    this.#mark = mark;
+    if (this.findRecords('account', '').length > 0) this.#keepMark();
+  }
+
+  override writeRecord(area: RecordArea, key: string, value: string | undefined): void {
+    if (area === 'account') this.#keepMark();
+    super.writeRecord(area, key, value);
+  }
+
+  #keepMark(): void {
+    if (!this.#isMarked && !existsSync(this.#mark)) writeFileSync(this.#mark, markText, { flush: true });
+    this.#isMarked = true;
+  }
 }
 
 /**
@@ -20,9 +48,14 @@ export async function openDataFolder(folder: string): Promise<DataFolder> {
   mkdirSync(uploads, { recursive: true, mode: 0o700 });
   const guard = await guardFolder(realpathSync(folder));
   const file = join(folder, 'service.db');
+  const mark = join(folder, 'has-accounts.txt');
+  if (!statSync(file, { throwIfNoEntry: false })?.size && existsSync(mark)) {
+    guard.close();
+    throw new DataFaultError('missing', file, `${file} is missing, which held accounts. ${markText}`);
+  }
   // A killed process leaves SQLite's lock behind; the guard says that nobody holds it.
   rmSync(`${file}.lock`, { recursive: true, force: true });
-  const storage = new SqliteStorage(file);
+  const storage = new MarkedStorage(file, mark);
   return {
     storage,
     uploads,
@@ -36,7 +69,9 @@ export async function openDataFolder(folder: string): Promise<DataFolder> {
 async function guardFolder(folder: string): Promise<Server> {
   const name = `service-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
   const path = process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`);
-  if (await answers(path)) throw new Error(`Another service is running on the data in ${folder}`);
+  if (await answers(path)) {
+    throw new DataFaultError('inUse', folder, `Another service is running on the data in ${folder}`);
+  }
   if (process.platform !== 'win32') rmSync(path, { force: true });
   const server = createServer((socket) => socket.destroy());
   await new Promise<void>((resolve, reject) => {

@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import { resolve } from 'node:path';
 import sqlite, { type Database, type RunResult, type SQLiteValue, type Statement } from 'node-sqlite3-wasm';
+import { DataFaultError } from '../../shared/data_faults';
 import { readWithRecovery } from '../../shared/sqlite_recovery';
 import { kindOfLink } from '../core/links';
 import {
@@ -70,8 +71,12 @@ export class SqliteStorage implements Storage {
       PRAGMA temp_store = MEMORY;
     `);
     const version = number(this.#all('PRAGMA user_version', [])[0]?.['user_version']);
-    if (version > schemaVersion) throw new Error(`The data in ${file} come from a newer version of this program`);
-    this.#database.exec(`BEGIN; ${schema} PRAGMA user_version = ${schemaVersion}; COMMIT;`);
+    if (version > schemaVersion) {
+      throw new DataFaultError('newer', file, `The data in ${file} come from a newer version of this program`);
+    }
+    // To set it again would write: a file that turns out to be damaged stays as it was found.
+    const note = version === schemaVersion ? '' : `PRAGMA user_version = ${schemaVersion};`;
+    this.#database.exec(`BEGIN; ${schema} ${note} COMMIT;`);
   }
 
   close(): void {

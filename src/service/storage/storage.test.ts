@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, truncateSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sqlite from 'node-sqlite3-wasm';
@@ -111,4 +111,19 @@ test('data are open to one service at a time', async () => {
   await expect(openDataFolder(data)).rejects.toThrow('Another service');
   first.close();
   (await openDataFolder(data)).close();
+});
+
+test.each([
+  ['missing', (file: string): void => rmSync(file)],
+  ['empty', (file: string): void => truncateSync(file)],
+])('a file that held an account and is %s is not begun anew, one without accounts is', async (how, harm) => {
+  const data = join(folder, how);
+  const file = join(data, 'service.db');
+  (await openDataFolder(data)).close();
+  harm(file);
+  const opened = await openDataFolder(data);
+  opened.storage.writeRecord('account', 'ann@example.org', '{}');
+  opened.close();
+  harm(file);
+  await expect(openDataFolder(data)).rejects.toMatchObject({ kind: 'missing', path: file });
 });

@@ -256,8 +256,7 @@ export class ChromiumPlatform implements Platform {
       connection.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin: pageOrigin });
     await Promise.all([window.prepare(), ...(isMain ? pagePermissions.map(permit) : [])]);
     if (isMain) {
-      // Whoever waits for the hosts reports their failure.
-      void this.#areHostsReady.then(this.#releasePage, () => undefined);
+      void this.#areHostsReady.then(this.#releasePage);
       await window.setMenu(this.#menu);
     }
     resolve(window);

@@ -1,0 +1,84 @@
+import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createAccount, Seat } from './seat';
+
+const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
+const soon = { timeout: 15_000 };
+
+let seat: Seat;
+beforeEach(async () => {
+  seat = new Seat();
+  await seat.start();
+  await createAccount({ port: Number(readFileSync(join(seat.folder, 'Service/port'), 'utf8')) }, ann);
+  await seat.signIn(ann);
+  await seat.createBoard('Alpha');
+  await vi.waitUntil(async () => (await seat.stored('OUTBOUND_MESSAGES')).length === 0, soon);
+  await seat.end();
+});
+afterEach(() => seat.leave());
+
+test('a service that has begun anew signs out, and what this machine held is kept in a folder', async () => {
+  const { folder } = seat;
+  renameSync(join(folder, 'Service'), join(folder, 'Elsewhere'));
+  await seat.start();
+  await seat.page.locator('[name=password]').waitFor();
+  const [name = ''] = readdirSync(folder).filter((entry) => entry.startsWith('Local '));
+  await seat.page.getByText(join(folder, name)).waitFor();
+  expect(await seat.stored('PROJECT')).toEqual([]);
+  await seat.end();
+
+  // Both back in their places, all is as before.
+  for (const place of ['Service', 'Local']) rmSync(join(folder, place), { recursive: true });
+  renameSync(join(folder, 'Elsewhere'), join(folder, 'Service'));
+  renameSync(join(folder, name), join(folder, 'Local'));
+  await seat.start();
+  await seat.ready();
+  expect(await seat.boards()).toEqual(['Alpha']);
+});
+
+/** What the window says over its page, where only the accessibility tree leads. */
+async function notice(): Promise<string> {
+  const session = await seat.page.context().newCDPSession(seat.page);
+  const { nodes } = await session.send('Accessibility.getFullAXTree');
+  await session.detach();
+  const dialog = nodes.find(({ role, ignored }) => !ignored && role?.value === 'dialog');
+  const textOf = (id: string): string => {
+    const node = nodes.find(({ nodeId }) => nodeId === id);
+    const own = node?.role?.value === 'StaticText' ? String(node.name?.value) : '';
+    return [own, ...(node?.childIds ?? []).map(textOf)].join(' ');
+  };
+  return dialog ? textOf(dialog.nodeId) : '';
+}
+
+test.each([
+  ['damaged', (file: string): void => writeFileSync(file, 'x'.repeat(readFileSync(file).length)), /is damaged/],
+  ['missing', (file: string): void => rmSync(file), /is missing or empty/],
+])(
+  'a service whose file is %s keeps nobody from working, and takes all once a backup is back',
+  async (_, harm, says) => {
+    const file = join(seat.folder, 'Service/service.db');
+    const backup = join(seat.folder, 'backup.db');
+    copyFileSync(file, backup);
+    harm(file);
+    const harmed = existsSync(file) && readFileSync(file, 'latin1');
+
+    await seat.start();
+    await expect.poll(notice, soon).toMatch(says);
+    expect(await notice()).toContain(file);
+    await seat.page.keyboard.press('Enter');
+    await seat.ready();
+    expect(await seat.boards()).toEqual(['Alpha']);
+    await seat.rename('Alpha', 'Beta');
+    expect(await seat.unsent()).toBe(1);
+    await seat.end();
+    expect(existsSync(file) && readFileSync(file, 'latin1')).toBe(harmed);
+
+    rmSync(file, { force: true });
+    renameSync(backup, file);
+    await seat.start();
+    await seat.ready();
+    expect(await seat.boards()).toEqual(['Beta']);
+    await expect.poll(() => seat.unsent(), soon).toBe(0);
+  },
+);
