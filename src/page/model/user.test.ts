@@ -53,10 +53,12 @@ test.each([
 
 test('a listener to a change of contacts can still ask how they were', () => {
   const ben = { userId: 'ben', status: 'CURRENT' } as const;
-  const user = new User({ contacts: [ben, { userId: 'cleo', status: 'PENDING' }] });
+  const cleo = { userId: 'cleo', status: 'PENDING' } as const;
+  const user = new User({ contacts: [ben, cleo] });
+  expect([user.isCurrentContact('ben'), user.isCurrentContact('cleo')]).toEqual([true, false]);
   const told: unknown[] = [];
   user.on('change:contacts', () => told.push(user.getCurrentContacts(), user.getCurrentContacts(true, true)));
   user.set({ contacts: [{ ...ben, hidden: true }] });
-  expect(told).toEqual([[], [ben]]);
+  expect(told).toEqual([[], [ben, cleo]]);
   expect(user.getCurrentContacts(false)).toHaveLength(1);
 });

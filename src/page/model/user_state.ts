@@ -1,15 +1,16 @@
 import type { BoardKind } from '../../shared/derive/permissions';
 import { interactionPatches, presenceResetPatches } from '../../shared/derive/user';
-import type {
-  BoardSettings,
-  ContactEntry,
-  ContactStatus,
-  FolderSettings,
-  PaperSettings,
-  ProjectBoardSettings,
-  ProjectSettings,
-  UserDiscussionEntry,
-  UserFields,
+import {
+  ContactStatuses,
+  type BoardSettings,
+  type ContactEntry,
+  type ContactStatus,
+  type FolderSettings,
+  type PaperSettings,
+  type ProjectBoardSettings,
+  type ProjectSettings,
+  type UserDiscussionEntry,
+  type UserFields,
 } from '../../shared/protocol/fields/user';
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
@@ -124,10 +125,13 @@ export abstract class UserState extends Model<UserFields> {
     return contacts.filter(({ status, hidden }) => statuses.includes(status) && !(filterByHidden && hidden));
   }
 
+  /** Also those who were invited and have no account yet. */
   getCurrentContacts(filterByHidden = true, usePreviousAttribute = false): ContactEntry[] {
-    return this.getContactsByStatus({ statuses: ['CURRENT'], filterByHidden, usePreviousAttribute });
+    const statuses = Object.values(ContactStatuses);
+    return this.getContactsByStatus({ statuses, filterByHidden, usePreviousAttribute });
   }
 
+  /** A contact with an account, who can be there or not. */
   isCurrentContact(userId: string | null | undefined): boolean {
     return this.getContact(userId)?.status === 'CURRENT';
   }

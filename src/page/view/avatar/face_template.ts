@@ -36,7 +36,7 @@ export function drawFace(user: User, { size, showPresence, isDecorative }: FaceO
       dir="auto"
       style=${styleMap({ color: foreground, background: isPending ? null : background })}
       >${User.GetInitials(user.get('fullname'))}</span
-    >${url ? keyed(url, drawPicture(url)) : nothing}${showPresence ? drawPresence(user) : nothing}</span
+    >${url ? keyed(url, drawPicture(url)) : nothing}${showPresence && !isPending ? drawPresence(user) : nothing}</span
   >`;
 }
 

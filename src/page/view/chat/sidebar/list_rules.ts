@@ -39,14 +39,13 @@ export function countPeopleTasks(store: EntityStore): Map<string, TaskCounts> {
     .filterByNotInArchivedGroup(store)
     .filterByNotInArchivedProject(store);
   for (const task of tasks.models) {
-    const { assigned, projectId } = task.attributes;
+    const { assigned } = task.attributes;
     if (!assigned.length || task.isCompleted() || task.isArchived()) continue;
     const counted = new Set<string>();
     for (const { userId, byUserId, addedAt } of assigned) {
       if (!addedAt || (userId === user.id) === (byUserId === user.id)) continue;
       const [side, personId] = userId === user.id ? (['received', byUserId] as const) : (['sent', userId] as const);
-      if (!known.has(personId) || (!projectId && !user.isCurrentContact(personId)) || counted.has(side + personId))
-        continue;
+      if (!known.has(personId) || counted.has(side + personId)) continue;
       counted.add(side + personId);
       const held = counts.get(personId) ?? { sent: 0, received: 0 };
       held[side]++;

@@ -9,15 +9,13 @@ export type Exchange = 'received' | 'sent';
 /** Whose assignments by whom make a list. In the user's own overview the other end is all their contacts. */
 export function peopleViewOf(user: User, person: User, exchange: Exchange): PeopleView {
   const others = person === user ? user.getContactIds() : [person.id];
-  // Somebody whose chat has only just been begun has no entry among the contacts yet.
-  const current = others.filter((id) => user.isCurrentContact(id) || !user.getContact(id));
   const own = [user.id];
   const isSent = exchange === 'sent';
   return {
     userIdsForProjectTasks: isSent ? others : own,
-    userIdsForProjectlessTasks: isSent ? current : own,
+    userIdsForProjectlessTasks: isSent ? others : own,
     byUserIdsForProjectTasks: isSent ? own : others,
-    byUserIdsForProjectlessTasks: isSent ? own : current,
+    byUserIdsForProjectlessTasks: isSent ? own : others,
     filterByCreatedAt: isSent && person === user,
   };
 }

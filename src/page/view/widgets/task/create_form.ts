@@ -19,6 +19,7 @@ import { TaskForm, type TaskFormOptions } from './task_form';
 export type Sections = Partial<Record<'project' | 'group' | 'dates' | 'zone', boolean>>;
 
 export interface CreateFormOptions extends TaskFormOptions {
+  /** False: the task is for this person, whatever else is chosen. Only boards they are on are offered. */
   canChangeAssignee?: boolean | undefined;
   /** The board that is chosen is the one that the planner offers next time. */
   saveSelectedProject?: boolean | undefined;
@@ -83,10 +84,12 @@ export class CreateForm extends TaskForm<CreateFormOptions> {
   }
 
   protected override getProjects(): readonly Project[] {
+    const receiver = this.#receiverId;
     const offered = super.getProjects();
     const given = this.findProject(this.options.attributes?.projectId);
     const isListed = !given || offered.includes(given) || (given.isTypeInbox() && this.options.allowAddingToInbox);
-    return isListed ? offered : [...offered, given];
+    const all = isListed ? offered : [...offered, given];
+    return receiver ? all.filter((project) => project.isUserMember(receiver)) : all;
   }
 
   protected override onCreated(task: Task): void {
@@ -178,7 +181,13 @@ export class CreateForm extends TaskForm<CreateFormOptions> {
     return (offered.find(({ id }) => id === remembered) ?? offered[0])?.id ?? null;
   }
 
+  get #receiverId(): string | undefined {
+    const { canChangeAssignee = true, assignedUserId } = this.options;
+    return (!canChangeAssignee && assignedUserId) || undefined;
+  }
+
   #assignableIds(): string[] {
+    if (this.#receiverId) return [this.#receiverId];
     const project = this.findProject(this.#wanted.projectId);
     if (project) return project.getSortedMemberUserIds();
     return [...this.user.getCurrentContacts().map(({ userId }) => userId), this.user.id];

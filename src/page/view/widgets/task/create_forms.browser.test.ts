@@ -61,6 +61,23 @@ describe('the create form', () => {
     expect(created()?.urgencyListPosition).toBeGreaterThan(1e9);
   });
 
+  test('a task that is for one person stays theirs, also of somebody without an account, and goes only to their boards', async () => {
+    const { screen, entityManager, board, created } = await start();
+    const cleo = screen.aUser('Cleo', { status: 'PENDING' });
+    screen.changeElsewhere(screen.user, { contacts: [{ userId: cleo.id, status: 'PENDING' }] });
+    const fair = screen.aBoard('PROJECT', { name: 'Fair' }, { members: [cleo] });
+    const options = { assignedUserId: cleo.id, canChangeAssignee: false, allowAddingProjectless: true };
+    const form = screen.show(new CreateForm({ entityManager, ...options }));
+    form.focusNameInput();
+    await userEvent.keyboard('Write a speech{Enter}');
+    expect(created()).toMatchObject({ projectId: null, assigned: [{ userId: 'cleo', byUserId: 'ann' }] });
+    await press(/^Task Board:/);
+    expect(page.getByRole('menuitemradio', { name: board.getName() }).elements()).toEqual([]);
+    await page.getByRole('menuitemradio', { name: 'Fair' }).click();
+    await userEvent.keyboard('Sing{Enter}');
+    expect(created()).toMatchObject({ projectId: fair.id, assigned: [{ userId: 'cleo' }] });
+  });
+
   test('makes one task of the opener’s place and the person’s choices', async () => {
     const { screen, entityManager, board, group, tasks, created } = await start();
     const successCallback = vi.fn();
