@@ -3,7 +3,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ann, bob, service } from '../test_people';
-import { type Json } from '../test_service';
+import type { Json, TestClient } from '../test_service';
 import { uploadByteLimit } from './file_store';
 
 interface Location {
@@ -79,6 +79,18 @@ test('a file is read by those who see what it is attached to, for some minutes',
   const { newUrl } = (await ann.post('/api/v2/attachments/duplicate', copy)).body;
   expect([newUrl === url, await (await read(String(newUrl))).text()]).toEqual([false, 'hello']);
   expect((await bob.post('/api/v2/attachments/duplicate', copy)).status).toBe(403);
+});
+
+test('a picture is handed out to those who see what it is attached to, and to nobody else', async () => {
+  const attachment = { _id: randomUUID(), filename: 'a.txt', url: await upload('hello'), thumbnailUrl: null };
+  const entityId = await ann.createTask({ name: 'Look', attachments: [attachment] });
+  const image = async ({ token }: TestClient): Promise<[number, string]> => {
+    const query = new URLSearchParams({ entityType: 'TASK', entityId, id: attachment._id });
+    const answer = await fetch(`${service.url}/api/v2/images?${query}`, { headers: { 'X-Auth-Token': token } });
+    return [answer.status, await answer.text()];
+  };
+  expect(await image(ann)).toEqual([200, 'hello']);
+  expect(await image(bob)).toEqual([403, expect.not.stringContaining('hello')]);
 });
 
 test('public pictures open by their address alone, and only harmless ones in the page', async () => {
