@@ -161,8 +161,9 @@ export class PaperScroller extends View<PaperScrollerEvents> {
     this.#engine.zoomBy(1 / zoomStep, true);
   }
 
-  zoomReset(): void {
-    this.#engine.zoomTo(1, true);
+  /** What is in the middle stays there. */
+  zoomTo(zoom: number): void {
+    this.#engine.zoomTo(zoom, true);
   }
 
   fit(bounds = this.#options.getWholeBounds?.() ?? this.#options.getBounds()): void {

@@ -162,10 +162,7 @@ export class RadialView extends PaperView {
     this.scene.showOnly(items && new Set(items.map(({ id }) => id)));
   }
 
-  protected showSelection(
-    change: SelectionChange,
-    { animated = true, centre, pan, isInitialising }: SelectionOptions,
-  ): void {
+  protected showSelection(change: SelectionChange, { animated = true, pan, isInitialising }: SelectionOptions): void {
     const { layout } = this;
     const [item, another] = change.new;
     this.flushLayout();
@@ -176,8 +173,7 @@ export class RadialView extends PaperView {
     }
     if (item && !another && (isInitialising || !layout.getSelectable(item))) this.reveal([item]);
     layout.turn(!isInitialising);
-    if (!item || another || !(pan || animated)) return;
-    if (!centre) this.bringIntoView(item, animated, true);
-    else if (item.isNode()) this.centreOnNode(item, animated);
+    // The segment turns to where it is seen: in the middle of the window it would push the rings out of that.
+    if (item && !another && (pan || animated)) this.bringIntoView(item, animated, true);
   }
 }

@@ -206,7 +206,10 @@ export class PresentationControls extends View {
 /** Gives a board's screen its live-share bar, for as long as the screen lives. */
 export function showLiveShare(screen: Pick<View, 'replaceView'>, options: ControlsOptions): PresentationControls {
   const controls = screen.replaceView('presentation-controls', new PresentationControls(options)).render();
-  boardFrame().append(controls.el);
+  const place = Object.assign(document.createElement('div'), { className: 'presenter-place' });
+  place.append(controls.el);
+  boardFrame().append(place);
+  controls.own(() => place.remove());
   Events.trigger('presenter:following', controls.isFollowingPresenter());
   return controls;
 }

@@ -29,7 +29,7 @@ export class ScrollerTools extends View {
         type="button"
         class="btn btn-quiet numbers zoom-level"
         title=${i18n.getSingular('Reset zoom')}
-        @click=${() => scroller.zoomReset()}
+        @click=${() => scroller.zoomTo(1)}
       >
         ${this.#shown}
       </button>

@@ -13,8 +13,18 @@ const pauseMs = 50;
 export function shareLive(map: PaperView): void {
   const { model, entityManager, commands } = map;
   if (entityManager.user?.isRenderer()) return;
+  /** What the person had chosen before somebody else led the way. */
+  let own: { zoom: number; hasAutoFocus: boolean } | undefined;
   const showRole = (): void => {
     const isFollowing = bar.isFollowingPresenter();
+    if (isFollowing) {
+      const zoom = map.modelLoaded ? map.scroller.zoom : (map.settings.lastZoom ?? 1);
+      own ??= { zoom, hasAutoFocus: map.autoCollapse };
+    } else if (own) {
+      commands.setAutoFocus?.(own.hasAutoFocus);
+      map.scroller.zoomTo(own.zoom);
+      own = undefined;
+    }
     commands.setDimmed?.(isFollowing || bar.isCurrentUserPresenting());
     if (!isFollowing && !map.presentingBookmarks) commands.showOnly?.([]);
   };

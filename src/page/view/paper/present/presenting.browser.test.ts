@@ -74,17 +74,21 @@ describe('live share', () => {
     expect(document.querySelector('.presenter-bar')).not.toBeVisible();
   });
 
-  test('a follower takes over Auto-Focus without storing it, and stays put when somebody else joins', async () => {
+  test('a follower takes over Auto-Focus, stays put when somebody else joins, and has the own view back at the end', async () => {
     const garden = await openGarden();
     const { map, permit, books, select } = garden;
     join(garden, 'Ben', 'Cleo');
     benPresents(garden, { followers: ['ann'], selected: [permit.id], autohide: true });
     await expect.poll(() => selected(map)).toEqual(['Permit']);
     expect([map.autoCollapse, map.settings.autohide]).toEqual([true, undefined]);
+    map.scroller.zoomTo(0.5);
     select(books);
     benPresents(garden, { followers: ['ann', 'cleo'] });
     await expect.element(page.getByText('3 / 3')).toBeVisible();
     expect(selected(map)).toEqual(['Books']);
+    await click('Stop following');
+    await expect.poll(() => map.scroller.zoom).toBeCloseTo(1);
+    expect(map.autoCollapse).toBe(false);
   });
 
   test('only a share whose presenter has left the board can be ended by another member', async () => {

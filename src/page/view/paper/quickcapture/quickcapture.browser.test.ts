@@ -61,6 +61,21 @@ test('floats on the empty map, goes back from a floating idea, and leaves no mar
   await expect.poll(() => [rows().length, floating().length]).toEqual([2, 0]);
 });
 
+test('what the map shows stays where it is when the bank opens and closes', async () => {
+  const { screen, map, at, permit, select } = await openGarden();
+  select();
+  screen.el.id = 'content-wrapper';
+  const content = Object.assign(document.createElement('div'), { id: 'content' });
+  content.append(map.el);
+  screen.el.append(content);
+  map.scroller.reflow();
+  const { x, y } = at(permit);
+  for (let times = 0; times < 2; times++) {
+    map.commands.toggleIdeaBank?.(map.el);
+    expect(at(permit)).toEqual({ x: expect.closeTo(x, 0), y });
+  }
+});
+
 test('a request opens the bank although its button is hidden, and a second one leaves it open', async () => {
   const { map } = await openGarden();
   requestIdeaBank(map.model.id);

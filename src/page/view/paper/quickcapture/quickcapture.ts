@@ -251,10 +251,12 @@ export class QuickCapture extends SidePanel {
 export function offerIdeaBank(map: PaperView): void {
   /** The map's window gives way to the bank, but what it shows stays where it is. */
   const change = (run: () => void): void => {
-    const { left } = map.el.getBoundingClientRect();
+    const { scroller } = map;
+    const origin = { x: 0, y: 0 };
+    const before = scroller.toClient(origin).x;
     run();
-    map.scroller.reflow();
-    map.scroller.scrollBy(map.el.getBoundingClientRect().left - left, 0);
+    scroller.reflow();
+    scroller.scrollBy(scroller.toClient(origin).x - before, 0);
     map.keepSelectionInSight();
     map.trigger('ideaBankToggled');
   };

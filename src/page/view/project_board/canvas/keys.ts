@@ -93,7 +93,7 @@ function findCommand(canvas: Canvas, event: KeyboardEvent): (() => unknown) | un
     '+': () => scroller.zoomIn(),
     '=': () => scroller.zoomIn(),
     '-': () => scroller.zoomOut(),
-    '0': () => scroller.zoomReset(),
+    '0': () => scroller.zoomTo(1),
     home: () => scroller.fit(),
   };
   return commands[key.toLowerCase()];
