@@ -178,11 +178,19 @@ function lengthened(node: LayoutTreeNode, parent: LayoutTreeNode): number {
       )
     );
   }
+  const needed = Math.min(ownLength(node), mostStrips * stripWidth) || 0;
   const fits = (across: number): boolean => {
     const hidden = Math.min(halfWidth / (across || 1), dy ? halfHeight / Math.abs(dy) : Infinity);
-    return Math.hypot(across, dy) * (1 - hidden) >= ownLength(node);
+    return Math.hypot(across, dy) * (1 - hidden) >= needed;
   };
-  let across = Math.abs(dx);
-  while (!fits(across)) across = Math.round(across) + 5;
-  return side * across;
+  const across = Math.abs(dx);
+  if (fits(across)) return side * across;
+  // The longer, the more room: the first step that fits is found by halves, however far away it is.
+  let [short, long] = [0, Math.ceil((needed + halfWidth) / 5) + 1];
+  while (long - short > 1) {
+    const middle = Math.floor((short + long) / 2);
+    if (fits(Math.round(across) + 5 * middle)) long = middle;
+    else short = middle;
+  }
+  return side * (Math.round(across) + 5 * long);
 }

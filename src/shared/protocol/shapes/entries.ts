@@ -48,9 +48,9 @@ export const rank = number(-1e15, 1e15, 0);
 export const rankOrNull = orNull(rank);
 /** A coordinate on a drawing. */
 const along = number(-1e7, 1e7, 0);
-export const length = number(0, 1e6);
+export const length = number(0, 1e5);
 export const degrees = number(-1e6, 1e6, 0);
-export const fontSize = number(1, 1000, 18);
+export const fontSize = number(1, 400, 18);
 
 export const point = fields<Point>({ x: relied(along), y: relied(along) });
 export const origin = filled(point, { x: 0, y: 0 });

@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest';
+import { startScreen } from '../../test_screen';
+import { MindMap } from './mindmap';
+import { RadialView } from './radial';
+
+const huge = 1e308;
+/** No client may write any of these, but an older service has let them in. */
+const bad: Record<string, unknown>[] = [
+  { textProperties: { size: huge } },
+  { richText: { blocks: [{ text: 'Big', inlineStyleRanges: [{ offset: 0, length: 3, style: `fontsize-${huge}` }] }] } },
+  { reactions: null, comments: null, attachments: null, linkedEntities: null },
+  { reactions: [{ addedBy: 'ann' }], comments: [{ _id: 'c' }], attachments: [{ _id: 'a' }] },
+  { boxShape: '__proto__', edgeStyle: 'constructor', nodeWidth: 'constructor', nodeHeight: 'x', edgeShape: 'toString' },
+  { relative: { x: huge, y: -huge }, width: huge, height: huge, nodeWidth: 'user-w', nodeHeight: 'user-h' },
+  { relative: 'here', text: null, richText: 7 },
+  { coverImage: { largeUrl: null, width: huge, position: 'x' }, controlPoints: [null, { x: huge, y: huge }] },
+  { importance: huge, rotation: huge, strokeWidth: null, listPosition: huge },
+  { type: 'constructor' },
+];
+const badMap = { boardFontSize: huge, levelWidths: null, branchThickness: 'thick', presentation: { a: null } };
+
+test.each([
+  ['box', 'FULL'],
+  ['box', 'PARTIAL'],
+  ['organic', 'PARTIAL'],
+  ['organic', 'FULL'],
+  ['capture', 'FULL'],
+  ['radial', 'FULL'],
+] as const)('a %s map with %s layout is shown whatever has come in', async (themeId, layoutType) => {
+  const screen = await startScreen();
+  const { paper, idea } = screen.aMap({ themeId, layoutType, ...badMap } as never);
+  const branches = bad.map((given) => screen.aBranch(idea, 'Branch', given as never));
+  const twig = branches.map((branch) => screen.aBranch(branch, 'Twig'));
+  const Map = themeId === 'radial' ? RadialView : MindMap;
+  const map = screen.show(new Map({ model: paper, entityManager: screen.entityManager }));
+  await vi.waitUntil(() => map.modelLoaded, { timeout: 10_000 });
+  if (map instanceof MindMap) {
+    map.runLayout({ animate: false });
+    const { width, height } = map.layout.mapBounds;
+    console.warn(themeId, layoutType, width, height);
+    expect(map.layout.visibleNodes).toHaveLength(1 + 2 * bad.length);
+    map.setScrollerValues({ left: 0, top: 0, zoom: 0.31 });
+    for (const item of [...branches, ...twig]) map.selectionHandler.selectModel(item, { centre: true, pan: true });
+  }
+});
