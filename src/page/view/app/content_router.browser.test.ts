@@ -192,6 +192,26 @@ test('a board that could not be shown can be tried again', () => {
   expect(app.content).toBeInstanceOf(FakeScreen);
 });
 
+test('a board that the program could not finish drawing is not opened by itself at the next start', async () => {
+  app.renderContent('project', board);
+  expect(app.content).toBeInstanceOf(FakeScreen);
+  const isMarked = (): boolean => localStorage.getItem('unfinished-drawing/shed') !== null;
+  expect(isMarked()).toBe(true);
+  app.remove();
+  expect(isMarked()).toBe(false);
+
+  // A program that no longer answers removes nothing.
+  localStorage.setItem('unfinished-drawing/shed', 'true');
+  app = startShell(screen);
+  app.renderContent('project', board);
+  expect(app.content).not.toBeInstanceOf(FakeScreen);
+  expect(app.regions.content.textContent).toContain('was not opened by itself');
+  app.regions.content.querySelector<HTMLElement>('.retry')?.click();
+  expect(app.content).toBeInstanceOf(FakeScreen);
+  Object.assign(screen.entityManager.getCollection('PROJECT').get('shed') ?? {}, { loaded: true });
+  await expect.poll(isMarked, { timeout: 5000 }).toBe(false);
+});
+
 test('a new task board asks for its view, keeps it, and opens too when the question is taken away', async () => {
   app.renderContent('project', { ...board, showProjectViewPicker: true });
   expect(shown().loaded).toEqual([]);

@@ -4,18 +4,33 @@ import { reportFailure } from '../../base/error_reporting/error_reporting';
 import { Events } from '../../base/halvoran/events';
 import { onScreen } from '../../base/on_screen';
 import { whenLoaded } from '../../base/lazy';
+import { i18n } from '../../../shared/i18n/current';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import type { EntityStore } from '../../collection/entities';
 import { Project } from '../../model/project';
+import { deleteBoard, removeMember } from '../board/changes';
+import { mayOnBoard } from '../board/kinds';
 import type { App } from './app';
 import type { ContentView, OpenPlace } from './contracts';
 import { setFilterControls } from './filter_controls';
 import type { Board, LookupError } from './lookups';
-import { failureText, NoticeScreen } from './notice_screen';
+import { failureText, NoticeScreen, type WayOut } from './notice_screen';
 import { type ContentOptions, readOptions } from './options';
 import { ScreenModes } from './screen_modes';
 import { type ContentType, type Place, type Screen, unknownContent } from './screens';
 import type { UnavailableKind } from './unavailable';
+import { markUnfinished, wasLeftUnfinished } from './unfinished_drawing';
+
+/** Members leave a board, and its owner deletes it. */
+function wayOutOf(store: EntityStore, board: Board): WayOut | undefined {
+  const { user } = store;
+  if (user && board.findUserMemberByUserId(user.id) && board.getMemberDeletePermission(user.id, user)) {
+    return { label: i18n.getSingular('Leave board'), run: () => removeMember(store, board, user.id) };
+  }
+  if (!mayOnBoard(board, 'update/deleted')) return undefined;
+  return { label: i18n.getSingular('Delete'), run: () => deleteBoard(store, board) };
+}
 
 /** One request to show something. */
 export interface Asked {
@@ -49,6 +64,7 @@ export class ContentRouter {
   #screen: Screen | undefined;
   #newest: Asked | undefined;
   readonly #modes: ScreenModes;
+  #endDrawing: () => void = () => undefined;
 
   constructor(private readonly app: App) {
     this.#modes = new ScreenModes(app, this);
@@ -207,24 +223,43 @@ export class ContentRouter {
     const { screen } = type;
     const place: Place = { entityManager: app.entityManager, filterView: app.filters, typeId, options, model };
     const isKept = screen.isKept && this.#screen === screen && this.content?.loadView !== undefined;
+    const isFirst = this.content === undefined;
     this.#screen = screen;
+    this.#endDrawing();
     if (screen.hasUndo) Events.trigger('undo_manager/disable');
     app.regions.mainContent.classList.toggle('has-canvas', screen.isCanvas === true);
     app.regions.filters.hidden = !type.keepsFilters;
     setFilterControls(app.filters, type.filters);
+    if (isFirst && model && wasLeftUnfinished(app, model)) {
+      const text = i18n.getSingular(
+        'The program ended while it was opening this board. So it was not opened by itself this time.',
+      );
+      this.#showNotice(asked, place, text);
+      return;
+    }
+    if (model) this.#endDrawing = markUnfinished(app, model);
     try {
       if (isKept) this.#setHeaderContent(place, type);
       else this.#build(place, type);
       this.#modes.start(asked, model);
     } catch (error) {
       reportFailure(`The screen "${typeId}" could not be shown`, error);
-      const title = titleOf(place, type);
-      const retry = (): void => this.renderContent(typeId, asked.given);
-      this.#show(new NoticeScreen({ title, icon: screen.icon, text: failureText(), retry, model }));
-      app.header.removeSubHeaderView();
-      app.header.setHeaderContentTitle(title);
+      this.#endDrawing();
+      this.#showNotice(asked, place, failureText());
     }
     if (screen.hasUndo) Events.trigger('undo_manager/enable');
+  }
+
+  /** In place of a screen. Whoever was invited to what can't be shown can leave it all the same. */
+  #showNotice({ typeId, type, given }: Asked, place: Place, text: string): void {
+    const { app } = this;
+    const title = titleOf(place, type);
+    const retry = (): void => this.renderContent(typeId, given);
+    const { model } = place;
+    const wayOut = model && wayOutOf(app.entityManager, model);
+    this.#show(new NoticeScreen({ title, icon: type.screen.icon, text, retry, model, wayOut }));
+    app.header.removeSubHeaderView();
+    app.header.setHeaderContentTitle(title);
   }
 
   #build(place: Place, type: ContentType): void {

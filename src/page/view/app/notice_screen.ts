@@ -6,12 +6,19 @@ import type { AnyEntity } from '../../collection/entities';
 import { drawRetry } from '../common/states';
 import type { ContentView, ScreenEvents } from './contracts';
 
+/** Out of what can't be shown; answers whether the person has gone. */
+export interface WayOut {
+  label: string;
+  run: () => Promise<boolean>;
+}
+
 interface NoticeOptions {
   title: string;
   icon: string;
   text: string;
   retry?: () => void;
   model?: AnyEntity | undefined;
+  wayOut?: WayOut | undefined;
 }
 
 export const failureText = (): string => i18n.getSingular('This could not be shown. Your work is safe.');
@@ -27,13 +34,24 @@ export class NoticeScreen extends View<ScreenEvents> implements ContentView {
   }
 
   protected override template(): TemplateResult {
-    const { title, icon, text, retry } = this.options;
+    const { title, icon, text, retry, wayOut } = this.options;
     return html`<span class="sign gone"><i class="icon-${icon}"></i></span>
       <h2 dir="auto">${title}</h2>
       <p>${text}</p>
       ${retry ? drawRetry(retry) : nothing}
+      ${
+        wayOut
+          ? html`<button type="button" class="btn btn-quiet way-out" @click=${() => void this.#leave(wayOut)}>
+              ${wayOut.label}
+            </button>`
+          : nothing
+      }
       <button type="button" class="link home" @click=${() => Events.trigger('controller/load/view', 'all')}>
         ${i18n.getSingular('Go to Home')}
       </button>`;
+  }
+
+  async #leave({ run }: WayOut): Promise<void> {
+    if ((await run()) && !this.isRemoved) Events.trigger('controller/load/view', 'all');
   }
 }

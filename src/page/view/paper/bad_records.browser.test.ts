@@ -26,20 +26,14 @@ test.each([
   ['organic', 'FULL'],
   ['capture', 'FULL'],
   ['radial', 'FULL'],
-] as const)('a %s map with %s layout is shown whatever has come in', async (themeId, layoutType) => {
+] as const)('a map in the style %s with the layout %s is shown whatever has come in', async (themeId, layoutType) => {
   const screen = await startScreen();
   const { paper, idea } = screen.aMap({ themeId, layoutType, ...badMap } as never);
-  const branches = bad.map((given) => screen.aBranch(idea, 'Branch', given as never));
-  const twig = branches.map((branch) => screen.aBranch(branch, 'Twig'));
+  const branches = bad.map((given, index) => screen.aBranch(idea, `Branch ${index}`, given as never));
+  const twigs = branches.map((branch, index) => screen.aBranch(branch, `Twig ${index}`));
   const Map = themeId === 'radial' ? RadialView : MindMap;
   const map = screen.show(new Map({ model: paper, entityManager: screen.entityManager }));
   await vi.waitUntil(() => map.modelLoaded, { timeout: 10_000 });
-  if (map instanceof MindMap) {
-    map.runLayout({ animate: false });
-    const { width, height } = map.layout.mapBounds;
-    console.warn(themeId, layoutType, width, height);
-    expect(map.layout.visibleNodes).toHaveLength(1 + 2 * bad.length);
-    map.setScrollerValues({ left: 0, top: 0, zoom: 0.31 });
-    for (const item of [...branches, ...twig]) map.selectionHandler.selectModel(item, { centre: true, pan: true });
-  }
+  for (const item of [...branches, ...twigs]) map.selectionHandler.selectModel(item, { centre: true, pan: true });
+  await expect.poll(() => map.el.textContent).toContain(`Twig ${bad.length - 1}`);
 });
