@@ -89,7 +89,7 @@ async function start(): Promise<void> {
     }, ms);
   const forget = (): void => folder.storage.dropMessages(toInstant(Date.now() - keptDays * dayMs));
   forget();
-  const timers = [every(dayMs, forget), every(minuteMs / 4, () => service.push(core.tick()))];
+  const timers = [every(dayMs, forget), every(minuteMs / 4, service.tick)];
 
   let isEnding = false;
   const end = (): void => {

@@ -369,6 +369,27 @@ describe('what follows from a change', () => {
     expect(await task(bob, taskId)).toMatchObject({ notes: 'Nothing' });
   });
 
+  test('whoever writes in notes is named there until they stop or are gone, and nobody marks for others', async () => {
+    const taskId = await ann.createTask({ name: 'Dig' });
+    const mark = (value: string | null): Patch => set('userIdEditingRichNotes', value);
+    expect(await ann.send('UPDATE_ENTITY', { type: 'TASK', id: taskId, patches: [mark(bob.userId)] })).toMatchObject({
+      status: 403,
+    });
+    await ann.update('TASK', taskId, mark(ann.userId));
+    const window = new AbortController();
+    const { body } = await fetch(`${ann.url}/realtime/channels/${ann.channelId}?key=x`, { signal: window.signal });
+    await body?.getReader().read();
+    service.service.tick();
+    expect(await task(ann, taskId)).toMatchObject({ userIdEditingRichNotes: ann.userId });
+    window.abort();
+    await expect
+      .poll(async () => {
+        service.service.tick();
+        return task(ann, taskId);
+      })
+      .toMatchObject({ userIdEditingRichNotes: null });
+  });
+
   test('tasks that move to another board one after the other keep the dependency between them', async () => {
     const [from, to] = [await ann.createBoard('Garden'), await ann.createBoard('Balcony')];
     const first = await ann.createTask({ name: 'Dig', projectId: from });

@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright';
 import type { Colleague } from './colleague';
 import { boards, showView, tasks } from './rounds';
 
@@ -113,6 +114,23 @@ export async function comment(who: Colleague, text: string): Promise<void> {
   await who.write(who.find('textbox', 'Add comment'), text);
   await who.click('Send', who.details);
   await who.details.getByRole('listitem').getByText(text).waitFor();
+}
+
+/** Both at once, in the same notes: each names the other, and ends with the words of both. */
+export async function writeTogether(...people: readonly Colleague[]): Promise<void> {
+  const notesOf = (who: Colleague): Locator => who.find('textbox', 'Notes', who.details);
+  for (const who of people) {
+    await who.openBoard(boards.plan);
+    await who.card(cake).click();
+    await who.find('tab', 'Notes').click();
+    await notesOf(who).click();
+  }
+  await Promise.all(people.map((who) => who.page.keyboard.type(`${who.person.fullname} brings eggs`, { delay: 50 })));
+  for (const who of people) {
+    for (const { person } of people) await notesOf(who).getByText(`${person.fullname} brings eggs`).waitFor();
+    await who.see('notes that several write', who.details.getByText('is writing'));
+  }
+  for (const who of people) await who.close(who.details);
 }
 
 export async function planTheDay(ann: Colleague): Promise<void> {

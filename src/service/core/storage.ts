@@ -78,6 +78,8 @@ export type RecordArea =
   /** By reader and chat: messages that wait to be read, and those that the reader has been reminded of. */
   | 'unread'
   | 'unread-told'
+  /** By person, entity and mark: the kind of what somebody writes in. */
+  | 'writing'
   | 'board-password'
   | 'board-access'
   | 'upload'

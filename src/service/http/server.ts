@@ -5,6 +5,7 @@ import type { Core, Session } from '../core/core';
 import { denied, Refusal } from '../core/refusal';
 import { isGuest } from '../core/sight';
 import type { Delivery } from '../core/work';
+import { endWriting } from '../core/writing';
 import { drawnExportHandlers } from '../exports/drawn';
 import { exportHandlers } from '../exports/handlers';
 import { FileStore } from '../files/file_store';
@@ -100,6 +101,8 @@ export interface ServiceOptions {
 export interface Service {
   server: Server;
   push: (deliveries: readonly Delivery[]) => void;
+  /** Tells what follows from the time alone, and from people having gone. Called every few seconds. */
+  tick: () => void;
   close(): void;
 }
 
@@ -227,6 +230,7 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
   return {
     server,
     push,
+    tick: () => push([...core.tick(), ...endWriting(core, streams.has)]),
     close: () => {
       streams.close();
       server.close();

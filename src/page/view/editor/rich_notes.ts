@@ -14,6 +14,7 @@ import { UploadAttachments, type UploadStore } from '../../sync/upload/attachmen
 import { drawTool } from '../common/tool_button';
 import { openEmojiPicker } from '../emoji/emoji_picker';
 import { editItem, followItem, followRights, type Item, mayUpdate } from '../entity/item';
+import { drawWriters, Writers } from '../entity/writers';
 import { askForLink } from './link_prompt';
 import { NotesEditor, type NotesTool } from './notes_editor';
 
@@ -45,6 +46,7 @@ const toolGroups: readonly (readonly NotesTool[])[] = [
 export class RichNotes extends View {
   readonly editor: NotesEditor;
   readonly #options: RichNotesOptions;
+  readonly #writers: Writers;
   readonly #saveSoon = debounce(() => this.save(), savePauseMs);
   /** The stored notes that the editor shows, but for what was typed since. */
   #shown: string;
@@ -64,12 +66,22 @@ export class RichNotes extends View {
         this.#saveSoon();
       },
       onSelect: () => this.requestRender(),
-      onFocus: () => Events.trigger('input:focus:change', true),
+      onFocus: () => {
+        if (this.#mayEdit) this.#writers.begin();
+        Events.trigger('input:focus:change', true);
+      },
       onBlur: () => {
         this.save();
+        this.#writers.end();
         Events.trigger('input:focus:change', false);
       },
       onPasteFiles: (files) => this.addPictures(files),
+    });
+    this.#writers = new Writers(this, {
+      entityManager,
+      model,
+      attribute: 'userIdEditingRichNotes',
+      onChange: () => this.requestRender(),
     });
     followItem(this, model, ['richNotes', 'notes', 'description'], () => this.#follow());
     followRights(this, entityManager, model, () => this.#applyRights());
@@ -119,7 +131,7 @@ export class RichNotes extends View {
   }
 
   protected override template(): TemplateResult {
-    return html`${this.#mayEdit ? this.#drawTools() : nothing}${slot(this.editor.el)}`;
+    return html`${this.#mayEdit ? this.#drawTools() : nothing}${slot(this.editor.el)}${drawWriters(this.#writers)}`;
   }
 
   get #mayEdit(): boolean {

@@ -28,6 +28,7 @@ import {
 import { attributeOf, isId, type ShapedChange, shapedChange } from '../shape';
 import { findBoard, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
+import { noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
 import { requireOwnEntries } from './own_entries';
 import { requireReferences } from './references';
@@ -119,6 +120,7 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
   const judged = requireChange(work, one, patches);
   if (kind !== 'USER') introduceGuest(work);
+  noteWriting(work, kind, id, judged);
   work.update(kind, id, judged, { isEcho: true });
 }
 

@@ -7,6 +7,7 @@ import { View } from '../../../base/halvoran/view';
 import { showWrittenText } from '../../comment/comments';
 import { RichNotes } from '../../editor/rich_notes';
 import { editItem, followItem, followRights } from '../../entity/item';
+import { drawWriters, Writers } from '../../entity/writers';
 import { Input } from '../../input/input';
 import { isOnMap, type ItemContext, mayChange } from '../context';
 
@@ -19,6 +20,7 @@ export interface NotesOptions extends ItemContext {
 /** The notes of an item: the formatted ones where it has such, else its plain ones. What is typed is kept when it goes. */
 export class NotesTab extends View {
   readonly #options: NotesOptions;
+  readonly #writers: Writers;
   #input: Input | undefined;
   #shown = '';
 
@@ -27,6 +29,12 @@ export class NotesTab extends View {
     const { entityManager, model } = options;
     this.#options = options;
     this.el.className = 'task-sidebar-text item-notes';
+    this.#writers = new Writers(this, {
+      entityManager,
+      model,
+      attribute: 'userIdEditingRichNotes',
+      onChange: () => this.requestRender(),
+    });
     followItem(this, model, ['description', 'richNotes'], () => this.#follow());
     followRights(this, entityManager, model, () => this.requestRender());
     this.listenTo(Events, 'app:closing', () => this.#input?.onSubmit());
@@ -43,7 +51,8 @@ export class NotesTab extends View {
     if (this.hasView('rich')) return html`${this.slot('rich')}`;
     if (this.#input) {
       return html`${this.slot('input')}
-        <p class="new-line-hint">${i18n.getSingular('New line')} <kbd>Shift+Enter</kbd></p>`;
+        <p class="new-line-hint">${i18n.getSingular('New line')} <kbd>Shift+Enter</kbd></p>
+        ${drawWriters(this.#writers)}`;
     }
     const mayEdit = mayChange(this.#options);
     const open = ({ target }: Event): void => {
@@ -63,7 +72,8 @@ export class NotesTab extends View {
               <i class="icon-edit"></i>${i18n.getSingular('Edit notes')}
             </button>`
           : nothing
-      }`;
+      }
+      ${drawWriters(this.#writers)}`;
   }
 
   #follow(): void {
@@ -93,6 +103,8 @@ export class NotesTab extends View {
       submitOnEnterKey: true,
       allowMentions: false,
       allowEmptyValue: true,
+      onFocus: () => this.#writers.begin(),
+      onBlur: () => this.#writers.end(),
       onCancel: () => this.#close(),
       onSubmit: ({ text }) => {
         this.#close();
@@ -108,6 +120,7 @@ export class NotesTab extends View {
     const hadFocus = this.el.contains(document.activeElement);
     this.#input = undefined;
     this.removeView('input');
+    this.#writers.end();
     this.#follow();
     this.render();
     if (hadFocus) this.el.querySelector<HTMLElement>('.edit-notes')?.focus();

@@ -5,8 +5,11 @@ import type { Patch } from '../../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Events } from '../../../base/halvoran/events';
 import { isRichText } from '../../../../shared/rich_text';
+import { View } from '../../../base/halvoran/view';
 import { debounce } from '../../../base/timing/debounce';
+import type { User } from '../../../model/user';
 import { LabelEditor } from '../../editor/label_editor';
+import { Writers } from '../../entity/writers';
 import { patchesOf } from '../edits';
 import { isCollection, type Item, kindOf, plainTextOf, traitsOf } from '../elements';
 import type { Canvas } from './canvas';
@@ -18,6 +21,9 @@ interface Session {
   isDraft: boolean;
   /** The text without what was written here, once something has been: an undo goes back to it. */
   before?: Words;
+  /** Ends with the session, and with it the mark on the element. None while nobody else knows of it. */
+  presence?: View;
+  writers?: Writers;
   /** The stored text that the editor shows, but for what was typed since. */
   known: Words;
 }
@@ -54,6 +60,14 @@ export class Editing {
 
   get editor(): LabelEditor | undefined {
     return this.#session?.editor;
+  }
+
+  /** The others who write in an element. */
+  writersIn(item: Item): readonly User[] {
+    const { entityManager } = this.canvas;
+    if (this.#session?.writers && this.item === item) return this.#session.writers.others;
+    const writer = entityManager.getCollection('USER').get(item.get('userIdEditing'));
+    return writer && writer !== entityManager.user ? [writer] : [];
   }
 
   start(): void {
@@ -95,6 +109,7 @@ export class Editing {
     const { hasFocus, isEmpty } = editor;
     this.#saveSoon.cancel();
     this.#session = undefined;
+    session.presence?.remove();
     if (edits.holds(item) && entityManager.getOutboundMessageManager().user) {
       if (isDraft && isEmpty) entityManager.dropDraft(item);
       else this.#save(session);
@@ -145,7 +160,7 @@ export class Editing {
     canvas.overlay.refresh();
     editor.focus(this.#isTitle(item) && !typed ? 'all' : 'end');
     if (typed) editor.insertText(typed);
-    if (!isDraft) this.#mark(item, canvas.entityManager.user?.id ?? null);
+    if (!isDraft) this.#tellOthers(this.#session);
     canvas.reveal();
   }
 
@@ -191,7 +206,6 @@ export class Editing {
 
   #conclude({ item, before }: Session): void {
     const { entityManager, board } = this.canvas;
-    if (item.get('userIdEditing') === entityManager.user?.id) this.#mark(item, null);
     if (!before) return;
     const now = writtenIn(item);
     entityManager.compound(() =>
@@ -203,6 +217,15 @@ export class Editing {
       }),
     );
     board.updateLocalLastUpdatedValues(entityManager);
+  }
+
+  #tellOthers(session: Session): void {
+    const { entityManager, scene } = this.canvas;
+    const { item: model } = session;
+    session.presence = new View();
+    const onChange = (): void => scene.redraw([model]);
+    session.writers = new Writers(session.presence, { entityManager, model, attribute: 'userIdEditing', onChange });
+    session.writers.begin();
   }
 
   #mark(item: Item, userIdEditing: string | null): void {

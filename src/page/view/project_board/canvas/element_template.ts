@@ -141,14 +141,14 @@ function drawBoard(canvas: Canvas, item: Item): TemplateResult {
 
 function drawMarks(canvas: Canvas, item: Item): unknown {
   const { entityManager, board, edits, actions } = canvas;
-  const { reactions, comments, createdBy, userIdEditing, locked } = item.attributes;
+  const { reactions, comments, createdBy, locked } = item.attributes;
   const [users, me] = [entityManager.getCollection('USER'), entityManager.user?.id];
   const creator =
     canvas.showCreatorAvatars && !['stroke', 'section'].includes(kindOf(item.attributes)) && users.get(createdBy);
-  const writer = userIdEditing !== me && users.get(userIdEditing);
+  const writers = canvas.editing.writersIn(item);
   const votes = board.isVotingEnabled() ? reactions.filter(isVote) : [];
   const hasOthers = reactions.some((reaction) => !isVote(reaction));
-  if (!creator && !writer && !votes.length && !comments.length && !hasOthers && !locked) return nothing;
+  if (!creator && !writers.length && !votes.length && !comments.length && !hasOthers && !locked) return nothing;
   const count = (icon: string, label: string, amount: number, run: () => void, isOwn?: boolean): unknown =>
     amount
       ? html`<button
@@ -169,10 +169,9 @@ function drawMarks(canvas: Canvas, item: Item): unknown {
     ${count('comment', i18n.getSingular('Comments'), comments.length, () => actions.showComments(item))}
     ${hasOthers ? drawReactions({ entityManager, model: item, hasUpdateReactionsPermission, hideThumbsUp: true }) : nothing}
     ${locked ? html`<i class="icon-lock" role="img" aria-label=${i18n.getSingular('Locked')}></i>` : nothing}
-    ${
-      writer
-        ? html`<b class="writer clip">${i18n.getSingular('{{name}} is writing', { name: writer.getDisplayName() })}</b>`
-        : nothing
-    }
+    ${writers.map(
+      (writer) =>
+        html`<b class="writer clip">${i18n.getSingular('{{name}} is writing', { name: writer.getDisplayName() })}</b>`,
+    )}
   </div>`;
 }

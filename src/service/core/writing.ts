@@ -1,0 +1,33 @@
+import { updatePatch } from '../../shared/derive/change';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { Patch } from '../../shared/protocol/patch';
+import type { Core } from './core';
+import { denied } from './refusal';
+import type { Delivery, Work } from './work';
+
+/** Whoever writes in a text marks it with their id. */
+const marks = ['userIdEditing', 'userIdEditingRichNotes'] as const;
+
+/** Keeps in mind who has marked what: somebody who is gone takes no mark away. */
+export function noteWriting({ storage, actor }: Work, kind: EntityKind, id: string, patches: readonly Patch[]): void {
+  for (const { path, value } of patches) {
+    const mark = marks.find((name) => path === `/${name}`);
+    if (!mark) continue;
+    const isWriting = value !== null && value !== undefined;
+    if (isWriting && value !== actor.userId) throw denied();
+    storage.writeRecord('writing', `${actor.userId}/${id}/${mark}`, isWriting ? kind : undefined);
+  }
+}
+
+/** Ends the marks of people without an open window. Others who write in the same text then mark it again. */
+export function endWriting(core: Core, isHere: (userId: string) => boolean): Delivery[] {
+  return core.storage.findRecords('writing', '').flatMap(({ key, text }) => {
+    const [userId = '', id = '', mark = ''] = key.split('/');
+    if (isHere(userId)) return [];
+    return core.change({ userId }, (work) => {
+      work.storage.writeRecord('writing', key, undefined);
+      const kind = text as EntityKind;
+      if (work.find(kind, id)) work.update(kind, id, [updatePatch(mark, null)]);
+    });
+  });
+}
