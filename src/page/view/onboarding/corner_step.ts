@@ -24,7 +24,7 @@ export const cornerStep = ({ picture, title, text, isLast, getTour }: CornerStep
       text: `<p>${text}</p>`,
       actionButtons: [
         isLast
-          ? { text: i18n.getSingular('Got it'), onClick: () => getTour()?.quit() }
+          ? { text: i18n.getSingular('Got it'), onClick: () => getTour()?.finish() }
           : { text: i18n.getSingular('Next'), onClick: () => getTour()?.renderNextStep() },
       ],
       actionLinks: isLast ? [] : ['quit'],

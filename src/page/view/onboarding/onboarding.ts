@@ -200,6 +200,11 @@ export class Onboarding extends View<OnboardingEvents> {
     if (key !== undefined && !repeatable && !replaying) markAsSeen(entityManager, key);
   }
 
+  /** After the last step there is nothing to be asked about. */
+  finish(): void {
+    this.#leave(undefined);
+  }
+
   /** Leaves the tour when the person agrees; only then `proceed` runs. */
   quit(proceed?: () => void): void {
     if (this.#options.ignoreQuitConfirm) {

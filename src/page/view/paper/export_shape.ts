@@ -18,7 +18,9 @@ function drawExported(map: PaperView, { model, includeDescendants }: ExportOptio
   const items = item && [item, ...below(item)];
   map.deselectAllModels();
   map.drawForExport(items);
-  const all = map.getWholeBounds(items?.flatMap((each) => map.getBoundsForModel(each) ?? []));
+  // The bounds of rings are the full circle, which few maps fill.
+  const framed = items ?? (map.model.isRadialTheme() ? map.paperItems.filterByPaperId(map.model.id).models : undefined);
+  const all = map.getWholeBounds(framed?.flatMap((each) => map.getBoundsForModel(each) ?? []));
   // An organic branch is its whole line, which begins at its parent.
   const parent = map.model.isOrganicTheme() ? map.paperItems.get(item?.get('parentId')) : undefined;
   if (parent) all?.add(new Rectangle(parent.getAbsoluteX() ?? all.x, parent.getAbsoluteY() ?? all.y, 1, 1));

@@ -259,6 +259,15 @@ test('marks count finished tasks too, and a narrow segment keeps its note', asyn
   await expect.poll(marks).toEqual(['Notes']);
 });
 
+test('an export frames what is drawn, on a sheet that is turned with it', async () => {
+  const { screen, map, guests, food, select } = await openParty();
+  screen.changeElsewhere(guests, { deleted: true });
+  // The outer rings are those of the upper half alone.
+  await select(food);
+  const size = await new Promise((done) => map.getDimensionsForWebappRendererExport({}, done));
+  expect(size).toEqual({ width: 3508, height: 2480 });
+});
+
 test('an export draws every level, or one branch alone', async () => {
   const { map, ann, gift, card } = await openParty();
   await new Promise<void>((done) =>

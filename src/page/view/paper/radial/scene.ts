@@ -190,7 +190,11 @@ export class RingScene {
     const [fromDiff, { diff }] = [this.#diff, this.map.layout];
     // Bands are turned as a whole; most of the time their thousands of pieces need no new outline.
     const isTurned = ({ from, to }: Piece): boolean =>
-      Math.abs(to.x - diff - from.x + fromDiff) + Math.abs(to.dx - from.dx) + Math.abs(to.y - from.y) < 1e-9;
+      Math.abs(to.x - diff - from.x + fromDiff) +
+        Math.abs(to.dx - from.dx) +
+        Math.abs(to.y - from.y) +
+        Math.abs(to.dy - from.dy) <
+      1e-9;
     const reshaped = [...this.#bands]
       .filter(([key, { pieces }]) => {
         const known = before.get(key)?.pieces;
