@@ -1,5 +1,7 @@
+import { i18n } from '../../shared/i18n/current';
 import { AttachmentTypes, type ReactionEntry } from '../../shared/protocol/fields/entries';
 import { BoxShapes, LinkedEntityTypes, PaperItemTypes } from '../../shared/protocol/fields/paper_item';
+import { isRichText } from '../../shared/rich_text';
 import { isLight } from '../base/luminance/util';
 import type { EntityStore } from '../collection/entities';
 import { DARK_BACKGROUND_COLOUR, LIGHT_BACKGROUND_COLOUR } from '../style/map_background';
@@ -46,12 +48,25 @@ export class PaperItem extends LinkedPaperItem {
     return fileNameStem(this.getTextFromXML());
   }
 
+  /** What the map shows as its label, on one line. The plain `text` of older records may lag behind it. */
+  getLabel(): string {
+    const rich = this.getRichText();
+    const label = isRichText(rich) ? rich.blocks.map(({ text }) => text).join(' ') : this.getTextFromXML();
+    return label.trim();
+  }
+
+  /** What the person is told of its label, wherever it is named: while ideas are collected, those of others stay unread. */
+  getWords(entityManager: EntityStore, ifNone = i18n.getSingular('Unnamed branch')): string {
+    if (!this.canViewInCaptureMode(entityManager)) return i18n.getSingular('Text Hidden');
+    return this.getLabel() || ifNone;
+  }
+
   /** Where the item stands: its map, the items above it and its own text. */
   getBreadcrumbText(entityManager: EntityStore): string {
     const items = entityManager.getCollection('PAPER_ITEM');
     const paperName = this.getPaper(entityManager)?.getName() ?? '';
     const way = [...items.filterByIds(items.getParentIds(this)), this]
-      .map((item) => item.getTextFromXML().trim())
+      .map((item) => item.getWords(entityManager, ''))
       // The central idea usually has the name of the map.
       .filter((text, index) => index > 0 || text !== paperName);
     return [paperName, ...way].filter(Boolean).join(' / ');

@@ -39,7 +39,7 @@ const namers: Namers = {
   GROUP: (group) => group.get('name'),
   PROJECT: (project) => project.get('name'),
   PAPER: (paper) => paper.get('name'),
-  PAPER_ITEM: (item) => item.get('text') || i18n.getSingular('Unnamed branch'),
+  PAPER_ITEM: (item, entityManager) => item.getWords(entityManager),
   PROJECT_BOARD: (board) => board.get('name'),
   PROJECT_BOARD_ITEM: (item) =>
     item.getPlainText() ||

@@ -124,7 +124,7 @@ function branchPath(task: Task, store: EntityStore): string[] {
   const branch = store.getCollection('PAPER_ITEM').filterByLinkedEntities(task.id).first();
   if (!branch) return [];
   const map = store.getCollection('PAPER').get(branch.get('paperId'));
-  return [...(map ? [map.getName()] : []), branch.getTextFromXML() || i18n.getSingular('Unnamed branch')];
+  return [...(map ? [map.getName()] : []), branch.getWords(store)];
 }
 
 /** A done task is quiet: its bar only fills up on the way there. */

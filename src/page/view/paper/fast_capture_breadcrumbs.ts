@@ -3,7 +3,6 @@ import { i18n } from '../../../shared/i18n/current';
 import { conf } from '../../base/conf';
 import type { PaperItem } from '../../model/paper_item';
 import { type BreadcrumbItem, drawBreadcrumbs } from '../header/breadcrumbs';
-import { labelOf } from './label_text';
 import type { PaperView } from './paper';
 
 /** The way from the central idea to the one selected branch, above the map. */
@@ -15,7 +14,7 @@ export function showBreadcrumbs(map: PaperView): void {
   map.el.append(bar);
   const crumbOf = (item: PaperItem): BreadcrumbItem => ({
     class: 'capture-breadcrumb-item',
-    label: (item.canViewInCaptureMode(entityManager) && labelOf(item)) || '…',
+    label: item.getWords(entityManager, '…'),
     onClickLabelCallback: () => {
       if (item.isNode()) map.selectionHandler.selectModel(item);
       else map.deselectAllModels();

@@ -1,13 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
-import { isRichText } from '../../../shared/rich_text';
-import type { PaperItem } from '../../model/paper_item';
 import type { PaperView } from './paper';
-
-function textOf(item: PaperItem): string {
-  const document = item.getRichText();
-  const text = isRichText(document) ? document.blocks.map((block) => block.text).join(' ') : item.getText();
-  return text.trim() || item.getFriendlyTypeName();
-}
 
 /** To a screen reader the map is a tree whose selected item has the focus, however the map is drawn. */
 export function tellSelection(map: PaperView): void {
@@ -27,10 +19,9 @@ export function tellSelection(map: PaperView): void {
     const parentId = item.getParentId();
     const siblings = parentId ? paperItems.childrenOf(parentId) : [item];
     const child = paperItems.childrenOf(item.id)[0];
-    const text = item.canViewInCaptureMode(map.entityManager) ? textOf(item) : i18n.getSingular('Text Hidden');
     // Another id, or nothing would be read out.
     entry.id = `map-entry-${item.id}`;
-    entry.textContent = text;
+    entry.textContent = item.getWords(map.entityManager, item.getFriendlyTypeName());
     entry.ariaDescription = count > 1 ? i18n.getSingular('{{count}} selected', { count }) : null;
     entry.ariaLevel = String(paperItems.getParentIds(item).length + 1);
     entry.ariaPosInSet = String(siblings.indexOf(item) + 1);

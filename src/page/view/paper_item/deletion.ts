@@ -4,7 +4,6 @@ import { i18n } from '../../../shared/i18n/current';
 import { Alert, type AlertOptions } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { findOpenMap, isOnMap, type ItemContext } from './context';
-import { nameOfItem } from './map_links';
 
 export function mayDeleteItem({ entityManager, model }: ItemContext): boolean {
   const paper = model.getPaper(entityManager);
@@ -38,7 +37,7 @@ export function askToDelete(context: ItemContext): void {
     if (isConfirmed && isOnMap(context)) deleteNow(context);
   };
   if (type !== 'category') {
-    const name = isIdea && { name: escapeHtml(nameOfItem(model)) };
+    const name = isIdea && { name: escapeHtml(model.getWords(context.entityManager)) };
     return Alert.deleteConfirm({ entityType: model.getFriendlyTypeName(), ...name }, answer);
   }
   const question = {

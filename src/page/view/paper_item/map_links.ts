@@ -22,8 +22,6 @@ interface Draft {
 }
 
 const nameOfMap = (paper: Paper): string => paper.getName() || i18n.getSingular('Unnamed map');
-export const nameOfItem = (item: PaperItem): string =>
-  item.getTextFromXML().trim() || i18n.getSingular('Unnamed branch');
 
 /** The links from an item to other maps and their branches: followed, deleted and added. */
 export class MapLinks extends View {
@@ -74,7 +72,9 @@ export class MapLinks extends View {
         <bdi class="clip">${text}</bdi><i class="icon-chevron-down"></i>
       </button>`;
     const mapName = paper ? nameOfMap(paper) : i18n.getSingular('Select a Mind Map...');
-    const branchName = branch ? nameOfItem(branch) : i18n.getSingular('Select a branch (optional)...');
+    const branchName = branch
+      ? branch.getWords(this.#context.entityManager)
+      : i18n.getSingular('Select a branch (optional)...');
     const failure = i18n.getSingular('This Mind Map could not be loaded. Check your connection and try again.');
     return html`${chooser('map-chooser', mapName, (button) => this.#offerMaps(button))}
       ${state === 'loading' ? drawSpinner() : nothing}
@@ -157,7 +157,7 @@ export class MapLinks extends View {
       .filterOutOrphansForPaperId(draft.paper?.id ?? '')
       .models.filter((item) => item !== model && item.canViewInCaptureMode(entityManager))
       .map((branch) => ({
-        name: nameOfItem(branch),
+        name: branch.getWords(entityManager),
         mark: nothing,
         isChosen: branch === draft.branch,
         run: () => this.#show({ ...draft, branch }),

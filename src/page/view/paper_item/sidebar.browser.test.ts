@@ -4,8 +4,11 @@ import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
+import { readMapLink } from '../entity/attachments/map_link_list_item';
 import { editorCode } from '../input/input';
+import { TaskList } from '../list/task_list';
 import { AttachmentPreview } from '../paper/node/attachment_preview';
+import { findBranchHit } from '../search/hits';
 import { readCitation, writeCitation } from '../widgets/edit_citation';
 import { makeSidebar } from './sidebar';
 
@@ -143,6 +146,28 @@ test('somebody who may only read finds nothing to change', async () => {
   expect(all('.text-editor, .edit-notes')).toEqual([]);
   sidebar.showTab('more');
   expect(all('.add-link-button')).toEqual([]);
+});
+
+test('an idea that the map hides is told nowhere else, until the map shows it again', async () => {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const { idea, paper } = screen.aMap({ captureMode: true }, 'DEFAULT');
+  const task = screen.aTask();
+  const model = screen.aBranch(idea, 'Polka', {
+    createdBy: 'cem',
+    description: 'Polka notes',
+    linkedEntities: [{ entityType: 'TASK', entityId: task.id }],
+  });
+  const cards = new TaskList({ entityManager, showPaperBreadcrumb: true });
+  screen.show(cards).show([task]);
+  screen.show(makeSidebar({ entityManager, model, editorTabId: 'notes' }));
+  const { name } = readMapLink(entityManager, { entityType: 'PAPER_ITEM', entityId: model.id });
+  const told = (): string => `${screen.el.textContent} ${name} ${findBranchHit(entityManager, model.id)?.text}`;
+  expect(told()).not.toContain('Polka');
+  expect(told()).toContain('Text Hidden');
+  screen.changeElsewhere(paper, { captureMode: false });
+  await vi.waitFor(() => expect(textsOf('.item-name, .notes-text')).toEqual(['Polka', 'Polka notes']));
+  expect(findBranchHit(entityManager, model.id)?.text).toBe('Polka');
 });
 
 test('the address of a preview is asked for and never stored', async () => {

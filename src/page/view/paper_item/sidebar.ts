@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
-import type { SubView } from '../../base/halvoran/view';
+import { type SubView, View } from '../../base/halvoran/view';
 import { clipText } from '../../base/text/util';
 import type { AnyEntity } from '../../collection/entities';
 import { PaperItem } from '../../model/paper_item';
@@ -13,7 +13,6 @@ import { hasLine } from '../paper/paper_styles';
 import { lineColours, selectionStroke } from './colours';
 import { findOpenMap, type ItemContext } from './context';
 import { askToDelete } from './deletion';
-import { nameOfItem } from './map_links';
 import { SidebarName } from './sidebar/name';
 import { describeTabs, type ItemTabId, makeTab } from './tabs';
 
@@ -27,8 +26,17 @@ export function breadcrumbOf({ entityManager, model }: ItemContext): string {
     .getParentIds(model)
     .flatMap((id) => items.get(id) ?? [])
     .filter((item) => item.getType() !== 'mainidea' || item.getText() !== mapName)
-    .map((item) => (item.canViewInCaptureMode(entityManager) ? nameOfItem(item) : i18n.getSingular('Text Hidden')));
+    .map((item) => item.getWords(entityManager));
   return [mapName, ...above].map((crumb) => clipText(crumb, EntitySidebar.entityNameMaxLength)).join(' / ');
+}
+
+class HiddenIdea extends View {
+  protected override template(): TemplateResult {
+    return html`<div class="empty">
+      <span class="sign"><i class="icon-lock"></i></span>
+      <p>${i18n.getSingular('In Brainstorm Solo mode you can’t see other members ideas.')}</p>
+    </div>`;
+  }
 }
 
 /** The frame of the sidebar and of the panel on the map: it takes the item's colour, and its tabs from the one table. */
@@ -45,6 +53,14 @@ export abstract class ItemFrame extends EntitySidebar<PaperItem, ItemTabId> {
     this.listenTo(model, 'change', () => this.requestRender());
     const isRefused = describeTabs([this.activeTab], this.context)[0]?.warning;
     if (isRefused) this.activeTab = 'files';
+    let isHidden = this.#isHidden;
+    const followSoloMode = (): void => {
+      if (isHidden === this.#isHidden) return;
+      isHidden = !isHidden;
+      this.updateActiveTab();
+    };
+    const paper = model.getPaper(entityManager);
+    if (paper) followItem(this, paper, ['captureMode', 'members'], followSoloMode);
   }
 
   override render(): this {
@@ -63,10 +79,16 @@ export abstract class ItemFrame extends EntitySidebar<PaperItem, ItemTabId> {
   }
 
   protected override getTabs(): readonly SidebarTab<ItemTabId>[] {
-    return describeTabs(this.#tabs, this.context);
+    return this.#isHidden ? [] : describeTabs(this.#tabs, this.context);
+  }
+
+  /** An address or a notification leads here too: what the map hides is not told beside it. */
+  get #isHidden(): boolean {
+    return !this.model.canViewInCaptureMode(this.entityManager);
   }
 
   protected makeTab(id: ItemTabId, autoFocus: boolean): SubView {
+    if (this.#isHidden) return new HiddenIdea();
     if (id !== 'style') findOpenMap(this.model.getPaperId())?.commands.stopEditing?.();
     return makeTab(id, { ...this.context, autoFocus });
   }
@@ -123,7 +145,7 @@ export class PaperItemSidebar extends ItemFrame {
       ${this.#isCommentsOnly ? html`<h2>${i18n.getSingular('Comments')}</h2>` : this.slot('name')}
       <p>
         <button type="button" class="view-paper clip" dir="auto" @click=${showMap}>
-          ${this.#isCommentsOnly ? `${way} / ${nameOfItem(this.model)}` : way}
+          ${this.#isCommentsOnly ? `${way} / ${this.model.getWords(this.entityManager)}` : way}
         </button>
       </p>
     </div>`;

@@ -74,8 +74,9 @@ export function describeTabs(
 ): SidebarTab<ItemTabId>[] {
   const isTemplate = model.getPaper(entityManager)?.isTypeTemplate();
   return ids.map((id) => {
-    const { icon, label, refusalOnTemplates } = itemTabs[id];
-    return { id, icon, label: label(model), warning: isTemplate ? refusalOnTemplates?.() : undefined };
+    const tab = itemTabs[id];
+    const warning = isTemplate ? tab.refusalOnTemplates?.() : undefined;
+    return { id, icon: tab.icon, label: tab.label(model), warning };
   });
 }
 

@@ -40,13 +40,13 @@ function navigate(path: string): void {
 
 export function findBranchHit(store: EntityStore, id: string): Hit | undefined {
   const item = store.getCollection('PAPER_ITEM').get(id);
-  if (!item) return undefined;
+  if (!item?.canViewInCaptureMode(store)) return undefined;
   const paperId = item.get('paperId');
   const isIdea = item.get('type') === 'node' && !item.get('parentId');
   return {
     id,
     sign: html`<i class="stem" style=${styleMap({ backgroundColor: item.get('edgeEndColour') })}></i>`,
-    text: item.getTextFromXML(),
+    text: item.getLabel(),
     maxLength: PaperItem.MaxTextLength,
     boardName: store.getCollection('PAPER').get(paperId)?.getName() ?? '',
     open: () => (isIdea ? requestIdeaBank(paperId) : navigate(`branches/${id}`)),

@@ -9,7 +9,7 @@ import type { RequestHandle } from '../../sync/service_types';
 import type { ShellEntityManager } from '../app/contracts';
 import { drawLoadFailure, drawSpinner } from '../common/states';
 import { TaskList } from '../list/task_list';
-import { drawHit, findBranchHit, findElementHit } from './hits';
+import { drawHit, findBranchHit, findElementHit, type Hit } from './hits';
 
 const kinds = {
   TASK: { answerKey: 'tasks', name: () => i18n.getSingular('Tasks') },
@@ -124,17 +124,19 @@ export class SearchResults extends View<{ 'view:change': [] }> {
   }
 
   #drawHits(): TemplateResult {
-    const { entityManager, type } = this.options;
-    const { text, ids } = this.#found;
-    const findHit = type === 'PAPER_ITEM' ? findBranchHit : findElementHit;
-    const hits = [...ids].flatMap((id) => findHit(entityManager, id) ?? []);
     return html`<ul>
       ${repeat(
-        hits,
+        this.#findHits(),
         ({ id }) => id,
-        (hit) => drawHit(hit, text),
+        (hit) => drawHit(hit, this.#found.text),
       )}
     </ul>`;
+  }
+
+  #findHits(): Hit[] {
+    const { entityManager, type } = this.options;
+    const findHit = type === 'PAPER_ITEM' ? findBranchHit : findElementHit;
+    return [...this.#found.ids].flatMap((id) => findHit(entityManager, id) ?? []);
   }
 
   #drawState(): unknown {
@@ -152,7 +154,7 @@ export class SearchResults extends View<{ 'view:change': [] }> {
         return drawLoadFailure(text, () => this.#fetch());
       }
       case 'whole':
-        if (this.#found.ids.size) {
+        if (this.#cards ? this.#found.ids.size : this.#findHits().length) {
           return html`<p class="small muted">${i18n.getSingular('No more {{entityName}}', { entityName })}</p>`;
         }
         return html`<div class="empty">

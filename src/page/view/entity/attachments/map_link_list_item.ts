@@ -29,8 +29,8 @@ export function readMapLink(
   const branch = entityType === 'PAPER_ITEM' ? store.getCollection('PAPER_ITEM').get(entityId) : undefined;
   const paper = store.getCollection('PAPER').get(entityType === 'PAPER' ? entityId : (branch?.get('paperId') ?? ''));
   let name = paper ? paper.getName() || i18n.getSingular('Unnamed map') : '';
-  if (branch && (!name || branch.getText() !== name))
-    name += ` > ${branch.getText() || i18n.getSingular('Unnamed branch')}`;
+  const words = branch?.getWords(store);
+  if (words && words !== name) name += ` > ${words}`;
   if (!name) return { name: i18n.getSingular('Link unavailable') };
   const letters = Array.from(name);
   if (letters.length > longestName) name = `${letters.slice(0, 16).join('')}... ${letters.slice(-15).join('')}`;

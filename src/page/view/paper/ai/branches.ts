@@ -4,7 +4,6 @@ import { Alert } from '../../../base/alert/alert';
 import type { PaperItem } from '../../../model/paper_item';
 import { aiRefusalText } from '../../ai/refusal';
 import type { ContextMenuItems } from '../../component_kit/context_menu';
-import { labelOf } from '../label_text';
 import { isBranchOrCentre } from '../menus/item_entries';
 import type { PaperView } from '../paper';
 import { isGenerating, showGenerating } from './generating_indicator';
@@ -29,14 +28,14 @@ export function generationEntries(map: PaperView, item: PaperItem): ContextMenuI
 function findObjection(prompt: string, idea: PaperItem | undefined): string | undefined {
   if (prompt.length < lengths.leastLabel) return i18n.getSingular('Please make the label more descriptive');
   if (prompt.length > lengths.mostLabel) return i18n.getSingular('Please make the label more concise');
-  const isTooLong = idea && Math.max(labelOf(idea).length, idea.getText().length) > lengths.mostIdea;
+  const isTooLong = idea && Math.max(idea.getLabel().length, idea.getText().length) > lengths.mostIdea;
   return isTooLong ? i18n.getSingular('Please make your central idea 75 characters or less') : undefined;
 }
 
 /** The service adds the branches: they arrive like those of another member. */
 export function generateBranchesViaAi(map: PaperView, item: PaperItem, generationType: string, quantity: number): void {
   if (isGenerating(map)) return;
-  const prompt = labelOf(item);
+  const prompt = item.getLabel();
   const objection = findObjection(prompt, map.getCentralIdea());
   if (objection) return Alert.warn(objection);
   const end = showGenerating(map);

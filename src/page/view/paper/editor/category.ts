@@ -6,7 +6,6 @@ import { typedIn } from '../../common/dialog_parts';
 import { drawTool } from '../../common/tool_button';
 import { followItem, followRights } from '../../entity/item';
 import { type ItemContext, mayChange } from '../../paper_item/context';
-import { nameOfItem } from '../../paper_item/map_links';
 import { ItemName } from './name';
 
 /** A longer list is searched. */
@@ -75,7 +74,7 @@ export class CategoryMembers extends View<{ centreOnNode: [member: PaperItem] }>
     // The category goes with its last member.
     const remove = (): void => entityManager.compound(() => item.cleanUpRemovedPaperItem(entityManager));
     return html`<li class="category-member">
-      <bdi class="clip">${nameOfItem(item)}</bdi>
+      <bdi class="clip">${item.getWords(entityManager)}</bdi>
       ${drawTool('focus-in', i18n.getSingular('Go to branch'), () => this.trigger('centreOnNode', item))}
       ${
         isAdding

@@ -4,7 +4,6 @@ import { View } from '../../../base/halvoran/view';
 import { drawTool } from '../../common/tool_button';
 import { followItem, followRights } from '../../entity/item';
 import { changeItem, findOpenMap, type ItemContext, mayChange } from '../../paper_item/context';
-import { nameOfItem } from '../../paper_item/map_links';
 import { drawProperty } from '../../paper_item/sidebar/style/choices';
 import type { StyleRule } from '../paper_styles';
 
@@ -40,11 +39,11 @@ export class ConnectionsTab extends View {
     const { entityManager } = this.#context;
     const end = entityManager.getCollection('PAPER_ITEM').get(id);
     if (!end) return nothing;
-    const text = end.canViewInCaptureMode(entityManager) ? nameOfItem(end) : i18n.getSingular('Text Hidden');
     const goTo = (): void => findOpenMap(end.getPaperId())?.centreOnNode(end);
     return drawProperty(
       name,
-      html`<bdi class="clip">${text}</bdi>${drawTool('focus-in', i18n.getSingular('Go to branch'), goTo)}`,
+      html`<bdi class="clip">${end.getWords(entityManager)}</bdi
+        >${drawTool('focus-in', i18n.getSingular('Go to branch'), goTo)}`,
     );
   }
 }

@@ -7,7 +7,6 @@ import type { PaperItem } from '../../../model/paper_item';
 import type { Project } from '../../../model/project';
 import type { ShellEntityManager } from '../../app/contracts';
 import { ConditionalCreateForm } from '../../widgets/task/conditional_create_form';
-import { labelOf } from '../label_text';
 
 interface SendOptions {
   entityManager: ShellEntityManager;
@@ -53,7 +52,7 @@ export class SendToTaskBoard extends View<{ 'event:sent': []; 'event:cancel': []
     if (!this.#form.enabled) return;
     entityManager.compound(() => {
       for (const item of items) {
-        this.#form.setName(labelOf(item) || i18n.getSingular('Unnamed branch'));
+        this.#form.setName(item.getWords(entityManager));
         const taskId = this.#form.onSubmitForm();
         if (taskId) item.addTask(entityManager, taskId);
       }

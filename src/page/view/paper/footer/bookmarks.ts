@@ -10,7 +10,6 @@ import { debounce } from '../../../base/timing/debounce';
 import type { PaperItem } from '../../../model/paper_item';
 import { drawTool } from '../../common/tool_button';
 import { setFullscreen } from '../../presentation/full_screen';
-import { labelOf } from '../label_text';
 import type { MindMap } from '../mindmap';
 import { BookmarkList } from './bookmarks_list';
 
@@ -178,7 +177,7 @@ export class Bookmarks extends View {
     if (this.hasView('list')) this.requestRender();
     const isEdited = (item: PaperItem): boolean =>
       item.getPaperId() === this.map.model.id &&
-      ((news.hasChanged(item, 'text', 'richText') && labelOf(item) !== '') ||
+      ((news.hasChanged(item, 'text', 'richText') && item.getLabel() !== '') ||
         (news.hasChanged(item, 'collapsed') && item.isCollapsed()));
     if (!this.presenting || !news.changed.some(isEdited)) return;
     this.setPresenting(false);

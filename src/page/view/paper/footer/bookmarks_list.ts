@@ -5,7 +5,6 @@ import { makeSortable } from '../../../kit/drag/sortable';
 import { RowList } from '../../../kit/row_list';
 import type { PaperItem } from '../../../model/paper_item';
 import { drawTool } from '../../common/tool_button';
-import { labelOf } from '../label_text';
 import { shortcut } from '../menus/shortcuts';
 import type { Bookmarks } from './bookmarks';
 
@@ -82,7 +81,6 @@ export class BookmarkList extends View {
 
   #drawRow(item: PaperItem): TemplateResult {
     const { bar } = this;
-    const label = item.canViewInCaptureMode(bar.map.entityManager) ? labelOf(item) : i18n.getSingular('Text Hidden');
     const remove = (): void => {
       bar.setBookmarks(bar.bookmarks.filter((each) => each !== item));
       this.el.querySelector<HTMLElement>('.name, .add-all-button')?.focus({ preventScroll: true });
@@ -95,7 +93,7 @@ export class BookmarkList extends View {
         aria-current=${item === bar.lastSelection}
         @click=${() => bar.selectBookmark(item)}
         @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && bar.selectBookmark(item)}
-        >${label || i18n.getSingular('Unnamed branch')}</span
+        >${item.getWords(bar.map.entityManager)}</span
       >${drawTool('delete', i18n.getSingular('Remove bookmark'), remove, { className: 'small delete-button' })}`;
   }
 }

@@ -25,7 +25,7 @@ export class SubheaderToolbar extends SelectionToolbar {
         @click=${() => map.centreOnNode(item)}
       >
         <span class="colour-dot" style=${styleMap({ background })}></span>
-        <span class="clip tool-label" dir="auto">${item.getText().trim() || item.getFriendlyTypeName()}</span>
+        <span class="clip tool-label" dir="auto">${item.getWords(map.entityManager, item.getFriendlyTypeName())}</span>
       </button>
       <span class="divider"></span>
       ${drawArrowChoosers(map, item)}

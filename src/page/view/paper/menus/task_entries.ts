@@ -11,7 +11,6 @@ import type { ShellEntityManager } from '../../app/contracts';
 import { getPillTaskStyle } from '../../common/pill_style';
 import type { ContextMenuItem, ContextMenuItems } from '../../component_kit/context_menu';
 import { createTask } from '../../widgets/task/create_task';
-import { labelOf } from '../label_text';
 import type { PaperView } from '../paper';
 
 /** The ways from an idea to a task. */
@@ -62,7 +61,7 @@ export function categoryEntries(
         rightLabel: `(${entityManager.getCollection('TASK').filterByGroupId(group.id).length})`,
         onClick: () =>
           createTask(entityManager, {
-            name: labelOf(item) || i18n.getSingular('New Task'),
+            name: item.getLabel() || i18n.getSingular('New Task'),
             projectId,
             groupId: group.id,
           }),

@@ -10,7 +10,6 @@ import { mayChangeFiles } from '../../attachment/rights';
 import { taskDrag } from '../../column/drag_kinds';
 import { asLastChild, doAddPermissionCheck, floatingValues, takesChildren } from '../edit/adding';
 import { inOneStep, unfold } from '../edit/step';
-import { labelOf } from '../label_text';
 import type { MindMap } from '../mindmap';
 import { lastSlot, valuesInSlot } from './placement';
 
@@ -149,7 +148,7 @@ function floatIdea(map: MindMap, idea: PaperItem, at: Point): boolean {
   if (map.model.isCaptureTheme()) return false;
   if (!doAddPermissionCheck(map) || !map.updatePermissionCheck('paperItem/update/deleted', idea)) return false;
   inOneStep(map, (step) => {
-    step.add(floatingValues(map, { at, width: 300, height: 150, text: labelOf(idea) }));
+    step.add(floatingValues(map, { at, width: 300, height: 150, text: idea.getLabel() }));
     step.update(idea, { deleted: true });
   });
   return true;

@@ -1,6 +1,5 @@
 import { Events } from '../../../base/halvoran/events';
 import { PresenterHandler } from '../../../tvl/handler/presenter_handler';
-import { nameOfItem } from '../../paper_item/map_links';
 import type { Stage } from '../../slides/stage';
 import { isBranchOrCentre, isIdea } from '../menus/item_entries';
 import type { PaperView } from '../paper';
@@ -16,10 +15,7 @@ export function stageOf(map: PaperView): Stage {
   const { paperItems, model, entityManager } = map;
   return {
     getSelection: () => map.getSelectionIds(),
-    findName(id) {
-      const item = paperItems.get(id);
-      return item?.canViewInCaptureMode(entityManager) ? nameOfItem(item) : undefined;
-    },
+    findName: (id) => paperItems.get(id)?.getWords(entityManager),
     getFigures: () =>
       paperItems.filterByPaperId(model.id).models.flatMap((item) => {
         const bounds = isIdea(item) && map.getBoundsForModel(item);

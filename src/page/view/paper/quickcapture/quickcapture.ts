@@ -19,7 +19,6 @@ import { SidePanel } from '../../component_kit/side_panel';
 import { VideoTutorial } from '../../video/video_tutorial';
 import { labelValues } from '../edit/adding';
 import { inOneStep } from '../edit/step';
-import { labelOf } from '../label_text';
 import type { PaperView } from '../paper';
 import { takeIdeaBankRequest } from './bank_request';
 import { ideaDrag, isBanked, takeIdeas } from './idea_drag';
@@ -101,7 +100,7 @@ export class QuickCapture extends SidePanel {
     const row = event.target instanceof Element ? event.target : undefined;
     const next = row?.nextElementSibling ?? row?.previousElementSibling ?? this.el.querySelector('input');
     if (!map.commands.placeIdea?.(idea, parent)) return;
-    announce(i18n.getSingular('Added to {{name}}', { name: labelOf(parent) }));
+    announce(i18n.getSingular('Added to {{name}}', { name: parent.getLabel() }));
     if (next instanceof HTMLElement) next.focus();
   }
 
@@ -117,7 +116,7 @@ export class QuickCapture extends SidePanel {
     this.#edited = idea;
     const field = this.render().el.querySelector('textarea');
     if (!field) return;
-    field.value = labelOf(idea);
+    field.value = idea.getLabel();
     field.focus();
   }
 
@@ -125,7 +124,7 @@ export class QuickCapture extends SidePanel {
     if (this.#edited !== idea) return;
     const text = tidied(typed);
     this.#edited = undefined;
-    if (text && text !== labelOf(idea) && isBanked(idea))
+    if (text && text !== idea.getLabel() && isBanked(idea))
       inOneStep(this.map, (step) => step.update(idea, labelValues(text)));
     this.requestRender();
   }
@@ -136,7 +135,7 @@ export class QuickCapture extends SidePanel {
       return Alert.warn(i18n.getSingular('You do not have the permission to delete this idea.'));
     }
     Alert.deleteConfirm(
-      { entityType: i18n.getSingular('Idea'), name: clipAndEscape({ text: labelOf(idea), maxLength: 200 }) },
+      { entityType: i18n.getSingular('Idea'), name: clipAndEscape({ text: idea.getLabel(), maxLength: 200 }) },
       (isConfirmed) => {
         if (isConfirmed && isBanked(idea)) inOneStep(map, (step) => step.update(idea, { deleted: true }));
       },
@@ -182,7 +181,7 @@ export class QuickCapture extends SidePanel {
     this.#ideas = paperItems
       .filterByPaperIdAndType(model.id, 'node')
       .models.filter((item) => isBanked(item) && (!this.#member || item.get('createdBy') === this.#member.id))
-      .filter((idea) => this.#typed.has(idea) || containsSubString(labelOf(idea), searched))
+      .filter((idea) => this.#typed.has(idea) || containsSubString(idea.getWords(this.map.entityManager, ''), searched))
       .toReversed()
       .toSorted((a, b) => (b.get('createdAt') ?? '').localeCompare(a.get('createdAt') ?? ''));
     this.#rows.show(this.#ideas);
@@ -225,7 +224,7 @@ export class QuickCapture extends SidePanel {
     if (idea === this.#edited) return this.#drawEditor(idea);
     const creator = map.entityManager.getCollection('USER').get(idea.get('createdBy'));
     const edit = drawTool('edit', i18n.getSingular('Edit'), () => this.#edit(idea));
-    return html`<span class="quick-capture-idea-label" dir="auto">${labelOf(idea)}</span>
+    return html`<span class="quick-capture-idea-label" dir="auto">${idea.getWords(this.map.entityManager, '')}</span>
       ${creator ? drawFace(creator, { size: 24 }) : nothing} ${map.may('paperItem/update/text', idea) ? edit : nothing}
       ${drawTool('delete', i18n.getSingular('Delete'), () => this.#delete(idea))}`;
   }

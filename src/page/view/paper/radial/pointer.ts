@@ -3,7 +3,6 @@ import { isInside } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
 import { middleOf, pointAt, rectOf } from '../../../tvl/radial/arcs';
 import { findPair, getCursorBasedOnAngle, type Pair } from '../../../tvl/radial/drags';
-import { labelOf } from '../label_text';
 import { followPresses, isOnControl } from '../presses';
 import type { RadialView } from '../radial';
 import { startMove } from './moving';
@@ -57,7 +56,7 @@ export function followPointer(map: RadialView): void {
     const arc = layout.turned(node);
     const { x, y } = pointAt(node.parent ? middleOf(arc) : 0, arc.y + arc.dy * 0.75);
     anchor.style.cssText = `left: ${x}px; top: ${y}px`;
-    tooltip.show(labelOf(item));
+    tooltip.show(item.getLabel());
   };
   map.listenToDom(el, 'pointermove', (event) => {
     hideTooltip();

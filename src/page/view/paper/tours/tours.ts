@@ -5,7 +5,6 @@ import type { PaperItem } from '../../../model/paper_item';
 import { isFilling } from '../../board/filling';
 import type { Onboarding } from '../../onboarding/onboarding';
 import { startTour } from '../../onboarding/start_tour';
-import { labelOf } from '../label_text';
 import type { MindMap } from '../mindmap';
 import { offerControlPointHint, showMapHint } from './hints';
 import {
@@ -105,14 +104,14 @@ export class MapTours implements Guide {
   #onEditing(item: PaperItem | undefined): void {
     const { map } = this;
     const ended = this.#edited;
-    this.#edited = item && { item, wasEmpty: item.isNode() && !labelOf(item) };
+    this.#edited = item && { item, wasEmpty: item.isNode() && !item.getLabel() };
     this.#dropOffer?.();
     if (item?.isNode()) this.#passStep('INTRO');
     // The bubbles leave the middle free.
     if (item && this.tour) map.after(0, () => map.centreOnNode(item));
     if (!ended?.wasEmpty) return;
     map.after(0, () => {
-      if (!labelOf(ended.item) || !map.paperItems.get(ended.item.id)) return;
+      if (!ended.item.getLabel() || !map.paperItems.get(ended.item.id)) return;
       this.#passStep(this.#isAt('ADD_BRANCH') ? 'ADD_BRANCH' : 'ADD_CHILD_BRANCH');
       if (!this.tour) offerControlPointHint(map, ended.item);
       this.#offerSoon();

@@ -7,17 +7,16 @@ import { View } from '../../../base/halvoran/view';
 import { contains } from '../../../base/overlay/layers';
 import { isRichText, rawToEditorState } from '../../../../shared/rich_text';
 import { editorStateToHtml } from '../../../base/text/rich_text_html';
-import type { PaperItem } from '../../../model/paper_item';
 import { TextUtils } from '../../../tvl/renderer/shape/core/text_utils';
 import { followItem, followRights } from '../../entity/item';
 import { PaperItemInput } from '../../input/paper_item_input';
 import { plainTextOf } from '../../paper/edit/label_editing';
 import { changeItem, type ItemContext, mayChange } from '../context';
-import { nameOfItem } from '../map_links';
 
-function nameAsHtml(item: PaperItem): string {
-  const document = item.getRichText();
-  if (!isRichText(document) || !item.hasText()) return textWithPictures(nameOfItem(item));
+function nameAsHtml({ entityManager, model }: ItemContext): string {
+  const document = model.getRichText();
+  if (!isRichText(document) || !model.hasText() || !model.canViewInCaptureMode(entityManager))
+    return textWithPictures(model.getWords(entityManager));
   return toImage(editorStateToHtml(rawToEditorState(document), TextUtils.stateToHTMLOptions('white')), false);
 }
 
@@ -33,6 +32,8 @@ export class SidebarName extends View {
     this.el.className = 'item-name';
     followItem(this, model, ['text', 'richText'], () => this.requestRender());
     followRights(this, entityManager, model, () => this.requestRender());
+    const paper = model.getPaper(entityManager);
+    if (paper) followItem(this, paper, ['captureMode', 'members'], () => this.requestRender());
     this.listenTo(Events, 'app:closing', () => this.#stopEditing(true));
     const leave = ({ target }: Event): void => {
       if (this.#input && target instanceof Node && !contains(this.#input.el, target)) this.#stopEditing(true);
@@ -48,7 +49,7 @@ export class SidebarName extends View {
 
   protected override template(): TemplateResult {
     if (this.#input) return html`${this.slot('input')}`;
-    const name = unsafeHTML(nameAsHtml(this.#context.model));
+    const name = unsafeHTML(nameAsHtml(this.#context));
     if (!mayChange(this.#context, 'richText')) return html`<div dir="auto">${name}</div>`;
     return html`<button
       type="button"

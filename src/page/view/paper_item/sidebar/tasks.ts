@@ -9,7 +9,6 @@ import { drawSearchField } from '../../common/search_field';
 import { followItem, followRights } from '../../entity/item';
 import { taskAt } from '../../list/task_drops';
 import { TaskList } from '../../list/task_list';
-import { labelOf } from '../../paper/label_text';
 import { addLinkedTask } from '../../paper/menus/task_entries';
 import { ConditionalCreateForm } from '../../widgets/task/conditional_create_form';
 import { type ItemContext, mayChange } from '../context';
@@ -56,7 +55,7 @@ export class SidebarTasks extends View {
     this.own(() => this.#searchSoon.cancel());
     this.own(() => this.#search?.abort());
     // A branch's first task is mostly the branch itself.
-    if (!this.#hasOwnBoard) this.#makeForm(model.getTaskIds().length ? '' : labelOf(model), autoFocus);
+    if (!this.#hasOwnBoard) this.#makeForm(model.getTaskIds().length ? '' : model.getLabel(), autoFocus);
   }
 
   /** New tasks go there, by the form of that board. */

@@ -19,7 +19,6 @@ import { drawAction, drawProperty, drawValueButton, TaskField } from './field';
 import { checkNobodyMissing, getUserIdsNotOnProject } from './move';
 
 const nameOfMap = (paper: Paper): string => paper.getName() || i18n.getSingular('Unnamed map');
-const nameOfBranch = (item: PaperItem): string => item.get('text') || i18n.getSingular('Unnamed branch');
 
 /** The maps and branches that the task is linked to. The links are stored there; one to a whole map is on its central idea. */
 export class MapLinks extends TaskField {
@@ -84,7 +83,7 @@ export class MapLinks extends TaskField {
     const draw = (name: string): TemplateResult => html`<bdi class="clip" title=${name}>${name}</bdi>`;
     return html`<li class="value-line">
       ${drawValueButton(draw(paper ? nameOfMap(paper) : i18n.getSingular('Mind Map not set')), (button) => mayLeave && this.#openMaps(button, item), { isEnabled: mayLeave })}
-      ${drawValueButton(draw(isOnBranch ? nameOfBranch(item) : i18n.getSingular('No Branch')), (button) => mayChange && this.#openBranches(button, item), { isEnabled: mayChange, isEmpty: !isOnBranch })}
+      ${drawValueButton(draw(isOnBranch ? item.getWords(this.context.entityManager) : i18n.getSingular('No Branch')), (button) => mayChange && this.#openBranches(button, item), { isEnabled: mayChange, isEmpty: !isOnBranch })}
       ${item.get('paperId') === this.openPaper ? nothing : drawTool('arrow-right', i18n.getSingular('View Mind Map'), view)}
     </li>`;
   }
@@ -132,7 +131,7 @@ export class MapLinks extends TaskField {
     const idea = former.get('type') === 'mainidea' ? undefined : this.#findIdea(paperId);
     const branches = this.#items
       .filterByPaperIdAndType(paperId, 'node')
-      .models.map((item) => rowOf(item, nameOfBranch(item)));
+      .models.map((item) => rowOf(item, item.getWords(this.context.entityManager)));
     this.#openList(anchor, i18n.getSingular('Type to find a Branch'), i18n.getSingular('No branches'), [
       ...(idea ? [rowOf(idea, i18n.getSingular('No Branch'))] : []),
       ...branches,
