@@ -145,7 +145,10 @@ describe('details', () => {
     expect(log).toEqual([]);
   });
 
-  it('of a branch open beside its map when a tab is asked for', async () => {
+  // The selections close a sidebar that stands there already.
+  it.each([false, true])('of a branch open beside its map, behind all selections; open before: %s', async (isOpen) => {
+    const former = store.getCollection('PAPER_ITEM').get('b1');
+    if (isOpen && former) tellOnScreen({ sidebar: { entity: former, tab: 'comment' } });
     void content.load('paperItem', { paperItemId: 'b1', editorTabId: 'style' });
     await settled();
     expect(log).toEqual([
@@ -153,10 +156,10 @@ describe('details', () => {
       'show paper',
       'keep address',
       'address branches/b1',
-      'sidebar b1',
       ...select('null', 'null'),
       'branch b1',
       'task null',
+      'sidebar b1',
     ]);
     expect([controller.currentBoard?.id, document.title]).toEqual(['m1', 'Ideas - Zuvo']);
   });

@@ -1,14 +1,14 @@
 import { textIn } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
-import { readEntityTab } from '../base/entity_tab';
 import { Events } from '../base/halvoran/events';
 import { onScreen } from '../base/on_screen';
+import { type ContentOptions, textOption } from '../base/router/content_options';
 import { shorten } from '../base/text/clip';
 import type { ModelOf } from '../collection/entities';
 import type { Paper } from '../model/paper';
 import type { App } from '../view/app/app';
-import { addressOf, type ContentOptions } from './content_address';
+import { addressOf } from './content_address';
 import type { Board, Controller } from './controller';
 import { defer } from './defer';
 import {
@@ -95,13 +95,11 @@ export class Content {
     const isEntity = isEntityContent(contentId);
     if (isEntity) Events.trigger('router/navigate/save');
     if (address !== undefined) Events.trigger('router/navigate', address);
-    const id = isEntity ? (textIn(options, entityContents[contentId].idName) ?? null) : null;
-    const editorTabId = readEntityTab(options['editorTabId']);
-    const selected = { ...(editorTabId && { editorTabId }) };
+    const id = isEntity ? (options[entityContents[contentId].idName] ?? null) : null;
     if (contentId === 'task') {
-      defer(() => Events.trigger('task:select', { taskId: id, lookAtTask: true, ...selected }));
+      defer(() => Events.trigger('task:select', { taskId: id, lookAtTask: true }));
     } else if (contentId === 'paperItem') {
-      defer(() => Events.trigger('paperItem:select', { paperItemId: id, lookAtPaperItem: true, ...selected }));
+      defer(() => Events.trigger('paperItem:select', { paperItemId: id, lookAtPaperItem: true }));
     } else if (contentId === 'project-board-item') {
       defer(() => Events.trigger('projectBoardItem:select', { projectBoardItemId: id, lookAtProjectBoardItem: true }));
     }
@@ -150,7 +148,7 @@ export class Content {
         await (contentId === 'signup' ? controller.showSignup(options) : controller.showTwoFactorAuth(options));
         return true;
       case 'activation-required':
-        controller.showActivationRequired({ source: options['source'] === 'SIGNUP' ? 'SIGNUP' : 'LOGIN' });
+        controller.showActivationRequired({ source: options.source ?? 'LOGIN' });
         return true;
       default:
         await controller.showLogin();
@@ -168,8 +166,7 @@ export class Content {
     if (!this.#mayShow(planner)) return;
     this.#render(viewApp, planner, options);
     this.updateUri(planner, options);
-    const discussionId =
-      textIn(options, 'discussionId') ?? this.controller.entityManager?.user?.getPersonalDiscussionId();
+    const discussionId = options.discussionId ?? this.controller.entityManager?.user?.getPersonalDiscussionId();
     if (discussionId) defer(() => Events.trigger('people/sidebar/chat/open', discussionId));
   }
 
@@ -181,7 +178,7 @@ export class Content {
   /** Shows the board that the entity stands on, then the entity's details. */
   async #showEntity(viewApp: App, contentId: EntityContentId, given: ContentOptions, request: number): Promise<void> {
     const { kind, idName, notice, boardContentId } = entityContents[contentId];
-    const entity = await this.#retrieve(kind, textIn(given, idName), request);
+    const entity = await this.#retrieve(kind, given[idName], request);
     if (!this.#isWanted(request, viewApp)) return;
     if (!entity) return viewApp[notice]();
 
@@ -193,19 +190,21 @@ export class Content {
 
     const isOnBoard = board && !isInbox(board);
     const home = isOnBoard ? boardContentId : planner;
-    const options = { ...given, ...(isOnBoard && { [place.idName]: board.id }), dontCloseEntitySidebar: true };
+    const options = { ...given, ...(isOnBoard && textOption(place.idName, board.id)), dontCloseEntitySidebar: true };
     if (!this.#mayShow(home)) return;
     if (!board && kind !== 'TASK') return this.#render(viewApp, home, options);
-    if (kind !== 'TASK' || given['ensureEntityParentLoaded'] !== false) {
+    if (kind !== 'TASK' || given.ensureEntityParentLoaded !== false) {
       this.updateUri(home, options);
       this.#render(viewApp, home, options);
     }
     this.controller.activeEntity = entity;
-    // Without the tab: the details open it, and a map that was told would ask for them again.
-    this.updateUri(contentId, { [idName]: entity.id });
+    this.updateUri(contentId, textOption(idName, entity.id));
     if (kind === 'TASK') viewApp.entityDetailsOpen(entity, options);
-    else if (kind === 'PAPER_ITEM' && !onScreen.sidebar && given['editorTabId']) {
-      viewApp.renderSidebar(entity, options);
+    // Behind the selections that the address has brought on: each other one closes the sidebar.
+    else if (kind === 'PAPER_ITEM' && given.editorTabId) {
+      defer(
+        () => this.#isWanted(request, viewApp) && viewApp.renderSidebar(entity, { editorTabId: given.editorTabId }),
+      );
     }
   }
 
@@ -242,7 +241,7 @@ export class Content {
     const { controller } = this;
     const place = isBoardContent(contentId) ? boardContents[contentId] : undefined;
     const boards = place && controller.entityManager?.getCollection(place.kind);
-    this.setCurrentBoard(boards?.get(textIn(options, place?.idName ?? '')));
+    this.setCurrentBoard(boards?.get(place && options[place.idName]));
     viewApp.renderContent(contentId, options);
   }
 }
@@ -260,19 +259,17 @@ const guideClosed = (): Promise<void> =>
     else resolve();
   });
 
-const loadedWith = {
-  projectId: 'projectIds',
-  taskId: 'taskIds',
-  paperId: 'paperIds',
-  projectBoardId: 'projectBoardIds',
-  paperItemId: 'paperItemIds',
-} as const;
+const loadedWith = [
+  ['projectId', 'projectIds'],
+  ['taskId', 'taskIds'],
+  ['paperId', 'paperIds'],
+  ['projectBoardId', 'projectBoardIds'],
+  ['paperItemId', 'paperItemIds'],
+] as const;
 
 /** What a start must bring in full for the content. */
 function toLoad(options: ContentOptions): InitRequest {
-  const asked = Object.entries(loadedWith).flatMap(([option, list]) => {
-    const id = textIn(options, option);
-    return id ? [[list, [id]] as const] : [];
-  });
-  return Object.fromEntries(asked);
+  return Object.fromEntries(
+    loadedWith.flatMap(([option, list]) => (options[option] ? [[list, [options[option]]]] : [])),
+  );
 }

@@ -1,6 +1,5 @@
 import { conf } from '../base/conf';
-
-export type ContentOptions = Readonly<Record<string, unknown>>;
+import type { ContentOptions, TextOption } from '../base/router/content_options';
 
 const planner = 'overview-action-zone';
 
@@ -28,7 +27,7 @@ const fixedAddresses: Readonly<Record<string, string>> = {
 };
 
 /** What is found by an id: the name of the option that holds it, and the start of the address. The first one given counts. */
-const addressesById: Readonly<Record<string, readonly (readonly [option: string, start: string])[]>> = {
+const addressesById: Readonly<Record<string, readonly (readonly [option: TextOption, start: string])[]>> = {
   project: [['projectId', 'projects/']],
   paper: [['paperId', 'mindmaps/']],
   'project-board': [['projectBoardId', 'whiteboards/']],
@@ -55,7 +54,7 @@ export function addressOf(contentId: string, options: ContentOptions = {}): stri
   if (contentId === planner && conf.isBrindlewick) return '';
   for (const [option, start] of addressesById[contentId] ?? []) {
     const id = options[option];
-    if (typeof id === 'string' && id) return start + id;
+    if (id) return start + id;
   }
   return addressesWithoutId[contentId] ?? fixedAddresses[contentId];
 }

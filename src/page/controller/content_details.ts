@@ -1,7 +1,7 @@
 import { createEvent } from '../base/analytics/analytics';
 import { Events } from '../base/halvoran/events';
+import { type ContentOptions, textOption } from '../base/router/content_options';
 import type { AnyEntity } from '../collection/entities';
-import type { ContentOptions } from './content_address';
 import type { Controller } from './controller';
 import { defer } from './defer';
 import { contentIdOf, entityContents } from './entity_content';
@@ -22,7 +22,11 @@ export function showEntityDetails(
   if (contentId === 'task' && previous?.getEntityType() === 'PAPER_ITEM') createEvent({ type: 'CLOSE_BRANCH' });
   const staysInPlace = contentId === 'task' && showsTasksOfOtherBoards.test(controller.viewApp.currentContentTypeId);
   const place = staysInPlace ? { ensureEntityParentLoaded: false } : {};
-  void controller.showAppContent(contentId, { ...place, ...options, [entityContents[contentId].idName]: entity.id });
+  void controller.showAppContent(contentId, {
+    ...place,
+    ...options,
+    ...textOption(entityContents[contentId].idName, entity.id),
+  });
 }
 
 /** The address of what lies under the details comes back, and nothing stays selected. */

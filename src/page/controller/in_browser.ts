@@ -67,7 +67,7 @@ export async function enterByAddress(): Promise<boolean> {
   const rendererToken: unknown = Reflect.get(globalThis, rendererTokenName);
   if (typeof rendererToken === 'string') return signIn(rendererToken);
   const { options = {} } = findContent(location.pathname.slice(1)) ?? {};
-  const entityId = linkedIds.map((name) => options[name]).find((id) => typeof id === 'string');
+  const entityId = linkedIds.map((name) => options[name]).find(Boolean);
   const [authToken] = await Promise.all([entityId && visit(entityId), reachFiles()]);
   if (!authToken) return !entityId;
   sessionStorage.setItem(guestTokenKey, authToken);
@@ -80,7 +80,7 @@ async function signIn(authToken: string): Promise<true> {
   return true;
 }
 
-const linkedIds = ['projectId', 'paperId', 'projectBoardId', 'taskId', 'paperItemId', 'projectBoardItemId'];
+const linkedIds = ['projectId', 'paperId', 'projectBoardId', 'taskId', 'paperItemId', 'projectBoardItemId'] as const;
 
 async function visit(entityId: string): Promise<string | undefined> {
   const response = await fetch(desktopConf.services.auth.url + routes.visitPublicBoard.path, {

@@ -5,19 +5,20 @@ import type { ApiResult } from '../../sync/service_types';
 import type { DialogOptionsByName } from '../../view/app/dialogs';
 import type { MemberImport } from '../../view/app/launchers';
 import type { EntityTab } from '../entity_tab';
+import type { ContentOptions } from '../router/content_options';
 import type { ContentId } from '../router/content_id';
 import type { NavigateOptions } from '../router/address_history';
 
 /** The events of the ground with what they carry. A feature declares those that it raises in its own `bus_events.ts`. */
 export interface BusEvents {
-  'controller/load/view': [contentId: ContentId, options?: Readonly<Record<string, unknown>>];
+  'controller/load/view': [contentId: ContentId, options?: ContentOptions];
   'router/navigate': [fragment: string, options?: NavigateOptions];
   'router/navigate/save': [];
   'router/navigate/restore': [shouldNavigate?: boolean];
   'router/navigate/back': [];
   /** Another thing lies over or beside the screen: `onScreen` tells what. */
   'screen:changed': [];
-  'entity/details/view': [entity: AnyEntity | undefined, options?: Readonly<Record<string, unknown>>];
+  'entity/details/view': [entity: AnyEntity | undefined, options?: ContentOptions];
   'entity/details/close': [];
   /** Asks the shell to close the details panel. */
   'close/entity/details': [];
@@ -114,6 +115,5 @@ export interface BusEvents {
 
 /** Without an id the selection ends. */
 export interface Selected {
-  editorTabId?: EntityTab | undefined;
   contentId?: string;
 }

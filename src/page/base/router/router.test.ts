@@ -64,6 +64,7 @@ describe('an address', () => {
     ['whiteboards', 'project-board', undefined],
     ['whiteboards/w1?from=mail', 'project-board', { projectBoardId: 'w1' }],
     ['tasks/t1', 'task', { taskId: 't1' }],
+    ['tasks/t1/editor-notes-tab', 'task', { taskId: 't1', editorTabId: 'notes' }],
     ['tasks/t1/comment', 'task', { taskId: 't1', editorTabId: 'comment' }],
     [`branches/${id}`, 'paperItem', { paperItemId: id, ensureEntityParentLoaded: true }],
     [

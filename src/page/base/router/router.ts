@@ -1,3 +1,4 @@
+import type { ContentOptions } from './content_options';
 import type { LocalStorage } from '../../sync/storage/local_storage';
 import { Events } from '../halvoran/events';
 import { type AddressBar, AddressHistory, type NavigateOptions, safeDecode, toFragment } from './address_history';
@@ -5,7 +6,7 @@ import { findContent, isEntityAddress } from './routes';
 
 /** What the router asks of the controller. */
 export interface ContentPresenter {
-  showAppContent(contentId: string, options?: Readonly<Record<string, unknown>>): unknown;
+  showAppContent(contentId: string, options?: ContentOptions): unknown;
 }
 
 export interface RouterOptions {
@@ -102,7 +103,7 @@ export class Router {
     }
   }
 
-  #present(contentId: string, options?: Readonly<Record<string, unknown>>): void {
+  #present(contentId: string, options?: ContentOptions): void {
     this.#controller.showAppContent(contentId, options);
   }
 

@@ -1,9 +1,11 @@
 import { isUuid } from '../../../shared/ids';
+import { readEntityTab } from '../entity_tab';
+import type { ContentOptions, ContentTexts } from './content_options';
 
 /** What the controller is asked to show. */
 export interface Content {
   contentId: string;
-  options?: Readonly<Record<string, unknown>>;
+  options?: ContentOptions;
 }
 
 /**
@@ -62,14 +64,17 @@ export function findContent(fragment: string): Content | undefined {
 /** Their details lie over a board or list, whose address comes back when they close. */
 export const isEntityAddress = (fragment: string): boolean => /^(tasks|branches|whiteboard-elements)\//.test(fragment);
 
-function complete(contentId: string, options: Record<string, string>): Content {
+function complete(contentId: string, { editorTabId, ...parts }: Record<string, string>): Content {
+  const texts: ContentTexts = parts;
+  const tab = readEntityTab(editorTabId);
+  const options = { ...texts, ...(tab && { editorTabId: tab }) };
   switch (contentId) {
     case 'paperItem':
     case 'project-board-item':
-      if (!isUuid(options['paperItemId'] ?? options['projectBoardItemId'] ?? '')) return { contentId: 'welcome' };
+      if (!isUuid(options.paperItemId ?? options.projectBoardItemId ?? '')) return { contentId: 'welcome' };
       return { contentId, options: { ...options, ensureEntityParentLoaded: true } };
     case 'overview-calendar': {
-      const view = options['initialViewBy'] ?? '';
+      const view = options.initialViewBy ?? '';
       return {
         contentId,
         options: { initialViewBy: Object.hasOwn(calendarViews, view) ? calendarViews[view] : undefined },

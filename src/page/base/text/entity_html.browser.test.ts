@@ -10,13 +10,18 @@ const records: Record<string, Record<string, string>> = {
   'PAPER_ITEM-i': { text: '' },
 };
 
+const entityOf = (record: Record<string, string>): object => ({
+  get: (name: string) => record[name],
+  getWords: () => record['text'] || 'Unnamed branch',
+});
+
 /** Answers from the records above, at once or later. */
 const finder = (isLate = false): EntityFinder => {
   const held = {
     user: { id: 'me' },
     retrieveEntity({ type, id, success, error }: Parameters<EntityFinder['retrieveEntity']>[0]) {
       const record = records[`${type}-${id}`];
-      const answer = (): void => (record ? success({ get: (name: string) => record[name] } as never) : error?.());
+      const answer = (): void => (record ? success(entityOf(record) as never) : error?.());
       if (isLate) setTimeout(answer);
       else answer();
     },

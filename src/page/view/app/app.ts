@@ -3,6 +3,7 @@ import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import type { ContentOptions } from '../../base/router/content_options';
 import { Dialog } from '../../base/overlay/dialog';
 import type { AnyEntity } from '../../collection/entities';
 import type { VideoMeeting } from '../../model/video_meeting';
@@ -17,16 +18,15 @@ import { getAnnouncekitOpts } from './announcements';
 import { Banners } from './banners';
 import { followBoards } from './board_changes';
 import { closeDetailsOnClickAway } from './click_away';
-import { Companion } from './companion';
+import { Companion, type MountOptions } from './companion';
 import type { ContentRecord, ContentView, FilterBar, HeaderView, ShellEntityManager, SyncState } from './contracts';
 import { ContentRouter } from './content_router';
-import { EntityPanel, entitySidebarWidth, type PanelCloseOptions } from './entity_panel';
+import { EntityPanel, entitySidebarWidth, type PanelCloseOptions, type PanelOpenOptions } from './entity_panel';
 import { watchFileDrags } from './file_drags';
 import { buildFrame, type Regions } from './frame';
 import { updateInactiveOwnerBanner } from './inactive_owner';
 import { Launchers } from './launchers';
 import { type Board, Lookups } from './lookups';
-import { readOptions } from './options';
 import { type Parts, parts as builtParts } from './parts';
 import { renderProgressPanels } from './progress_panels';
 import { Prompts } from './prompts';
@@ -164,7 +164,7 @@ export class App extends View {
     return this.#router.open === 'PLANNER';
   }
 
-  renderContent(typeId: string, options?: Options): void {
+  renderContent(typeId: string, options?: ContentOptions): void {
     this.#router.renderContent(typeId, options);
   }
 
@@ -210,19 +210,16 @@ export class App extends View {
     return this.panel.canClose();
   }
 
-  entityDetailsOpen(entity: AnyEntity, given: Options = {}): void {
-    const duration = given['sidebarAnimationDuration'];
-    const sidebarAnimationDuration = typeof duration === 'number' ? duration : undefined;
-    this.panel.open(entity, { ...readOptions(given), sidebarAnimationDuration });
+  entityDetailsOpen(entity: AnyEntity, options?: PanelOpenOptions): void {
+    this.panel.open(entity, options);
   }
 
   entityDetailsClose(options?: PanelCloseOptions): void {
     this.panel.close(options);
   }
 
-  renderSidebar(entity: AnyEntity, options: Options = {}): void {
-    const { editorTabId } = readOptions(options);
-    this.companion.render(entity, { editorTabId, runAnimation: options['runAnimation'] !== false });
+  renderSidebar(entity: AnyEntity, options?: MountOptions): void {
+    this.companion.render(entity, options);
   }
 
   removeSidebar(isAnimated?: boolean): void {

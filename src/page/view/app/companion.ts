@@ -5,7 +5,7 @@ import type { App } from './app';
 import { Sidebar } from './companion_sidebar';
 import { EdgePanel } from './edge_panel';
 
-interface MountOptions {
+export interface MountOptions {
   editorTabId?: EntityTab | undefined;
   runAnimation?: boolean | undefined;
 }

@@ -5,6 +5,7 @@ import { Events } from '../../base/halvoran/events';
 import { onScreen } from '../../base/on_screen';
 import { whenLoaded } from '../../base/lazy';
 import { i18n } from '../../../shared/i18n/current';
+import type { ContentOptions } from '../../base/router/content_options';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityStore } from '../../collection/entities';
@@ -16,7 +17,6 @@ import type { ContentView, OpenPlace } from './contracts';
 import { setFilterControls } from './filter_controls';
 import type { Board, LookupError } from './lookups';
 import { failureText, NoticeScreen, type WayOut } from './notice_screen';
-import { type ContentOptions, readOptions } from './options';
 import { ScreenModes } from './screen_modes';
 import { type ContentType, type Place, type Screen, unknownContent } from './screens';
 import type { UnavailableKind } from './unavailable';
@@ -37,8 +37,6 @@ export interface Asked {
   typeId: string;
   type: ContentType;
   options: ContentOptions;
-  /** The options as they came, for those who are told of the new content. */
-  given: Readonly<Record<string, unknown>>;
 }
 
 const unavailable: Readonly<Record<BoardKind, UnavailableKind>> = {
@@ -79,9 +77,9 @@ export class ContentRouter {
     return asked === this.#newest && !this.app.isRemoved;
   }
 
-  renderContent(typeId: string, given: Readonly<Record<string, unknown>> = {}): void {
-    if (importTypes.includes(typeId)) return this.#showImport(typeId, readOptions(given));
-    const asked: Asked = { typeId, type: this.findType(typeId), options: readOptions(given), given };
+  renderContent(typeId: string, options: ContentOptions = {}): void {
+    if (importTypes.includes(typeId)) return this.#showImport(typeId, options);
+    const asked: Asked = { typeId, type: this.findType(typeId), options };
     // Somebody who starts at home sees the ways from there; a board needs the width.
     if (!this.#newest && asked.type.isHome) this.app.sidePanels.openSidebarMenu(true);
     this.#newest = asked;
@@ -151,11 +149,11 @@ export class ContentRouter {
   }
 
   /** Somebody who isn't a member has opened a public board. */
-  #askForPassword({ typeId, options, given }: Asked, entityType: BoardKind): void {
+  #askForPassword({ typeId, options }: Asked, entityType: BoardKind): void {
     const { projectId, paperId, projectBoardId } = options;
     const entityId = { PROJECT: projectId, PAPER: paperId, PROJECT_BOARD: projectBoardId }[entityType];
     if (!entityId) return this.app.notices.show(unavailable[entityType]);
-    this.app.prompts.showPublicBoardAuthPopup({ entityId, entityType }, () => this.renderContent(typeId, given));
+    this.app.prompts.showPublicBoardAuthPopup({ entityId, entityType }, () => this.renderContent(typeId, options));
   }
 
   #showBoard(asked: Asked, kind: BoardKind, board: Board | undefined): void {
@@ -251,10 +249,10 @@ export class ContentRouter {
   }
 
   /** In place of a screen. Whoever was invited to what can't be shown can leave it all the same. */
-  #showNotice({ typeId, type, given }: Asked, place: Place, text: string): void {
+  #showNotice({ typeId, type, options }: Asked, place: Place, text: string): void {
     const { app } = this;
     const title = titleOf(place, type);
-    const retry = (): void => this.renderContent(typeId, given);
+    const retry = (): void => this.renderContent(typeId, options);
     const { model } = place;
     const wayOut = model && wayOutOf(app.entityManager, model);
     this.#show(new NoticeScreen({ title, icon: type.screen.icon, text, retry, model, wayOut }));
@@ -333,7 +331,7 @@ export class ContentRouter {
     app.after(0, () => {
       if (!this.isNewest(asked)) return;
       const map: unknown = this.content && 'content' in this.content ? this.content.content : undefined;
-      const opts = asked.typeId === 'paper' && map ? { ...asked.given, mindmap: map } : { ...asked.given };
+      const opts = asked.typeId === 'paper' && map ? { ...asked.options, mindmap: map } : { ...asked.options };
       this.announce({ typeId: asked.typeId, viewName: this.content?.currentView, opts });
     });
   }

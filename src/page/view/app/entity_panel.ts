@@ -15,8 +15,8 @@ import { EdgePanel } from './edge_panel';
 export interface PanelOpenOptions {
   editorTabId?: EntityTab | undefined;
   sidebarAnimationDuration?: number | undefined;
-  showStartAtPickerPopover?: boolean;
-  showDueAtPickerPopover?: boolean;
+  showStartAtPickerPopover?: boolean | undefined;
+  showDueAtPickerPopover?: boolean | undefined;
 }
 
 export interface PanelCloseOptions {

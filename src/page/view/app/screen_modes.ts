@@ -81,13 +81,13 @@ export class ScreenModes {
     );
   }
 
-  #onTaskBoardMode({ typeId, given }: Asked, mode: string): void {
+  #onTaskBoardMode({ typeId, options }: Asked, mode: string): void {
     const { filters, header } = this.app;
     header.getSubHeaderView()?.updateViewType?.(mode === 'visual' ? 'canvas' : 'column');
     if (mode === 'feed') filters.hide();
     else filters.show();
     filters.updateFilterControls();
-    this.router.announce({ typeId, viewName: mode, opts: given });
+    this.router.announce({ typeId, viewName: mode, opts: options });
   }
 
   // All tasks

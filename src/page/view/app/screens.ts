@@ -14,7 +14,7 @@ import type { FilterControls } from './filter_controls';
 import type { Board } from './lookups';
 import { MapScreen, maps } from './map_screen';
 import { NoticeScreen } from './notice_screen';
-import type { ContentOptions } from './options';
+import type { ContentOptions } from '../../base/router/content_options';
 
 /** What a screen and its headers are made from. */
 export interface Place {

@@ -1,6 +1,7 @@
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
+import { type ContentOptions, textOption } from '../../base/router/content_options';
 import type { View } from '../../base/halvoran/view';
 import type { EntityStore, ModelOf } from '../../collection/entities';
 import { Paper } from '../../model/paper';
@@ -89,9 +90,9 @@ export function isSharedTemplate(board: AnyBoard, user: User | undefined): boole
   return board.attributes.ownerUserId !== user.id && !board.isUserAdmin(user.id) && !isStaffMember;
 }
 
-export function openBoard(board: AnyBoard, options: Readonly<Record<string, unknown>> = {}): void {
+export function openBoard(board: AnyBoard, options: ContentOptions = {}): void {
   const { contentType, idKey } = boardNames[kindOf(board)];
-  Events.trigger('controller/load/view', contentType, { [idKey]: board.id, ...options });
+  Events.trigger('controller/load/view', contentType, { ...textOption(idKey, board.id), ...options });
 }
 
 /** The screen of a board knows how to export it: one that is not on screen is opened for that. */

@@ -1,5 +1,7 @@
 import type { BusEvents } from '../../base/halvoran/bus_events';
+import { readEntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
+import { type TextOption, textOption } from '../../base/router/content_options';
 
 type Screen = BusEvents['controller/load/view'];
 type Data = DOMStringMap;
@@ -11,8 +13,12 @@ const chat = (discussionId = '', isOnChatTab?: true): void => {
 const screen = (...view: Screen): void => void Events.trigger('controller/load/view', ...view);
 
 /** The details of something on a board, which is loaded first where it isn't yet. */
-const item = (contentId: Screen[0], idName: string, { id, editorTabId }: Data): void =>
-  screen(contentId, { [idName]: id, editorTabId, ensureEntityParentLoaded: true });
+const item = (contentId: Screen[0], idName: TextOption, { id, editorTabId }: Data): void =>
+  screen(contentId, {
+    ...textOption(idName, id),
+    editorTabId: readEntityTab(editorTabId),
+    ensureEntityParentLoaded: true,
+  });
 
 /** What a click does, by the class of the link. */
 const links = new Map<string, (data: Data) => void>(

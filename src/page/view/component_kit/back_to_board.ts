@@ -1,11 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 
 /** Where the person came from: a board, and perhaps something on it. */
 export interface PreviousBoard {
   prevBoardId?: string | undefined;
-  prevBoardType?: string | undefined;
+  prevBoardType?: BoardKind | undefined;
   prevBoardEntityId?: string | undefined;
 }
 

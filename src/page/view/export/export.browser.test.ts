@@ -95,7 +95,7 @@ test('A cancelled job hides the panel until the next one, and a converted whiteb
   const load = vi.fn();
   panel.listenTo(Events, 'controller/load/view', load);
   await page.getByRole('button', { name: 'Open Whiteboard' }).click();
-  expect(load).toHaveBeenCalledWith('paper', { paperId: 'map', prevProjectBoardId: 'wall' });
+  expect(load).toHaveBeenCalledWith('paper', { paperId: 'map', prevBoardId: 'wall', prevBoardType: 'PROJECT_BOARD' });
 });
 
 async function aSmallMap() {

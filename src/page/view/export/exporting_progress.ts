@@ -80,7 +80,8 @@ export class ExportingProgress extends JobsPanel<ExportJob> {
   }
 
   #openBoard({ data, result: { entityType, entityId } = {} }: ExportJobItem): void {
-    const back = { prevProjectBoardId: data?.exportProjectBoardId };
+    const from = data?.exportProjectBoardId;
+    const back = from ? ({ prevBoardId: from, prevBoardType: 'PROJECT_BOARD' } as const) : {};
     if (entityType === 'PROJECT') Events.trigger('controller/load/view', 'project', { projectId: entityId, ...back });
     else if (entityType === 'PAPER') Events.trigger('controller/load/view', 'paper', { paperId: entityId, ...back });
     else throw new Error(`Unexpected entity type. entityType=${entityType}.`);

@@ -12,7 +12,7 @@ export function followShell(map: PaperView): void {
   let requested: PaperItem | undefined;
   let isAnswering = false;
 
-  map.listenTo(Events, 'paperItem:select', ({ paperItemId, editorTabId, contentId }) => {
+  map.listenTo(Events, 'paperItem:select', ({ paperItemId, contentId }) => {
     const [id, another] = [paperItemId ?? []].flat();
     const item = another ? undefined : map.paperItems.get(id);
     if (item && item.getPaperId() !== model.id) return map.deselectAllModels();
@@ -28,7 +28,6 @@ export function followShell(map: PaperView): void {
     selectionHandler.selectModel(item, { animated: false });
     isAnswering = false;
     map.bringIntoView(item);
-    if (editorTabId) map.trigger('showEditor', { node: item, tab: editorTabId });
   });
 
   const writeAddress = debounce(() => {

@@ -247,7 +247,7 @@ test('the speed keys open again where they were left', async () => {
 test('the sub-header follows the selection and the categories, and leads back to where one came from', async () => {
   const { screen, map, idea, add } = await openMap();
   const { entityManager, model } = map;
-  const previous = { prevBoardId: 'shed', prevBoardType: 'PROJECT' };
+  const previous = { prevBoardId: 'shed', prevBoardType: 'PROJECT' } as const;
   const strip = screen.show(new SubHeader({ entityManager, model, paperWrapper: { mapView: map }, ...previous }));
   const branch = add(idea, 'Shelves');
   map.selectionHandler.selectModel(branch);

@@ -46,7 +46,7 @@ test('the sidebar opens on a board of 5,000 tasks', async () => {
   app.renderContent('project', { projectId: board.id, projectView: 'column' });
   await vi.waitUntil(() => app.regions.content.querySelector('.task-list > [data-id]'), { timeout: 20_000 });
   await document.fonts.ready;
-  for (const tab of ['info', 'comment', 'list']) {
+  for (const tab of ['info', 'comment', 'list'] as const) {
     const times: number[] = [];
     while (times.length < 7) {
       await nextFrame();

@@ -32,7 +32,7 @@ const lists = {
 };
 
 const askFor = (team: UserGroup | undefined): void =>
-  void Events.trigger('controller/load/view', 'user-groups', { ...(team && { userGroupId: team.id }), trigger: true });
+  void Events.trigger('controller/load/view', 'user-groups', { ...(team && { userGroupId: team.id }) });
 
 /** The person's teams, and the one that is open. */
 export class UserGroups extends View<ScreenEvents> implements ContentView {
