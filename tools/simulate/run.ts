@@ -103,9 +103,23 @@ class Run {
       await scheduler.run(1000);
       if (this.#waiting().length) continue;
       this.#compare();
+      if (!faults.length) await this.#emptyCategory(end);
       return;
     }
     faults.push(...this.#waiting().map((what) => `still waits: ${what}`));
+  }
+
+  /** Only at rest is it certain that nobody else has taken anything away. */
+  async #emptyCategory(end: number): Promise<void> {
+    const { scheduler, faults } = this;
+    const [machine] = this.#machines;
+    const ids = machine?.client?.emptyCategory() ?? [];
+    do await scheduler.run(5000);
+    while (this.#waiting().length && scheduler.now < end);
+    const held = new Set(machine?.client?.held().map(({ record }) => record['_id']));
+    const missing = ids.filter((id) => !held.has(id));
+    if (missing.length) faults.push(`after the undo of a deletion ${missing.join(', ')} did not come back`);
+    this.#compare();
   }
 
   #disturb(machine: Machine): void {

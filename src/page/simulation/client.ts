@@ -52,6 +52,11 @@ class Client implements SimulatedClient {
     return this.#isReady && entityManager ? this.#edits.make(entityManager) : undefined;
   }
 
+  emptyCategory(): string[] {
+    const { entityManager } = this.#session ?? {};
+    return this.#isReady && entityManager ? this.#edits.emptyCategory(entityManager) : [];
+  }
+
   held(): HeldRecord[] {
     const { entityManager } = this.#session ?? {};
     return (entityManager?.getCollectionKeys() ?? []).flatMap((kind) =>
@@ -120,7 +125,6 @@ class Client implements SimulatedClient {
     return {
       updateSyncIndicator: () => undefined,
       contentOnScreen: () => (this.#session ? this.#edits.contentOnScreen(this.#session.entityManager) : {}),
-      reloadStarted: () => undefined,
       reloadEnded: () => undefined,
       editsRefused: () => undefined,
       clientTooOld: () => {

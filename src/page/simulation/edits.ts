@@ -5,7 +5,7 @@ import type { ProjectBoard } from '../model/project_board';
 import type { EntityManager } from '../sync/entity_manager';
 import { boardEdits } from './board_edits';
 import type { Edit } from './editing';
-import { mapEdits } from './map_edits';
+import { emptyCategory, mapEdits } from './map_edits';
 import { peopleEdits } from './people_edits';
 import { Picker } from './picker';
 import { taskEdits } from './task_edits';
@@ -30,6 +30,10 @@ export class Edits {
     const edit = name === undefined ? undefined : edits[name];
     if (!edit || edit({ entityManager, pick: this.#pick }) === false) return undefined;
     return name;
+  }
+
+  emptyCategory(entityManager: EntityManager): string[] {
+    return emptyCategory({ entityManager, pick: this.#pick });
   }
 
   /** A board that has gone is left. */

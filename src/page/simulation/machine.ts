@@ -33,6 +33,8 @@ export interface SimulatedClient {
   start(token: string): Promise<void>;
   /** Makes one random edit. Answers what it was, or nothing when there was nothing to do it with. */
   edit(): string | undefined;
+  /** Takes back a deletion of all members of a category. Answers the ids that must be there afterwards. */
+  emptyCategory(): string[];
   /** Everything that is shown. */
   held(): HeldRecord[];
   /** What still waits; empty once this client is in step. */

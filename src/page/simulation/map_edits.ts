@@ -1,5 +1,6 @@
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import { settle } from '../base/halvoran/settle';
 import type { PaperItem } from '../model/paper_item';
 import { create, createBoard, type Edit, type EditContext, onOneOf, set } from './editing';
 
@@ -62,6 +63,35 @@ function together(context: EditContext): PaperItem[] {
       branches(context).filter((item) => item !== first && item.get('paperId') === first.get('paperId')),
     ),
   ];
+}
+
+/**
+ * Makes a category of branches, deletes all of them in one step, as a map does, and takes that back. Answers what must be there
+ * afterwards.
+ */
+export function emptyCategory(context: EditContext): string[] {
+  const { entityManager } = context;
+  const { undoManager } = entityManager;
+  const items = entityManager.getCollection('PAPER_ITEM');
+  const papers = entityManager.getCollection('PAPER').models;
+  const paper = papers.find((one) => one.get('createdBy') === entityManager.user?.id && !one.isArchived());
+  const members = branches(context).filter((item) => item.get('paperId') === paper?.id);
+  if (!paper || !members.length) return [];
+  const { id: paperId } = paper;
+  create(context, 'PAPER_ITEM', { type: 'category', paperId, categoryMembers: members.map(({ id }) => id) });
+  const before = items.models.map(({ id }) => id);
+  undoManager.enable();
+  const batchId = entityManager.beginBatch();
+  entityManager.compound(() =>
+    settle(() => {
+      for (const entity of members) {
+        if (items.get(entity.id)) entityManager.updateEntity({ entity, patches: deletion, batchId });
+      }
+      entityManager.commitBatch({ batchId });
+    }),
+  );
+  undoManager.undo();
+  return before;
 }
 
 export const mapEdits: Record<string, Edit> = {

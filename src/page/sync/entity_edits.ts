@@ -32,8 +32,6 @@ export interface Change extends Sending {
   entity: EntityModel;
   patches: readonly Patch[];
   silent?: boolean | undefined;
-  /** What follows within the same edit, after the entity has changed. */
-  andThen?: () => void;
 }
 
 interface Batch {
@@ -80,7 +78,7 @@ export class EntityEdits {
     this.#persist(kind, [], sending);
   }
 
-  change({ kind, entity, patches, sendToServer = true, silent, andThen, ...sending }: Change): void {
+  change({ kind, entity, patches, sendToServer = true, silent, ...sending }: Change): void {
     const { records, context } = this.core;
     const { id } = entity;
     const options = { isSilent: silent, model: entity };
@@ -89,7 +87,6 @@ export class EntityEdits {
       const message = Message.BuildUpdateEntityMessage(this.clientId(), kind, id, clone([...patches]));
       this.#send(message, sending, () => {
         records.addOwn(kind, id, { messageId: message._id, patches: message.data.patches }, options);
-        andThen?.();
       });
       this.#persist(kind, [], sending);
       return;
@@ -103,7 +100,6 @@ export class EntityEdits {
     settle(() => {
       if (owner) this.#follow(owner, { type: kind, id, patches }, options);
       else records.changeConfirmed(kind, id, patches, options);
-      andThen?.();
     });
     this.#persist(kind, owner ? [] : [id], sending);
   }

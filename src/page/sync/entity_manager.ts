@@ -19,11 +19,10 @@ import type { Discussion } from '../model/discussion';
 import type { Paper } from '../model/paper';
 import type { Project } from '../model/project';
 import type { ProjectBoard } from '../model/project_board';
-import { ProjectBoardItem } from '../model/project_board_item';
 import type { Task } from '../model/task';
 import type { User } from '../model/user';
 import { CascadeRemoval } from './cascade_removal';
-import { deletion, isDeletion } from './deletion';
+import { isDeletion } from './deletion';
 import { checkPatches, EntityEdits } from './entity_edits';
 import { Message } from './message';
 import { OwnMessages } from './own_messages';
@@ -53,7 +52,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
 
   user: User | undefined;
   readonly undoManager = new UndoManager({ entityManager: this });
-  /** The whiteboard on screen: deleting one of its elements takes the elements inside along at once. */
+  /** The whiteboard on screen. */
   currentProjectBoardId: string | undefined;
   /** Hears of edits that the service has not taken. Whoever waits for a result tells of it by themselves. */
   onRefused: (edits: readonly RefusedEdit[]) => void = () => undefined;
@@ -102,13 +101,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     if (sendToServer) this.#edits.requireSender();
     checkPatches(entity, patches);
     if (undoable && !this.#edits.isDraft(entity)) this.maybeUndoableEdit('UPDATE_ENTITY', entity, patches);
-    const isOnScreen =
-      entity instanceof ProjectBoardItem && entity.get('projectBoardId') === this.currentProjectBoardId;
-    const andThen = (): void => {
-      if (isOnScreen && isDeletion(patches.slice(0, 1)) && options.batchId === undefined)
-        this.handleDeleteProjectBoardItem(entity);
-    };
-    this.#edits.change({ ...sending, kind, entity, patches, sendToServer, andThen });
+    this.#edits.change({ ...sending, kind, entity, patches, sendToServer });
     return entity;
   }
 
@@ -283,13 +276,6 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
 
   removeTaskRelatedEntities(tasks: { task?: Task; taskIds?: readonly string[] }, done?: () => void): void {
     this.#cascades.removeTaskRelatedEntities(tasks, done);
-  }
-
-  /** The elements inside a deleted one go with it, level by level. */
-  handleDeleteProjectBoardItem(item: ProjectBoardItem): void {
-    for (const entity of this.getCollection('PROJECT_BOARD_ITEM').childrenOf(item.id)) {
-      this.updateEntity({ entity, patches: deletion, sendToServer: false });
-    }
   }
 
   /** Of a task on no board that the person has given away by themselves the service tells nothing more. */

@@ -242,6 +242,28 @@ describe('undo and redo', () => {
     expect(undoManager.hasRedo()).toBe(false);
   });
 
+  it('brings nothing back below what somebody else has deleted meanwhile', async () => {
+    const notify = vi.spyOn(entityManager.undoManager, 'notifyUser').mockReturnValue();
+    paperId = entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden' } }).id;
+    const parent = add({ text: 'parent' });
+    const branch = add({ parentId: parent.id, text: 'branch' });
+    const other = add({ text: 'other' });
+    const leaf = add({ parentId: branch.id, text: 'leaf' });
+    add({ type: 'relationship', sourceId: leaf.id, targetId: other.id, text: 'relationship' });
+    add({ type: 'category', categoryMembers: [other.id, leaf.id], text: 'category' });
+    await settle();
+    remove(branch);
+    await settle();
+    const colleague = { entity: parent, patches: build((b) => b.update('deleted', true)), undoable: false };
+    entityManager.updateEntity(colleague);
+    await settle();
+    await run('undo');
+    expect(notify).toHaveBeenCalledWith('The element was changed remotely and is no longer available to Undo.');
+    expect(outbound.messageQueue).toEqual([]);
+    expect(namesHeld()).toEqual(['category', 'other']);
+    expect(entityManager.undoManager.hasRedo()).toBe(false);
+  });
+
   it('sends the former layout of a map again', async () => {
     const paper = entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden' } });
     paperId = paper.id;

@@ -264,26 +264,26 @@ export class UndoManager implements UndoRecorder {
     const store = this.#entityManager;
     const batchId = store.beginBatch();
     let obstacle: string | undefined;
+    let hasChanged = false;
     for (const record of records) {
       if ('customMessage' in record) continue;
-      const entity = this.#findEntity(record, record[side]);
-      const found = entity ? this.#obstacleTo(entity, record[side], direction) : changedRemotely(direction);
+      const patches = this.#withoutLostMembers(record[side]);
+      const entity = this.#findEntity(record, patches);
+      const found = entity ? this.#obstacleTo(entity, patches, direction) : changedRemotely(direction);
       if (found || !entity) {
         console.log(`UM: Skip edit of ${record.type} ${record.id}`);
         obstacle = found;
-      } else if (
-        !store.addBatchItemOrRollback({ batchId, addItem: () => this.#apply(entity, record[side], batchId) })
-      ) {
+      } else if (!store.addBatchItemOrRollback({ batchId, addItem: () => this.#apply(entity, patches, batchId) })) {
         console.error(`UM: Error applying ${direction} edit - history reset`);
         return;
-      }
+      } else hasChanged = true;
     }
     store.commitBatch({ batchId });
+    if (obstacle && !hasChanged) return this.notifyUser(obstacle);
     for (const record of records) {
       if ('customMessage' in record) this.processCustomMessage(record.customMessage, record[side]);
     }
-    if (obstacle && step.length === 1) this.notifyUser(obstacle);
-    else this.#stackOf(direction === 'undo' ? 'redo' : 'undo').push(step);
+    this.#stackOf(direction === 'undo' ? 'redo' : 'undo').push(step);
   }
 
   #apply(entity: AnyEntity, patches: readonly Patch[], batchId: string): void {
@@ -307,13 +307,33 @@ export class UndoManager implements UndoRecorder {
     );
   }
 
-  /** Nobody's work goes away unseen: an element that others have put something into is not deleted. */
+  /** Nobody's work goes away unseen, and nothing comes back to where nobody sees it. */
   #obstacleTo(entity: AnyEntity, patches: readonly Patch[], direction: Direction): string | undefined {
-    const canHold = entity instanceof PaperItem || entity instanceof ProjectBoardItem;
-    if (!canHold || !isDeletion(patches) || entity.getChildModels(this.#entityManager).isEmpty()) return undefined;
+    if (!patches.length) return changedRemotely(direction);
+    if (!(entity instanceof PaperItem || entity instanceof ProjectBoardItem)) return undefined;
+    if (isRestoration(patches)) return this.#isPlaceThere(entity) ? undefined : changedRemotely(direction);
+    if (!isDeletion(patches) || entity.getChildModels(this.#entityManager).isEmpty()) return undefined;
     return direction === 'undo'
       ? i18n.getSingular('Child elements have been added remotely so this change is no longer available to Undo.')
       : i18n.getSingular('Child elements have been added remotely so this change is no longer available to Redo.');
+  }
+
+  /** What holds an element, or what a relationship joins, may have been deleted elsewhere. */
+  #isPlaceThere(entity: PaperItem | ProjectBoardItem): boolean {
+    const { parentId } = entity.attributes;
+    const ends = entity instanceof PaperItem ? [entity.get('sourceId'), entity.get('targetId')] : [];
+    const items = this.#entityManager.getCollection(entity instanceof PaperItem ? 'PAPER_ITEM' : 'PROJECT_BOARD_ITEM');
+    return [parentId, ...ends].every((id) => !id || items.get(id) !== undefined);
+  }
+
+  /** A category takes back only those that came back themselves; without any it stays away. */
+  #withoutLostMembers(patches: readonly Patch[]): readonly Patch[] {
+    const isMember = ({ op, path }: Patch): boolean => op === 'ADD' && path.startsWith('/categoryMembers/');
+    if (!patches.some(isMember)) return patches;
+    const items = this.#entityManager.getCollection('PAPER_ITEM');
+    const isLost = (patch: Patch): boolean => isMember(patch) && !items.get(String(patch.value));
+    const kept = patches.filter((patch) => !isLost(patch));
+    return kept.some(isMember) || !isRestoration(kept) ? kept : [];
   }
 }
 
@@ -324,6 +344,9 @@ const changedRemotely = (direction: Direction): string =>
   direction === 'undo'
     ? i18n.getSingular('The element was changed remotely and is no longer available to Undo.')
     : i18n.getSingular('The element was changed remotely and is no longer available to Redo.');
+
+const isRestoration = (patches: readonly Patch[]): boolean =>
+  patches.some(({ path, value }) => path === '/deleted' && value === false);
 
 const changesDeleted = (patches: readonly Patch[]): boolean => patches.some(({ path }) => path === '/deleted');
 

@@ -1,8 +1,16 @@
+import type { DerivedChange } from '../../../shared/derive/change';
+import { changesAfterDeletion } from '../../../shared/derive/paper_item';
+import { changesAfterElementDeletion } from '../../../shared/derive/project_board_item';
 import { conf } from '../../base/conf';
+import { settle } from '../../base/halvoran/settle';
+import type { AnyEntity } from '../../collection/entities';
 import type { Discussion } from '../../model/discussion';
 import type { Paper } from '../../model/paper';
 import type { Project } from '../../model/project';
+import type { PaperItem } from '../../model/paper_item';
 import type { ProjectBoard } from '../../model/project_board';
+import type { ProjectBoardItem } from '../../model/project_board_item';
+import type { EntityManager } from '../../sync/entity_manager';
 import type { RuledRun } from './ruled_run';
 
 /*
@@ -39,4 +47,35 @@ export function onRemoveDiscussion(discussion: Discussion, { entityManager }: Ru
   if (!conf.supportOffline) return;
   entityManager.setDiscussionNotLoaded(discussion.id);
   entityManager.setDiscussionTasksNotLoaded(discussion.id);
+}
+
+/*
+ * What hangs on an item goes at once, as part of the same edit: the next deletion of that edit, and its undo, reckon with it. Of
+ * other people's deletions the service tells it. From below, so that each has nothing left to take along.
+ */
+
+export function onRemovePaperItem(item: PaperItem, { entityManager }: RuledRun): void {
+  if (!item.isDeleted() || !entityManager.isWithinOwnEdit) return;
+  const items = entityManager.getCollection('PAPER_ITEM');
+  takeAlong(entityManager, items, changesAfterDeletion(item.id, items.source));
+}
+
+export function onRemoveProjectBoardItem(item: ProjectBoardItem, { entityManager }: RuledRun): void {
+  if (!item.isDeleted() || !entityManager.isWithinOwnEdit) return;
+  const items = entityManager.getCollection('PROJECT_BOARD_ITEM');
+  const childrenOf = (id: string) => Array.from(items.childrenOf(id), ({ attributes }) => attributes);
+  takeAlong(entityManager, items, changesAfterElementDeletion(item.id, childrenOf));
+}
+
+function takeAlong(
+  entityManager: EntityManager,
+  items: { get(id: string): AnyEntity | undefined },
+  changes: readonly DerivedChange[],
+): void {
+  settle(() => {
+    for (const { id, patches } of changes.toReversed()) {
+      const entity = items.get(id);
+      if (entity) entityManager.updateEntity({ entity, patches, sendToServer: false });
+    }
+  });
 }

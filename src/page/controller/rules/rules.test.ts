@@ -3,6 +3,8 @@ import { updatePatch } from '../../../shared/derive/change';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { Events } from '../../base/halvoran/events';
+import { settle } from '../../base/halvoran/settle';
 import type { AnyEntity, ModelOf } from '../../collection/entities';
 import { makeEntity } from '../../collection/entity_classes';
 import { MemoryBridge } from '../../sync/storage/memory_bridge';
@@ -338,4 +340,41 @@ it('follows nothing any more once the run has ended', () => {
   run.end();
   tell(paper, updatePatch('visibility', 'PRIVATE'));
   expect(held('PAPER')).toEqual(['m1']);
+});
+
+describe('a deletion on a map or a whiteboard', () => {
+  const undo = (): Promise<void> =>
+    new Promise((resolve) => {
+      Events.once('undo_manager/undo_redo_end', resolve);
+      client.entityManager.undoManager.undo();
+    });
+
+  it('takes a category along whose members all go in one step, and brings it back with them', async () => {
+    const { entityManager } = client;
+    hold('PAPER', { _id: 'm' });
+    const [a, b] = ['a', 'b'].map((_id) => hold('PAPER_ITEM', { _id, type: 'node', paperId: 'm' })) as AnyEntity[];
+    hold('PAPER_ITEM', { _id: 'c', type: 'category', paperId: 'm', categoryMembers: ['a', 'b'] });
+    entityManager.undoManager.enable();
+    entityManager.compound(() =>
+      settle(() => {
+        for (const item of [a, b]) if (item) edit(item, updatePatch('deleted', true));
+      }),
+    );
+    expect(held('PAPER_ITEM')).toEqual([]);
+    await undo();
+    expect(held('PAPER_ITEM').toSorted()).toEqual(['a', 'b', 'c']);
+    expect(get('PAPER_ITEM', 'c')?.get('categoryMembers').toSorted()).toEqual(['a', 'b']);
+  });
+
+  it('takes along what an element holds, unless somebody else has deleted it', () => {
+    hold('PROJECT_BOARD', { _id: 'w' });
+    const list = hold('PROJECT_BOARD_ITEM', { _id: 'l', type: 'list', projectBoardId: 'w' });
+    hold('PROJECT_BOARD_ITEM', { _id: 'i', type: 'list_item', projectBoardId: 'w', parentId: 'l' });
+    edit(list, updatePatch('deleted', true));
+    expect(held('PROJECT_BOARD_ITEM')).toEqual([]);
+    finish(403);
+    expect(held('PROJECT_BOARD_ITEM').toSorted()).toEqual(['i', 'l']);
+    tell(list, updatePatch('deleted', true));
+    expect(held('PROJECT_BOARD_ITEM')).toEqual(['i']);
+  });
 });

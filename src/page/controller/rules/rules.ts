@@ -87,6 +87,9 @@ export function watchEntities(run: RuledRun): void {
     .on('change:visibility', following(people.leaveTeamWhenHidden), run);
   entityManager.getCollection('DEPENDENCY').on('add', following(dates.onAddDependency), run);
 
+  entityManager.getCollection('PAPER_ITEM').on('remove', following(removals.onRemovePaperItem), run);
+  entityManager.getCollection('PROJECT_BOARD_ITEM').on('remove', following(removals.onRemoveProjectBoardItem), run);
+
   run.own(() => {
     for (const kind of entityManager.getCollectionKeys()) {
       const collection: Watched = entityManager.getCollection(kind);

@@ -1,6 +1,4 @@
-import { changesAfterDeletion } from '../../../shared/derive/paper_item';
 import type { Settled } from '../../base/halvoran/collection';
-import { settle } from '../../base/halvoran/settle';
 import { debounce } from '../../base/timing/debounce';
 import type { PaperItem } from '../../model/paper_item';
 import type { PaperView } from './paper';
@@ -21,20 +19,6 @@ const stamps: readonly string[] = ['version', 'updatedBy', 'updatedAt'];
 function isSeen(item: PaperItem, news: Settled<PaperItem>): boolean {
   const names = Object.keys(item.attributes).filter((name) => !stamps.includes(name));
   return news.hasChanged(item, ...(names as (keyof PaperItem['attributes'])[]));
-}
-
-/** What hangs on a deleted item goes at once, as part of the same edit; of other people's deletions the service tells it. */
-export function cleanUpAfter({ entityManager, paperItems }: PaperView, removed: readonly PaperItem[]): void {
-  if (!entityManager.isWithinOwnEdit) return;
-  const { source } = paperItems;
-  settle(() => {
-    for (const item of removed) {
-      for (const { id, patches } of item.isDeleted() ? changesAfterDeletion(item.id, source) : []) {
-        const entity = paperItems.get(id);
-        if (entity) entityManager.updateEntity({ entity, patches, sendToServer: false });
-      }
-    }
-  });
 }
 
 /** Another alphabet, weight or family is fetched when it is first drawn: what was measured until then had a stand-in. */

@@ -1,4 +1,3 @@
-import { changesAfterDeletion } from '../../../shared/derive/paper_item';
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert, type AlertOptions } from '../../base/alert/alert';
@@ -34,7 +33,7 @@ export function askToDelete(context: ItemContext): void {
     return Alert.warn(refusals[type]?.() ?? i18n.getSingular('You do not have the permission to delete this branch.'));
   }
   const answer = (isConfirmed: boolean): void => {
-    if (isConfirmed && isOnMap(context)) deleteNow(context);
+    if (isConfirmed && isOnMap(context)) model.updateProperty(context.entityManager, 'deleted', true);
   };
   if (type !== 'category') {
     const name = isIdea && { name: escapeHtml(model.getWords(context.entityManager)) };
@@ -49,16 +48,4 @@ export function askToDelete(context: ItemContext): void {
     ...deletionLook('category'),
   };
   Alert.custom({ ...question, type: 'warning', showCancelButton: true, isRisky: true }, answer);
-}
-
-/** What hangs on it goes here at once, unless an open map has seen to that; the service does the same by itself. */
-function deleteNow({ entityManager, model }: ItemContext): void {
-  const items = entityManager.getCollection('PAPER_ITEM');
-  entityManager.compound(() => {
-    model.updateProperty(entityManager, 'deleted', true);
-    for (const { id, patches } of changesAfterDeletion(model.id, items.source)) {
-      const entity = items.get(id);
-      if (entity) entityManager.updateEntity({ entity, patches, sendToServer: false });
-    }
-  });
 }

@@ -104,7 +104,7 @@ export class BoardEdits {
     this.step(() => items.forEach((item, index) => this.update(item, changesOf(item, index))));
   }
 
-  /** In no batch: only then does what they hold go at once. */
+  /** With all that they hold. */
   remove(items: readonly Item[]): void {
     const { entityManager } = this;
     settle(() =>

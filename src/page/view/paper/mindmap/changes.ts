@@ -3,7 +3,7 @@ import type { Settled } from '../../../base/halvoran/collection';
 import { oncePerFrame } from '../../../base/timing/throttle';
 import type { PaperItem } from '../../../model/paper_item';
 import { isLeftSide } from '../../../model/paper_item/side';
-import { cleanUpAfter, newsOfMap, onFontsLoaded } from '../changes';
+import { newsOfMap, onFontsLoaded } from '../changes';
 import type { MindMap } from '../mindmap';
 
 /** Brings the layout and the drawing in line with what changes on the map and its items, here or elsewhere. */
@@ -47,7 +47,6 @@ function onItemsSettled(map: MindMap, news: Settled<PaperItem>): void {
   if (!added.length && !removed.length && !changed.length) return;
   const isOwn = news.origin === 'own';
   for (const item of removed) layout.processRemove(item);
-  if (isOwn) cleanUpAfter(map, removed);
   const moved = new Set(changed.filter((item) => news.hasChanged(item, 'relative')));
   const hasMirrored =
     model.isOrganicTheme() && [...moved].filter((item) => mirrorChildren(map, item, moved)).length > 0;

@@ -1,7 +1,7 @@
 import { Styles } from '../../../../shared/protocol/map_styles';
 import type { PaperItem } from '../../../model/paper_item';
 import { followFaces } from '../../avatar/face_template';
-import { cleanUpAfter, newsOfMap, onFontsLoaded } from '../changes';
+import { newsOfMap, onFontsLoaded } from '../changes';
 import { keepFontSizes } from '../mindmap/font_size';
 import type { RadialView } from '../radial';
 
@@ -24,7 +24,6 @@ export function followChanges(map: RadialView): void {
   map.listenTo(paperItems, 'settled', (news) => {
     const { added, changed, removed } = newsOfMap(map, news, ({ id }) => layout.getNodeById(id) !== undefined);
     if (!added.length && !removed.length && !changed.length) return;
-    if (news.origin === 'own') cleanUpAfter(map, removed);
     const { gesture } = layout;
     if (gesture && !paperItems.get(gesture.item.id)) gesture.cancel();
     const touched = new Map([...added, ...changed].map((item) => [item.id, item]));
