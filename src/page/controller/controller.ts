@@ -145,13 +145,8 @@ export class Controller implements SessionWindow {
     return board ? { projectBoardIds: [board.id] } : {};
   }
 
-  reloadStarted(): void {
-    this.viewApp?.reInitStart();
-  }
-
   reloadEnded(): void {
-    this.storage.remove('overviewTasksLoaded');
-    this.viewApp?.reInitEnd();
+    Events.trigger('app:reloaded');
   }
 
   editsRefused(edits: readonly RefusedEdit[]): void {
@@ -294,7 +289,6 @@ export class Controller implements SessionWindow {
     }
     const { user } = session.entityManager;
     if (user) introduceUser(user);
-    this.storage.remove('overviewTasksLoaded');
     this.#content.watch(session);
     this.#notices.watch(session);
     this.#meetings.watch(session);

@@ -2,22 +2,36 @@ import type { MessageResult } from '../../shared/protocol/message';
 import type { AnswerOf, InitRequest } from '../../shared/protocol/routes';
 import { conf } from '../base/conf';
 import { DocStore } from '../sync/storage/doc_store';
-import { noteLoadedBoards, prepareUser } from './loaded_data';
+import { boardLists, noteLoadedBoards, prepareUser } from './loaded_data';
 import type { Session } from './session';
 
 type Answer = AnswerOf<'init'>;
 
-/** Takes everything from the service in place of what is held. Answers false when it could not be had. */
-export async function loadAll(session: Session, request: InitRequest): Promise<boolean> {
+/**
+ * Takes everything from the service in place of what is held. Answers false when it could not be had. `wanted` names the boards
+ * whose contents must come along, also those that somebody opens while the answer is on its way.
+ */
+export async function loadAll(session: Session, wanted: () => InitRequest): Promise<boolean> {
   session.isLoadingAll = true;
   try {
-    return await askAndTake(session, request);
+    for (;;) {
+      const request = wanted();
+      const isDone = await askAndTake(session, request, () => isWithin(wanted(), request));
+      if (isDone !== 'outdated') return isDone;
+    }
   } finally {
     session.isLoadingAll = false;
   }
 }
 
-async function askAndTake(session: Session, request: InitRequest): Promise<boolean> {
+const isWithin = (wanted: InitRequest, request: InitRequest): boolean =>
+  boardLists.every((list) => wanted[list]?.every((id) => request[list]?.includes(id)) ?? true);
+
+async function askAndTake(
+  session: Session,
+  request: InitRequest,
+  isStillWanted: () => boolean,
+): Promise<boolean | 'outdated'> {
   const result = await session.ask<Answer>((done) => session.service.api.init(request, done));
   session.network.noteAnswer(result);
   const { status, body } = result;
@@ -29,6 +43,7 @@ async function askAndTake(session: Session, request: InitRequest): Promise<boole
   // What the answer contains of this client's own messages must not stand on top of it once more.
   const results = await session.inbound.resultsUpTo(sequenceNumber);
   if (!results) return false;
+  if (!isStillWanted()) return 'outdated';
   await session.during(take(session, { ...body, sequenceNumber }, results, request));
   return true;
 }

@@ -13,6 +13,21 @@ export function prepareUser({ entityManager, outboundMessageManager }: Session, 
   return true;
 }
 
+export const boardLists = ['projectIds', 'paperIds', 'projectBoardIds'] as const;
+
+/** The boards that are held in full, with those on screen: without their contents a load would take them away. */
+export function boardsInUse({ entityManager, window }: Session): InitRequest {
+  const onScreen = window.contentOnScreen();
+  const held = { projectIds: 'PROJECT', paperIds: 'PAPER', projectBoardIds: 'PROJECT_BOARD' } as const;
+  const request: InitRequest = {};
+  for (const list of boardLists) {
+    const ids = new Set(onScreen[list]);
+    for (const board of entityManager.getCollection(held[list])) if (board.loaded) ids.add(board.id);
+    if (ids.size) request[list] = [...ids];
+  }
+  return request;
+}
+
 /** Marks the boards whose contents were asked for, and lets open chats load their history again. */
 export function noteLoadedBoards(entityManager: EntityManager<Service>, request: InitRequest): void {
   const { projectIds = [], paperIds = [], projectBoardIds = [], taskIds = [], paperItemIds = [] } = request;

@@ -4,6 +4,7 @@ import { Common, isUnregistered } from '../sync/api/common';
 import type { ApiResult } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';
 import { loadAll } from './full_load';
+import { boardsInUse } from './loaded_data';
 import { generateClientId, register } from './registration';
 import type { Session } from './session';
 
@@ -21,7 +22,8 @@ const drainCheckMs = 5000;
 const mostDrainChecks = 6;
 export const longestRetryWaitMs = 30_000;
 
-/** Brings the client back into step by loading everything anew. One runs at a time; whoever asks meanwhile is served by it. */
+/**
+ * Brings the client back into step by loading everything anew, behind what is on screen, which can be used all the while. One runs at a time; whoever asks meanwhile is served by it. */
 export class Recovery {
   state: RecoveryState = 'idle';
   #wanted: RecoveryRequest | undefined;
@@ -73,7 +75,6 @@ export class Recovery {
   async #run(): Promise<void> {
     const { session } = this;
     this.state = 'draining';
-    session.window.reloadStarted();
     await session.during(session.inbound.close());
     for (let failures = 0; this.#wanted;) {
       const isDone = await this.#attempt();
@@ -106,7 +107,7 @@ export class Recovery {
     const answered = this.#wanted;
     this.#wanted = undefined;
     try {
-      if (await loadAll(session, { ...session.window.contentOnScreen(), update: true })) return true;
+      if (await loadAll(session, () => ({ ...boardsInUse(session), update: true }))) return true;
     } catch (error) {
       reportFailure('Unable to load everything anew', error);
       // The stores may have been emptied for it.

@@ -57,18 +57,11 @@ function reasonFor(status: number): string {
 
 /** Whether somebody would miss it, even without a word in it. Who moves what another person deletes has lost nothing. */
 function isMissed({ message, result: { status } }: RefusedEdit): boolean {
-  switch (message.type) {
-    case 'CREATE_ENTITY':
-      return true;
-    case 'UPDATE_ENTITY':
-      return status !== 404 && message.data.type !== 'USER' && !message.data.patches.every(isMark);
-    // Sent by a drawing, not by a person.
-    case 'SYNC_POSITIONS':
-    case 'UPDATE_LAYOUT':
-      return false;
-    default:
-      return status !== 404;
-  }
+  if (message.type === 'CREATE_ENTITY') return true;
+  if (status === 404) return false;
+  if (message.type === 'UPDATE_ENTITY') return message.data.type !== 'USER' && !message.data.patches.every(isMark);
+  // These are sent by a drawing, not by a person.
+  return message.type !== 'SYNC_POSITIONS' && message.type !== 'UPDATE_LAYOUT';
 }
 
 /** What people wrote with these edits, each text as it was last, without what they have deleted themselves. */
@@ -76,7 +69,7 @@ export function refusedWords(edits: readonly RefusedEdit[]): string[] {
   const words = new Map<string, string[]>();
   for (const { message } of edits) {
     if (message.type === 'UPDATE_ENTITY' && isDeletion(message.data.patches)) {
-      for (const place of [...words.keys()]) if (place.startsWith(`${message.data.id}/`)) words.delete(place);
+      for (const place of words.keys()) if (place.startsWith(`${message.data.id}/`)) words.delete(place);
     }
     for (const [place, texts] of wordsOf(message)) words.set(place, texts);
   }

@@ -17,9 +17,9 @@ import { watchEntities } from './rules/rules';
 /** What a signed-in run tells and asks the window around it. */
 export interface SessionWindow {
   updateSyncIndicator(isSyncing?: boolean): void;
-  /** What a reload must bring in full, because it is on screen. */
+  /** What a reload must bring in full, whether it is held already or not. */
   contentOnScreen(): InitRequest;
-  reloadStarted(): void;
+  /** Everything has been loaded anew, in one turn: what is on screen has followed by itself. */
   reloadEnded(): void;
   /** The service did not take these edits: what they did is gone from the screen. */
   editsRefused(edits: readonly RefusedEdit[]): void;

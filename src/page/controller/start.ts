@@ -80,7 +80,7 @@ async function loadBy(
   { authUserId }: StoredStart,
   request: InitRequest,
 ): Promise<boolean | undefined> {
-  if (road.kind === 'full' && (await loadAll(session, request))) return false;
+  if (road.kind === 'full' && (await loadAll(session, () => request))) return false;
   const { entityManager } = session;
   // Without an owner, what the stores hold may be somebody else's.
   if (authUserId) {
@@ -93,7 +93,7 @@ async function loadBy(
       return (await session.during(DocStore.get('fullLoadNeeded'))) === true;
     }
   }
-  return road.kind === 'local' && (await loadAll(session, request)) ? false : undefined;
+  return road.kind === 'local' && (await loadAll(session, () => request)) ? false : undefined;
 }
 
 async function readStored(): Promise<StoredStart> {

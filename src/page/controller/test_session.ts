@@ -20,7 +20,6 @@ export function createSession(service: Service): {
   const window: SessionWindow = {
     updateSyncIndicator: () => undefined,
     contentOnScreen: () => ({}),
-    reloadStarted: () => undefined,
     reloadEnded: () => {
       ended++;
     },

@@ -69,6 +69,8 @@ export interface BusEvents {
   ];
   'app/content/updated': [content: { typeId: string; viewName?: string; opts: Readonly<Record<string, unknown>> }];
   'app:network': [state: 'online' | 'offline'];
+  /** All data has been loaded anew. What screens show has followed; what they fetch by themselves did not come with it. */
+  'app:reloaded': [];
   /** The service can do other things than it said last. */
   'abilities:changed': [];
   'app:visibility': [isVisible: boolean];

@@ -60,7 +60,7 @@ export class KeyHandler {
   #isForMap({ target, defaultPrevented, isComposing }: KeyboardEvent): boolean {
     const map = this.#map;
     if (!this.active || defaultPrevented || isComposing || hasOpenDialogs() || this.#rules.isBusy?.()) return false;
-    if (map.isRefreshing || !(target instanceof Node)) return false;
+    if (!(target instanceof Node)) return false;
     return target === map.focusEl || target === this.#clicked || target.contains(map.el);
   }
 

@@ -100,6 +100,7 @@ export class App extends View {
     regions.filters.append(this.renderView('filters'));
     this.sidePanels.render();
     this.listenTo(Events, 'app:network', (state) => this.#followNetwork(state === 'online'));
+    this.listenTo(Events, 'app:reloaded', () => this.header.updateForLastLoggedInUserPulse?.());
     this.listenTo(Events, 'app/content/updated', (record) => this.#onAppContentUpdated(record));
     followRequests(this);
     this.own(followSelection());
@@ -171,16 +172,6 @@ export class App extends View {
   /** Where somebody goes whose board is no longer there. */
   showDefaultContent(): void {
     Events.trigger('controller/load/view', 'all');
-  }
-
-  reInitStart(): void {
-    this.content?.refreshViewStart?.();
-  }
-
-  reInitEnd(): void {
-    console.log('APP: reInitEnd');
-    this.content?.refreshViewEnd?.();
-    this.header.updateForLastLoggedInUserPulse?.();
   }
 
   updateSyncIndicator(state: SyncState): void {

@@ -38,9 +38,6 @@ export interface ContentView extends View<ScreenEvents> {
   loadView?(mode: string, options?: Readonly<Record<string, unknown>>): void;
   /** There once a board can be drawn for an export. */
   readonly rendererHooks?: RendererHooks | undefined;
-  /** All data is about to be loaded anew. */
-  refreshViewStart?(): void;
-  refreshViewEnd?(): void;
   /** The room for the screen has changed. */
   refreshWaypoints?(): void;
   maybeRenderOnboarding?(isReplay?: boolean): void;

@@ -66,14 +66,6 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
     this.mapView?.commands.maybeRenderOnboarding?.(isReplay);
   }
 
-  refreshViewStart(): void {
-    this.mapView?.refreshViewStart();
-  }
-
-  refreshViewEnd(): void {
-    this.mapView?.refreshViewEnd();
-  }
-
   #followStyle(): void {
     const kind = kindOf(this.model);
     if (kind === this.#kind) return;

@@ -56,6 +56,7 @@ export class Completed extends View {
     this.#assignedUserId = options.assignedUserId;
     this.listenTo(entityManager.getCollection('TASK'), 'settled', () => this.requestRender());
     this.listenTo(Events, 'day:changed', () => this.requestRender());
+    this.listenTo(Events, 'app:reloaded', () => this.#fetchAnew());
     this.listenTo(
       Events,
       'app:network',
@@ -79,8 +80,7 @@ export class Completed extends View {
   setAssignedUserId(assignedUserId: string | undefined): void {
     if (assignedUserId === this.#assignedUserId) return;
     this.#assignedUserId = assignedUserId;
-    this.#heldFrom = undefined;
-    this.#fetch();
+    this.#fetchAnew();
     this.#startAtTop();
   }
 
@@ -89,6 +89,11 @@ export class Completed extends View {
     if (this.#hasMoreHere) this.#reach += pageTaskLimit;
     else if (this.#fetching.kind === 'idle') this.#fetch();
     this.requestRender();
+  }
+
+  #fetchAnew(): void {
+    this.#heldFrom = undefined;
+    this.#fetch();
   }
 
   #startAtTop(): void {

@@ -12,17 +12,25 @@ const pageSize = 100;
 export class ArchivedTasks {
   state: 'unasked' | 'loading' | 'loaded' = 'unasked';
   #request: RequestHandle | undefined;
+  /** The board that they were asked for. */
+  #projectId: string | undefined;
 
   constructor(
-    host: Pick<View, 'own'>,
+    host: Pick<View, 'own' | 'listenTo'>,
     private readonly entityManager: ShellEntityManager,
     private readonly onChange: () => void,
   ) {
     host.own(() => this.#request?.abort());
+    host.listenTo(Events, 'app:reloaded', () => this.#projectId && this.#loadAnew(this.#projectId));
   }
 
   load(projectId: string): void {
-    if (this.state !== 'unasked') return;
+    if (this.state === 'unasked') this.#loadAnew(projectId);
+  }
+
+  #loadAnew(projectId: string): void {
+    this.#projectId = projectId;
+    this.#request?.abort();
     this.#enter('loading');
     this.#loadPage(projectId, serverNow());
   }

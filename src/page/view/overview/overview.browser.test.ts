@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { userDateOfDay } from '../../../shared/user_dates';
+import { Events } from '../../base/halvoran/events';
 import { today } from '../../base/date/today';
 import { find } from '../../base/test_page';
 import { cardOf, expectNames } from '../project/test_board';
@@ -63,9 +64,7 @@ test('the date of the address survives a reload of the data, until another is ch
   const { screen, app } = await start('overview-calendar', { initialViewBy: 'dueAt' });
   const dated = { dueAt: userDateOfDay(today()), schedule: { ann: { dueAtListPosition: 1 } } };
   screen.aTask({ name: 'Due', ...assignedTo('ann'), ...dated });
-  app.content?.refreshViewStart?.();
-  await expectNames(undefined, []);
-  app.content?.refreshViewEnd?.();
+  Events.trigger('app:reloaded');
   await expectNames(undefined, ['Due']);
   await page.getByRole('radio', { name: 'Start dates' }).click();
   await expectNames(undefined, []);

@@ -29,7 +29,6 @@ export class Overview extends View<ScreenEvents> implements ContentView {
   #orderTasksBy: OrderTasksBy;
   #viewBy: DateAttribute = 'startAt';
   readonly #sidePanel = { isOpen: false };
-  #isRefreshing = false;
   #hasFailed = false;
   #tourAskedFor: { isReplay: boolean } | undefined;
 
@@ -60,20 +59,6 @@ export class Overview extends View<ScreenEvents> implements ContentView {
     this.#showMode();
   }
 
-  refreshViewStart(): void {
-    if (this.#isRefreshing) return;
-    console.log('View.Overview.refreshViewStart', { currentView: this.currentView });
-    this.#isRefreshing = true;
-    this.#showMode();
-  }
-
-  refreshViewEnd(): void {
-    if (!this.#isRefreshing) return;
-    console.log('View.Overview.refreshViewEnd');
-    this.#isRefreshing = false;
-    this.#showMode();
-  }
-
   refreshWaypoints(): void {
     this.#content?.refreshWaypoints?.();
   }
@@ -97,7 +82,7 @@ export class Overview extends View<ScreenEvents> implements ContentView {
     this.requestRender();
     if (!code) return;
     whenLoaded(code, () => {
-      if (mode !== this.#mode || this.#content || this.#isRefreshing || this.isRemoved) return;
+      if (mode !== this.#mode || this.#content || this.isRemoved) return;
       this.#hasFailed = !code.isLoaded;
       if (this.#hasFailed) return this.requestRender();
       const { entityManager, filterView } = this.options;

@@ -33,6 +33,7 @@ export class TaskLoad {
     private readonly options: TaskLoadOptions,
   ) {
     host.own(() => this.#request?.abort());
+    host.listenTo(Events, 'app:reloaded', () => this.start());
     host.listenTo(Events, 'app:network', (state) => state === 'online' && this.#hasFailed && this.start());
   }
 

@@ -57,14 +57,14 @@ export class MindMap extends PaperView {
 
   // Layout
 
-  /** Lays the map out now; during a gesture or a reload, at its end. */
+  /** Lays the map out now; during a gesture, at its end. */
   runLayout(options: LayoutOptions = {}): void {
     const { layout, selectionHandler } = this;
     const wanted = joined(this.#wanted, options);
     this.#cancelWait?.();
     this.#cancelWait = undefined;
     this.#wanted = wanted;
-    if (this.isRemoved || this.isRefreshing || layout.isBusy()) return;
+    if (this.isRemoved || layout.isBusy()) return;
     this.#wanted = undefined;
     layout.performLayout({ ...wanted, persist: wanted.persist === true && this.may('paperItem/update/relative') });
     selectionHandler.removeModels((item) => item.isNode() && !layout.lookupNode(item.id, true));

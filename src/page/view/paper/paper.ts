@@ -53,8 +53,6 @@ export abstract class PaperView extends View<MapEvents> {
   readonly focusEl = document.createElement('div');
   /** The map has been drawn. */
   modelLoaded = false;
-  /** All data is being loaded anew. */
-  isRefreshing = false;
   readonly isGuided: boolean;
   readonly #presented = new Set<'slides' | 'bookmarks'>();
   multiSelectMode = false;
@@ -156,20 +154,6 @@ export abstract class PaperView extends View<MapEvents> {
     if (activeElement?.contains(this.el)) this.focus();
     this.trigger('paperViewLoaded');
     Events.trigger('paper:viewLoaded');
-  }
-
-  refreshViewStart(): void {
-    console.log('View.Paper.refreshViewStart');
-    this.commands.stopEditing?.();
-    this.isRefreshing = true;
-    this.#showLoading(true);
-  }
-
-  refreshViewEnd(): void {
-    this.isRefreshing = false;
-    if (!this.modelLoaded) return;
-    this.#showLoading(false);
-    this.redrawAll();
   }
 
   override remove(): void {

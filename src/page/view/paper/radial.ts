@@ -78,9 +78,9 @@ export class RadialView extends PaperView {
     queueMicrotask(() => this.flushLayout());
   }
 
-  /** During a gesture or a reload the rings wait. */
+  /** During a gesture the rings wait. */
   flushLayout(): void {
-    if (this.#isLayoutDue && !this.layout.gesture && !this.isRefreshing && !this.isRemoved) this.#build();
+    if (this.#isLayoutDue && !this.layout.gesture && !this.isRemoved) this.#build();
   }
 
   #build(centre?: PaperItem, isAnimated = true, depthLimit = this.layout.depthLimit): void {

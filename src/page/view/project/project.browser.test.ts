@@ -89,15 +89,6 @@ test('a board whose contents do not come says why it waits, and opens with them'
   await expectNames(undefined, ['Wood', 'Nails']);
 });
 
-test('the mode is back after all data has been loaded anew', async () => {
-  const { app, open } = await start();
-  await open();
-  app.reInitStart();
-  expect(document.querySelector('.project-columns')).toBeNull();
-  app.reInitEnd();
-  await expectNames(undefined, ['Wood', 'Nails']);
-});
-
 test('a reader gets no create buttons to press', async () => {
   const { open } = await start({}, 'READ_ONLY');
   await open();

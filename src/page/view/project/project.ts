@@ -41,7 +41,6 @@ export class Project extends View<ScreenEvents> implements ContentView {
   #filterState: FilterState = {};
   #request: RequestHandle | null = null;
   #failure: 'offline' | 'refused' | undefined;
-  #isRefreshing = false;
   #isFillingLate = false;
   #tourAskedFor: { isReplay: boolean } | undefined;
   readonly #count = oncePerFrame(() => this.#countShown());
@@ -84,19 +83,6 @@ export class Project extends View<ScreenEvents> implements ContentView {
     if (mode === 'archived') this.options.filterView?.hideStatusFilter();
     else this.options.filterView?.showStatusFilter();
     this.#showMode();
-  }
-
-  refreshViewStart(): void {
-    if (this.#isRefreshing) return;
-    console.log('View.Project.refreshViewStart', { currentView: this.currentView });
-    this.#isRefreshing = true;
-    this.#removeContent();
-    this.render();
-  }
-
-  refreshViewEnd(): void {
-    this.#isRefreshing = false;
-    this.#goOn();
   }
 
   refreshWaypoints(): void {
@@ -193,12 +179,7 @@ export class Project extends View<ScreenEvents> implements ContentView {
     const mode = this.currentView;
     const code = mode && modes[mode];
     const isDue = (): boolean =>
-      mode === this.currentView &&
-      !this.content &&
-      !this.isRemoved &&
-      this.model.loaded &&
-      !this.#isFilling &&
-      !this.#isRefreshing;
+      mode === this.currentView && !this.content && !this.isRemoved && this.model.loaded && !this.#isFilling;
     if (code) {
       whenLoaded(code, () => {
         if (!isDue()) return;

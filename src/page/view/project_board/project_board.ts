@@ -100,15 +100,6 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     return html`${this.slot('canvas')}${this.#taskBar}${this.slot('loading')}${this.#state === 'failed' ? failure : nothing}`;
   }
 
-  refreshViewStart(): void {
-    this.canvas?.editing.finish();
-    this.setLoadingView(true);
-  }
-
-  refreshViewEnd(): void {
-    if (this.#state === 'shown') this.setLoadingView(false);
-  }
-
   /** It fades in late, so that a short wait brings no unrest. */
   setLoadingView(isLoading: boolean): void {
     this.el.ariaBusy = isLoading ? 'true' : null;
@@ -247,8 +238,11 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
       ['undo_manager/undo_redo_start', 'undo_manager/undo_redo_end'],
       ['projectBoard:paste_start', 'projectBoard:paste_end'],
     ] as const) {
-      this.listenTo(Events, begins, () => this.refreshViewStart());
-      this.listenTo(Events, ends, () => this.refreshViewEnd());
+      this.listenTo(Events, begins, () => {
+        this.canvas?.editing.finish();
+        this.setLoadingView(true);
+      });
+      this.listenTo(Events, ends, () => this.#state === 'shown' && this.setLoadingView(false));
     }
   }
 

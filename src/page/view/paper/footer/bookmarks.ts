@@ -87,8 +87,7 @@ export class Bookmarks extends View {
     const { map, presenting } = this;
     const ids = this.bookmarks.map(({ id }) => id);
     this.#unstored = undefined;
-    // While all is being loaded anew, what is missing has not gone.
-    if (!map.entityManager.getOutboundMessageManager().user || map.model.isDeleted() || map.isRefreshing) return;
+    if (!map.entityManager.getOutboundMessageManager().user || map.model.isDeleted()) return;
     if (!isEqual(ids, map.settings.bookmarks ?? [])) map.updateSettings('bookmarks', ids);
     if (presenting !== (map.settings.bookmarksActive ?? false)) map.updateSettings('bookmarksActive', presenting);
   }

@@ -33,7 +33,7 @@ export function offerLayoutCommands(map: MindMap): void {
 function cleanUp(map: MindMap): void {
   const { model, layout, styleManager } = map;
   if (!model.isOrganicTheme() || model.getLayoutType() === 'FULL') return;
-  if (layout.isBusy() || map.isRefreshing || !map.may('paperItem/update')) return;
+  if (layout.isBusy() || !map.may('paperItem/update')) return;
   map.commands.stopEditing?.();
   map.entityManager.compound(() =>
     styleManager.recordLayout(model, () => {
