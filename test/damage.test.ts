@@ -1,6 +1,7 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readNotice } from './program';
 import { createAccount, Seat } from './seat';
 
 const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
@@ -37,19 +38,7 @@ test('a service that has begun anew signs out, and what this machine held is kep
   expect(await seat.boards()).toEqual(['Alpha']);
 });
 
-/** What the window says over its page, where only the accessibility tree leads. */
-async function notice(): Promise<string> {
-  const session = await seat.page.context().newCDPSession(seat.page);
-  const { nodes } = await session.send('Accessibility.getFullAXTree');
-  await session.detach();
-  const dialog = nodes.find(({ role, ignored }) => !ignored && role?.value === 'dialog');
-  const textOf = (id: string): string => {
-    const node = nodes.find(({ nodeId }) => nodeId === id);
-    const own = node?.role?.value === 'StaticText' ? String(node.name?.value) : '';
-    return [own, ...(node?.childIds ?? []).map(textOf)].join(' ');
-  };
-  return dialog ? textOf(dialog.nodeId) : '';
-}
+const notice = (): Promise<string> => readNotice(seat.page);
 
 test.each([
   ['damaged', (file: string): void => writeFileSync(file, 'x'.repeat(readFileSync(file).length)), /is damaged/],

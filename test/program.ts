@@ -98,3 +98,17 @@ export async function attach(child: ChildProcess, port: number): Promise<Browser
     }
   }
 }
+
+/** What the window says over its page, where only the accessibility tree leads; nothing when it says nothing. */
+export async function readNotice(page: Page): Promise<string> {
+  const session = await page.context().newCDPSession(page);
+  const { nodes } = await session.send('Accessibility.getFullAXTree');
+  await session.detach();
+  const textOf = (id: string): string => {
+    const node = nodes.find(({ nodeId }) => nodeId === id);
+    const own = node?.role?.value === 'StaticText' ? String(node.name?.value) : '';
+    return [own, ...(node?.childIds ?? []).map(textOf)].join(' ');
+  };
+  const dialog = nodes.find(({ role, ignored }) => !ignored && role?.value === 'dialog');
+  return dialog ? textOf(dialog.nodeId) : '';
+}

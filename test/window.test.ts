@@ -6,7 +6,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createFolder, removeFolder, spawnProgram, startProgram } from './program';
+import { findFreePort } from '../src/main/local_service';
+import { attach, createFolder, readNotice, removeFolder, spawnProgram, startProgram } from './program';
 
 let userDataFolder = '';
 beforeEach(() => {
@@ -143,6 +144,19 @@ test('the page opens no windows but those it may, and is never led away', async 
       .map((opened) => opened.url()),
   ).not.toContain('https://example.com/');
   await program.end();
+});
+
+test('a start that fails says why in a window, and ends with it', async () => {
+  writeFileSync(join(userDataFolder, 'Local'), 'no folder');
+  const port = await findFreePort();
+  const program = spawnProgram(userDataFolder, ['--headless', '--devtools-port', String(port)]);
+  const ended = once(program, 'exit');
+  const browser = await attach(program, port);
+  const page = browser.contexts()[0]?.pages()[0];
+  await soon(async () => expect(page && (await readNotice(page))).toMatch(/Zuvo could not start .*Local/));
+  await page?.close();
+  expect(await ended).toEqual([1, null]);
+  await browser.close();
 });
 
 test('Alt calls the menu when nothing else is pressed before it is let go', async () => {

@@ -12,7 +12,8 @@ import { locateService } from './service_address';
 import { readWindowBounds } from './window_bounds';
 
 const pageOrigin = 'http://halvoran.localhost';
-const isWithoutDisplay = process.platform === 'linux' && !process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY'];
+export const isWithoutDisplay =
+  process.platform === 'linux' && !process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY'];
 
 /** What is under way when the rest of the main process is loaded. */
 export interface Launched {
@@ -22,6 +23,24 @@ export interface Launched {
   service: LocalService | undefined;
   /** `host:port` of the service, when it runs on this machine. */
   serviceAddress: string | undefined;
+}
+
+export function createPlatform(appFolder: string, commandLine: CommandLine): Promise<ChromiumPlatform> {
+  const { remoteUrl } = locateService(commandLine.serviceUrl);
+  return ChromiumPlatform.create({
+    name: 'Zuvo',
+    version: readVersion(appFolder),
+    appFolder,
+    userDataFolder: commandLine.userDataFolder,
+    executable: process.env['CHROMIUM'] ?? 'chromium',
+    pageOrigin,
+    serviceOrigins: [
+      ...(remoteUrl ? [new URL(remoteUrl).origin] : [localServiceOrigin, localRealtimeOrigin]),
+      ...findSignInOrigins(createDesktopConf()),
+    ],
+    isHeadless: commandLine.isHeadless || isWithoutDisplay,
+    devtoolsPort: commandLine.devtoolsPort,
+  });
 }
 
 /**
@@ -35,21 +54,7 @@ export async function launch(
   onSecondInstance: (args: string[]) => void,
 ): Promise<Launched | undefined> {
   const { userDataFolder, serviceUrl } = commandLine;
-  const { remoteUrl, localAddress } = locateService(serviceUrl);
-  const platform = await ChromiumPlatform.create({
-    name: 'Zuvo',
-    version: readVersion(appFolder),
-    appFolder,
-    userDataFolder,
-    executable: process.env['CHROMIUM'] ?? 'chromium',
-    pageOrigin,
-    serviceOrigins: [
-      ...(remoteUrl ? [new URL(remoteUrl).origin] : [localServiceOrigin, localRealtimeOrigin]),
-      ...findSignInOrigins(createDesktopConf()),
-    ],
-    isHeadless: commandLine.isHeadless || isWithoutDisplay,
-    devtoolsPort: commandLine.devtoolsPort,
-  });
+  const platform = await createPlatform(appFolder, commandLine);
   if (!(await platform.requestSingleInstanceLock(args, onSecondInstance))) {
     await platform.end();
     return undefined;
@@ -66,7 +71,7 @@ export async function launch(
   const bounds = await readWindowBounds(boundsFile);
   // The window opens while the service starts; its page waits for both. The browser goes first, for it takes longer.
   const isServiceReady = Promise.resolve().then(() => service?.start());
-  const serviceAddress = service?.address ?? localAddress;
+  const serviceAddress = service?.address ?? locateService(serviceUrl).localAddress;
   if (serviceAddress) {
     const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
     platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, serviceAddress])), isServiceReady);

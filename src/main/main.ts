@@ -1,7 +1,7 @@
-import { mkdirSync } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { helpText, parseCommandLine } from './command_line';
-import { launch } from './launch';
+import { isWithoutDisplay, launch, type Launched } from './launch';
 import type { Program } from './program';
 
 const appFolder = join(import.meta.dirname, '../..');
@@ -18,17 +18,26 @@ async function start(): Promise<void> {
     process.exitCode = 2;
     return;
   }
+  let launched: Launched | undefined;
   let program: Program | undefined;
   try {
-    mkdirSync(commandLine.userDataFolder, { recursive: true, mode: 0o700 });
-    const launched = await launch(appFolder, commandLine, args, (given) => program?.receiveSecondInstance(given));
+    const { userDataFolder } = commandLine;
+    mkdirSync(join(userDataFolder, 'Local'), { recursive: true, mode: 0o700 });
+    // Without it nothing that people do could be kept.
+    for (const folder of [userDataFolder, join(userDataFolder, 'Local')]) accessSync(folder, constants.W_OK);
+    launched = await launch(appFolder, commandLine, args, (given) => program?.receiveSecondInstance(given));
     if (!launched) return;
     program = new (await import('./program')).Program(commandLine, launched);
     await program.run();
   } catch (error) {
     console.error(`Zuvo could not start: ${error instanceof Error ? error.message : String(error)}`);
-    if (program) await program.end(1);
-    else process.exit(1);
+    await (program?.close() ?? Promise.all([launched?.platform.end(), launched?.service?.stop()]));
+    // Where nobody can see a window, the terminal has to do; unless somebody looks through the debugging port.
+    if (!(commandLine.isHeadless || isWithoutDisplay) || commandLine.devtoolsPort !== undefined) {
+      const { showStartFault } = await import('./fault_window');
+      await showStartFault(appFolder, commandLine, error).catch((fault: unknown) => console.error(String(fault)));
+    }
+    process.exit(1);
   }
 }
 

@@ -130,8 +130,14 @@ export class Program {
     void this.#window?.focus();
   }
 
-  async end(status = 0): Promise<void> {
+  async end(): Promise<void> {
     if (this.#isEnding) return;
+    await this.close();
+    process.exit(0);
+  }
+
+  /** Ends all that was started; the process goes on. */
+  async close(): Promise<void> {
     this.#isEnding = true;
     this.#platform.markClosing();
     await this.#channels.close();
@@ -139,7 +145,6 @@ export class Program {
     await Promise.all([this.#platform.end(), this.#launched.service?.stop()]);
     this.#log.info('Ended');
     this.#log.flush();
-    process.exit(status);
   }
 
   #registerHandlers(): void {

@@ -27,10 +27,10 @@ export class DataFaultError extends Error implements DataFault {
   }
 }
 
-/** As the database library and the system put it. */
+/** As the database library and the system put it; the library says the same of a full disk and a broken one. */
 const signs: readonly (readonly [DataFaultKind, RegExp])[] = [
   ['damaged', /file is not a database|disk image is malformed/],
-  ['full', /disk is full|ENOSPC|EDQUOT/],
+  ['full', /disk is full|disk I\/O error|ENOSPC|EDQUOT/],
   ['readOnly', /readonly database|EROFS|EACCES|EPERM/],
 ];
 

@@ -4,6 +4,7 @@ import { connect, createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { DataFaultError } from '../../shared/data_faults';
 
 /** How long a start waits for an instance that is closing or doesn't answer. */
 const waitMs = 10_000;
@@ -39,7 +40,7 @@ export async function requestSingleInstanceLock(
     if (answer === 'nobody' && process.platform === 'darwin') await rm(address, { force: true });
     await wait(50);
   }
-  throw new Error('Another instance is running, but does not answer');
+  throw new DataFaultError('inUse', folder, 'Another instance is running, but does not answer');
 }
 
 function lockAddress(folder: string, secret: string): string {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -46,6 +46,8 @@ class MarkedStorage extends SqliteStorage {
 export async function openDataFolder(folder: string): Promise<DataFolder> {
   const uploads = join(folder, 'uploads');
   mkdirSync(uploads, { recursive: true, mode: 0o700 });
+  // The database library would only say that the file is locked.
+  accessSync(folder, constants.W_OK);
   const guard = await guardFolder(realpathSync(folder));
   const file = join(folder, 'service.db');
   const mark = join(folder, 'has-accounts.txt');

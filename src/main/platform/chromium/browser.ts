@@ -1,8 +1,9 @@
 import { spawn, type ChildProcess } from 'node:child_process';
+import { rmSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from '../../../shared/devtools/connection';
-import { keepBrowserQuiet } from './preferences';
+import { prepareProfile } from './preferences';
 import type { ProtocolEvents } from '../../../shared/devtools/protocol';
 
 export interface BrowserOptions {
@@ -39,11 +40,15 @@ export async function launchBrowser(
   options: BrowserOptions,
   onTarget: (connection: Connection, target: AttachedTarget) => void,
 ): Promise<Browser> {
-  keepBrowserQuiet(options.profileFolder);
+  const { folder, isTemporary } = prepareProfile(options.profileFolder);
   const deadline = Date.now() + startDeadlineMs;
   for (;;) {
-    const result = await tryLaunch(options, onTarget);
-    if (typeof result !== 'string') return result;
+    const result = await tryLaunch({ ...options, profileFolder: folder }, onTarget);
+    if (typeof result !== 'string') {
+      if (isTemporary)
+        void result.ended.then(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }));
+      return result;
+    }
     if (Date.now() > deadline) throw new Error(`${options.executable} did not open a window. ${result}`);
     await wait(100);
   }

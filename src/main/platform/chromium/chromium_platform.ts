@@ -193,6 +193,8 @@ export class ChromiumPlatform implements Platform {
   }
 
   async end(): Promise<void> {
+    // One that is still on its way would stay.
+    await this.#isLaunched?.catch(() => undefined);
     await this.#browser?.close();
     this.pageServer.close();
     this.pageServer.closeAllConnections();

@@ -1,4 +1,5 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isRecord, merge } from '../../../shared/json';
 
@@ -13,11 +14,26 @@ const wanted = {
 };
 
 /** Switches off what the browser would offer by itself over the page. To be called while no browser runs on the profile. */
-export function keepBrowserQuiet(profileFolder: string): void {
+function keepBrowserQuiet(profileFolder: string): void {
   const folder = join(profileFolder, 'Default');
   const file = join(folder, 'Preferences');
   mkdirSync(folder, { recursive: true });
-  writeFileSync(file, JSON.stringify(merge(readPreferences(file), wanted)));
+  // On a full disk the former ones stay.
+  writeFileSync(`${file}.new`, JSON.stringify(merge(readPreferences(file), wanted)));
+  renameSync(`${file}.new`, file);
+}
+
+/** A profile that can be written: the given one, or else a new one that only lasts for this start. */
+export function prepareProfile(profileFolder: string): { folder: string; isTemporary: boolean } {
+  try {
+    keepBrowserQuiet(profileFolder);
+    return { folder: profileFolder, isTemporary: false };
+  } catch (error) {
+    console.error(`The browser's profile can't be written: ${String(error)}`);
+    const folder = mkdtempSync(join(tmpdir(), 'zuvo-browser-'));
+    keepBrowserQuiet(folder);
+    return { folder, isTemporary: true };
+  }
 }
 
 function readPreferences(file: string): Record<string, unknown> {
