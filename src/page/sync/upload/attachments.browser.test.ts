@@ -115,9 +115,20 @@ it('drops only the file that fails, also when it is the last one', async () => {
   Storage.posts[0]?.finish();
   await vi.waitFor(() => expect(kept).toHaveBeenCalled());
   Storage.posts[1]?.finish(200);
-  await vi.waitFor(() => expect(lost).toHaveBeenCalledWith(new Error('Failed to upload file')));
+  await vi.waitFor(() => expect(lost.mock.calls[0]?.[0]?.message).toBe('Failed to upload file'));
   expect(task.get('attachments').map(({ filename }) => filename)).toEqual(['kept.txt']);
   expect(alertError).toHaveBeenCalledOnce();
+});
+
+it('tells a connection that broke from an error of the service', async () => {
+  const uploader = new UploadAttachments({ entityManager: store, showProgress: () => undefined });
+  for (const [index, status] of [0, 500].entries()) {
+    start(uploader, { file: text('a.txt') });
+    await posted(index + 1);
+    Storage.posts[index]?.finish(status);
+    await vi.waitFor(() => expect(alertError).toHaveBeenCalledTimes(index + 1));
+  }
+  expect(alertError.mock.calls.join()).toMatch(/^The upload was broken off.*An unknown error/);
 });
 
 it('leaves it to the service access to say that a file is too large', async () => {

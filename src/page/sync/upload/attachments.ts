@@ -11,7 +11,7 @@ import type { AnyEntity, EntityStore } from '../../collection/entities';
 import type { API } from '../api/api';
 import type { ApiResult } from '../service_types';
 import { createFileForExtraSize, type ImageFileSize, type PictureCopy } from './picture_copy';
-import { uploadFileToS3 } from './util';
+import { UploadFailure, uploadFileToS3 } from './util';
 
 export interface UploadStore extends EntityStore {
   getAPI(): Pick<API, 'getUploadLocation' | 'duplicateAttachment'>;
@@ -46,12 +46,6 @@ export interface UploadInProgress {
 }
 
 const thumbnailSize: ImageFileSize = { id: 'thumbnail', size: 256, forceSquare: true, urlProperty: 'thumbnailUrl' };
-
-class NoUploadLocation extends Error {
-  constructor(readonly result: ApiResult) {
-    super('Failed to get upload location');
-  }
-}
 
 /** Stores files, and adds those chosen together to their entity in one edit. */
 export class UploadAttachments {
@@ -146,7 +140,7 @@ export class UploadAttachments {
       this.entityManager.getAPI().getUploadLocation(request, resolve);
     });
     const { url, form } = result.body ?? {};
-    if (result.status !== 200 || !url || !form) throw new NoUploadLocation(result);
+    if (result.status !== 200 || !url || !form) throw new UploadFailure(result);
     await uploadFileToS3({ file, form, ...(progressCallback && { progressCallback }) });
     return url;
   }
@@ -204,7 +198,12 @@ async function copiesOf({
 
 function tellFailure(error: Error): void {
   console.error('Upload failed', error);
-  if (error instanceof NoUploadLocation && error.result.body?.error?.code === 'FILESIZE_TOO_LARGE') return;
+  const failure = error instanceof UploadFailure ? error : undefined;
+  if (failure?.answer.body?.error?.code === 'FILESIZE_TOO_LARGE') return;
+  if (failure?.isBrokenOff) {
+    Alert.error(i18n.getSingular('The upload was broken off: the service does not answer. Please try again.'));
+    return;
+  }
   Alert.error(
     i18n.getSingular(
       'An unknown error occurred during upload. Please try again, or if this continues to happen contact {{emailLink}}.',

@@ -1,4 +1,17 @@
 import type { UploadLocation } from '../../../shared/protocol/routes';
+import type { ApiResult } from '../service_types';
+
+/** What the service or the storage answered in place of keeping the file. */
+export class UploadFailure extends Error {
+  constructor(readonly answer: ApiResult) {
+    super('Failed to upload file');
+  }
+
+  /** No answer has come: the service has gone in between. */
+  get isBrokenOff(): boolean {
+    return this.answer.status === 0;
+  }
+}
 
 type Form = UploadLocation['form'];
 
@@ -27,7 +40,7 @@ export function uploadFileToS3({
     if (progressCallback) request.upload.addEventListener('progress', progressCallback);
     request.addEventListener('loadend', () => {
       if (request.status === 204) resolve();
-      else reject(new Error('Failed to upload file'));
+      else reject(new UploadFailure({ status: request.status }));
     });
     request.send(createFormData({ form, file }));
   });
