@@ -1,4 +1,4 @@
-import type { MenuItemTemplate } from '../platform/menu_item_template';
+import { editingKeys, type EditingRole, type MenuItemTemplate } from '../platform/menu_item_template';
 import type { Translator } from '../locale/locale';
 
 export interface MenuOptions {
@@ -9,6 +9,13 @@ export interface MenuOptions {
   /** None where the program can't update itself. */
   checkForUpdates: (() => void) | undefined;
 }
+
+/** The window presses these keys for the entry: what has its own ways with them, as maps do, then does the same. */
+const editing = (role: EditingRole): Partial<MenuItemTemplate> => ({
+  role,
+  accelerator: `CmdOrCtrl+${editingKeys[role]}`,
+  registerAccelerator: false,
+});
 
 /** The application menu in the current language. */
 export function getTemplate(i18n: Translator, options: MenuOptions): MenuItemTemplate[] {
@@ -32,13 +39,13 @@ export function getTemplate(i18n: Translator, options: MenuOptions): MenuItemTem
       id: 'edit',
       label: i18n.getSingular('Edit'),
       submenu: [
-        { id: 'undo', label: i18n.getSingular('Undo'), role: 'undo' },
-        { id: 'redo', label: i18n.getSingular('Redo'), role: 'redo' },
+        { id: 'undo', label: i18n.getSingular('Undo'), ...editing('undo') },
+        { id: 'redo', label: i18n.getSingular('Redo'), ...editing('redo') },
         separator,
-        { id: 'cut', label: i18n.getSingular('Cut'), role: 'cut' },
-        { id: 'copy', label: i18n.getSingular('Copy'), role: 'copy' },
-        { id: 'paste', label: i18n.getSingular('Paste'), role: 'paste' },
-        { id: 'select-all', label: i18n.getSingular('Select all'), role: 'selectAll' },
+        { id: 'cut', label: i18n.getSingular('Cut'), ...editing('cut') },
+        { id: 'copy', label: i18n.getSingular('Copy'), ...editing('copy') },
+        { id: 'paste', label: i18n.getSingular('Paste'), ...editing('paste') },
+        { id: 'select-all', label: i18n.getSingular('Select all'), ...editing('selectAll') },
       ],
     },
     {

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellMessage, ShellSettings } from '../../../page/base/shell/messages';
-import type { MenuItemTemplate, MenuRole } from '../menu_item_template';
+import { editingKeys, type MenuItemTemplate, type MenuRole } from '../menu_item_template';
 import type { Display, MessageBoxOptions, PlatformWindow, Rectangle, WindowEvents, WindowOptions } from '../platform';
 import type { AttachedTarget } from './browser';
 import type { Connection } from '../../../shared/devtools/connection';
@@ -15,10 +15,22 @@ export interface ChromiumWindowOptions extends WindowOptions {
   readonly quit: () => void;
 }
 
-const editingCommands = new Set<MenuRole>(['undo', 'redo', 'cut', 'copy', 'paste', 'selectAll']);
+/** What is pressed together with Ctrl or Command. */
+interface RoleKey {
+  key: string;
+  code: number;
+  /** What a text field does with it, unless the page takes the key for itself. */
+  commands?: string[];
+}
 
-/** Keys that the browser itself understands, pressed together with Ctrl or Command. */
-const zoomKeys: Partial<Record<MenuRole, { key: string; code: number }>> = {
+const roleKeys: Partial<Record<MenuRole, RoleKey>> = {
+  ...Object.fromEntries(
+    Object.entries(editingKeys).map(([role, key]) => [
+      role,
+      { key: key.toLowerCase(), code: key.charCodeAt(0), commands: [role] },
+    ]),
+  ),
+  // The browser itself understands these.
   resetZoom: { key: '0', code: 48 },
   zoomIn: { key: '=', code: 187 },
   zoomOut: { key: '-', code: 189 },
@@ -236,11 +248,9 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   #runRole(role: MenuRole): void {
-    const zoomKey = zoomKeys[role];
-    if (zoomKey) void this.#pressKey(zoomKey);
-    else if (editingCommands.has(role)) {
-      void this.#send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [role] });
-    } else if (role === 'toggleDevTools') void this.toggleDevTools();
+    const roleKey = roleKeys[role];
+    if (roleKey) void this.#pressKey(roleKey);
+    else if (role === 'toggleDevTools') void this.toggleDevTools();
     else if (role === 'togglefullscreen') void this.#toggleFullscreen();
     else if (role === 'minimize') void this.#setWindow({ windowState: 'minimized' });
     else if (role === 'reload') void this.#callShell('reload()');
@@ -248,10 +258,10 @@ export class ChromiumWindow implements PlatformWindow {
     else if (role === 'quit') this.#options.quit();
   }
 
-  async #pressKey({ key, code }: { key: string; code: number }): Promise<void> {
+  async #pressKey({ key, code, commands }: RoleKey): Promise<void> {
     const modifiers = process.platform === 'darwin' ? 4 : 2;
     const press = { key, modifiers, windowsVirtualKeyCode: code, nativeVirtualKeyCode: code };
-    await this.#send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press });
+    await this.#send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press, ...(commands && { commands }) });
     await this.#send('Input.dispatchKeyEvent', { type: 'keyUp', ...press });
   }
 

@@ -53,8 +53,11 @@ export class MenuBar {
   #findByKeys(press: KeyPress): MenuPath | undefined {
     for (const [menu, { submenu = [] }] of this.#menus.entries()) {
       const item = submenu.findIndex(
-        ({ accelerator, enabled = true }) =>
-          accelerator !== undefined && enabled && matchesAccelerator(accelerator, press, this.#isMac),
+        ({ accelerator, registerAccelerator = true, enabled = true }) =>
+          accelerator !== undefined &&
+          registerAccelerator &&
+          enabled &&
+          matchesAccelerator(accelerator, press, this.#isMac),
       );
       if (item >= 0) return [menu, item];
     }

@@ -25,6 +25,7 @@ export interface ShellMenuItem {
   type?: 'normal' | 'separator' | 'checkbox';
   label?: string;
   accelerator?: string;
+  registerAccelerator?: boolean;
   enabled?: boolean;
   checked?: boolean;
   submenu?: readonly ShellMenuItem[];
