@@ -54,7 +54,9 @@ export class PersonOverviewControls extends View<{ 'event:addTask': [] }> {
               >
                 ${status}<i class="icon-edit"></i>
               </button>`
-            : html`<p class="presence-status-wrapper">${status}</p>`
+            : html`<p class="presence-status-wrapper">
+                ${person.isPendingUser() ? i18n.getSingular('awaiting response') : status}
+              </p>`
         }
       </div>
       ${isSelf ? drawCloseSidebar() : drawChatTools(entityManager, model, () => this.#entries())}`;
