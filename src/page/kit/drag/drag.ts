@@ -234,7 +234,8 @@ export class Drag implements DragSession {
     document.removeEventListener('selectstart', refuse);
     const { drop, options } = this;
     try {
-      if (outcome === 'cancelled') this.putBack?.();
+      // What no list takes is back at its place before its target is told.
+      if (outcome === 'cancelled' || !this.placeholder) this.putBack?.();
       if (outcome === 'dropped') drop?.options.onDrop?.(this, drop.target);
     } finally {
       try {

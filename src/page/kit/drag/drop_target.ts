@@ -6,6 +6,8 @@ export interface DropOptions {
   accept: string | Pick<DragKind<unknown>, 'of'>;
   /** Many targets in one: each element within the host that matches is one of its own. */
   targets?: string | undefined;
+  /** A row that is dragged over it stays where its lists showed it last: nothing moves away from under the pointer. */
+  keepsRows?: boolean | undefined;
   /** Asked while the drag is over it, once a frame, and again at the drop. */
   canDrop?: ((drag: DragSession, target: Element) => boolean) | undefined;
   onOver?: ((drag: DragSession, target: Element) => void) | undefined;

@@ -95,9 +95,9 @@ export function makeSortable(list: HTMLElement, options: SortOptions = {}): () =
         options.onStart?.(drag);
       },
       onStep(drag) {
-        // Another kind of target takes the row as it is: in the lists it is back at its place.
+        // Another kind of target takes the row as it is: in the lists it is back at its place, at the latest when it is dropped.
         const isElsewhere = drag.drop !== undefined && !dropsOfLists.has(drag.drop.options);
-        if (isElsewhere && drag.placeholder) moves.get(drag)?.goHome();
+        if (isElsewhere && !drag.drop?.options.keepsRows) moves.get(drag)?.goHome();
         drag.placeholder = isElsewhere ? undefined : drag.item;
         if (isBound) place(drag);
         if (isScrolling && drag.placeholder?.parentElement)

@@ -57,7 +57,7 @@ export class TestMouse {
 
 export const nextFrame = (): Promise<unknown> => new Promise(requestAnimationFrame);
 
-function middleOf(place: Point | Element): Point {
+export function middleOf(place: Point | Element): Point {
   if (!(place instanceof Element)) return place;
   const { left, top, width, height } = place.getBoundingClientRect();
   return { x: left + width / 2, y: top + height / 2 };

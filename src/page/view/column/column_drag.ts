@@ -13,6 +13,7 @@ import { columnScrolling } from './util';
 
 /** By their lists and by their areas. */
 const groups = new WeakMap<Element, ColumnGroup>();
+const headers = new WeakMap<ColumnGroup, HTMLElement>();
 /** Where the cards of a list may go. */
 const links = new WeakMap<ColumnGroup, string | null>();
 const origins = new WeakMap<DragSession, ColumnGroup>();
@@ -54,12 +55,23 @@ export class CardDragging {
     end?.();
   }
 
+  /** The first header also marks what is dropped on the list while that opens no gap. */
   takeHeader(header: HTMLElement): void {
     const { group } = this;
-    const end = makeDropTarget(header, {
+    this.#takeDrops(header, header, () => true);
+    if (headers.has(group)) return;
+    headers.set(group, header);
+    this.#takeDrops(group.el, header, (drag) => !opensGap(drag, group));
+  }
+
+  #takeDrops(host: HTMLElement, header: HTMLElement, isOpen: (drag: DragSession) => boolean): void {
+    const { group } = this;
+    const end = makeDropTarget(host, {
       accept: taskDrag,
-      canDrop: (drag) => this.#maySort && (origins.get(drag) === group || isLinked(drag, group)),
-      ...markingOver,
+      keepsRows: true,
+      canDrop: (drag) => isOpen(drag) && this.#maySort && (origins.get(drag) === group || isLinked(drag, group)),
+      onOver: (drag) => markingOver.onOver(drag, header),
+      onOut: (drag) => markingOver.onOut(drag, header),
       onDrop: (drag) => this.#tell(drag, { isOnHeader: true }),
     });
     group.own(end);
@@ -75,7 +87,7 @@ export class CardDragging {
       isScrolling: false,
       canDrop: (target, drag) => {
         const other = groups.get(target);
-        return !other || other === group || isLinked(drag, other, group);
+        return !other || (opensGap(drag, other) && (other === group || isLinked(drag, other, group)));
       },
       onStart: (drag) => {
         const task = taskAt(group.entityManager, drag.item);
@@ -105,6 +117,10 @@ export class CardDragging {
     if (onScreen.details) Events.trigger('entity/details/view', task);
   }
 }
+
+/** In an empty list above others a gap would push their headers away, from under a pointer that is on its way to them. */
+const opensGap = ({ item }: DragSession, group: ColumnGroup): boolean =>
+  !headers.has(group) || !group.el.nextElementSibling || [...group.list.children].some((row) => row !== item);
 
 function isLinked(drag: DragSession, to: ColumnGroup, from = origins.get(drag)): boolean {
   const selector = from && links.get(from);

@@ -207,9 +207,9 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
   }
 
   /** Lets a header stand for the list: it takes cards, and a double-click or a new task opens the form at the top. */
-  takeHeader(header: HTMLElement, { takesCards = true } = {}): void {
+  takeHeader(header: HTMLElement): void {
     this.entry.takeHeader(header);
-    if (takesCards) this.#dragging.takeHeader(header);
+    this.#dragging.takeHeader(header);
   }
 
   // Drawing

@@ -26,6 +26,19 @@ test('a card dragged between two of another urgency takes both in one write', as
   expect([namesIn('NORMAL'), writes()]).toEqual([[], [['/urgency', '/urgencyListPosition']]]);
 });
 
+test('a card that is let go on a header gets its urgency, whatever list it came through', async () => {
+  const { screen, project, a, c, options } = await start();
+  screen.show(new List({ ...options, project, sortable: true }));
+  const headerOf = (urgency: string): HTMLElement => find(`.list-column[data-id="${urgency}"] > .column-header`);
+  const mouse = new TestMouse();
+  await mouse.press(cardOf(a));
+  await mouse.move(cardOf(c), 10);
+  await mouse.move(headerOf('HIGH'), 20);
+  await mouse.release();
+  await expectNames('HIGH', ['A']);
+  expect([namesIn('VHIGH'), a.get('urgency')]).toEqual([['B', 'C'], 'HIGH']);
+});
+
 test('"Add" makes a task of that urgency at the top', async () => {
   const { screen, project, options } = await start();
   screen.show(new List({ ...options, project, sortable: true }));

@@ -22,7 +22,7 @@ export class ListColumn extends View {
       'list-column-group',
       new ListColumnGroup({ ...options, name: Task.GetUrgencyLabel(urgency) }),
     );
-    this.group.takeHeader(this.#header, { takesCards: false });
+    this.group.takeHeader(this.#header);
     this.listenTo(this.group, 'event:scrollToTask', ({ taskEl }) => showCardInStrip(taskEl, this.el));
     if (project) this.listenTo(project, 'change:permissions', () => this.requestRender());
   }

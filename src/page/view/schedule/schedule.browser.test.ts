@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { userDateOfDay } from '../../../shared/user_dates';
 import { Events } from '../../base/halvoran/events';
 import { find } from '../../base/test_page';
-import { TestMouse } from '../../kit/drag/test_mouse';
+import { middleOf, TestMouse } from '../../kit/drag/test_mouse';
 import type { DateAttribute } from '../../model/task_reader';
 import { assignedTo, modeOptions, setClock, startPlanner } from '../overview/test_planner';
 import { cardOf, expectNames, namesIn, pointAt, watchWrites } from '../project/test_board';
@@ -94,6 +94,36 @@ test('a card gets its day from the someday column, and loses it there', async ()
   await new TestMouse().drag(cardOf(task), find('.side-column'));
   await expectNames('someday', ['A']);
   expect(task.get('dueAt')).toBeNull();
+});
+
+test('a card that is let go on the label of a day gets that day, however slowly it comes there', async () => {
+  const { aTask, show } = await start();
+  const [first, other] = [aTask('A', '2026-05-12'), aTask('B', '2026-05-09')];
+  show();
+  const mouse = new TestMouse();
+  const release = async (): Promise<void> => {
+    await mouse.release();
+    await expect.poll(() => document.querySelector('.drag')).toBeNull();
+  };
+  // Over the gaps between empty days, in steps of two pixels.
+  const monday = middleOf(headerOf('2026-05-11'));
+  await mouse.press(cardOf(first));
+  await mouse.move({ x: monday.x, y: monday.y + 100 });
+  await mouse.move({ ...monday, y: monday.y - 20 }, 60);
+  await mouse.move(monday, 10);
+  expect(middleOf(headerOf('2026-05-11'))).toEqual(monday);
+  await release();
+  expect(first.get('dueAt')).toEqual(userDateOfDay('2026-05-11'));
+
+  // Out of the gap that has opened in the list above.
+  await mouse.press(cardOf(other));
+  await mouse.move(pointAt(cardOf(first), 'below'), 20);
+  const tuesday = middleOf(headerOf('2026-05-12'));
+  await mouse.move(tuesday, 40);
+  await mouse.move({ ...tuesday, y: tuesday.y + 2 }, 4);
+  expect(middleOf(headerOf('2026-05-12'))).toEqual(tuesday);
+  await release();
+  expect(other.get('dueAt')).toEqual(userDateOfDay('2026-05-12'));
 });
 
 test('a collapsed day keeps its count, also in a later schedule; at the right end more weeks come', async () => {
