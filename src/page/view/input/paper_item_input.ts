@@ -1,4 +1,6 @@
+import { plainLabel } from '../../../shared/derive/label';
 import { i18n } from '../../../shared/i18n/current';
+import { textIn } from '../../../shared/json';
 import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
 import { View } from '../../base/halvoran/view';
 import { keepBeside } from '../../base/overlay/float';
@@ -44,6 +46,7 @@ export class PaperItemInput extends View {
   readonly #usual: { size: number; fontFamily: string };
   #tools: LabelTools | undefined;
   #hideTools: (() => void) | undefined;
+  #otherName: HTMLElement | undefined;
   #cancelWait: (() => void) | undefined;
 
   constructor(options: PaperItemInputOptions) {
@@ -80,6 +83,8 @@ export class PaperItemInput extends View {
       },
     });
     this.own(() => this.editor.destroy());
+    const former = plainLabel(model.attributes);
+    this.listenTo(model, 'change:text', () => this.#tellOtherName(former));
 
     const { el } = this;
     el.className = `paper-item-input${options.sidebar ? ' sidebar' : ''}`;
@@ -155,6 +160,25 @@ export class PaperItemInput extends View {
       this.#tools = undefined;
     });
     return (this.#tools = tools);
+  }
+
+  /** Somebody else has renamed the item meanwhile: whoever types here writes over that, and should know. */
+  #tellOtherName(former: string): void {
+    const { model, entityManager } = this.#options;
+    const text = plainLabel(model.attributes);
+    const name = entityManager.getCollection('USER').get(textIn(model.attributes, 'updatedBy'))?.getDisplayName();
+    const el =
+      this.#otherName ?? Object.assign(document.createElement('p'), { className: 'other-name', role: 'status' });
+    el.hidden = text === former;
+    el.textContent = name
+      ? i18n.getSingular('{{name}} renamed this to "{{text}}". Escape keeps that.', { name, text })
+      : i18n.getSingular('Renamed to "{{text}}" meanwhile. Escape keeps that.', { text });
+    if (this.#otherName) return;
+    this.#otherName = el;
+    attachTo(this.el, el);
+    document.body.append(el);
+    this.own(keepBeside(this.el, el, { placement: 'top', gap: 14, isFollowing: true }));
+    this.own(() => el.remove());
   }
 
   #followFocus(): void {

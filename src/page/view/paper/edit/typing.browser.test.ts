@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { Events } from '../../../base/halvoran/events';
 import { openMap } from '../test_map';
 import { editorEl, garden, oneStepTo, openGarden, outlineOf } from './test_editing';
@@ -197,4 +197,17 @@ test('who may not change the map is told so, and gets no editor', async () => {
   await vi.waitUntil(() => document.querySelector('.modal.alert'));
   expect([outlineOf(map), editorEl()]).toEqual([garden, null]);
   await userEvent.keyboard('{Enter}');
+});
+
+test.each([
+  ['{Enter}', 'Wood'],
+  ['{Escape}', 'Planks'],
+])('whoever types in a branch that somebody else renames sees the new name; %s leaves "%s"', async (key, name) => {
+  const { screen, boards, select } = await openGarden();
+  select(boards);
+  await userEvent.keyboard('{F2}Wood');
+  screen.changeElsewhere(boards, { text: 'Planks', richText: null });
+  await expect.element(page.getByText('Renamed to "Planks" meanwhile.')).toBeVisible();
+  await userEvent.keyboard(key);
+  expect([boards.getText(), page.getByText('Planks" meanwhile').elements()]).toEqual([name, []]);
 });
