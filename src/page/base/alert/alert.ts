@@ -16,6 +16,8 @@ export interface DeleteQuestion {
   /** Escaped by the caller. */
   name?: string;
   multi?: boolean;
+  /** The question does not warn of a loss that one step back would mend. */
+  canBeUndone?: boolean;
 }
 
 const colours = { go: '#58C52B', delete: '#DD6B55', deleteCollection: '#e76b55' };
@@ -116,26 +118,30 @@ function wordDeletion({
   message,
   name,
   multi = false,
+  canBeUndone = false,
 }: DeleteQuestion): DeletionTexts {
   if (multi && !message && !name) {
     const labels = { entityLabelPlural: entityTypePlural };
     return {
       title: i18n.getSingular('Delete selected {{entityLabelPlural}}?', labels),
-      text: i18n.getSingular('Deleting selected {{entityLabelPlural}} is permanent and cannot be undone', labels),
+      text: canBeUndone
+        ? i18n.getSingular('Undo brings them back.')
+        : i18n.getSingular('Deleting selected {{entityLabelPlural}} is permanent and cannot be undone', labels),
       confirmButtonText: i18n.getSingular('Yes, delete selected {{entityLabelPlural}}', labels),
       cancelButtonText: i18n.getSingular('No, keep selected {{entityLabelPlural}}', labels),
     };
   }
-  const labels = { entityLabel: entityType };
-  const text =
-    message ||
-    (name
-      ? i18n.getSingular('Deleting the {{entityLabel}} {{entityName}} is permanent and cannot be undone.', {
-          ...labels,
-          // The name keeps its own writing direction.
-          entityName: `'<bdi>${name}</bdi>'`,
-        })
-      : i18n.getSingular('Deleting this {{entityLabel}} is permanent and cannot be undone.', labels));
+  // The name keeps its own writing direction.
+  const labels = { entityLabel: entityType, entityName: `'<bdi>${name}</bdi>'` };
+  const inGeneral = (): string =>
+    canBeUndone
+      ? i18n.getSingular('Undo brings it back.')
+      : i18n.getSingular('Deleting this {{entityLabel}} is permanent and cannot be undone.', labels);
+  const withName = (): string =>
+    canBeUndone
+      ? i18n.getSingular('This deletes {{entityName}}. Undo brings it back.', labels)
+      : i18n.getSingular('Deleting the {{entityLabel}} {{entityName}} is permanent and cannot be undone.', labels);
+  const text = message || (name ? withName() : inGeneral());
   return {
     title: i18n.getSingular('Delete {{entityLabel}}?', labels),
     text,

@@ -27,7 +27,7 @@ const directions: Partial<Record<string, Direction>> = {
 const clipboardKeys: Partial<Record<string, 'cut' | 'copy' | 'paste'>> = { x: 'cut', c: 'copy', v: 'paste' };
 
 /** On keyboards for other alphabets, and with Alt on a Mac, the letter of a shortcut is known by the place of its key. */
-const letterOf = ({ key, code }: KeyboardEvent): string =>
+export const letterOf = ({ key, code }: KeyboardEvent): string =>
   (/^[a-z]$/i.test(key) ? key : code.replace(/^Key/, '')).toLowerCase();
 
 /** Names of keys are words; Ctrl with Alt is how some systems tell of AltGr. */

@@ -53,9 +53,9 @@ export function offerContextMenu(map: PaperView): void {
 }
 
 function itemEntries(map: PaperView, item: PaperItem): ContextMenuItems {
-  const { edit, applyReaction, fold, canFold } = map.commands;
+  const { edit, styleItems, applyReaction, fold, canFold } = map.commands;
   const items = [item];
-  const change = edit && (() => edit(item));
+  const change = item.getType() === 'category' ? styleItems && (() => styleItems(items)) : edit && (() => edit(item));
   return [
     change && mayEdit(map, items) && { label: i18n.getSingular('Edit'), icon: 'edit', onClick: change },
     ...insertEntries(map, item),

@@ -1,6 +1,7 @@
 import { cascadingProperties } from '../../../shared/derive/paper_item';
 import { LevelWidths } from '../../../shared/protocol/fields/paper';
 import type { BoxShape, NodeHeight, PaperItemCoverImage } from '../../../shared/protocol/fields/paper_item';
+import type { EntityStore } from '../../collection/entities';
 import { Paper } from '../../model/paper';
 import type { PaperItem } from '../../model/paper_item';
 import {
@@ -28,6 +29,10 @@ export const hasFill = (item: PaperItem): boolean => item.getType() !== 'relatio
 /** Its text and its picture stand on its line. */
 export const isOnLine = (item: PaperItem, paper: Paper): boolean =>
   item.isNode() && paper.isOrganicTheme() && !hasBox(item);
+
+/** A list of tasks takes the place of the picture in a box. */
+export const showsPicture = (item: PaperItem, paper: Paper | undefined, store: EntityStore): boolean =>
+  paper?.isRadialTheme() === true || !item.hasTasksAndBoardSupportsTaskBarV2(store);
 
 // Colours and lines
 

@@ -11,10 +11,11 @@ interface Question {
   text: string;
   no: string;
   yes: string;
+  isRisky?: boolean;
 }
 
 /** Asked each time; a second question replaces the first. */
-function ask(map: PaperView, { title, text, no, yes }: Question, proceed: () => void): void {
+function ask(map: PaperView, { title, text, no, yes, isRisky = false }: Question, proceed: () => void): void {
   const answer = (isYes: boolean) => (): void => {
     map.removeView('onboarding');
     if (isYes) map.after(0, proceed);
@@ -39,7 +40,7 @@ function ask(map: PaperView, { title, text, no, yes }: Question, proceed: () => 
             contentPercent: { top: 42, width: 73, height: 36 },
             actionButtons: [
               { text: no, className: 'outlined', onClick: answer(false) },
-              { text: yes, onClick: answer(true) },
+              { text: yes, className: isRisky ? 'risky' : '', onClick: answer(true) },
             ],
           },
         ],
@@ -75,6 +76,7 @@ export function guardStyleChanges(map: PaperView): void {
       ),
       no: i18n.getSingular('No, keep view'),
       yes: i18n.getSingular('Yes, change'),
+      isRisky: true,
     };
     ask(map, question, () => {
       model.trigger('setStyle', styleId);

@@ -37,11 +37,11 @@ export function askToDelete(context: ItemContext): void {
   };
   if (type !== 'category') {
     const name = isIdea && { name: escapeHtml(model.getWords(context.entityManager)) };
-    return Alert.deleteConfirm({ entityType: model.getFriendlyTypeName(), ...name }, answer);
+    return Alert.deleteConfirm({ entityType: model.getFriendlyTypeName(), canBeUndone: true, ...name }, answer);
   }
   const question = {
     title: i18n.getSingular('Delete category?'),
-    text: i18n.getSingular('Deleting this category is permanent and cannot be undone.'),
+    text: i18n.getSingular('The ideas in it stay. Undo brings the category back.'),
     confirmButtonText: i18n.getSingular('Yes, delete category'),
     cancelButtonText: i18n.getSingular('No, keep category'),
     confirmButtonColor: '#e76b55',

@@ -117,7 +117,9 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
       entityType: i18n.getSingular('Whiteboard Element'),
       entityTypePlural: i18n.getSingular('Whiteboard Elements'),
     };
-    Alert.deleteConfirm({ ...names, multi }, (isConfirmed) => Events.trigger('deleteConfirmation:closed', isConfirmed));
+    Alert.deleteConfirm({ ...names, multi, canBeUndone: true }, (isConfirmed) =>
+      Events.trigger('deleteConfirmation:closed', isConfirmed),
+    );
   }
 
   async showCreate(kind: BoardKind, options: CreateOptions = {}): Promise<void> {

@@ -86,9 +86,12 @@ test('a relationship follows its ends, hides with them, is labelled in place and
 });
 
 test('the bend of a relationship on an organic map is dragged, and stays where it is when the line is reversed', async () => {
-  const { map, boards, books } = await openGarden({ themeId: 'organic' });
+  const { map, boards, books, select } = await openGarden({ themeId: 'organic' });
+  select();
   map.commands.addRelationship?.(boards, books);
+  expect(map.getSelectionModels()).toEqual([]);
   const [line] = ofType(map, 'relationship');
+  select(...(line ? [line] : []));
   const handle = await appears('.relationship .control-point');
   const { x, y } = handle.getBoundingClientRect();
   await new TestMouse().drag(handle, { x: x + 45, y: y + 35 });

@@ -28,9 +28,10 @@ export function offerFiles(map: PaperView): void {
 
   map.listenToDom(document, 'paste', (event) => {
     const { target, clipboardData, defaultPrevented } = event;
-    const [item, file] = [map.getSelectedModel(), clipboardData?.files[0]];
+    const [item, another] = map.getSelectionModels();
+    const file = clipboardData?.files[0];
     const isOfOthers = defaultPrevented || hasOpenDialogs() || (target instanceof Element && target.closest(fields));
-    if (!item || !file || !isIdea(item) || isOfOthers) return;
+    if (!item || another || !file || !isIdea(item) || isOfOthers) return;
     event.preventDefault();
     attachFiles(item, [file]);
   });

@@ -26,8 +26,9 @@ export function offerDeleting(map: PaperView): void {
       if (isGenerating(map)) return;
       map.commands.stopEditing?.();
       const items = given.filter((item) => isThere(map, item) && item.getType() !== 'mainidea');
-      const [first, another] = items;
-      if (another) deleteSeveral(map, items);
+      const [first] = items;
+      // Of several it is said how many, also when the central idea is among them, which stays.
+      if (first && given.length > 1) deleteSeveral(map, items);
       else if (first && !isIdea(first)) askToDelete({ entityManager: map.entityManager, model: first });
       else if (first && map.commands.deleteBranch) map.commands.deleteBranch(first);
       else if (first) maybeDeleteSoon(map, first);
@@ -131,9 +132,11 @@ function deleteSeveral(map: PaperView, items: readonly PaperItem[]): void {
       type: 'warning',
       ...deletionLook('branch'),
       title: i18n.getSingular('Delete ideas?'),
-      text: i18n.getSingular('Really delete {{count}} ideas? This is permanent and cannot be undone.', {
-        count: items.length,
-      }),
+      text: i18n.getPlural(
+        'Really delete {{count}} idea? Undo brings it back.',
+        'Really delete {{count}} ideas? Undo brings them back.',
+        { count: items.length },
+      ),
       showCancelButton: true,
       confirmButtonColor: '#e76b55',
       confirmButtonText: i18n.getSingular('Yes, delete ideas'),

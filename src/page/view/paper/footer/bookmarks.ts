@@ -8,6 +8,7 @@ import { View } from '../../../base/halvoran/view';
 import { hasOpenDialogs } from '../../../base/overlay/modal';
 import { debounce } from '../../../base/timing/debounce';
 import type { PaperItem } from '../../../model/paper_item';
+import { letterOf } from '../../../tvl/handler/key_handler';
 import { drawTool } from '../../common/tool_button';
 import { setFullscreen } from '../../presentation/full_screen';
 import type { MindMap } from '../mindmap';
@@ -195,15 +196,16 @@ export class Bookmarks extends View {
     run();
   }
 
-  #findAction({ key, ctrlKey, metaKey }: KeyboardEvent): (() => void) | false {
+  #findAction(event: KeyboardEvent): (() => void) | false {
+    const { key, ctrlKey, metaKey } = event;
     const { map, presenting } = this;
     const count = map.selectionHandler.getSelectedCount();
     const hasCommand = ctrlKey || metaKey;
-    if (key === 'd' && hasCommand) return count === 1 && (() => this.addItem());
+    if (letterOf(event) === 'd' && hasCommand) return count === 1 && (() => this.addItem());
     if (key === 'Escape' && this.hasView('list')) return () => this.showList(false);
     // The slides have the same keys.
     if (map.commands.isPresenterOpen?.() || !(this.#unstored ?? map.settings.bookmarks)?.length) return false;
-    if (key.toLowerCase() === 'p') return !presenting && !count && !hasCommand && (() => this.setPresenting(true));
+    if (letterOf(event) === 'p') return !presenting && !count && !hasCommand && (() => this.setPresenting(true));
     if (key === 'Escape') return presenting && (() => this.#end());
     const by = { PageUp: -1, PageDown: 1, ' ': hasCommand ? -1 : 1 }[key];
     return by !== undefined && (() => this.#step(by));

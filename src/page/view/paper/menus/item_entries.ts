@@ -8,6 +8,7 @@ import type { PaperItem } from '../../../model/paper_item';
 import type { ContextMenuItem, ContextMenuItems } from '../../component_kit/context_menu';
 import type { PicturePlace } from '../contracts';
 import type { PaperView } from '../paper';
+import { showsPicture } from '../paper_styles';
 import { shortcut } from './shortcuts';
 
 // The entries that the context menu and the toolbars share. Each is there when the map has its command and the person the right.
@@ -130,6 +131,7 @@ export const emojiEntry = (label: string, icon: string, onPick: (emoji: PickedEm
 
 export function pictureEntries(map: PaperView, place: PicturePlace): ContextMenuItems {
   const { item } = place;
+  if (item && !showsPicture(item, map.model, map.entityManager)) return [];
   if (!(item ? isIdea(item) && map.may('paperItem/update/coverImage', item) : map.may('paperItem/create'))) return [];
   const { uploadImage, searchImages, generateImage, pasteImage, setCoverEmoji, editImage } = map.commands;
   const pasteFromClipboard = (): void => {

@@ -12,10 +12,7 @@ export function showRelationships(map: MindMap): void {
   const views = keepViews(map, 'relationship', (item) => new RelationshipView(item, map));
 
   map.provide({
-    addRelationship: (from, to) => {
-      const item = doAddRelationship(map, from.id, to.id);
-      if (item) map.selectionHandler.selectModel(item, {});
-    },
+    addRelationship: (from, to) => void doAddRelationship(map, from.id, to.id),
   });
 
   map.on('itemPress', (press, item) => {

@@ -135,7 +135,11 @@ export class QuickCapture extends SidePanel {
       return Alert.warn(i18n.getSingular('You do not have the permission to delete this idea.'));
     }
     Alert.deleteConfirm(
-      { entityType: i18n.getSingular('Idea'), name: clipAndEscape({ text: idea.getLabel(), maxLength: 200 }) },
+      {
+        entityType: i18n.getSingular('Idea'),
+        canBeUndone: true,
+        name: clipAndEscape({ text: idea.getLabel(), maxLength: 200 }),
+      },
       (isConfirmed) => {
         if (isConfirmed && isBanked(idea)) inOneStep(map, (step) => step.update(idea, { deleted: true }));
       },

@@ -59,6 +59,8 @@ function step(picture: keyof typeof shapes, words: Words, onRender?: () => void)
   };
 }
 
+/** As branches carry it. */
+const foldMark = html`<span class="fold-mark expanded-indicator"></span>`;
 const icon = (name: string): TemplateResult => html`<i class="onboarding-icon icon-${name}"></i>`;
 
 /** A translated sentence with pictures in the places of its placeholders. */
@@ -264,7 +266,7 @@ export const collapseSteps = (guide: Guide): Steps => ({
             'Simply click {{collapseIcon}} on a "parent" branch to hide its child branches. You can show them later when you need to by clicking {{expandIcon}}',
             marks,
           ),
-        { collapseIcon: icon('fold'), expandIcon: icon('unfold') },
+        { collapseIcon: foldMark, expandIcon: html`<span class="fold-mark">7</span>` },
       ),
       actionButtons: [gotIt(guide)],
       position: corner('right', -110, -80),
@@ -285,7 +287,7 @@ export function autoHideSteps(guide: Guide): Steps {
         'Short on space? Use Autohide to only show branch content when selected. Or simply tap {{collapseIcon}} on a branch to hide branches individually.',
         marks,
       ),
-    { collapseIcon: icon('fold') },
+    { collapseIcon: foldMark },
   );
   const more = filled(
     (marks) => `${i18n.getSingular('For more on Mind Map options watch our {{videoLink}}', marks)}.`,

@@ -20,7 +20,7 @@ import {
 } from './steps';
 
 /** How large a map is before a tour shows the means to keep it in order. */
-const counts = { categories: 10, collapse: { level: 3, children: 5 }, autoHide: { level: 4, branches: 30 } };
+const counts = { categories: 25, collapse: { level: 3, children: 5 }, autoHide: { level: 4, branches: 30 } };
 /** Somebody who types branch after branch is left to it. */
 const calmMs = 1500;
 

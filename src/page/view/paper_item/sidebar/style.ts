@@ -4,7 +4,7 @@ import { getVideo } from '../../../base/video/util';
 import type { Paper } from '../../../model/paper';
 import type { PaperItem } from '../../../model/paper_item';
 import { Node } from '../../../model/paper_item/node';
-import { hasFill, hasLine, isOnLine, withoutOwnStyle, withStyleAsOwn } from '../../paper/paper_styles';
+import { hasFill, hasLine, isOnLine, showsPicture, withoutOwnStyle, withStyleAsOwn } from '../../paper/paper_styles';
 import { VideoTutorial } from '../../video/video_tutorial';
 import { drawSection } from './style/choices';
 import { StyleControls, type StyleOptions } from './style/controls';
@@ -29,20 +29,23 @@ export class StyleTab extends StyleControls {
     const only = models.length === 1 ? first : undefined;
     const lined = models.find(hasLine);
     const hasLines = lined && !isRadial && !models.some((item) => item.getType() === 'mainidea');
-    const filled = models.find(hasFill);
+    const { entityManager } = this;
+    const isWithoutBox = (item: PaperItem): boolean =>
+      isOnLine(item, paper) && !item.hasTasksAndBoardSupportsTaskBarV2(entityManager);
+    const filled = models.find((item) => hasFill(item) && !isWithoutBox(item));
     const hasBoxes = !isRadial && models.every(hasFill);
     const mayHandDown = only instanceof Node && !only.isLeaf(this.entityManager);
     return html`${this.slot('video')}
       ${hasLines ? drawSection(i18n.getSingular('Line'), [this.drawLineColours(lined), this.drawLineStyles(paper)]) : nothing}
       ${
-        filled
+        filled || hasBoxes
           ? drawSection(i18n.getSingular('Box and words'), [
               hasBoxes ? this.drawShapes(paper, first) : nothing,
-              this.drawBoxColours(filled),
+              filled ? this.drawBoxColours(filled) : nothing,
             ])
           : nothing
       }
-      ${only && filled ? this.drawPicture(only) : nothing}
+      ${only && hasFill(only) && showsPicture(only, paper, entityManager) ? this.drawPicture(only) : nothing}
       ${hasBoxes && !models.every((item) => isOnLine(item, paper)) ? this.drawSizes() : nothing}
       <div class="style-actions">
         ${
