@@ -281,3 +281,74 @@ test('visitors of a public board read what stands on it, not what its members te
   expect((await eve.entity('discussions', id)).status).toBe(403);
   expect(JSON.stringify(await eve.init({ projectIds: [shared] }))).not.toContain('Among us');
 });
+
+test('what somebody has said in a chat is theirs, and a talk of two takes in nobody else', async () => {
+  const pair = discussionIdOfUsers([ann.userId, eve.userId]);
+  const members = [{ userId: ann.userId }, { userId: eve.userId }];
+  await ann.create('DISCUSSION', { _id: pair, type: 'ONE_TO_ONE', members });
+  const id = await ann.create('DISCUSSION_MESSAGE', { discussionId: pair, text: 'Mine', type: 'USER' });
+  expect(await eve.update('DISCUSSION_MESSAGE', id, set('text', 'Hers'))).toMatchObject({ status: 403 });
+  expect(await ann.update('DISCUSSION_MESSAGE', id, set('text', 'Still mine'))).toMatchObject({ status: 200 });
+
+  await service.signUp('cid');
+  await eve.send('ADD_CONTACTS', { emails: ['cid@example.org'] });
+  const { users } = await eve.init();
+  const userId = String(list(users).find(({ email }) => email === 'cid@example.org')?.['_id']);
+  const add = new PatchBuilder().add('members', { userId, addedBy: eve.userId }, { userId }).getPatches();
+  expect(await eve.update('DISCUSSION', pair, ...add)).toMatchObject({ status: 403 });
+  const group = await eve.create('DISCUSSION', { type: 'MULTI_USER', members: [{ userId: eve.userId }] });
+  expect(await eve.update('DISCUSSION', group, ...add)).toMatchObject({ status: 200 });
+});
+
+test('an archived public board is closed to strangers, and open to its members', async () => {
+  const open = await share('READ_ONLY');
+  await ann.update('PROJECT', open, set('visibility', 'PUBLIC'));
+  const stranger = await service.signUp('stranger');
+  expect(await stranger.entity('projects', open)).toMatchObject({ status: 200 });
+  await ann.update('PROJECT', open, set('archived', true));
+  expect((await stranger.entity('projects', open)).status).not.toBe(200);
+  expect(await eve.entity('projects', open)).toMatchObject({ status: 200 });
+});
+
+test('who loses sight of a task that moves is told to drop it, and who keeps it is told of the move', async () => {
+  const [shared, other] = [await share('DEFAULT'), await share('DEFAULT')];
+  const id = await ann.createTask({ name: 'Dig', projectId: shared });
+  const told = async (): Promise<string[]> =>
+    (await eve.news()).flatMap(({ type, data }) => ('id' in data && data.id === id ? type : []));
+  await eve.news();
+  await ann.update('TASK', id, set('projectId', other));
+  expect(await told()).toEqual(['UPDATE_ENTITY']);
+  await ann.update('TASK', id, set('projectId', projectId));
+  expect(await told()).toEqual(['DELETE_ENTITY']);
+});
+
+test.for(['ADMIN', 'DEFAULT', 'READ_ONLY', 'ASSIGNED_TASKS'])(
+  'whoever was put on a board as %s gets off it alone, also when it is archived',
+  async (role) => {
+    for (const isArchived of [false, true]) {
+      const id = await share(role);
+      if (isArchived) await ann.update('PROJECT', id, set('archived', true));
+      const leave = (userId: string): Promise<Json> =>
+        eve.update('PROJECT', id, ...new PatchBuilder().removeByObject('members', { userId }).getPatches());
+      expect(await leave(ann.userId)).toMatchObject({ status: 403 });
+      expect(await leave(eve.userId)).toMatchObject({ status: 200 });
+      expect((await eve.entity('projects', id)).status).not.toBe(200);
+    }
+  },
+);
+
+test('a task that a stranger has given to somebody is theirs to delete', async () => {
+  const assigned = [{ userId: eve.userId, byUserId: ann.userId }];
+  const id = await ann.createTask({ name: 'Unwanted', assigned });
+  expect(await eve.update('TASK', id, set('deleted', true))).toMatchObject({ status: 200 });
+});
+
+test('one message reaches at most 100 addresses', async () => {
+  const boardId = await eve.createBoard('Eve');
+  const emails = Array.from({ length: 101 }, (_, index) => `stranger-${index}@example.org`);
+  const members = emails.map((email) => ({ _id: randomUUID(), email }));
+  expect(await eve.send('ADD_CONTACTS', { emails })).toMatchObject({ status: 422 });
+  expect(await eve.send('ADD_PROJECT_MEMBERS', { projectId: boardId, members })).toMatchObject({ status: 422 });
+  const fewer = members.slice(1);
+  expect(await eve.send('ADD_PROJECT_MEMBERS', { projectId: boardId, members: fewer })).toMatchObject({ status: 200 });
+});

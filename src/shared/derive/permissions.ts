@@ -97,6 +97,8 @@ function archivedMap(kind: BoardKind, role: Role): PermissionMap {
 
 /** What every member may do, however little else. */
 const readingRights = (kind: BoardKind): PermissionMap => ({
+  // Whoever was put on a board gets off it alone, also when it is archived.
+  [`${names[kind].board}/update/members/remove`]: own('LOGGED_IN_USER'),
   [`${names[kind].board}/export`]: yes,
   ...(kind === 'PROJECT' && { 'project/taskFeedItem/read': yes }),
 });
@@ -129,7 +131,6 @@ function roleMap(kind: BoardKind, board: BoardRights, role: Role): PermissionMap
     case 'ASSIGNED_TASKS':
       return {
         [root]: notInGroup,
-        [`${root}/update/members/remove`]: own('LOGGED_IN_USER'),
         [`${root}/update/presentation/followers/add`]: own('LOGGED_IN_USER'),
         [`${root}/update/presentation/followers/remove`]: own('LOGGED_IN_USER'),
         ...readingRights(kind),

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { EntityTab } from '../../base/entity_tab';
@@ -28,6 +28,8 @@ export interface Details {
   /** What must be loaded before its view is made. */
   code?: Lazy<unknown>;
   make(options: DetailsOptions): DetailsView;
+  /** Of what stands where only its details delete it. */
+  delete?(options: DetailsOptions): void;
 }
 
 const elementSidebar = lazy(() => import('../project_board_item/sidebar'));
@@ -42,6 +44,7 @@ export const detailsByKind: DetailsByKind = {
     usageEvent: 'OPEN_TASK',
     code: taskSidebar,
     make: (options) => taskSidebar.now.makeTaskSidebar(options),
+    delete: (options) => taskSidebar.now.askToDeleteTask(options),
   },
   PAPER_ITEM: {
     icon: 'mind-map',
@@ -65,12 +68,12 @@ export class DetailsNotice extends View implements DetailsView {
   readonly model: AnyEntity;
 
   constructor(
-    { model }: DetailsOptions,
+    private readonly options: DetailsOptions,
     private readonly kind: Details,
     private readonly retry: () => void,
   ) {
     super();
-    this.model = model;
+    this.model = options.model;
     this.el.className = 'details-notice';
   }
 
@@ -82,6 +85,17 @@ export class DetailsNotice extends View implements DetailsView {
         <h2 dir="auto">${nameOf(this.model) || title()}</h2>
         <p>${failureText()}</p>
         ${drawRetry(this.retry)}
+        ${
+          this.kind.delete
+            ? html`<button type="button" class="btn btn-quiet" @click=${() => this.onClickDeleteEntity()}>
+                ${i18n.getSingular('Delete')}
+              </button>`
+            : nothing
+        }
       </div>`;
+  }
+
+  onClickDeleteEntity(): void {
+    this.kind.delete?.(this.options);
   }
 }

@@ -5,6 +5,7 @@ import { type ProjectPermissionGroup, ProjectPermissionGroups } from '../../../s
 import type { MemberInvite, MessageResult } from '../../../shared/protocol/message';
 import { Alert } from '../../base/alert/alert';
 import { createEvent } from '../../base/analytics/analytics';
+import { conf } from '../../base/conf';
 import { prettyJoin } from '../../base/text/util';
 import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
@@ -40,6 +41,12 @@ export function toMemberInvite({ user, role: permissionGroup }: Invitee): Member
   return { _id, userId: null, email, fullname, permissionGroup };
 }
 
+/** The service takes so many addresses with one message. */
+export const inMessages = <T>(people: readonly T[]): T[][] =>
+  Array.from({ length: Math.ceil(people.length / conf.MAX_ALLOWED_INVITES) }, (_, at) =>
+    people.slice(at * conf.MAX_ALLOWED_INVITES, (at + 1) * conf.MAX_ALLOWED_INVITES),
+  );
+
 export interface InviteOptions {
   /** A task of the task board that is given to everybody who is invited. */
   assignToTaskId?: string;
@@ -60,14 +67,16 @@ export function sendInvites(
   const { id } = board;
   const answered = { processedCallback: processedCallback ?? ((result: MessageResult) => tellRefusal(board, result)) };
   const kind = kindOf(board);
-  if (kind === 'PROJECT') {
-    const data = { projectId: id, members, ...(assignToTaskId && { assignToTaskId }) };
-    store.queueCustomMessage({ messageType: 'ADD_PROJECT_MEMBERS', data, ...answered });
-  } else if (kind === 'PAPER') {
-    store.queueCustomMessage({ messageType: 'ADD_PAPER_MEMBERS', data: { paperId: id, members }, ...answered });
-  } else {
-    const data = { projectBoardId: id, members };
-    store.queueCustomMessage({ messageType: 'ADD_PROJECT_BOARD_MEMBERS', data, ...answered });
+  for (const some of inMessages(members)) {
+    if (kind === 'PROJECT') {
+      const data = { projectId: id, members: some, ...(assignToTaskId && { assignToTaskId }) };
+      store.queueCustomMessage({ messageType: 'ADD_PROJECT_MEMBERS', data, ...answered });
+    } else if (kind === 'PAPER') {
+      store.queueCustomMessage({ messageType: 'ADD_PAPER_MEMBERS', data: { paperId: id, members: some }, ...answered });
+    } else {
+      const data = { projectBoardId: id, members: some };
+      store.queueCustomMessage({ messageType: 'ADD_PROJECT_BOARD_MEMBERS', data, ...answered });
+    }
   }
   board.updateLocalLastUpdatedValues(store);
   report(kind, members, isDuringCreation);

@@ -218,6 +218,11 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
   }
 }
 
+/** For a task whose details can't be shown. */
+export function askToDeleteTask({ entityManager, model }: DetailsOptions): void {
+  if (model instanceof Task) deleteTask(TaskContext.of(entityManager, model));
+}
+
 export function makeTaskSidebar({ model, ...options }: DetailsOptions): TaskSidebar {
   if (!(model instanceof Task)) throw new Error(`A ${model.getEntityType()} is no task`);
   return new TaskSidebar({ ...options, model });

@@ -10,7 +10,7 @@ import type { User } from '../../model/user';
 import type { UserGroup } from '../../model/user_group';
 import type { ShellEntityManager } from '../app/contracts';
 import { signedInUser } from '../common/signed_in';
-import { isAddress } from '../members/invites';
+import { inMessages, isAddress } from '../members/invites';
 
 /** Its creator is its first member. */
 export function createTeam(
@@ -67,8 +67,11 @@ export function addToTeam(
   );
   const emails = [...new Set(people.flatMap((person) => (find(person) ? [] : person.get('email'))))];
   if (!emails.length) return emails;
-  const processedCallback = joinOnAnswer(store, team, emails, done);
-  store.queueCustomMessage({ messageType: 'ADD_CONTACTS', data: { emails }, processedCallback, wantedFor: team.id });
+  for (const some of inMessages(emails)) {
+    const processedCallback = joinOnAnswer(store, team, some, done);
+    const data = { emails: some };
+    store.queueCustomMessage({ messageType: 'ADD_CONTACTS', data, processedCallback, wantedFor: team.id });
+  }
   return emails;
 }
 

@@ -65,6 +65,9 @@ const lists: { [T in ClientMessageType]?: [name: string, isEntry: (value: unknow
   INVITE_TO_PRESENTATION: ['userIds', isText],
 };
 
+/** One message reaches so many addresses of people whom its sender may not know. */
+const mostAddresses = 100;
+
 /** Texts and lists by which the handlers look things up; what they hold is checked where it is used. */
 function checkForm(type: ClientMessageType, data: Readonly<Record<string, unknown>>): void {
   for (const [name, value] of Object.entries(data)) {
@@ -74,6 +77,10 @@ function checkForm(type: ClientMessageType, data: Readonly<Record<string, unknow
   if (!name || !isEntry) return;
   const list = data[name];
   if (!Array.isArray(list) || !list.every(isEntry)) throw invalid(name);
+  const isAddress = (entry: unknown): boolean => name === 'emails' || (isRecord(entry) && !entry['userId']);
+  if ((name === 'emails' || name === 'members') && list.filter(isAddress).length > mostAddresses) {
+    throw invalid('too many addresses');
+  }
 }
 
 export function applyCustomMessage(work: Work, type: string, data: Readonly<Record<string, unknown>>): void {

@@ -7,15 +7,15 @@ import type { Discussion } from '../../../model/discussion';
 import type { User } from '../../../model/user';
 import { signedInUser } from '../../common/signed_in';
 import { getOrCreateDirectChat } from '../../discussion/chats';
-import { isAddress, sendInvites, tellChatRefusal } from '../../members/invites';
+import { inMessages, isAddress, sendInvites, tellChatRefusal } from '../../members/invites';
 import type { MemberDraft } from './draft';
 
 /** The service makes people of the addresses among them, which takes a connection. Nothing when it has not done so for all. */
 export async function resolvePeople(store: EntityStore, picks: readonly User[]): Promise<User[] | undefined> {
   const emails = picks.filter(isAddress).map((user) => user.get('email'));
-  if (emails.length) {
+  for (const some of inMessages(emails)) {
     await new Promise((processedCallback) =>
-      store.queueCustomMessage({ messageType: 'ADD_CONTACTS', data: { emails }, processedCallback }),
+      store.queueCustomMessage({ messageType: 'ADD_CONTACTS', data: { emails: some }, processedCallback }),
     );
   }
   const people = picks.flatMap((pick) =>
@@ -67,11 +67,13 @@ export function writeMembers(store: EntityStore, chat: Discussion, { picks, remo
     const members = picks.map((user) =>
       isAddress(user) ? { email: user.get('email'), fullname: user.get('email') } : { userId: user.id },
     );
-    store.queueCustomMessage({
-      messageType: 'ADD_DISCUSSION_MEMBERS',
-      data: { discussionId: chat.id, members },
-      processedCallback: tellChatRefusal,
-    });
+    for (const some of inMessages(members)) {
+      store.queueCustomMessage({
+        messageType: 'ADD_DISCUSSION_MEMBERS',
+        data: { discussionId: chat.id, members: some },
+        processedCallback: tellChatRefusal,
+      });
+    }
   }
   const builder = new PatchBuilder();
   for (const userId of removals)
