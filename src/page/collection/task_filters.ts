@@ -189,19 +189,18 @@ export abstract class TaskFilters extends Collection<Task, Collection<Task, unkn
     return this.filtered((task) => !task.hasAssigned());
   }
 
-  /** Knows "nobody" and "anybody". With assigners only what one of them assigned counts. */
-  filterByAssignedUserId(userId: string, byUserIds?: readonly string[]): this {
+  /** Knows "nobody" and "anybody". */
+  filterByAssignedUserId(userId: string): this {
     if (userId === nobody || userId === anybody) return this.filtered((task) => task.isUserAssigned(userId));
-    const assigned = this.result(this.indexed('assignee', userId));
-    return byUserIds ? assigned.filtered((task) => task.isUserAssigned(userId, byUserIds)) : assigned;
+    return this.result(this.indexed('assignee', userId));
   }
 
   filterByNotAssignedUserId(userId: string): this {
     return this.filtered((task) => !task.isUserAssigned(userId));
   }
 
-  filterByAssignedUserIds(userIds: readonly string[], operator: Operator = 'OR', byUserIds?: readonly string[]): this {
-    return this.#combined(operator, userIds, (task, userId) => task.isUserAssigned(userId, byUserIds));
+  filterByAssignedUserIds(userIds: readonly string[], operator: Operator = 'OR'): this {
+    return this.#combined(operator, userIds, (task, userId) => task.isUserAssigned(userId));
   }
 
   // Contents

@@ -1,9 +1,12 @@
 import { chromium, type Page } from 'playwright';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { servicePrefixes } from '../../shared/protocol/routes';
 import { findChromium } from '../../../tools/chromium.js';
 import { startTestService, TestClient, type TestService } from '../test_service';
 import { appCode } from './secrets';
+
+// Many passwords are hashed here, which takes its time beside a browser on a busy machine.
+vi.setConfig({ testTimeout: 120_000 });
 
 let service: TestService;
 beforeEach(async () => {
