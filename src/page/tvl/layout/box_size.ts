@@ -1,5 +1,6 @@
 import { type LevelWidth, LevelWidths } from '../../../shared/protocol/fields/paper';
 import type { BoxShape, NodeHeight, NodeWidth } from '../../../shared/protocol/fields/paper_item';
+import { standardFontFamily } from '../../base/text/font_families';
 import { labelOnOneLine, type Paragraph, wrapLabel } from './label';
 import { type LayoutTreeNode, noRoom, type Room } from './tree_node';
 
@@ -45,6 +46,20 @@ export function basicRoom({ parent, model, organic }: LayoutTreeNode): Room {
 /** Every branch is made with the medium class: that one says nothing, and the width of its level counts. */
 const branchWidth = (own: NodeWidth, level: LevelWidth): number =>
   LevelWidths[own === 'small-w' ? 'SMALL' : own === 'large-w' ? 'LARGE' : level] ?? LevelWidths.MEDIUM;
+
+/** For the words that stand in place of an item. */
+export function sizeOfMark(text: string): Pick<LayoutTreeNode, 'label' | 'room' | 'width' | 'height'> {
+  const looks = {
+    size: 14,
+    style: 'normal',
+    weight: 'normal',
+    decor: 'none',
+    color: '',
+    fontFamily: standardFontFamily,
+  };
+  const label = labelOnOneLine([[{ text, ...looks }]]);
+  return { label, room: noRoom, width: 2 * Math.ceil(label.width / 2 + 10), height: leastHeight };
+}
 
 const isSize = (size: number): boolean => Number.isFinite(size) && size > 0;
 

@@ -1,4 +1,5 @@
 import { isEqual } from '../../../shared/json';
+import { drawOrMark } from '../../base/draw_or_mark';
 import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
 import type { PaperItem } from '../../model/paper_item';
@@ -7,7 +8,7 @@ import type { BranchShape } from '../renderer/shape/branch_shape';
 import { BranchShapeCalculator } from '../renderer/shape/calculator/branch_shape_calculator';
 import { getBranchThicknessForDepth } from '../renderer/shape/calculator/branch_thickness';
 import type { StyleManager } from '../styles/style_manager';
-import { basicRoom, fitBox } from './box_size';
+import { basicRoom, fitBox, sizeOfMark } from './box_size';
 import { paragraphsOf } from './label';
 import { LayoutTreeNode, type Room } from './tree_node';
 
@@ -143,8 +144,20 @@ export class LayoutTree {
     if (isRead || !parent || wasFolded || node.isFolded || children.length !== before.length) node.revision++;
   }
 
-  /** Answers whether something has changed that its children take their look from. */
   #read(node: LayoutTreeNode): boolean {
+    const measure = (): boolean => {
+      node.isUnshown = false;
+      return this.#measure(node);
+    };
+    const mark = (text: string): boolean => {
+      Object.assign(node, { isUnshown: true, organic: false, ...sizeOfMark(text) });
+      return true;
+    };
+    return drawOrMark(node.model, measure, mark);
+  }
+
+  /** Answers whether something has changed that its children take their look from. */
+  #measure(node: LayoutTreeNode): boolean {
     const { entityManager, paper, styleManager } = this.#options;
     const { model, depth } = node;
     const [before, colourBefore] = [model.styleProps, node.lineColour];
@@ -163,7 +176,14 @@ export class LayoutTree {
     return node.lineColour !== colourBefore || (before !== model.styleProps && !isEqual(before, model.styleProps));
   }
 
-  readonly #calculateShape = (node: LayoutTreeNode): BranchShape | undefined => {
+  readonly #calculateShape = (node: LayoutTreeNode): BranchShape | undefined =>
+    drawOrMark(
+      node.model,
+      () => this.#shapeOf(node),
+      () => undefined,
+    );
+
+  #shapeOf(node: LayoutTreeNode): BranchShape | undefined {
     const { entityManager, paper } = this.#options;
     const { parent, model, width, allChildren, startThickness, endThickness } = node;
     if (!parent || !Number.isFinite(node.x)) return undefined;
@@ -193,7 +213,7 @@ export class LayoutTree {
     );
     if (stem) shape.branchPath = [start, ...(shape.branchPath ?? [])];
     return shape;
-  };
+  }
 }
 
 const finite = (value: number): number => (Number.isFinite(value) ? value : 0);

@@ -70,6 +70,8 @@ export class LayoutTreeNode {
   /** Its text runs along its line. */
   organic = false;
   label: Label = noLabel;
+  /** Its item can't be measured: it is a box that says so. */
+  isUnshown = false;
   /** What is being typed in place of its text. */
   preview: RichTextDocument | undefined;
   /** At the outer end. */

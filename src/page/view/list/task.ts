@@ -1,5 +1,6 @@
 import type { TemplateResult } from 'lit-html';
 import { touches } from '../../base/halvoran/collection';
+import { drawOrMark } from '../../base/draw_or_mark';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
@@ -10,7 +11,7 @@ import { maybeShowPublicTemplateAlert } from '../common/permission_alerts';
 import { getSelection } from '../common/selection';
 import { CardDrops, cardSelector, taskAt } from './task_drops';
 import { type CardOptions, hueClassOf, setLook, themeClassOf } from './task_look';
-import { drawCard } from './task_template';
+import { drawCard, drawMark } from './task_template';
 import { Ticks } from './task_ticks';
 
 export type CardHost = Pick<View, 'own' | 'after' | 'listenTo' | 'listenToDom' | 'requestRender' | 'initTooltips'>;
@@ -78,6 +79,10 @@ export class TaskCards {
   }
 
   template(task: Task): TemplateResult {
+    return drawOrMark(task, () => this.#drawCard(task), drawMark);
+  }
+
+  #drawCard(task: Task): TemplateResult {
     const state = {
       isDone: this.#isDone(task),
       isPending: this.#ticks.find(task) !== undefined,

@@ -44,6 +44,10 @@ export function drawCard(task: Task, state: CardState, options: CardOptions, sto
   </div>`;
 }
 
+/** In place of a card. Its details open all the same. */
+export const drawMark = (text: string): TemplateResult =>
+  html`<div class="pill-task"><p class="title is-unshown">${text}</p></div>`;
+
 function drawName(text: string, searchText: string | undefined): unknown {
   if (!searchText) return clipPlain(text, maxTitleLength);
   return unsafeHTML(highlightMatches(clipAndEscape({ text, maxLength: maxTitleLength }), searchText));

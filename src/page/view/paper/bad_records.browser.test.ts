@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { startScreen } from '../../test_screen';
 import { MindMap } from './mindmap';
 import { RadialView } from './radial';
+import { openMap } from './test_map';
 
 const huge = 1e308;
 /** No client may write any of these, but an older service has let them in. */
@@ -37,3 +38,22 @@ test.each([
   for (const item of [...branches, ...twigs]) map.selectionHandler.selectModel(item, { centre: true, pan: true });
   await expect.poll(() => map.el.textContent).toContain(`Twig ${bad.length - 1}`);
 });
+
+test.each([{ reactions: null }, { boxShape: '__proto__' }, { text: null }])(
+  'a branch that can not be drawn because of %o takes no other along, and can be deleted',
+  async (given) => {
+    const error = vi.spyOn(console, 'error').mockReturnValue();
+    const { map, idea, add } = await openMap({ themeId: 'organic' });
+    const [branch, other] = [add(idea, 'Bad'), add(idea, 'Good')];
+    // Past the door through which all records come in.
+    branch.set(given as never, { isSilent: true });
+    map.layout.invalidateAll();
+    map.runLayout({ animate: false });
+    map.scene.drawAll(true);
+    expect(map.el.textContent).toContain('Good');
+    expect(map.el.textContent).toContain("This can't be shown");
+    expect(error).toHaveBeenCalled();
+    map.commands.deleteItems?.([branch]);
+    await expect.poll(() => [branch, other].map((item) => item.isDeleted())).toEqual([true, false]);
+  },
+);

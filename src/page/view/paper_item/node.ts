@@ -79,9 +79,24 @@ export class NodeView {
       el.style.top = `${top}px`;
       el.classList.toggle('is-left', node.parent !== undefined && !node.right);
     }
-    if (isChanged) this.#drawAll(look);
+    if (isChanged) {
+      this.removePart('unshown-mark');
+      this.#drawAll(look);
+    }
     if (hasMoved || isChanged) this.#placeParentDrop(look);
     return isChanged;
+  }
+
+  /** In place of an item that can't be drawn. */
+  drawMark(text: string): void {
+    const { node, el } = this;
+    el.style.left = `${node.left + node.shiftX}px`;
+    el.style.top = `${node.top + node.shiftY}px`;
+    el.style.width = `${node.width}px`;
+    el.style.height = `${node.height}px`;
+    this.#say('unshown-mark', text);
+    // It is tried again at the next change.
+    this.#revision = -1;
   }
 
   #drawAll(look: ItemLook): void {

@@ -1,4 +1,5 @@
 import { easeCubicOut } from 'd3-ease';
+import { drawOrMark } from '../../../base/draw_or_mark';
 import { Emitter } from '../../../base/halvoran/emitter';
 import { debounce } from '../../../base/timing/debounce';
 import { oncePerFrame } from '../../../base/timing/throttle';
@@ -320,6 +321,14 @@ export class Scene extends Emitter<{ drawn: [] }> {
   }
 
   #drawItem(node: LayoutTreeNode, fades: boolean, hasBox = true, hasLine = node.parent !== undefined): void {
+    drawOrMark(
+      node.model,
+      () => this.#drawParts(node, fades, hasBox, hasLine),
+      (text) => this.#viewOf(node, false).drawMark(text),
+    );
+  }
+
+  #drawParts(node: LayoutTreeNode, fades: boolean, hasBox: boolean, hasLine: boolean): void {
     const { layers } = this.#map;
     const look = this.#lookOf(node);
     if (hasLine) {
@@ -334,6 +343,12 @@ export class Scene extends Emitter<{ drawn: [] }> {
       edge.draw(look);
     }
     if (!hasBox) return;
+    const view = this.#viewOf(node, fades);
+    if (view.draw(look)) for (const decorator of this.#decorators) decorator.draw?.(view);
+  }
+
+  #viewOf(node: LayoutTreeNode, fades: boolean): NodeView {
+    const { layers } = this.#map;
     let view = this.#nodes.get(node.id);
     if (view && view.node !== node) view = this.#dropNode(view, false);
     if (!view) {
@@ -341,7 +356,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
       (node.model.getType() === 'floatingidea' ? layers.background : layers.nodes).append(view.el);
       if (fades) fadeIn(view.el);
     }
-    if (view.draw(look)) for (const decorator of this.#decorators) decorator.draw?.(view);
+    return view;
   }
 
   #lookOf(node: LayoutTreeNode): ItemLook {

@@ -1,4 +1,5 @@
-import { nothing, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
+import { drawOrMark } from '../../../base/draw_or_mark';
 import type { Settled } from '../../../base/halvoran/collection';
 import { isLight } from '../../../base/luminance/util';
 import { isInside } from '../../../canvas/scroller/idea_scroller';
@@ -171,7 +172,14 @@ export class Scene {
 
   redraw(items: Iterable<Item> = this.items): void {
     const nodes = [...items].flatMap((item) => this.#nodes.get(item.id) ?? []);
-    for (const node of nodes) this.#place(node);
+    for (const node of nodes) {
+      const { item, el } = node;
+      drawOrMark(
+        item,
+        () => this.#place(node),
+        () => el.isConnected || this.root.append(el),
+      );
+    }
     for (const node of nodes) this.#fill(node);
     for (const list of new Set(nodes.map(({ item }) => this.collectionOf(item)))) if (list) this.#arrange(list);
   }
@@ -292,8 +300,21 @@ export class Scene {
     if (!isFilled && !node.isFilled) return;
     node.isFilled = isFilled;
     el.classList.toggle('is-filled', isFilled);
-    el.ariaLabel = `${item.getFriendlyTypeName()}: ${titleOf(this.canvas.entityManager, item)}`;
-    render(isFilled ? drawElement(this.canvas, item, held) : nothing, el);
+    drawOrMark(
+      item,
+      () => {
+        el.ariaLabel = `${item.getFriendlyTypeName()}: ${titleOf(this.canvas.entityManager, item)}`;
+        render(isFilled ? drawElement(this.canvas, item, held) : nothing, el);
+      },
+      (text) => {
+        el.ariaLabel = text;
+        render(
+          html`<div class="words is-blank">${text}</div>
+            ${held}`,
+          el,
+        );
+      },
+    );
   }
 }
 
