@@ -1,6 +1,7 @@
-import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { HostBridge } from '../../shared/bridge/host_bridge';
 import { createDesktopConf } from '../../shared/desktop_conf';
+import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
 import type { Service } from '../sync/api/service';
 import type { Done } from '../sync/service_types';
@@ -20,7 +21,7 @@ beforeAll(() => {
     log: (text) => void logged.push(text),
   };
   globalThis.hostBridge = bridge as HostBridge;
-  window.alert = (text: string) => void shown.push(text);
+  vi.spyOn(Alert, 'warn').mockImplementation((text) => void shown.push(String(text)));
   const call = (...given: unknown[]): void => {
     asked.push(given.at(-2));
     (given.at(-1) as Done)(answer);

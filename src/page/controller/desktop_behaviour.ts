@@ -1,4 +1,5 @@
 import { i18n } from '../../shared/i18n/current';
+import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
 import type { AttachmentHolderKind } from '../sync/api/api';
@@ -89,7 +90,7 @@ function openOutside(target: LinkTarget, service: Service): void {
 function openAccountPage(path: string, { auth, account }: Service): void {
   auth.oneTimeAuth(({ status, body }) => {
     if (status !== 200 || !body?.authToken) {
-      alert(i18n.getSingular('Unable to open link. Please check you are online.'));
+      Alert.warn(i18n.getSingular('Unable to open link. Please check you are online.'));
       return;
     }
     const query = `token=${encodeURIComponent(body.authToken)}&continue=${encodeURIComponent(path)}`;
@@ -105,6 +106,6 @@ function openAttachment(
   const { id: attachmentId = '', [idKey]: entityId = '' } = link.dataset;
   api.getDownloadLocation({ entityType, entityId, attachmentId }, ({ status, body }) => {
     if (status === 200 && body?.url) hostBridge.openExternalUrl(body.url);
-    else alert(i18n.getSingular('Unable to download attachment. Please check you are online.'));
+    else Alert.warn(i18n.getSingular('Unable to download attachment. Please check you are online.'));
   });
 }

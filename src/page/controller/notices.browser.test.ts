@@ -67,12 +67,12 @@ describe('a chat message', () => {
   it('is announced as plain text, and a click opens its chat', () => {
     const opened = vi.fn<(id: string, isDirect?: boolean) => void>();
     Events.on('people/sidebar/chat/open', opened, opened);
-    arrive({ text: '<p>Tea &amp; cake 👍</p>' });
+    arrive({ text: '<p>Tea &amp; cake 👍 :slightly_smiling_face:</p>' });
     arrive({ discussionId: 'group', createdBy: 'unknown', text: 'x'.repeat(200) });
     shown.forEach(({ click }) => click?.());
     Events.off(undefined, undefined, opened);
     expect(shown.map(({ body, name }) => [body, name])).toEqual([
-      ['Message from: Ann <b>\n"Tea & cake :+1:"', 'Ann <b>'],
+      ['Message from: Ann <b>\n"Tea & cake 👍 🙂"', 'Ann <b>'],
       [`Message from: Someone\n"${'x'.repeat(130)}…"`, 'Garden'],
     ]);
     expect(opened.mock.calls).toEqual([['direct', true], ['group']]);
@@ -99,8 +99,8 @@ it('tells of a task with the last that was done to it, and a click shows the tas
 });
 
 it('words a notification as the feed does', async () => {
-  const data = { taskEntityXml: 'Dig', notes: 'Spade & <fork>' };
+  const data = { taskEntityXml: 'Dig', notes: 'Spade & <fork> :+1:' };
   const notification = store.put('NOTIFICATION', { type: 'REMINDER', text: 'Stored', data });
   await notices.createNativeNotificationForAppNotification(entityManager, notification);
-  expect(shown[0]?.body).toBe('Reminder for Dig: Spade & <fork>.');
+  expect(shown[0]?.body).toBe('Reminder for Dig: Spade & <fork> 👍.');
 });

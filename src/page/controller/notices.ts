@@ -1,8 +1,7 @@
 import type { NotificationData, NotificationType } from '../../shared/protocol/fields/notification';
-import { escapeHtml, textOfHtml } from '../../shared/html_text';
 import { i18n } from '../../shared/i18n/current';
 import { conf } from '../base/conf';
-import { toShort } from '../base/emoji/convert';
+import { toEmoji } from '../base/emoji/convert';
 import type { Origin } from '../base/halvoran/collection';
 import { Events } from '../base/halvoran/events';
 import { NativeNotification } from '../base/notification/native_notification';
@@ -74,7 +73,7 @@ export class Notices {
 
     const sender = entityManager.getCollection('USER').get(createdBy)?.get('fullname');
     const userName = sender ? clipped(sender, 30, 29) : i18n.getSingular('Someone');
-    const text = clipped(textOfHtml(toShort(escapeHtml(message.getTextFromXML().trim()))), 130);
+    const text = clipped(toEmoji(message.getTextFromXML().trim()), 130);
     const isDirect = discussion.isOneToOneDiscussion();
     this.#native.createDiscussionNotification(
       entityManager,
@@ -100,7 +99,7 @@ function unreadFrom(entityManager: EntityManager, discussion: Discussion, user: 
 }
 
 const plainText = (entityManager: EntityManager, markup: string): Promise<string> =>
-  new Promise((resolve) => Notification.GetTextFromXML(entityManager, markup, resolve));
+  new Promise((resolve) => Notification.GetTextFromXML(entityManager, markup, (text) => resolve(toEmoji(text))));
 
 /** Who did what last to the task. */
 async function taskLine(entityManager: EntityManager, notification: Notification): Promise<string> {

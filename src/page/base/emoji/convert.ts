@@ -54,9 +54,12 @@ const readShortNames = (text: string): string =>
     return emoji ? withTone(emoji, tone ? Number(tone) - 1 : 0) : written;
   });
 
+/** Plain text with its short names and emoticons as the emoji that they stand for. */
+export const toEmoji = (text: string): string => readShortNames(convertEmoticons(text));
+
 /** HTML with its emoji, short names and emoticons as pictures. */
 export const toImage = (html: string, showTitle = true): string =>
-  convertTexts(html, (text) => textWithPictures(readShortNames(convertEmoticons(text)), showTitle));
+  convertTexts(html, (text) => textWithPictures(toEmoji(text), showTitle));
 
 /** HTML with its emoji and emoticons as short names, for places that show no pictures. */
 export const toShort = (html: string): string =>
