@@ -82,6 +82,11 @@ it('gathers the planner from boards in sight, and orders a zone by hand or by du
   expect(ids(positions.getZoneOrderedTasks(list))).toBe('ba');
   expect(ids(positions.getZoneOrderedTasks({ ...list, orderTasksBy: 'date' }))).toBe('ab');
   expect(positions.calculateNextTaskZoneListPosition(list)).toBe(2 + step);
+  // Planned by a program that gives no places.
+  aTask('aa', { zones: { me: { zone: 'NOW' } }, permissions: { task: { value: 'YES' } }, projectId: null });
+  expect(ids(positions.getZoneOrderedTasks(list))).toBe('baaa');
+  expect(positions.calculateNextTaskZoneListPosition(list)).toBe(2 + 2 * step);
+  expect(entityManager.getCollection('TASK').get('aa')?.getZones('me')?.listPosition).toBe(2 + step);
 });
 
 it('shows the schedule of a person by hand, and of everybody by date', () => {

@@ -282,8 +282,8 @@ export abstract class TaskFilters extends Collection<Task, Collection<Task, unkn
     return this.filtered((task) => !task.getZones(userId)?.zone);
   }
 
-  filterByHasZoneListPosition(zone: Zone, userId: string): this {
-    return this.filtered((task) => typeof task.getZoneListPosition(zone, userId) === 'number');
+  filterByZone(zone: Zone, userId: string): this {
+    return this.filtered((task) => task.getZones(userId)?.zone === zone);
   }
 
   filterByHasScheduleListPosition(userId: string, taskAttribute: DateAttribute): this {

@@ -57,6 +57,8 @@ it('puts many members at even distances, whatever the size of the numbers', () =
   expect(makePlaces(items(0, 1024), 1, 3)).toEqual({ places: [256, 512, 768], moved: new Map() });
   expect(makePlaces(items(8), 0, 2).places).toEqual([8 - 2 * step, 8 - step]);
   expect(makePlaces([], 0, 2).places).toEqual([0, step]);
+  // One without a place gets the next one first.
+  expect(makePlaces(items(4, null), 2)).toEqual({ places: [4 + 2 * step], moved: new Map([['b', 4 + step]]) });
   const late = 1.8e12;
   const { places, moved } = makePlaces(items(late, late, late + 4 * step), 1, 2);
   expect(places.map((place) => Math.round(place - late))).toEqual([step, 2 * step]);

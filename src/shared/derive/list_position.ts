@@ -85,8 +85,8 @@ function between(previous: number | undefined, next: number | undefined, count: 
 }
 
 /**
- * Places of their own for `count` new members before which `before` of the items stand. Where those around the gap share a
- * place, or leave next to no room between theirs, some of them first have to move to the positions in `moved`.
+ * Places of their own for `count` new members before which `before` of the items stand. Where those around the gap have no
+ * place, share one, or leave next to no room between theirs, some of them first have to move to the positions in `moved`.
  */
 export function makePlaces(
   items: readonly ListItem[],
@@ -94,7 +94,14 @@ export function makePlaces(
   count = 1,
 ): { places: number[]; moved: ReadonlyMap<string, number> } {
   const [previous, next] = neighboursAt(items, before);
-  if (previous === undefined || next === undefined) return { places: between(previous, next, count), moved: new Map() };
+  if (previous === undefined || next === undefined) {
+    const unplaced = items.slice(0, before).filter((item) => !isPlaced(item));
+    const places = between(previous, next, unplaced.length + count);
+    return {
+      places: places.slice(unplaced.length),
+      moved: new Map(unplaced.map(({ id }, index) => [id, places[index] ?? 0])),
+    };
+  }
   const following = items.slice(before).filter(isPlaced);
   // Numbers lie the further apart the larger they are.
   const leastStep = Math.max(1, Math.abs(previous), Math.abs(next)) * 2 ** -45;

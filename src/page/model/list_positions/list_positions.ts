@@ -187,12 +187,10 @@ interface ZoneTasks extends UserTasks {
   zone: Zone;
 }
 
+/** Whoever else planned a task may have given it no place: then it stands at the end. */
 export function getZoneOrderedTasks(list: ZoneTasks & { orderTasksBy?: OrderTasksBy }): CollectionTask {
   const { zone, userId, orderTasksBy = 'custom' } = list;
-  const tasks = getPlannerTasks(list)
-    .filterByHasZoneListPosition(zone, userId)
-    .orderById()
-    .orderByZoneListPosition(zone, userId);
+  const tasks = getPlannerTasks(list).filterByZone(zone, userId).orderById().orderByZoneListPosition(zone, userId);
   return orderTasksBy === 'custom' ? tasks : tasks.orderByDueAt();
 }
 
