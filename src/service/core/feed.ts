@@ -19,15 +19,16 @@ export interface Happening {
 
 type Task = Entity<'TASK'>;
 
+/** The words of the program's pickers. */
 const labels: Readonly<Record<string, string>> = {
-  NOT_STARTED: 'Not Started',
+  NOT_STARTED: 'No Status',
   IN_PROGRESS: 'In Progress',
   ON_HOLD: 'On Hold',
   COMPLETED: 'Completed',
   ARCHIVED: 'Archived',
   NORMAL: 'Normal',
   HIGH: 'High',
-  VHIGH: 'Very High',
+  VHIGH: 'Very high',
   SMALL: 'Small',
   MEDIUM: 'Medium',
   LARGE: 'Large',
