@@ -30,6 +30,8 @@ export interface TokenInputOptions<T extends TokenOption> {
     isOnBlur?: boolean;
     /** It stands before the matches, so that Enter takes what was typed. */
     isFirst?: boolean;
+    /** Names that differ only in case stand for different things. */
+    matchesCase?: boolean;
   };
   /** Where pasted text is cut into several; without one it is typed text. */
   separator?: RegExp;
@@ -164,12 +166,14 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
 
   /** What a typed text stands for: what has this name already, else something new. */
   #read(text: string): Match<T> | undefined {
-    const wanted = text.toLowerCase();
-    const option = [...this.#known.values(), ...this.#chosen.values()].find(
-      ({ name }) => name.toLowerCase() === wanted,
-    );
+    const { create } = this.#options;
+    const made = create?.make(text);
+    const all = [...this.#known.values(), ...this.#chosen.values()];
+    const option = create?.matchesCase
+      ? (all.find(({ name }) => name === text) ?? all.find(({ id }) => id === made?.id))
+      : all.find(({ name }) => name.toLowerCase() === text.toLowerCase());
     if (option) return { kind: 'option', option };
-    return this.#options.create?.make(text) && { kind: 'create', text };
+    return made && { kind: 'create', text };
   }
 
   #choose(match: Match<T>): void {
@@ -242,7 +246,8 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     const offered = [...this.#known.values()].filter(({ id }) => !this.#chosen.has(id));
     this.#matches = findMatches(offered, { text, searchText, groups: groups.map(({ id }) => id) });
     const typed = text ? this.#read(text) : undefined;
-    if (typed?.kind === 'create')
+    // What is chosen already is still taken out of the field by Enter.
+    if (typed && (typed.kind === 'create' || this.#chosen.has(typed.option.id)))
       this.#matches = create?.isFirst ? [typed, ...this.#matches] : [...this.#matches, typed];
     this.#active = Math.min(this.#active, Math.max(0, this.#matches.length - 1));
 

@@ -199,12 +199,18 @@ test('typed tags are stored small, offered ones as they are, and what is half ty
   await userEvent.keyboard(' Design ,Client{Enter}Client{ArrowDown}{Enter}hal');
   expect(task.get('tags')).toEqual(['design', 'client', 'ClientA']);
   const count = screen.sent.length;
+  // One that the task has already only leaves the field, and one in other letters is another one.
+  await userEvent.clear(find('.task-tags input'));
+  await userEvent.keyboard('client{Enter}');
+  expect([find<HTMLInputElement>('.task-tags input').value, screen.sent.length]).toEqual(['', count]);
+  await userEvent.keyboard('clienta{Enter}hal');
+  expect(task.get('tags')).toEqual(['design', 'client', 'ClientA', 'clienta']);
   screen.changeElsewhere(task, { tags: ['wood'] });
   expect(textsOf('.task-tags .chip')).toContain('wood');
   sidebar.remove();
   open();
   expect(find<HTMLInputElement>('.task-tags input').value).toBe('hal');
-  expect(screen.sent).toHaveLength(count);
+  expect(screen.sent).toHaveLength(count + 1);
 });
 
 test('the checklist is filled, renamed under a change from elsewhere, and put in order', async () => {
@@ -212,7 +218,9 @@ test('the checklist is filled, renamed under a change from elsewhere, and put in
   open('list');
   const names = (): string[] => task.getOrderedSubtasks().map(({ name }) => name);
   find('.checklist-item.add textarea').focus();
-  await userEvent.keyboard(' {Enter}Saw{Enter}Cut{Enter}');
+  await userEvent.keyboard(' {Enter}');
+  expect(find<HTMLTextAreaElement>('.checklist-item.add textarea').value).toBe('');
+  await userEvent.keyboard('Saw{Enter}Cut{Enter}');
   find('.checklist-item .name', 'Saw').click();
   await userEvent.keyboard('{Shift>}{Enter}{/Shift}the');
   const subtasks = task

@@ -150,7 +150,8 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
   #add(): void {
     const { task, entityManager, userId: addedBy } = this.context;
     const name = oneLine(this.#field.value);
-    if (!name || !this.#may('add')) return;
+    if (!name) return this.#clearField();
+    if (!this.#may('add')) return;
     const listPosition = calculateNextSubtaskListPosition({ taskId: task.id, entityManager });
     const item: Subtask = {
       _id: crypto.randomUUID(),
@@ -163,11 +164,15 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
     this.context.edit(new PatchBuilder().add('subtasks', item), 'Checklist Item - Add');
     track('subtask created');
     increment('#subtasks created');
-    this.#field.value = '';
-    this.#cache.updateTaskAddSubtaskCache(task.id);
-    this.render();
+    this.#clearField();
     this.focus();
     this.#field.scrollIntoView({ block: 'nearest' });
+  }
+
+  #clearField(): void {
+    this.#field.value = '';
+    this.#cache.updateTaskAddSubtaskCache(this.context.task.id);
+    this.render();
   }
 
   /** Nothing is written to an item that has gone or has this value. */

@@ -35,6 +35,7 @@ export class TaskTags extends TaskField<{ 'event:token-input-blur': [] }> {
       nothingText: () => i18n.getSingular('Type a tag and press Enter'),
       create: {
         isFirst: true,
+        matchesCase: true,
         make: (text) => optionOf(text.toLowerCase()),
         row: (text) =>
           html`<span class="clip"
