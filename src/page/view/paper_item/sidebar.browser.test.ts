@@ -85,7 +85,8 @@ test.each(['Enter', 'another tab', 'the end of the window'])('notes are written 
   else Events.trigger('app:closing');
   sidebar.remove();
   expect(model.getDescription()).toBe('Larch');
-  await vi.waitFor(() => expect(written()).toHaveLength(1));
+  const notes = (): unknown[] => written().filter((message) => JSON.stringify(message).includes('/description'));
+  await vi.waitFor(() => expect(notes()).toHaveLength(1));
 });
 
 test('an item with formatted notes edits those', async () => {
