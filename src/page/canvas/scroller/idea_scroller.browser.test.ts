@@ -17,3 +17,23 @@ test('the middle stays when room goes on the left, and the map stands still when
   scroller.setScrollerValues({ left: 0, top: 0, zoom: 2 });
   expect([place(400, 400), place(400, 300), place(400, 400), place(0, 800)]).toEqual([100, 100, 100, 0]);
 });
+
+test('what can be seen as a whole moves nothing, unless tools lie over it or it is being typed', async () => {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const scroller = screen.show(
+    new PaperScroller({ entityManager, getBounds: () => undefined, mayPanByKeys: () => true }),
+  );
+  scroller.el.style.cssText = 'position: fixed; inset: 0 auto auto 0; width: 800px; height: 600px';
+  scroller.reflow();
+  const topAfter = (y: number, isGrowing = false): number => {
+    scroller.setScrollerValues({ left: 0, top: 0, zoom: 1 });
+    scroller.bringIntoView({ x: 300, y, width: 100, height: 40 }, false, { isLeast: true, isGrowing });
+    return scroller.getScrollerValues().top;
+  };
+  expect([topAfter(5), topAfter(555), topAfter(-1), topAfter(5, true)]).toEqual([0, 0, -73, -67]);
+  const tools = Object.assign(document.createElement('div'), { className: 'tray' });
+  tools.style.cssText = 'position: fixed; left: 350px; top: 540px; width: 200px; height: 40px';
+  screen.el.append(tools);
+  expect([topAfter(555), topAfter(480)]).toEqual([67, 0]);
+});

@@ -29,8 +29,10 @@ export interface PaperScrollerEvents {
 }
 
 export interface MoveOptions {
-  /** Moves only when the rectangle is not wholly in the window, and only as far as that takes. */
+  /** What can be seen as a whole stays where it is, under the pointer; anything else moves only as far as it must. */
   isLeast?: boolean;
+  /** What is being typed needs room around it, also while it can be seen. */
+  isGrowing?: boolean;
 }
 
 /** The map holds still for so long after a click, which may be the first of two. */
@@ -39,8 +41,10 @@ const keyStep = 25;
 const zoomStep = 1.25;
 /** What a wheel zooms for a hundred pixels. */
 const wheelStep = 1.1;
-/** To the edges of the window; tools float along its upper one. */
+/** To the edges of the window; tools float along the upper and the lower one. */
 const [leastMargin, leastTopMargin] = [48, 72];
+/** They float over a part of the window. */
+const floatingTools = '.tray:not([hidden])';
 /** So much of the map stays in the window, in pixels. */
 const leastInSight = 80;
 
@@ -175,12 +179,29 @@ export class PaperScroller extends View<PaperScrollerEvents> {
     this.#request(rect, skipDelay, (target) => this.#centre(target, this.zoom, animate));
   }
 
+  /** Wholly in the window, and under none of the tools over it. */
+  #isInFullSight(rect: Rect): boolean {
+    if (!isInside(rect, this.getVisibleRect())) return false;
+    const { x, y } = this.toClient(rect);
+    const [right, bottom] = [x + rect.width * this.zoom, y + rect.height * this.zoom];
+    return [...document.querySelectorAll(floatingTools)].every((tools) => {
+      const covered = tools.getBoundingClientRect();
+      return covered.right <= x || covered.left >= right || covered.bottom <= y || covered.top >= bottom;
+    });
+  }
+
   /** Moves just enough for the rectangle to lie in the middle half of the window. */
-  bringIntoView(rect: Rect | (() => Rect | undefined), animate = true, { isLeast = false }: MoveOptions = {}): void {
+  bringIntoView(
+    rect: Rect | (() => Rect | undefined),
+    animate = true,
+    { isLeast = false, isGrowing = false }: MoveOptions = {},
+  ): void {
     const now = typeof rect === 'function' ? rect() : rect;
     // What is out of sight can't be waiting for a second click.
     const isUrgent = !animate || (now !== undefined && !isInside(now, this.getVisibleRect()));
-    this.#request(rect, isUrgent, ({ x, y, width, height }) => {
+    this.#request(rect, isUrgent, (found) => {
+      if (isLeast && !isGrowing && this.#isInFullSight(found)) return;
+      const { x, y, width, height } = found;
       const { left, top, zoom } = this.getScrollerValues();
       const along = (at: number, size: number, from: number, length: number, before: number, after: number): number => {
         const [start, end] = [from * zoom, (from + length) * zoom];
@@ -190,7 +211,7 @@ export class PaperScroller extends View<PaperScrollerEvents> {
       const { width: w, height: h } = this.size;
       const target = {
         left: along(left, w, x, width, isLeast ? leastMargin : w / 4, isLeast ? leastMargin : w / 4),
-        top: along(top, h, y, height, isLeast ? leastTopMargin : h / 4, isLeast ? leastMargin : h / 4),
+        top: along(top, h, y, height, isLeast ? leastTopMargin : h / 4, isLeast ? leastTopMargin : h / 4),
         zoom,
       };
       if (target.left !== left || target.top !== top) this.#engine.place(target, animate);

@@ -143,7 +143,8 @@ function startEditing(
 
   const followText = oncePerFrame(() => {
     host.preview?.(item, input.getRawContent());
-    if (isOpen) scroller.bringIntoView(() => (isOpen ? rectOnMap(map, input.el) : undefined), true, { isLeast: true });
+    const rect = (): Rect | undefined => (isOpen ? rectOnMap(map, input.el) : undefined);
+    if (isOpen) scroller.bringIntoView(rect, true, { isLeast: true, isGrowing: true });
   });
 
   const { showDetails } = commands;
