@@ -10,6 +10,8 @@ import type { PageSize } from '../../shared/protocol/renderer';
 
 export type PictureFormat = 'png' | 'jpeg';
 
+const longestMs = 120_000;
+
 /** The one page of a browser without a window. Once the browser has ended, whatever waits for it fails. */
 export class BrowserPage {
   constructor(
@@ -59,7 +61,7 @@ async function answered<T>(asked: Promise<T | undefined>): Promise<T> {
 
 /**
  * Runs a browser of its own for one piece of work. It reaches the hosts that are named here with their ports on this
- * machine, and no other address. It ends with the work, with the signal and with this program.
+ * machine, and no other address. It ends with the work, with the signal, after a time limit, and with this program.
  */
 export async function withPage<T>(
   executable: string,
@@ -94,13 +96,15 @@ export async function withPage<T>(
   }
 }
 
-/** Fails at the signal or at `stop`. */
+/** Fails at the signal, at the time limit or at `stop`. */
 function stopper(signal: AbortSignal): { promise: Promise<never>; stop: () => void } {
   const ending = new AbortController();
   const stop = (): void => ending.abort();
+  const timer = setTimeout(stop, longestMs);
   signal.addEventListener('abort', stop);
   const promise = new Promise<never>((_, reject) => {
     ending.signal.addEventListener('abort', () => {
+      clearTimeout(timer);
       reject(new Error('The browser was stopped'));
     });
   });

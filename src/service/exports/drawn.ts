@@ -12,7 +12,6 @@ import { fileNameOf, requireExported, startJob } from './jobs';
 import { asRenderer, drawBoard } from './renderer';
 import { type PageLayout, type Printer, printPdf, takePicture } from './uploaded_page';
 
-const longestMs = 120_000;
 /** While others wait for theirs, one file gets no more at a time: then it begins anew after them. */
 const shareMs = 20_000;
 const mostTurns = 5;
@@ -53,7 +52,7 @@ export function drawnExportHandlers(files: FileStore, accounts: Accounts): Handl
     for (let turn = 1; ; turn++) {
       const drawn = await turns.take(userId, async (endNow) => {
         try {
-          return await draw(AbortSignal.any([cancelled, endNow, AbortSignal.timeout(longestMs)]));
+          return await draw(AbortSignal.any([cancelled, endNow]));
         } catch (error) {
           if (!endNow.aborted || cancelled.aborted || turn === mostTurns) throw error;
           return undefined;
