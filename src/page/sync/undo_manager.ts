@@ -26,6 +26,12 @@ export type EntityUndoRecord = RecordOf<Patch[]>;
 /** A layout that a view has sent by itself: it is sent again with the other places. */
 export type LayoutUndoRecord = RecordOf<ClientMessageData['UPDATE_LAYOUT']> & { customMessage: 'UPDATE_LAYOUT' };
 export type UndoRecord = EntityUndoRecord | LayoutUndoRecord;
+interface Stashed {
+  entity: AnyEntity;
+  isDeletedHere: boolean;
+  /** What was not there around it even then. */
+  missing: readonly string[];
+}
 type Step = UndoRecord[];
 type Direction = 'undo' | 'redo';
 
@@ -44,7 +50,7 @@ export class UndoManager implements UndoRecorder {
   currentEdit: Step | undefined;
   readonly #entityManager: EntityStore;
   /** Every entity that was created or deleted here: bringing one back gives the same object. */
-  readonly #stash = new Map<string, { entity: AnyEntity; isDeletedHere: boolean }>();
+  readonly #stash = new Map<string, Stashed>();
   readonly #onKeys = throttle((direction: Direction) => this.#start(direction), keyPauseMs);
   #depth = 0;
   #isEnabled = false;
@@ -215,7 +221,9 @@ export class UndoManager implements UndoRecorder {
   }
 
   #remember(entity: AnyEntity, patches: readonly Patch[]): void {
-    if (changesDeleted(patches)) this.#stash.set(entity.id, { entity, isDeletedHere: isDeletion(patches) });
+    if (!changesDeleted(patches)) return;
+    const missing = this.#missingAround(entity);
+    this.#stash.set(entity.id, { entity, isDeletedHere: isDeletion(patches), missing });
   }
 
   /** What goes along with a deleted element. An undo runs backwards: parents come back before their children, ties at last. */
@@ -311,19 +319,24 @@ export class UndoManager implements UndoRecorder {
   #obstacleTo(entity: AnyEntity, patches: readonly Patch[], direction: Direction): string | undefined {
     if (!patches.length) return changedRemotely(direction);
     if (!(entity instanceof PaperItem || entity instanceof ProjectBoardItem)) return undefined;
-    if (isRestoration(patches)) return this.#isPlaceThere(entity) ? undefined : changedRemotely(direction);
+    if (isRestoration(patches)) {
+      const missing = this.#stash.get(entity.id)?.missing ?? [];
+      const isLost = this.#missingAround(entity).some((id) => !missing.includes(id));
+      return isLost ? changedRemotely(direction) : undefined;
+    }
     if (!isDeletion(patches) || entity.getChildModels(this.#entityManager).isEmpty()) return undefined;
     return direction === 'undo'
       ? i18n.getSingular('Child elements have been added remotely so this change is no longer available to Undo.')
       : i18n.getSingular('Child elements have been added remotely so this change is no longer available to Redo.');
   }
 
-  /** What holds an element, or what a relationship joins, may have been deleted elsewhere. */
-  #isPlaceThere(entity: PaperItem | ProjectBoardItem): boolean {
+  /** What holds the element, or what a relationship joins, as far as it is not there. */
+  #missingAround(entity: AnyEntity): string[] {
+    if (!(entity instanceof PaperItem || entity instanceof ProjectBoardItem)) return [];
+    const items = this.#entityManager.getCollection(entity instanceof PaperItem ? 'PAPER_ITEM' : 'PROJECT_BOARD_ITEM');
     const { parentId } = entity.attributes;
     const ends = entity instanceof PaperItem ? [entity.get('sourceId'), entity.get('targetId')] : [];
-    const items = this.#entityManager.getCollection(entity instanceof PaperItem ? 'PAPER_ITEM' : 'PROJECT_BOARD_ITEM');
-    return [parentId, ...ends].every((id) => !id || items.get(id) !== undefined);
+    return [parentId, ...ends].filter((id) => typeof id === 'string' && id !== '' && !items.get(id)) as string[];
   }
 
   /** A category takes back only those that came back themselves; without any it stays away. */
