@@ -2,7 +2,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { Colleague } from './day/colleague';
 import { boards, tasks } from './day/rounds';
 import { brainstorm } from './day/work';
+import { createAccount, Seat } from './seat';
 import { startService } from './service_line';
+
+const busy = { timeout: 300_000 };
+const soon = { timeout: 30_000 };
+const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
 
 async function arrive(...names: string[]): Promise<Colleague[]> {
   const service = await startService();
@@ -54,3 +59,58 @@ test(
     expect(await ann.find('alert', /./).count()).toBe(0);
   },
 );
+
+/** Signed in, with one board. */
+async function takeSeat(): Promise<Seat> {
+  const service = await startService();
+  onTestFinished(() => service.end());
+  await createAccount(service, ann);
+  const seat = await Seat.take(service);
+  onTestFinished(() => seat.leave());
+  await seat.signIn(ann);
+  await seat.createBoard('Alpha');
+  await expect.poll(() => seat.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+  return seat;
+}
+
+test('a full disk is told, and nobody closes the window over changes that stand nowhere else', busy, async () => {
+  const seat = await takeSeat();
+  await seat.line.cut();
+  await seat.page.evaluate(() => {
+    const { storeUpdate, storeInsert } = hostBridge;
+    const orFail =
+      <A extends unknown[]>(write: (...given: A) => void) =>
+      (...given: A): void => {
+        const done = given.at(-1) as (failure: Error) => void;
+        if (Reflect.get(globalThis, 'isDiskFull')) setTimeout(() => done(new Error('disk I/O error')));
+        else write(...given);
+      };
+    globalThis.hostBridge = { ...hostBridge, storeUpdate: orFail(storeUpdate), storeInsert: orFail(storeInsert) };
+  });
+  const fill = (isFull: boolean): Promise<unknown> => seat.page.evaluate(`globalThis.isDiskFull = ${isFull}`);
+  const notice = seat.page.getByRole('alert').filter({ hasText: 'Its disk may be full' });
+  const question = seat.page.getByRole('heading', { name: 'Close and lose changes?' });
+
+  await fill(true);
+  await seat.rename('Alpha', 'Beta');
+  await notice.waitFor();
+  await seat.page.close({ runBeforeUnload: true });
+  await question.waitFor();
+  // Longer than a closed window may go on writing.
+  await seat.page.waitForTimeout(7000);
+  await seat.page.getByRole('button', { name: 'Stay' }).click();
+  await fill(false);
+  await notice.waitFor({ state: 'hidden' });
+  expect(await seat.unsent()).toBe(1);
+
+  await fill(true);
+  await seat.rename('Beta', 'Gamma');
+  await notice.waitFor();
+  const closed = seat.page.waitForEvent('close');
+  await seat.page.close({ runBeforeUnload: true });
+  await seat.page.getByRole('button', { name: 'Close and lose them' }).click();
+  await closed;
+  await seat.end();
+  await seat.start();
+  await expect.poll(() => seat.boards(), soon).toEqual(['Beta']);
+});

@@ -10,6 +10,8 @@ export interface MainWindowOptions {
   preload: () => string;
   /** Addresses that the page may open in a window of their own. */
   allowedPopups: readonly string[];
+  /** Asked for by the page. */
+  isKept: () => boolean;
 }
 
 /** How long a hidden window may go on writing after it was closed. */
@@ -20,7 +22,7 @@ const leastCrashMs = 10_000;
 export const mainAddress = (platform: Platform): string => `${platform.pageOrigin}/index.html`;
 
 export async function createMainWindow(options: MainWindowOptions): Promise<PlatformWindow> {
-  const { platform, log, boundsFile, preload, allowedPopups } = options;
+  const { platform, log, boundsFile, preload, allowedPopups, isKept } = options;
   const stored = await readWindowBounds(boundsFile);
   const window = await platform.createWindow({ url: mainAddress(platform), bounds: stored, preload, allowedPopups });
   window.on('close', () => {
@@ -29,9 +31,9 @@ export async function createMainWindow(options: MainWindowOptions): Promise<Plat
     } catch (error) {
       log.error(`The window's place could not be saved: ${String(error)}`);
     }
-    if (window.isDestroyed) return;
+    if (window.isDestroyed || isKept()) return;
     void window.hide();
-    destroyLater(window);
+    destroyLater(window, isKept);
   });
 
   let lastCrash = 0;
@@ -48,13 +50,13 @@ export async function createMainWindow(options: MainWindowOptions): Promise<Plat
 }
 
 /** Closes the window as its user would. A page that doesn't answer any more has no say. */
-export function closeMainWindow(window: PlatformWindow): void {
-  destroyLater(window);
+export function closeMainWindow(window: PlatformWindow, isKept: () => boolean): void {
+  destroyLater(window, isKept);
   void window.close();
 }
 
-function destroyLater(window: PlatformWindow): void {
+function destroyLater(window: PlatformWindow, isKept: () => boolean): void {
   setTimeout(() => {
-    if (!window.isDestroyed) void window.destroy();
+    if (!window.isDestroyed && !isKept()) void window.destroy();
   }, closeWaitMs).unref();
 }

@@ -38,6 +38,7 @@ export class Program {
   readonly #menu: Menu;
   #window: PlatformWindow | undefined;
   #isEnding = false;
+  #isWindowKept = false;
 
   constructor(commandLine: CommandLine, launched: Launched) {
     const { platform, log, serviceAddress } = launched;
@@ -118,9 +119,11 @@ export class Program {
       boundsFile: this.#launched.boundsFile,
       preload: () => this.#createBridgeScript(),
       allowedPopups: ['about:blank', diagramExportUrl].filter((url) => url !== ''),
+      isKept: () => this.#isWindowKept,
     });
     this.#window = window;
-    window.on('close', () => this.#platform.markClosing());
+    window.on('close', () => this.#isWindowKept || this.#platform.markClosing());
+    window.on('crashed', () => (this.#isWindowKept = false));
     window.on('closed', () => void this.end());
   }
 
@@ -168,6 +171,9 @@ export class Program {
     });
     channels.onCommand('log', (text) => log.info(text));
     channels.onCommand('show-window', () => this.#window?.focus());
+    channels.onCommand('keep-window', (isKept) => {
+      this.#isWindowKept = isKept;
+    });
     channels.onCommand('toggle-dev-tools', () => this.#window?.toggleDevTools());
     channels.onCommand('open-external-url', async (url) => {
       if (!(await platform.openExternal(url))) log.error('Refused to open an address outside');
@@ -202,7 +208,7 @@ export class Program {
       let isAsked = false;
       process.on(signal, () => {
         if (isAsked || !this.#window) void this.end();
-        else closeMainWindow(this.#window);
+        else closeMainWindow(this.#window, () => this.#isWindowKept);
         isAsked = true;
       });
     }

@@ -27,6 +27,7 @@ const guard = new UnloadGuard({
   getApplication: () => application,
   close: () => window.close(),
   reload: () => location.reload(),
+  confirmLoss: async (count) => (await import('./controller/unsafe_edits')).confirmLoss(count),
 });
 
 useI18n(
@@ -66,6 +67,7 @@ ignoreHeldEnter();
 followOwnLinksByEnter();
 if (inBrowser) warnOfUnsent(hasUnsentMessages);
 else guardUnload(guard);
+Events.on('edits:unsafe', (isAnyUnsafe) => hostBridge.keepWindow(isAnyUnsafe));
 hostBridge.handleDeepLink((url) => Events.trigger('handle-deep-link', url));
 showSplash();
 

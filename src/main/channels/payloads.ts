@@ -28,6 +28,7 @@ const isSignInRequest: Guard<SignInRequest> = (value): value is SignInRequest =>
 export const commandChecks: { [C in keyof Commands]: PayloadCheck<Commands[C]> } = {
   log: list(isText),
   'show-window': list(),
+  'keep-window': list(isFlag),
   'toggle-dev-tools': list(),
   'open-external-url': list(isText),
   'update-badge': list(isNumber, isFlag),

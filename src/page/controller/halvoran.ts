@@ -79,8 +79,13 @@ export class Halvoran {
   }
 
   /** The window is closing while local writes still run: nothing new begins, and they end in peace. */
-  shutdown(): void {
-    this.controller?.reset(false);
+  rest(): void {
+    this.controller?.session?.rest();
+  }
+
+  /** The window stays after all. */
+  goOn(): void {
+    this.controller?.session?.goOn();
   }
 
   async #findClientId(): Promise<string> {

@@ -47,6 +47,7 @@ export function standInForHost(): void {
     doSocialAuthentication: (_request, done) => done(),
     showWindow: () => window.focus(),
     log: nothing,
+    keepWindow: nothing,
     toggleDevTools: nothing,
     updateBadge: nothing,
     setLocale: nothing,

@@ -26,6 +26,8 @@ export class Inbound {
   #isOpen = false;
   #run: Promise<void> | undefined;
   #isResting = false;
+  /** While the window is closing, until somebody stays after all. */
+  #isClosing = false;
   /** Taken out of the queue, the present one first. */
   #batch: ServerMessageRecord[] = [];
 
@@ -61,6 +63,15 @@ export class Inbound {
     });
   }
 
+  hold(): void {
+    this.#isClosing = true;
+  }
+
+  goOn(): void {
+    this.#isClosing = false;
+    this.processInboundMessages();
+  }
+
   processInboundMessages(): void {
     const { inboundMessageManager } = this.session;
     const queueLength = inboundMessageManager.getQueueLength();
@@ -68,7 +79,7 @@ export class Inbound {
       console.log('CTRL: cannot process inbound message, queue not started', { queueLength });
       return;
     }
-    if (this.#run || this.#isResting || (!queueLength && !this.#batch.length)) return;
+    if (this.#run || this.#isResting || this.#isClosing || (!queueLength && !this.#batch.length)) return;
     this.#run = this.#takeAll().finally(() => {
       this.#run = undefined;
       if (this.#isOpen) this.processInboundMessages();
@@ -140,7 +151,7 @@ export class Inbound {
   }
 
   #fill(): boolean {
-    if (!this.#isOpen || this.#isResting) return false;
+    if (!this.#isOpen || this.#isResting || this.#isClosing) return false;
     if (!this.#batch.length) this.#batch = this.session.inboundMessageManager.takeMessages(messagesInOneBatch);
     return this.#batch.length > 0;
   }

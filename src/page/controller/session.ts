@@ -83,6 +83,17 @@ export class Session extends Lifetime {
     watchEntities(this);
   }
 
+  /** The window is closing: nothing new is taken or sent. */
+  rest(): void {
+    this.inbound.hold();
+    this.outboundMessageManager.stop();
+  }
+
+  goOn(): void {
+    this.inbound.goOn();
+    if (this.network.isOnline) this.outboundMessageManager.start();
+  }
+
   /** Loads everything anew, once however often it is asked for. */
   reInit(): void {
     this.recovery.request({ reason: 'RELOAD' });

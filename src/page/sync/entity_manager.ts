@@ -247,6 +247,10 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     }
   }
 
+  countUnsafeEdits(): number {
+    return this.core.outbound.countUnsafeMessages();
+  }
+
   // Removal
 
   /** Takes entities away on this client. If that follows from an own edit, they come back should it be refused. */

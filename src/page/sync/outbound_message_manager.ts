@@ -56,6 +56,7 @@ export class OutboundMessageManager {
   /** The removals that still wait for something else to be on disk. */
   #removal: Promise<void> = Promise.resolve();
   #storeTimer: ReturnType<typeof setTimeout> | undefined;
+  #isAnyUnsafe = false;
   #lastNumber = 0;
   #isRunning = false;
   #run: Run | undefined;
@@ -76,6 +77,7 @@ export class OutboundMessageManager {
       // An answered message that stays on disk would wait for its result for ever: a full load asks for all results again.
       onFailure: () => {
         this.#storeAllSoon();
+        this.#tellSafety();
         return DocStore.set('fullLoadNeeded', true);
       },
       ...(storeOf && { storeOf }),
@@ -158,6 +160,11 @@ export class OutboundMessageManager {
     if (this.#messages.has(messageId)) this.#databases.write(databaseName, [messageId]);
   }
 
+  /** How many edits are neither on this disk nor with the service: they end with this page. */
+  countUnsafeMessages(): number {
+    return this.#databases.unwritten(databaseName).filter((id) => this.#messages.get(id)?.sent === false).length;
+  }
+
   /** Whether nothing waits to be written. */
   get isStored(): boolean {
     return this.#databases.isIdle;
@@ -220,6 +227,7 @@ export class OutboundMessageManager {
     if (!known.length) return;
     console.log('OMM: going to remove message from outgoing message queue', { messageIds: known });
     for (const id of known) this.#processedCallbacks.delete(id);
+    if (this.#isAnyUnsafe) this.#tellSafety();
     Events.trigger('outbound_message_manager/update_sync_debugger');
     if (!after) {
       this.#databases.write(databaseName, known);
@@ -296,9 +304,17 @@ export class OutboundMessageManager {
   #storeAllSoon(): void {
     clearTimeout(this.#storeTimer);
     this.#storeTimer = setTimeout(
-      () => this.#databases.write(databaseName, [...this.#messages.keys()]),
+      () => this.#databases.write(databaseName, [...this.#messages.keys()], () => this.#tellSafety()),
       storeAgainAfterMs,
     );
+  }
+
+  /** Only a write that fails makes edits unsafe: all others take a moment, which a closing page waits for. */
+  #tellSafety(): void {
+    const isAnyUnsafe = this.countUnsafeMessages() > 0;
+    if (isAnyUnsafe === this.#isAnyUnsafe) return;
+    this.#isAnyUnsafe = isAnyUnsafe;
+    Events.trigger('edits:unsafe', isAnyUnsafe);
   }
 
   #cutShort(run: Run): void {
@@ -371,6 +387,7 @@ export class OutboundMessageManager {
     const queued = batch.filter(({ _id }) => this.#messages.has(_id));
     for (const message of queued) Object.assign(message, { sent: true, sentAt });
     this.#databases.write(databaseName, idsOf(queued));
+    if (this.#isAnyUnsafe) this.#tellSafety();
     Events.trigger('outbound_message_manager/update_sync_debugger');
   }
 }

@@ -2,6 +2,7 @@ import type { Attributes } from '../../shared/protocol/patch';
 import { runSafely } from './run_safely';
 import { inSlices } from './slices';
 import type { DocStore } from './storage/doc_store';
+import { noteWrite } from './storage/failing_writes';
 import { LocalStore } from './storage/local_store';
 
 interface Database {
@@ -9,7 +10,7 @@ interface Database {
   /** The ids on disk, which only this page writes; none while nobody has read or emptied the database. */
   stored: Set<string> | undefined;
   wanted: Set<string>;
-  /** Could not be written; the next write tries again. */
+  /** Could not be written; the next write tries again, and so does a while. */
   missed: Set<string>;
   /** The emptying in progress: what is written afterwards must not be removed by it. */
   emptying?: Promise<void>;
@@ -29,6 +30,7 @@ export interface RecordDatabasesOptions<Name extends string> {
   storeOf?: (name: Name) => LocalStore;
 }
 
+const tryAgainAfterMs = 5000;
 /** More documents than this in one request would hold the page while they are made into text. */
 const documentsInOneRequest = 500;
 
@@ -82,6 +84,12 @@ export class RecordDatabases<Name extends string> {
     database.missed.clear();
     if (callback) this.#callbacks.push(callback);
     if (callback || ids.length) this.#run ??= this.#writeAll();
+  }
+
+  /** The records that are to be written, or could not be. */
+  unwritten(name: Name): string[] {
+    const database = this.#databases.get(name);
+    return database ? [...database.wanted, ...database.missed] : [];
   }
 
   get isIdle(): boolean {
@@ -172,8 +180,11 @@ export class RecordDatabases<Name extends string> {
       const ids = slice.filter((id) => database.wanted.delete(id));
       try {
         await Promise.all(this.#requests(name, database, ids));
+        noteWrite(name);
       } catch (error) {
         for (const id of ids) database.missed.add(id);
+        noteWrite(name, error);
+        setTimeout(() => this.#tryAgain(name), tryAgainAfterMs);
         await this.#fail(name, database, error);
       }
     });
@@ -202,6 +213,11 @@ export class RecordDatabases<Name extends string> {
     }
     if (gone.length) requests.push(store.remove({ _id: { $in: gone } }));
     return requests;
+  }
+
+  #tryAgain(name: Name): void {
+    const missed = this.#databases.get(name)?.missed;
+    if (missed?.size) this.write(name, [...missed]);
   }
 
   async #fail(name: Name, database: Database, error: unknown): Promise<void> {

@@ -16,6 +16,8 @@ export interface Getters {
 export interface Commands {
   log: [text: string];
   'show-window': [];
+  /** While kept, a window that refuses to close neither hides nor ends by itself: it has something to ask. */
+  'keep-window': [isKept: boolean];
   'toggle-dev-tools': [];
   'open-external-url': [url: string];
   'update-badge': [total: number, isBouncing: boolean];
@@ -65,6 +67,7 @@ export const getterChannels = {
 export const commandChannels = {
   log: 'log',
   showWindow: 'show-window',
+  keepWindow: 'keep-window',
   toggleDevTools: 'toggle-dev-tools',
   openExternalUrl: 'open-external-url',
   updateBadge: 'update-badge',

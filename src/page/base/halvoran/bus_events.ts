@@ -1,3 +1,4 @@
+import type { DataFaultKind } from '../../../shared/data_faults';
 import type { AnyEntity } from '../../collection/entities';
 import type { Group } from '../../model/group';
 import type { VideoMeeting } from '../../model/video_meeting';
@@ -73,6 +74,10 @@ export interface BusEvents {
   'app:reloaded': [];
   /** The service can do other things than it said last. */
   'abilities:changed': [];
+  /** Why local changes can't be written at present; nothing once all are. */
+  'stores:failing': [reason: DataFaultKind | undefined];
+  /** Whether there are edits that are neither on this disk nor with the service. */
+  'edits:unsafe': [isAnyUnsafe: boolean];
   'app:visibility': [isVisible: boolean];
   /** The window is about to go: what waits for a pause in the typing must be written now. */
   'app:closing': [];

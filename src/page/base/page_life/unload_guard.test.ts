@@ -2,6 +2,8 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { type GuardedApplication, UnloadGuard } from './unload_guard';
 
 let updates: number;
+let unsafeEdits: number;
+let answer: (isAccepted: boolean) => void;
 let completions: (() => void)[];
 let log: string[];
 let application: GuardedApplication | undefined;
@@ -13,6 +15,7 @@ const finishWrites = (): void => {
 
 beforeEach(() => {
   updates = 2;
+  unsafeEdits = 0;
   completions = [];
   log = [];
   vi.spyOn(console, 'log').mockImplementation((line: string) => void log.push(line));
@@ -23,14 +26,20 @@ beforeEach(() => {
           completions.push(completion);
           return updates;
         },
+        countUnsafeEdits: () => unsafeEdits,
       },
     },
-    shutdown: () => void log.push('shutdown'),
+    rest: () => void log.push('rest'),
+    goOn: () => void log.push('goes on'),
   };
   guard = new UnloadGuard({
     getApplication: () => application,
     close: () => void log.push('close'),
     reload: () => void log.push('reload'),
+    confirmLoss: (count) => {
+      log.push(`loses ${count}?`);
+      return new Promise((resolve) => (answer = resolve));
+    },
   });
 });
 
@@ -39,14 +48,30 @@ it('keeps the page until all is written, and closes once however often that was 
   finishWrites();
   expect(log).toEqual([
     'EXIT: 2 DB updates in progress, waiting.',
-    'shutdown',
+    'rest',
     'EXIT: 2 DB updates in progress, waiting.',
-    'shutdown',
+    'rest',
     'EXIT: DB updates finished, retrying close.',
     'close',
   ]);
   expect(guard.allowUnload()).toBe(true);
   expect(log.at(-1)).toBe('EXIT: No DB updates in progress, closing.');
+});
+
+it('asks before edits are lost that could not be written, goes on with whoever stays, and lets the others go', async () => {
+  expect(guard.allowUnload()).toBe(false);
+  unsafeEdits = 3;
+  finishWrites();
+  expect(log.at(-1)).toBe('loses 3?');
+  answer(false);
+  await vi.waitFor(() => expect(log.at(-1)).toBe('goes on'));
+
+  // Now it is known from the start that they can't be written.
+  expect([guard.allowUnload(), guard.allowUnload()]).toEqual([false, false]);
+  expect(log.slice(-2)).toEqual(['goes on', 'loses 3?']);
+  answer(true);
+  await vi.waitFor(() => expect(log.at(-1)).toBe('close'));
+  expect(guard.allowUnload()).toBe(true);
 });
 
 it('reloads again what was refused as a reload, unless a close came after it', () => {

@@ -3,16 +3,27 @@ import { Events } from '../halvoran/events';
 /** What the guard asks of the running application. */
 export interface GuardedApplication {
   readonly controller?:
-    | { readonly entityManager?: { getDbUpdatesInProgress(completion: () => void): number } | undefined }
+    | {
+        readonly entityManager?:
+          | {
+              getDbUpdatesInProgress(completion: () => void): number;
+              /** The edits that would end with the page, because their writes have failed and the service has not got them. */
+              countUnsafeEdits(): number;
+            }
+          | undefined;
+      }
     | undefined;
-  /** Stops synchronisation, so that no new work starts. */
-  shutdown(): void;
+  /** No new work starts until `goOn`. */
+  rest(): void;
+  goOn(): void;
 }
 
 export interface UnloadGuardOptions {
   getApplication: () => GuardedApplication | undefined;
   close: () => void;
   reload: () => void;
+  /** Whether the person lets so many edits go. */
+  confirmLoss: (count: number) => Promise<boolean>;
 }
 
 /** Holds the window open while changes are still being written to the local stores, and goes on once they are. */
@@ -20,6 +31,8 @@ export class UnloadGuard {
   #isSkipped = false;
   #isReloading = false;
   #retry: (() => void) | undefined;
+  #isAsking = false;
+  #isLossAccepted = false;
 
   constructor(private readonly options: UnloadGuardOptions) {}
 
@@ -47,26 +60,53 @@ export class UnloadGuard {
       console.log('EXIT: No entity manager, closing.');
       return true;
     }
+    if (this.#isLossAccepted) return true;
     // What was wanted last is what happens.
     this.#retry = isReloading ? this.options.reload : this.options.close;
     const updates = entityManager.getDbUpdatesInProgress(() => this.#goOn());
+    if (updates < 1 && entityManager.countUnsafeEdits() > 0) {
+      void this.#ask();
+      return false;
+    }
     if (updates < 1) {
       this.#retry = undefined;
       console.log('EXIT: No DB updates in progress, closing.');
       return true;
     }
     console.log(`EXIT: ${updates} DB updates in progress, waiting.`);
-    application.shutdown();
+    application.rest();
     return false;
   }
 
   /** Each refused attempt has left one completion: the first goes on for all. */
   #goOn(): void {
     const retry = this.#retry;
+    if (!retry || this.#isAsking) return;
+    if (this.#unsafeEdits) {
+      void this.#ask();
+      return;
+    }
     this.#retry = undefined;
-    if (!retry) return;
     console.log('EXIT: DB updates finished, retrying close.');
     retry();
+  }
+
+  get #unsafeEdits(): number {
+    return this.options.getApplication()?.controller?.entityManager?.countUnsafeEdits() ?? 0;
+  }
+
+  /** Whoever stays goes on as before, and the edits are written as soon as that works again. */
+  async #ask(): Promise<void> {
+    if (this.#isAsking) return;
+    this.#isAsking = true;
+    const isAccepted = await this.options.confirmLoss(this.#unsafeEdits);
+    this.#isAsking = false;
+    const retry = this.#retry;
+    this.#retry = undefined;
+    if (isAccepted) {
+      this.#isLossAccepted = true;
+      retry?.();
+    } else this.options.getApplication()?.goOn();
   }
 }
 

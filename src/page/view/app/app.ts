@@ -8,6 +8,7 @@ import { Dialog } from '../../base/overlay/dialog';
 import type { AnyEntity } from '../../collection/entities';
 import type { VideoMeeting } from '../../model/video_meeting';
 import type { LocalStorage } from '../../sync/storage/local_storage';
+import { FailingWritesBanner } from '../banner/failing_writes';
 import { OfflineBanner } from '../banner/offline';
 import { resumeFillings } from '../board/make_board';
 import { Header } from '../header/header';
@@ -96,7 +97,8 @@ export class App extends View {
     const announcements = getAnnouncekitOpts(entityManager.user);
     if (announcements.widget) this.el.dataset['announcements'] = JSON.stringify(announcements);
     regions.header.append(this.renderView('header'));
-    regions.banner.append(this.renderView('banner'));
+    this.addView('failing-writes', new FailingWritesBanner());
+    regions.banner.append(this.renderView('failing-writes'), this.renderView('banner'));
     regions.filters.append(this.renderView('filters'));
     this.sidePanels.render();
     this.listenTo(Events, 'app:network', (state) => this.#followNetwork(state === 'online'));

@@ -1,0 +1,30 @@
+import { i18n } from '../../shared/i18n/current';
+import { Alert } from '../base/alert/alert';
+
+/** Asks whether edits may end with the page that are neither on this disk nor with the service. */
+export function confirmLoss(count: number): Promise<boolean> {
+  // It may have been hidden while the last writes were tried.
+  hostBridge.showWindow();
+  return new Promise((resolve) => {
+    Alert.custom(
+      {
+        type: 'warning',
+        title: i18n.getSingular('Close and lose changes?'),
+        text: i18n.getPlural(
+          '1 change could not be saved on this computer, and the service has not received it. Make room on the disk: it is then saved by itself.',
+          '{{count}} changes could not be saved on this computer, and the service has not received them. Make room on the disk: they are then saved by themselves.',
+          { count },
+        ),
+        showCancelButton: true,
+        cancelButtonText: i18n.getSingular('Stay'),
+        confirmButtonText: i18n.getSingular('Close and lose them'),
+        confirmButtonColor: '#DD6B55',
+        isRisky: true,
+      },
+      (isConfirmed) => {
+        if (isConfirmed) hostBridge.keepWindow(false);
+        resolve(isConfirmed);
+      },
+    );
+  });
+}
