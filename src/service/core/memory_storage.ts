@@ -46,9 +46,12 @@ export class MemoryStorage implements Storage {
 
   findEntities({ limit = Infinity, isDescending = false, ...query }: LinkQuery): StoredEntity[] {
     const found: { sort: string; entity: StoredEntity }[] = [];
-    for (const [id, sort] of this.#linked(query)) {
-      const entity = this.#entities.get(id);
-      if (entity && isWithin(sort, query)) found.push({ sort, entity });
+    const { name, value } = query;
+    for (const one of typeof value === 'string' ? [value] : value) {
+      for (const [id, sort] of this.#linked({ name, value: one })) {
+        const entity = this.#entities.get(id);
+        if (entity && isWithin(sort, query)) found.push({ sort, entity });
+      }
     }
     const place = ({ id }: StoredEntity): number => this.#places.get(id) ?? 0;
     found.sort((a, b) => compare(a.sort, b.sort) || place(a.entity) - place(b.entity));

@@ -24,7 +24,8 @@ export interface EntityChanges {
 
 export interface LinkQuery {
   name: LinkName;
-  value: string;
+  /** Entities of several values come in one order. */
+  value: string | readonly string[];
   /** Only entities whose `sort` is above, not below, below or not above this. */
   above?: string;
   from?: string;

@@ -75,7 +75,9 @@ function textsOf(one: Held): [title: string, rest: () => string] {
   }
   if (one.kind !== 'PROJECT_BOARD_ITEM') return ['', () => ''];
   const { name, plainText, text, description, richNotes } = one.entity;
-  const written = typeof text === 'string' ? plain(text) : text?.blocks.map((block) => block.text).join(' ');
+  // Texts from before they were checked may have any form.
+  const blocks = typeof text === 'object' && Array.isArray(text?.blocks) ? text.blocks : [];
+  const written = typeof text === 'string' ? plain(text) : blocks.map((block) => block.text).join(' ');
   const title = [name, plainText ?? written].filter(Boolean).join(' ');
   return [title, () => [plain(description), plain(richNotes)].join('\n')];
 }

@@ -10,7 +10,15 @@ import { isAssigned, memberIds } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Values } from '../http/values';
 import { firstPage, newestFirst, readPage } from './paging';
-import { archivedAtOf, archivedTasks, asTasks, canSee, type StoredTask, visibleTasks } from './visible_tasks';
+import {
+  archivedAtOf,
+  archivedTasks,
+  archivedTasksOf,
+  asTasks,
+  canSee,
+  type StoredTask,
+  visibleTasks,
+} from './visible_tasks';
 
 export const defaultPageSize = 50;
 const maxPageSize = 200;
@@ -95,9 +103,15 @@ export function archivedPage(work: Work, values: Values): { payload: Payload; mo
     assignee === 'nobody',
   );
   const lt = values.optionalText('lt');
+  const boards = boardsOf(values);
+  const isPerson = assignee && assignee !== 'anybody' && assignee !== 'nobody';
+  const ofPerson = isPerson ? archivedTasksOf(work, assignee, boards) : undefined;
   const { entries, more } = readPage(
-    (limit) => archivedTasks(work, boardsOf(values), { ...(lt && { below: lt }), limit }),
-    ({ task }) => isWanted(task) && canSee(work, task),
+    (limit) => {
+      const range = { ...(lt && { below: lt }), limit };
+      return ofPerson ? ofPerson.read(range) : archivedTasks(work, boards, range);
+    },
+    ({ task }) => isWanted(task) && (!ofPerson || ofPerson.isOnBoards(task)) && canSee(work, task),
     pageSize(values),
     archivedAtOf,
   );

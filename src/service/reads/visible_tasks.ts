@@ -1,7 +1,9 @@
+import { peopleOfTask } from '../../shared/derive/task_people';
 import { tasksOfBoard } from '../core/contents';
 import { type Entity, held, parseEntity } from '../core/entity';
 import { findBoard, sightOf } from '../core/sight';
-import type { StoredEntity } from '../core/storage';
+import type { LinkName } from '../core/links';
+import type { LinkQuery, StoredEntity } from '../core/storage';
 import type { Work } from '../core/work';
 import { newestFirst } from './paging';
 
@@ -41,17 +43,37 @@ export function visibleTasks(work: Work, { projectId, includeTasksWithoutProject
 
 export const archivedAtOf = ({ task }: StoredTask): string => task.archivedAt ?? task.createdAt;
 
+/** A reader's own boards, or one board that is asked for. */
+const boardIdsOf = (work: Work, projectId: string | undefined): string[] =>
+  projectId ? [projectId] : work.linkedIds('PROJECT.member', work.actor.userId);
+
+type Range = Pick<LinkQuery, 'below' | 'limit'>;
+
+const archived = ({ storage }: Work, name: LinkName, value: LinkQuery['value'], range: Range): StoredEntity[] =>
+  storage.findEntities({ name, value, above: '', isDescending: true, ...range });
+
 /** Tasks in the archives of the boards, newest first; whether the reader sees each is still to be asked. */
 export function archivedTasks(
   work: Work,
   { projectId, includeTasksWithoutProjects }: Boards,
-  query: { below?: string; limit?: number } = {},
+  range: Range = {},
 ): StoredTask[] {
-  const { storage, actor } = work;
-  const of = (name: 'TASK.projectId' | 'TASK.person', value: string): StoredEntity[] =>
-    storage.findEntities({ name, value, above: '', isDescending: true, ...query });
-  const boards = projectId ? [projectId] : work.linked('PROJECT.member', actor.userId).map(({ _id }) => _id);
-  const own = includeTasksWithoutProjects && !projectId ? of('TASK.person', actor.userId) : [];
-  const found = asTasks([...boards.flatMap((id) => of('TASK.projectId', id)), ...own]);
-  return found.toSorted(newestFirst(archivedAtOf)).slice(0, query.limit);
+  const own = includeTasksWithoutProjects && !projectId ? archived(work, 'TASK.person', work.actor.userId, range) : [];
+  const found = asTasks([...archived(work, 'TASK.projectId', boardIdsOf(work, projectId), range), ...own]);
+  return found.toSorted(newestFirst(archivedAtOf)).slice(0, range.limit);
+}
+
+/** The same of one assignee, who may have few among thousands. Whether a task stands on one of the boards is told beside. */
+export function archivedTasksOf(
+  work: Work,
+  assignee: string,
+  { projectId, includeTasksWithoutProjects }: Boards,
+): { read: (range: Range) => StoredTask[]; isOnBoards: (task: Entity<'TASK'>) => boolean } {
+  const boardIds = new Set(boardIdsOf(work, projectId));
+  const hasOwn = includeTasksWithoutProjects && !projectId;
+  return {
+    read: (range) => asTasks(archived(work, 'TASK.assigned', assignee, range)),
+    isOnBoards: (task) =>
+      task.projectId ? boardIds.has(task.projectId) : !!hasOwn && peopleOfTask(task).includes(work.actor.userId),
+  };
 }

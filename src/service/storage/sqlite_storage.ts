@@ -134,15 +134,19 @@ export class SqliteStorage implements Storage {
 
   /** All texts come out of SQLite as one piece: for thousands of entities that takes half the time of rows. */
   findEntities({ limit, isDescending = false, ...query }: LinkQuery): StoredEntity[] {
-    const order = isDescending ? 'DESC' : 'ASC';
+    const direction = isDescending ? 'DESC' : 'ASC';
+    const order = `ORDER BY sort ${direction}, entity ${direction}`;
     const { where, values } = conditions(query);
-    const [row] = this.#all(
-      `SELECT CAST(group_concat(line, char(10)) AS BLOB) AS lines FROM (
-         SELECT id || text AS line FROM links JOIN entities ON row = entity WHERE ${where}
-         ORDER BY sort ${order}, entity ${order} LIMIT ?
-       )`,
-      [...values, limit ?? -1],
-    );
+    // The links of one value lie in order. Those of several are sorted before any text is read.
+    const source =
+      typeof query.value === 'string'
+        ? `SELECT id || text AS line FROM links JOIN entities ON row = entity WHERE ${where} ${order} LIMIT ?`
+        : `SELECT id || text AS line FROM (SELECT entity, sort FROM links WHERE ${where} ${order} LIMIT ?)
+           JOIN entities ON row = entity ${order}`;
+    const [row] = this.#all(`SELECT CAST(group_concat(line, char(10)) AS BLOB) AS lines FROM (${source})`, [
+      ...values,
+      limit ?? -1,
+    ]);
     const lines = row?.['lines'];
     if (!(lines instanceof Uint8Array)) return [];
     const kind = kindOfLink(query.name);
@@ -309,8 +313,12 @@ function conditions({ name, value, above, from, below, to }: LinkQuery): { where
     ['<=', to],
   ] as const;
   const set = bounds.filter(([, bound]) => bound !== undefined);
+  const isOne = typeof value === 'string';
   return {
-    where: ['name = ? AND value = ?', ...set.map(([operator]) => `sort ${operator} ?`)].join(' AND '),
-    values: [name, value, ...set.map(([, bound]) => bound ?? '')],
+    where: [
+      `name = ? AND value ${isOne ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`,
+      ...set.map(([operator]) => `sort ${operator} ?`),
+    ].join(' AND '),
+    values: [name, isOne ? value : JSON.stringify(value), ...set.map(([, bound]) => bound ?? '')],
   };
 }

@@ -36,6 +36,10 @@ describe.for([
     ]);
     write(storage, 'c', [link('board', '9')], [link('board', '2')], '{"changed":"ä\\u0000"}');
     expect(found(storage)).toEqual(['b', 'a', 'c']);
+    expect(found(storage, { value: ['other', 'board', 'none'], above: '1', isDescending: true, limit: 2 })).toEqual([
+      'c',
+      'a',
+    ]);
     expect(storage.readEntity('c')).toEqual({ id: 'c', kind: 'TASK', text: '{"changed":"ä\\u0000"}' });
     expect(storage.countEntities({ name: 'TASK.projectId', value: 'board' })).toBe(3);
   });

@@ -138,16 +138,18 @@ const styleRange = fields<RichTextStyleRange>({
   style: textLike((style) => !style.startsWith('fontsize-') || fontSize.read(Number(style.slice(9)), false) !== wrong),
 });
 const richDocument = fields<RichTextDocument>({
-  blocks: listOf(
-    fields<RichTextBlock>({
-      text: relied(text),
-      inlineStyleRanges: optional(listOf(styleRange)),
-      key: optional(text),
-      type: optional(text),
-      depth: optional(number(0, 100)),
-      entityRanges: optional(listOf(anything)),
-      data: optional(recordOf(anything)),
-    }),
+  blocks: relied(
+    listOf(
+      fields<RichTextBlock>({
+        text: relied(text),
+        inlineStyleRanges: optional(listOf(styleRange)),
+        key: optional(text),
+        type: optional(text),
+        depth: optional(number(0, 100)),
+        entityRanges: optional(listOf(anything)),
+        data: optional(recordOf(anything)),
+      }),
+    ),
   ),
   entityMap: optional(recordOf(anything)),
 });
