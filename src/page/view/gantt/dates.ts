@@ -45,7 +45,8 @@ function later(date: UserDate, days: number, timeZone: string): UserDate {
 /** The dates after a bar was moved or one of its ends. A task with one date gets the other only when its bar is pulled longer. */
 export function shiftDates({ startAt, dueAt }: TaskDates, shift: Shift, timeZone: string): TaskDates {
   const only = startAt ?? dueAt;
-  const missing = only && shift.start !== shift.end ? dateOfDay(chartTimeOf(only, timeZone)) : null;
+  // With the other's time, if it has one: both have a time or neither.
+  const missing = shift.start === shift.end ? null : only;
   const [start, due] = [startAt ?? missing, dueAt ?? missing];
   return { startAt: start && later(start, shift.start, timeZone), dueAt: due && later(due, shift.end, timeZone) };
 }

@@ -38,9 +38,9 @@ test.each([
   ],
   ['a longer end', tokyo, ['03-03T00:30+09:00', '03-05'], [0, 2], ['03-03T00:30+09:00', '03-07']],
   ['a move of one date', tokyo, [null, '03-05T08:00+09:00'], [-1, -1], [null, '03-04T08:00+09:00']],
-  ['a due date pulled longer', tokyo, [null, '03-05T08:00+09:00'], [0, 2], ['03-05', '03-07T08:00+09:00']],
+  ['a due date pulled longer', tokyo, [null, '03-05T08:00+09:00'], [0, 2], ['03-05T08:00+09:00', '03-07T08:00+09:00']],
   ['a due date pulled earlier', newYork, [null, '03-05'], [-2, 0], ['03-03', '03-05']],
-  ['a start pulled longer', newYork, ['03-05T22:00-05:00', null], [0, 1], ['03-05T22:00-05:00', '03-06']],
+  ['a start pulled longer', newYork, ['03-05T22:00-05:00', null], [0, 1], ['03-05T22:00-05:00', '03-06T22:00-05:00']],
 ] as const)('%s keeps days and times of day', (_name, zone, before, [start, end], after) => {
   const shifted = shiftDates({ startAt: date(before[0]), dueAt: date(before[1]) }, { start, end }, zone);
   expect([shifted.startAt, shifted.dueAt]).toEqual(after.map(date));
