@@ -25,6 +25,11 @@ export const currentDrag = (): Drag | undefined => (pressed?.isDragging ? presse
 /** Elements that presses and keys belong to, so that they move nothing around them. */
 export const fields = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 
+const followers = new WeakMap<Element, (press: PointerEvent, target: Element) => void>();
+
+/** What stands beside something that can be dragged, such as its name, drags it too. */
+export const pressBeside = (press: PointerEvent, host: Element): void => followers.get(host)?.(press, host);
+
 /** Follows each press on an item within the host. The innermost item that may be dragged is. Answers how to end that. */
 export function followPresses(
   host: HTMLElement,
@@ -34,8 +39,7 @@ export function followPresses(
   const ending = new AbortController();
   const { signal } = ending;
   let own: Drag | undefined;
-  const onPress = (press: PointerEvent): void => {
-    const { target } = press;
+  const onPress = (press: PointerEvent, target: EventTarget | null = press.target): void => {
     if (press.button !== 0 || !press.isPrimary || !(target instanceof Element)) return;
     // An item further inside has taken this press.
     if (pressed?.press === press && pressed.isOpen) return;
@@ -45,11 +49,13 @@ export function followPresses(
     if (pressed?.isOpen) pressed.cancel();
     own = pressed = new Drag(press, item, host, options);
   };
-  host.addEventListener('pointerdown', onPress, { signal });
+  followers.set(host, onPress);
+  host.addEventListener('pointerdown', (press) => onPress(press), { signal });
   // The browser's own dragging of pictures and links would take the pointer away.
   host.addEventListener('dragstart', (event) => own?.isOpen && event.preventDefault(), { signal });
   host.addEventListener('touchmove', (event) => own?.isReady && event.preventDefault(), { signal, passive: false });
   return () => {
+    if (followers.get(host) === onPress) followers.delete(host);
     ending.abort();
     if (own?.isOpen) own.cancel();
   };

@@ -31,7 +31,7 @@ export class AvatarColumnDrag extends Emitter<AvatarDragEvents> implements Avata
       this.trigger('drag:start', drag);
     };
     const onEnd = (drag: DragSession): void => void this.trigger('drag:end', drag);
-    this.#end = makeDraggable(el, withScrolling(scrolling, { onStart, onEnd }));
+    this.#end = makeDraggable(el, withScrolling(scrolling, { grip: 'centre' as const, onStart, onEnd }));
     // The click that ends a drag never gets here.
     el.addEventListener('click', (event) => this.trigger('tap', event), { signal: this.#ending.signal });
   }

@@ -4,6 +4,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { EntityStore } from '../../collection/entities';
+import { pressBeside } from '../../kit/drag/drag';
 import { openPopover, type Popup } from '../../kit/popover';
 import { Project } from '../../model/project';
 import type { User } from '../../model/user';
@@ -98,8 +99,15 @@ export class MembersPopover extends View {
       user === self
         ? i18n.getSingular('Leave {{entityLabel}}', { entityLabel })
         : i18n.getSingular('Remove from {{entityLabel}}', { entityLabel });
+    const dragFace = (press: PointerEvent): void => {
+      const face = this.getView(user.id)?.el.querySelector('.member-draggable');
+      if (face) pressBeside(press, face);
+    };
     return html`<li class="row member" data-id=${user.id}>
-      ${this.#avatar(user)} ${drawName(user, user.isPendingUser() && i18n.getSingular('awaiting response'))}
+      ${this.#avatar(user)}
+      <span class=${this.#hasDrags ? 'drags-face' : ''} @pointerdown=${dragFace}
+        >${drawName(user, user.isPendingUser() && i18n.getSingular('awaiting response'))}</span
+      >
       ${
         user === self
           ? nothing
