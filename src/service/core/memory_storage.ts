@@ -1,4 +1,4 @@
-import type { EntityChanges, Link, LinkQuery, RecordArea, Storage, StoredEntity } from './storage';
+import type { EntityChanges, Hit, Link, LinkQuery, RecordArea, Storage, StoredEntity, Words } from './storage';
 
 interface Logged {
   number: number;
@@ -13,6 +13,7 @@ export class MemoryStorage implements Storage {
   readonly #links = new Map<string, Map<string, string>>();
   readonly #messages = new Map<string, Logged[]>();
   readonly #numbers = new Map<string, number>();
+  readonly #words = new Map<string, Words>();
   readonly #records = new Map<string, string>();
   /** Entities of the same place in a list stand as they were made, as on disk. */
   readonly #places = new Map<string, number>();
@@ -37,7 +38,8 @@ export class MemoryStorage implements Storage {
     return this.#entities.get(id);
   }
 
-  writeEntity(entity: StoredEntity, { added, removed }: EntityChanges): void {
+  writeEntity(entity: StoredEntity, { words, added, removed }: EntityChanges): void {
+    if (words) this.#set(this.#words, entity.id, words);
     this.#set(this.#entities, entity.id, entity);
     if (!this.#places.has(entity.id)) this.#places.set(entity.id, this.#places.size);
     for (const link of removed) this.#set(this.#linked(link), entity.id, undefined);
@@ -61,6 +63,23 @@ export class MemoryStorage implements Storage {
 
   findIds(query: LinkQuery): string[] {
     return this.findEntities(query).map(({ id }) => id);
+  }
+
+  search({ limit, ...query }: LinkQuery, words: readonly string[]): Hit[] {
+    const scoreOf = ({ title, rest }: Words): number => {
+      if (words.every((word) => title.includes(word))) return title.startsWith(words[0] ?? '') ? 3 : 2;
+      return words.every((word) => title.includes(word) || rest.includes(word)) ? 1 : 0;
+    };
+    const hits = this.findEntities(query).flatMap((entity) => {
+      const held = this.#words.get(entity.id);
+      const score = held ? scoreOf(held) : 0;
+      return held && score > 0 ? { score, createdAt: held.createdAt, entity } : [];
+    });
+    return hits.toSorted((a, b) => b.score - a.score || compare(b.createdAt, a.createdAt)).slice(0, limit);
+  }
+
+  noteWords(): void {
+    // Nothing here is older than this program.
   }
 
   countEntities(query: LinkQuery): number {

@@ -16,8 +16,24 @@ export interface Link {
   sort: string;
 }
 
+/** What an entity is found by, in lower case. */
+export interface Words {
+  title: string;
+  rest: string;
+  createdAt: string;
+}
+
+/** How well the words fit: 1 when all are there, 2 when they are in the title, 3 when it begins with the first. */
+export interface Hit {
+  score: number;
+  createdAt: string;
+  entity: StoredEntity;
+}
+
 export interface EntityChanges {
   isNew: boolean;
+  /** Left out where they are as they were. */
+  words?: Words | undefined;
   added: readonly Link[];
   removed: readonly Link[];
 }
@@ -47,6 +63,10 @@ export interface Storage {
   /** Only their ids, in no order. */
   findIds(query: LinkQuery): string[];
   countEntities(query: LinkQuery): number;
+  /** The entities that hold all words, which are in lower case: best first, and of equal ones the newest. */
+  search(query: LinkQuery, words: readonly string[]): Hit[];
+  /** Notes once what the entities of an earlier version are found by. */
+  noteWords(wordsOf: (entity: StoredEntity) => Words | undefined): void;
 
   /** The number of the user's last server message; 0 before the first. */
   lastNumber(userId: string): number;

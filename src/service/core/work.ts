@@ -25,6 +25,7 @@ import { rulesAfter } from './rules';
 import { complete, shapedChange } from './shape';
 import { findBoard, isGuest, type Lookup, publicBoardIds, readersOf, readersOfBoard } from './sight';
 import type { LinkQuery, RecordArea, Storage } from './storage';
+import { changedWords } from './words';
 
 /** Who is at work: a person, on one client or through the service itself. */
 export interface Actor extends Acting {
@@ -263,7 +264,10 @@ export class Work implements Lookup {
     this.#held.set(entity._id, after);
     const text = JSON.stringify(entity);
     const links = changedLinks(kind, before?.entity, entity);
-    this.storage.writeEntity({ id: entity._id, kind, text }, { isNew: !before, ...links });
+    this.storage.writeEntity(
+      { id: entity._id, kind, text },
+      { isNew: !before, words: changedWords(before, after), ...links },
+    );
     noteFiles(this, before, after);
     return text;
   }

@@ -86,7 +86,9 @@ test('a picture is handed out to those who see what it is attached to, and to no
   const entityId = await ann.createTask({ name: 'Look', attachments: [attachment] });
   const image = async ({ token }: TestClient): Promise<[number, string]> => {
     const query = new URLSearchParams({ entityType: 'TASK', entityId, id: attachment._id });
-    const answer = await fetch(`${service.url}/api/v2/images?${query.toString()}`, { headers: { 'X-Auth-Token': token } });
+    const answer = await fetch(`${service.url}/api/v2/images?${query.toString()}`, {
+      headers: { 'X-Auth-Token': token },
+    });
     return [answer.status, await answer.text()];
   };
   expect(await image(ann)).toEqual([200, 'hello']);

@@ -26,19 +26,22 @@ interface Boards {
   includeTasksWithoutProjects?: boolean;
 }
 
-/** All unarchived tasks that the reader sees: of one board, or of all boards and of none. Boards in the archive rest. */
+/** The board that is asked for, if the reader sees it, or all of the reader's own. Those in the archive rest. */
+export function visibleBoards(work: Work, projectId: string | undefined): Entity<'PROJECT'>[] {
+  const { userId } = work.actor;
+  if (!projectId) return work.linked('PROJECT.member', userId).filter(({ archived }) => !archived);
+  const board = findBoard(work, projectId);
+  return board?.kind === 'PROJECT' && sightOf(work, board, userId) === 'yes' ? [board.entity] : [];
+}
+
+/** All unarchived tasks that the reader sees: of one board, or of all boards and of none. */
 export function visibleTasks(work: Work, { projectId, includeTasksWithoutProjects = true }: Boards): StoredTask[] {
   const { storage, actor } = work;
-  if (projectId) {
-    const board = findBoard(work, projectId);
-    const isSeen = board?.kind === 'PROJECT' && sightOf(work, board, actor.userId) === 'yes';
-    return isSeen ? asTasks(tasksOfBoard(work, board.entity)) : [];
-  }
-  const boards = work.linked('PROJECT.member', actor.userId).filter(({ archived }) => !archived);
-  const own = includeTasksWithoutProjects
-    ? storage.findEntities({ name: 'TASK.person', value: actor.userId, to: '' })
-    : [];
-  return asTasks([...boards.flatMap((board) => tasksOfBoard(work, board)), ...own]);
+  const own =
+    includeTasksWithoutProjects && !projectId
+      ? storage.findEntities({ name: 'TASK.person', value: actor.userId, to: '' })
+      : [];
+  return asTasks([...visibleBoards(work, projectId).flatMap((board) => tasksOfBoard(work, board)), ...own]);
 }
 
 export const archivedAtOf = ({ task }: StoredTask): string => task.archivedAt ?? task.createdAt;

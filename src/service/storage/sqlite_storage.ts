@@ -6,11 +6,13 @@ import { readWithRecovery } from '../../shared/sqlite_recovery';
 import { kindOfLink } from '../core/links';
 import {
   type EntityChanges,
+  type Hit,
   type LinkQuery,
   type RecordArea,
   type Storage,
   StorageFault,
   type StoredEntity,
+  type Words,
 } from '../core/storage';
 
 /*
@@ -26,6 +28,9 @@ const schema = `
     name TEXT NOT NULL, value TEXT NOT NULL, sort TEXT NOT NULL, entity INTEGER NOT NULL,
     PRIMARY KEY (name, value, sort, entity)
   ) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS words (
+    entity INTEGER PRIMARY KEY, createdAt TEXT NOT NULL, title TEXT NOT NULL, rest TEXT NOT NULL
+  );
   CREATE TABLE IF NOT EXISTS messages (
     user TEXT NOT NULL, number INTEGER NOT NULL, at TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (user, number)
   );
@@ -112,16 +117,17 @@ export class SqliteStorage implements Storage {
     return row && storedOf(row);
   }
 
-  writeEntity({ id, kind, text: json }: StoredEntity, { isNew, added, removed }: EntityChanges): void {
+  writeEntity({ id, kind, text: json }: StoredEntity, { isNew, words, added, removed }: EntityChanges): void {
     let row: SQLiteValue | undefined;
     if (isNew) {
       row = this.#run('INSERT INTO entities (id, kind, text) VALUES (?, ?, ?)', [id, kind, json]).lastInsertRowid;
     } else {
       this.#run('UPDATE entities SET text = ? WHERE id = ?', [json, id]);
-      if (added.length + removed.length === 0) return;
+      if (added.length + removed.length === 0 && !words) return;
       row = this.#all('SELECT row FROM entities WHERE id = ?', [id])[0]?.['row'];
     }
     const entity = number(row);
+    if (words) this.#writeWords(entity, words);
     for (const { name, value, sort } of removed) {
       const values = [name, value, sort, entity];
       this.#run('DELETE FROM links WHERE name = ? AND value = ? AND sort = ? AND entity = ?', values);
@@ -155,6 +161,49 @@ export class SqliteStorage implements Storage {
     return whole.split('\n').map((line) => {
       const start = line.indexOf('{');
       return { id: line.slice(0, start), kind, text: line.slice(start) };
+    });
+  }
+
+  #writeWords(entity: number, { createdAt, title, rest }: Words): void {
+    // One odd record of an earlier version must not keep the service from starting.
+    const values = [entity, text(createdAt), title, rest];
+    this.#run('INSERT OR REPLACE INTO words (entity, createdAt, title, rest) VALUES (?, ?, ?, ?)', values);
+  }
+
+  search({ limit, ...query }: LinkQuery, words: readonly string[]): Hit[] {
+    const { where, values } = conditions(query);
+    const every = (test: string): string => words.map(() => test).join(' AND ');
+    // Texts are read of the hits that are wanted only.
+    const rows = this.#all(
+      `SELECT score, createdAt, id, kind, text FROM (
+         SELECT links.entity AS hit, createdAt,
+           CASE WHEN ${every('instr(title, ?)')} THEN 2 + (instr(title, ?) = 1) ELSE 1 END AS score
+         FROM links JOIN words ON words.entity = links.entity
+         WHERE ${where} AND ${every('(instr(title, ?) OR instr(rest, ?))')}
+         ORDER BY score DESC, createdAt DESC LIMIT ?
+       ) JOIN entities ON row = hit ORDER BY score DESC, createdAt DESC`,
+      [...words, words[0] ?? '', ...values, ...words.flatMap((word) => [word, word]), limit ?? -1],
+    );
+    return rows.map((row) => ({
+      score: number(row['score']),
+      createdAt: text(row['createdAt']),
+      entity: storedOf(row),
+    }));
+  }
+
+  noteWords(wordsOf: (entity: StoredEntity) => Words | undefined): void {
+    if (this.readRecord('setting', 'words') !== undefined) return;
+    this.transaction(() => {
+      for (let last = -1; ;) {
+        const rows = this.#all('SELECT row, id, kind, text FROM entities WHERE row > ? ORDER BY row LIMIT 500', [last]);
+        for (const row of rows) {
+          const words = wordsOf(storedOf(row));
+          if (words) this.#writeWords(number(row['row']), words);
+          last = number(row['row']);
+        }
+        if (!rows.length) break;
+      }
+      this.writeRecord('setting', 'words', '1');
     });
   }
 

@@ -3,8 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sqlite from 'node-sqlite3-wasm';
 import { afterAll, describe, expect, test } from 'vitest';
+import { parseEntity } from '../core/entity';
 import { MemoryStorage } from '../core/memory_storage';
 import { type Link, type Storage, StorageFault } from '../core/storage';
+import { wordsOf } from '../core/words';
 import { openDataFolder } from './data_folder';
 import { SqliteStorage } from './sqlite_storage';
 
@@ -44,6 +46,26 @@ describe.for([
     expect(storage.countEntities({ name: 'TASK.projectId', value: 'board' })).toBe(3);
   });
 
+  test('finds what holds all words, best and newest first', () => {
+    const put = (id: string, createdAt: string, title: string, rest = ''): void => {
+      const words = { title, rest, createdAt };
+      const text = `{"_id":"${id}"}`;
+      storage.writeEntity({ id, kind: 'TASK', text }, { isNew: true, words, added: [link('wood', '')], removed: [] });
+    };
+    put('rest', '4', 'buy', 'red roof');
+    put('middle', '3', 'the roof is red');
+    put('old', '1', 'roof, red');
+    put('new', '2', 'roof in red');
+    put('half', '5', 'roof');
+    const search = (words: string[], limit = 9): string[] =>
+      storage.search({ name: 'TASK.projectId', value: ['wood'], to: '', limit }, words).map(({ entity }) => entity.id);
+    expect([search(['roof', 'red']), search(['roof', 'red'], 2), search(['100%'])]).toEqual([
+      ['new', 'old', 'middle', 'rest'],
+      ['new', 'old'],
+      [],
+    ]);
+  });
+
   test('takes back what a failed transaction wrote, and only that', () => {
     storage.transaction(() => {
       storage.writeRecord('setting', 'outer', '1');
@@ -72,7 +94,7 @@ describe.for([
   });
 });
 
-test('messages that an earlier version has written are read, counted on from and forgotten with the others', () => {
+test('the data of an earlier version are found and told on as those of this one', () => {
   const file = join(folder, 'earlier.db');
   const database = new sqlite.Database(file);
   database.exec(`
@@ -80,10 +102,20 @@ test('messages that an earlier version has written are read, counted on from and
       user TEXT NOT NULL, number INTEGER NOT NULL, at TEXT NOT NULL, text TEXT NOT NULL, PRIMARY KEY (user, number)
     );
     INSERT INTO messages VALUES ('ann', 2, '2025', '{"a":2}'), ('ann', 3, '2026', '{"a":3}'), ('bob', 2, '2025', '{"b":2}');
+    CREATE TABLE entities (row INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, kind TEXT NOT NULL, text TEXT NOT NULL);
+    CREATE TABLE links (
+      name TEXT NOT NULL, value TEXT NOT NULL, sort TEXT NOT NULL, entity INTEGER NOT NULL,
+      PRIMARY KEY (name, value, sort, entity)
+    ) WITHOUT ROWID;
+    INSERT INTO entities VALUES (7, 'task', 'TASK', '{"_id":"task","name":"Roof"}'), (8, 'odd', 'TASK', '{}');
+    INSERT INTO links VALUES ('TASK.projectId', 'board', '', 7), ('TASK.projectId', 'board', '', 8);
     PRAGMA user_version = 1;
   `);
   database.close();
   const storage = new SqliteStorage(file);
+  storage.noteWords((entity) => wordsOf(parseEntity(entity)));
+  const [hit, ...others] = storage.search({ name: 'TASK.projectId', value: 'board' }, ['roof']);
+  expect([hit?.entity.id, others]).toEqual(['task', []]);
   expect([storage.lastNumber('ann'), storage.lastNumber('bob'), storage.lastNumber('cat')]).toEqual([3, 2, 0]);
   for (const [user, number] of [
     ['ann', 4],
