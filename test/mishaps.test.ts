@@ -1,3 +1,5 @@
+import { readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { Colleague } from './day/colleague';
 import { boards, tasks } from './day/rounds';
@@ -113,4 +115,22 @@ test('a full disk is told, and nobody closes the window over changes that stand 
   await seat.end();
   await seat.start();
   await expect.poll(() => seat.boards(), soon).toEqual(['Beta']);
+});
+
+test('files of this machine that are missing or damaged are filled anew, and lost changes are told', busy, async () => {
+  const seat = await takeSeat();
+  const countStored = (): Promise<number[]> =>
+    Promise.all(['PROJECT', 'USER', 'GROUP'].map(async (name) => (await seat.stored(name)).length));
+  const counts = await countStored();
+  await seat.end();
+  const fileOf = (name: string): string => join(seat.folder, 'Local', `${name}.db`);
+  rmSync(fileOf('PROJECT'));
+  writeFileSync(fileOf('USER'), '');
+  writeFileSync(fileOf('OUTBOUND_MESSAGES'), 'x'.repeat(9000));
+  await seat.start();
+  await expect.poll(() => seat.boards(), soon).toEqual(['Alpha']);
+  await expect.poll(countStored, soon).toEqual(counts);
+  const kept = readdirSync(join(seat.folder, 'Local')).find((name) => name.endsWith('.damaged')) ?? '';
+  expect(kept).toContain('OUTBOUND_MESSAGES');
+  await seat.page.getByRole('alertdialog').filter({ hasText: kept }).waitFor();
 });

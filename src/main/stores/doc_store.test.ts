@@ -134,9 +134,10 @@ test('a file with unsent messages that is no database is reported once, and kept
   const text = 'no database, but perhaps of use to somebody';
   writeFileSync(join(folder, 'OUTBOUND_MESSAGES.db'), text);
   await expect(stores.loadDatabase('OUTBOUND_MESSAGES')).rejects.toThrow('not a database');
-  await stores.loadDatabase('OUTBOUND_MESSAGES');
+  const loss = await stores.loadDatabase('OUTBOUND_MESSAGES');
   await stores.insert('OUTBOUND_MESSAGES', { _id: 'a' });
   const kept = readdirSync(folder).filter((name) => name.endsWith('.damaged'));
+  expect(loss).toEqual({ keptFile: join(folder, kept[0] ?? '') });
   expect(kept.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual([text]);
 });
 
@@ -200,4 +201,19 @@ test('unsent messages are stored before anything else of their turn', async () =
     stores.insert('OUTBOUND_MESSAGES', { _id: 'm' }).then(() => order.push('OUTBOUND_MESSAGES')),
   ]);
   expect(order).toEqual(['OUTBOUND_MESSAGES', 'TASK']);
+});
+
+test('a file that is missing or empty counts as damaged, unless there never was one', async () => {
+  expect(await stores.loadDatabase('STORE')).toBeUndefined();
+  await stores.loadDatabase('GROUP');
+  stores.close();
+  rmSync(join(folder, 'TASK.db'));
+  writeFileSync(join(folder, 'GROUP.db'), '');
+  stores = new DocStore(folder);
+  await stores.readAhead();
+  for (const name of ['TASK', 'GROUP']) {
+    await expect(stores.loadDatabase(name)).rejects.toThrow('missing or empty');
+    expect([await stores.loadDatabase(name), await stores.loadDatabase(name)]).toEqual([{}, undefined]);
+  }
+  expect(await findAll()).toEqual([]);
 });

@@ -1,7 +1,7 @@
-import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import type { StoreDocument, StoreUpdateOptions } from '../../shared/bridge/values';
+import type { StoreDocument, StoreLoss, StoreUpdateOptions } from '../../shared/bridge/values';
 import { isDamage } from '../../shared/data_faults';
 import { DocumentFile } from './document_file';
 import type { DocumentTexts } from './document_texts';
@@ -30,6 +30,10 @@ export class DocStore {
   readonly #waiting = new Map<string, Operation[]>();
   /** Whole databases as they were read ahead. Each serves one request, and no other may have come between. */
   readonly #ahead = new Map<string, DocumentTexts>();
+  /** Databases that have begun anew without what they held, until the page has heard of it. */
+  readonly #losses = new Map<string, StoreLoss>();
+  /** An earlier start has made the databases: none may be missing. */
+  readonly #isUsed: boolean;
   #isScheduled = false;
   #isClosed = false;
 
@@ -40,18 +44,36 @@ export class DocStore {
     for (const name of readdirSync(folder)) {
       if (name.endsWith('.db.lock')) rmSync(join(folder, name), { recursive: true });
     }
+    this.#isUsed = this.#sizeOf('STORE') > 0;
   }
 
-  /** A database that is open stays as it is: a second object on its file would lose documents. */
-  async loadDatabase(name: string): Promise<void> {
-    if (this.#files.has(name)) return;
+  /**
+   * A database that is open stays as it is: a second object on its file would lose documents. One whose file is missing or empty
+   * has lost what it held, like a damaged one: this fails once, and the next call tells of the loss.
+   */
+  async loadDatabase(name: string): Promise<StoreLoss | undefined> {
+    if (this.#files.has(name)) return this.#takeLoss(name);
     if (!namePattern.test(name)) throw new Error(`No name of a database: ${name}`);
+    const isLost = this.#isUsed && this.#sizeOf(name) === 0;
     try {
       this.#files.set(name, new DocumentFile(this.#pathOf(name)));
     } catch (error) {
       this.#replaceDamaged(name, error);
       throw error;
     }
+    if (!isLost) return undefined;
+    this.#losses.set(name, {});
+    throw new Error(`The database ${name} was missing or empty`);
+  }
+
+  #takeLoss(name: string): StoreLoss | undefined {
+    const loss = this.#losses.get(name);
+    this.#losses.delete(name);
+    return loss;
+  }
+
+  #sizeOf(name: string): number {
+    return statSync(this.#pathOf(name), { throwIfNoEntry: false })?.size ?? 0;
   }
 
   /** Opens and reads the databases before the page asks for them. What fails is left to its request, which must learn of it. */
@@ -60,7 +82,7 @@ export class DocStore {
     for (const name of names) {
       await nextTurn();
       if (this.#isClosed) return;
-      if (!namePattern.test(name) || this.#files.has(name)) continue;
+      if (!namePattern.test(name) || this.#files.has(name) || this.#sizeOf(name) === 0) continue;
       let file: DocumentFile | undefined;
       try {
         file = new DocumentFile(this.#pathOf(name));
@@ -132,7 +154,10 @@ export class DocStore {
     this.#files.delete(name);
     const path = this.#pathOf(name);
     // Perhaps somebody can still make use of it.
-    if (irreplaceable.includes(name)) renameSync(path, `${path}.${Date.now()}.damaged`);
+    const keptFile = `${path}.${Date.now()}.damaged`;
+    const isKept = irreplaceable.includes(name);
+    if (isKept) renameSync(path, keptFile);
+    this.#losses.set(name, isKept ? { keptFile } : {});
     // Left there, the journal would be taken for that of the new file.
     for (const file of [path, `${path}-journal`]) rmSync(file, { force: true });
     this.#files.set(name, new DocumentFile(path));

@@ -28,6 +28,7 @@ import { Notices } from './notices';
 import { RefusedWork } from './refused_work';
 import { Session, type SessionWindow } from './session';
 import { writesEnded } from './sign_out';
+import { tellUnsentLost } from './unsafe_edits';
 import { startSession, type StartResult } from './start';
 
 export type Board = Project | Paper | ProjectBoard;
@@ -151,6 +152,10 @@ export class Controller implements SessionWindow {
 
   editsRefused(edits: readonly RefusedEdit[]): void {
     this.#refusedWork.add(edits);
+  }
+
+  unsentLost(keptFile: string | undefined): void {
+    tellUnsentLost(keptFile);
   }
 
   clientTooOld(): void {

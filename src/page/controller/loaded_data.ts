@@ -21,8 +21,7 @@ export function boardsInUse({ entityManager, window }: Session): InitRequest {
   const held = { projectIds: 'PROJECT', paperIds: 'PAPER', projectBoardIds: 'PROJECT_BOARD' } as const;
   const request: InitRequest = {};
   for (const list of boardLists) {
-    const ids = new Set(onScreen[list]);
-    for (const board of entityManager.getCollection(held[list])) if (board.loaded) ids.add(board.id);
+    const ids = new Set([...(onScreen[list] ?? []), ...entityManager.idsHeldInFull(held[list])]);
     if (ids.size) request[list] = [...ids];
   }
   return request;

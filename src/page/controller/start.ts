@@ -37,6 +37,9 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   session.inbound.lastTaken = road.sequenceNumber;
   session.network.openStream(road.channelId);
   await session.during(opened);
+  const { loss } = session.outboundMessageManager;
+  // Before the first sign-in there was nothing to lose.
+  if (loss && (stored.authUserId || loss.keptFile)) session.window.unsentLost(loss.keptFile);
 
   const isLoadOwed = await loadBy(session, road, stored, await session.during(withLoadedBoards(asked)));
   if (isLoadOwed === undefined) return 'unreachable';

@@ -24,6 +24,7 @@ export function createSession(service: Service): {
       ended++;
     },
     editsRefused: (edits) => void refused.push(...edits),
+    unsentLost: () => undefined,
     clientTooOld: () => undefined,
   };
   return { session: new Session({ service, storage: new LocalStorage(), window }), reloads: () => ended, refused };

@@ -28,3 +28,15 @@ export function confirmLoss(count: number): Promise<boolean> {
     );
   });
 }
+
+export function tellUnsentLost(keptFile: string | undefined): void {
+  const lost = i18n.getSingular('Changes that the service had not received yet may be lost.');
+  Alert.warn(
+    keptFile === undefined
+      ? i18n.getSingular('The file that keeps your unsent changes was missing or empty. {{lost}}', { lost })
+      : i18n.getSingular('The file that keeps your unsent changes was damaged. {{lost}} It was kept as {{keptFile}}', {
+          lost,
+          keptFile,
+        }),
+  );
+}

@@ -127,6 +127,7 @@ class Client implements SimulatedClient {
       contentOnScreen: () => (this.#session ? this.#edits.contentOnScreen(this.#session.entityManager) : {}),
       reloadEnded: () => undefined,
       editsRefused: () => undefined,
+      unsentLost: () => undefined,
       clientTooOld: () => {
         throw new Error('The service takes this client for too old');
       },

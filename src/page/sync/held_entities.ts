@@ -19,6 +19,7 @@ import type { LocalStore } from './storage/local_store';
 import { storedForm } from './stored_form';
 
 const boardKinds = ['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const;
+type BoardKind = (typeof boardKinds)[number];
 
 /** The collections with their local databases, and which boards and chats they hold in full. */
 export class HeldEntities {
@@ -27,6 +28,8 @@ export class HeldEntities {
   readonly #collections = new Map<EntityKind, unknown>();
   readonly #makers = new Map<EntityKind, (attributes: Attributes) => AnyEntity>();
   readonly #marks = new LoadedMarks(DocStore);
+  /** Marked as held in full, but not in the stores. */
+  readonly #lostBoards: { kind: BoardKind; id: string }[] = [];
 
   constructor(outbound: OutboundMessageManager, storeOf?: (kind: EntityKind) => LocalStore) {
     const records = new EntityRecords();
@@ -129,6 +132,7 @@ export class HeldEntities {
       for (const board of this.getCollection(kind)?.models ?? []) board.loaded = false;
     }
     for (const discussion of this.getCollection('DISCUSSION')?.models ?? []) discussion.tasksLoaded = false;
+    this.#lostBoards.length = 0;
     this.loading.replace(options);
   }
 
@@ -147,12 +151,22 @@ export class HeldEntities {
       PROJECT_BOARD: 'loadedProjectBoardIds',
     } as const;
     for (const kind of boardKinds) {
-      for (const id of await this.#marks.idsOf(loadedKeys[kind])) markLoaded(this.getCollection(kind)?.get(id));
+      for (const id of await this.#marks.idsOf(loadedKeys[kind])) {
+        const board = this.getCollection(kind)?.get(id);
+        if (board) board.loaded = true;
+        else this.#lostBoards.push({ kind, id });
+      }
     }
     for (const id of await this.#marks.idsOf('discussionIdsWithLoadedTasks')) {
       const discussion = this.getCollection('DISCUSSION')?.get(id);
       if (discussion) discussion.tasksLoaded = true;
     }
+  }
+
+  /** The boards that are held in full, or were until their store was lost. */
+  idsHeldInFull(kind: BoardKind): string[] {
+    const lost = this.#lostBoards.filter((board) => board.kind === kind);
+    return [...this.getCollection(kind).models.filter(({ loaded }) => loaded), ...lost].map(({ id }) => id);
   }
 
   /** Once everything that was changed until now is on disk. */

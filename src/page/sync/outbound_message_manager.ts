@@ -1,4 +1,6 @@
+import type { StoreLoss } from '../../shared/bridge/values';
 import type { ClientMessageRecord, MessageResult } from '../../shared/protocol/message';
+import type { Attributes } from '../../shared/protocol/patch';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
 import { serverNow } from '../base/server_time/server_time';
@@ -242,8 +244,7 @@ export class OutboundMessageManager {
 
   /** Rejects when the store can't be opened or read: nothing may be written over messages that were never sent. */
   async setupDatabase(): Promise<void> {
-    await this.#databases.load([databaseName]);
-    const documents = await this.#databases.readAll(databaseName);
+    const documents = await this.#readStored();
     console.log('OMM: loaded DB', { length: documents.length });
     const parsed = documents.map((document) => parseQueuedMessage(document)).filter((message) => message !== undefined);
     const stored = parsed.filter((message) => !isLongDone(message));
@@ -252,6 +253,22 @@ export class OutboundMessageManager {
     const queued = this.messageQueue;
     this.#messages = new Map([...stored.toSorted(inQueueOrder), ...queued].map((message) => [message._id, message]));
     this.#lastNumber = stored.reduce((last, { queueNumber = 0 }) => Math.max(last, queueNumber), this.#lastNumber);
+  }
+
+  /** What was stored of the queue is gone: changes that the service has not got may be lost. */
+  get loss(): StoreLoss | undefined {
+    return this.#databases.lossOf(databaseName);
+  }
+
+  async #readStored(): Promise<Attributes[]> {
+    try {
+      await this.#databases.load([databaseName]);
+      return await this.#databases.readAll(databaseName);
+    } catch (error) {
+      console.error('OMM: unable to read the queue', error);
+      await this.#databases.reopen(databaseName);
+      return this.#databases.readAll(databaseName);
+    }
   }
 
   /** Removes the signed-in user's messages; those of others wait for their return. */

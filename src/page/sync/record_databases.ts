@@ -1,3 +1,4 @@
+import type { StoreLoss } from '../../shared/bridge/values';
 import type { Attributes } from '../../shared/protocol/patch';
 import { runSafely } from './run_safely';
 import { inSlices } from './slices';
@@ -40,6 +41,7 @@ const documentsInOneRequest = 500;
  */
 export class RecordDatabases<Name extends string> {
   readonly #databases = new Map<Name, Database>();
+  readonly #losses = new Map<Name, StoreLoss>();
   #callbacks: (() => void)[] = [];
   #run: Promise<void> | undefined;
 
@@ -60,11 +62,23 @@ export class RecordDatabases<Name extends string> {
     const loads = await Promise.allSettled(
       missing.map(async (name) => {
         const store = storeOf(name);
-        await store.load();
+        const loss = await store.load();
+        if (loss) this.#losses.set(name, loss);
         this.#databases.set(name, { store, stored: undefined, wanted: new Set(), missed: new Set() });
       }),
     );
     for (const load of loads) if (load.status === 'rejected') throw load.reason;
+  }
+
+  /** After a failure: a damaged database has begun anew by now, any other failure comes again. */
+  async reopen(name: Name): Promise<void> {
+    this.#databases.delete(name);
+    await this.load([name]);
+  }
+
+  /** What went with a database that has begun anew; nothing when all is there. */
+  lossOf(name: Name): StoreLoss | undefined {
+    return this.#losses.get(name);
   }
 
   /** Nothing is written any more. */

@@ -1,4 +1,12 @@
-import type { Language, MeetingRequest, OsData, SignInRequest, StoreDocument, StoreUpdateOptions } from './values';
+import type {
+  Language,
+  MeetingRequest,
+  OsData,
+  SignInRequest,
+  StoreDocument,
+  StoreLoss,
+  StoreUpdateOptions,
+} from './values';
 import type { Catalogue } from '../i18n/catalogue';
 
 /** What the page may ask while it starts. Answered at once, from values that the bridge script carries. */
@@ -28,7 +36,8 @@ export interface Commands {
 
 /** Page to main process, answered once: with a failure, or with the result. */
 export interface Requests {
-  'store-load': { payload: [name: string]; result: undefined };
+  /** The result tells once of a loss. */
+  'store-load': { payload: [name: string]; result: StoreLoss | undefined };
   'store-find': { payload: [name: string, query: object]; result: StoreDocument[] };
   'store-find-one': { payload: [name: string, query: object]; result: StoreDocument | undefined };
   'store-update': {

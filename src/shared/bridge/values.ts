@@ -6,6 +6,12 @@ export interface StoreUpdateOptions {
   upsert?: boolean;
 }
 
+/** What a local database held is gone: it has begun anew. */
+export interface StoreLoss {
+  /** Where the damaged file lies now; none when it was missing or empty. */
+  keptFile?: string;
+}
+
 export interface OsData {
   /** `darwin`, `win32`, `linux` or another identifier. */
   platform: string;

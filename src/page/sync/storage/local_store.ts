@@ -1,5 +1,5 @@
 import type { Completion, HostBridge } from '../../../shared/bridge/host_bridge';
-import type { StoreDocument } from '../../../shared/bridge/values';
+import type { StoreDocument, StoreLoss } from '../../../shared/bridge/values';
 
 /** The part of the bridge that reaches the document databases of the main process. */
 export type StoreBridge = Pick<
@@ -15,7 +15,8 @@ export class LocalStore {
     private readonly bridge: () => StoreBridge = () => hostBridge,
   ) {}
 
-  load(): Promise<void> {
+  /** Tells once when the database has begun anew without what it held. */
+  load(): Promise<StoreLoss | undefined> {
     return answered((done) => this.bridge().storeLoad(this.name, done));
   }
 

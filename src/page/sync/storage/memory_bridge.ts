@@ -1,4 +1,5 @@
 import type { HostBridge } from '../../../shared/bridge/host_bridge';
+import type { StoreLoss } from '../../../shared/bridge/values';
 import { isRecord } from '../../../shared/json';
 import type { StoreBridge } from './local_store';
 
@@ -33,7 +34,7 @@ export class MemoryBridge implements StoreBridge, Pick<HostBridge, 'protectText'
   }
 
   storeLoad: StoreBridge['storeLoad'] = (name, done) => {
-    this.#answer('storeLoad', name, done, () => {
+    this.#answer<StoreLoss | undefined>('storeLoad', name, done, () => {
       if (!this.databases.has(name)) this.databases.set(name, new Map());
       return undefined;
     });
