@@ -36,7 +36,8 @@ const labels: Readonly<Record<string, string>> = {
   NEXT: 'Next',
   LATER: 'Later',
 };
-const label = (value: string): string => valueXml(labels[value] ?? value);
+export const wordOf = (value: string): string => labels[value] ?? value;
+const label = (value: string): string => valueXml(wordOf(value));
 
 const dateText = (name: string, date: UserDate | null): string =>
   date ? `Changed ${name} to ${dateXml(date)}.` : `Removed ${name}.`;

@@ -1,7 +1,18 @@
 import { contentTypes, escaped, head, relations, relationsXml } from './office_xml';
 import { zip } from './zip';
 
-/** One paragraph of a document. */
+/** A piece of a paragraph that looks the same throughout. */
+export interface Run {
+  text: string;
+  /** The text leads there. */
+  address?: string;
+  isBold?: boolean;
+  isItalic?: boolean;
+  isUnderlined?: boolean;
+  isStruck?: boolean;
+}
+
+/** One paragraph of a document, or a table. */
 export interface Paragraph {
   /** 0 is the title, from 1 on headings; absent for running text. */
   heading?: number;
@@ -9,6 +20,13 @@ export interface Paragraph {
   /** The text leads there. */
   address?: string;
   isListed?: boolean;
+  isQuoted?: boolean;
+  /** The same text with its looks. */
+  runs?: readonly Run[];
+  /** It is an item of a list, or goes on with one. */
+  list?: { id: number; isNumbered: boolean; level: number; isGoingOn: boolean };
+  /** It is a table: rows of cells, each with its paragraphs. */
+  rows?: readonly (readonly (readonly Paragraph[])[])[];
 }
 
 const word = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
@@ -19,19 +37,95 @@ function run(text: string, style = ''): string {
   return `<w:r>${style}${lines.join('<w:br/>')}</w:r>`;
 }
 
-function paragraphXml({ heading, text, address, isListed }: Paragraph, addresses: string[]): string {
+interface Links {
+  addresses: string[];
+  /** Word counts on in a list until it is told of another one: each numbered list has a number of its own. */
+  numberings: number[];
+}
+
+const bullets = 1;
+
+function runXml({ text, address, isBold, isItalic, isUnderlined, isStruck }: Run, { addresses }: Links): string {
+  const looks = [
+    address === undefined ? '' : '<w:rStyle w:val="Hyperlink"/>',
+    isBold ? '<w:b/>' : '',
+    isItalic ? '<w:i/>' : '',
+    isStruck ? '<w:strike/>' : '',
+    isUnderlined ? '<w:u w:val="single"/>' : '',
+  ].join('');
+  const xml = run(text, looks && `<w:rPr>${looks}</w:rPr>`);
+  return address === undefined ? xml : `<w:hyperlink r:id="link${addresses.push(address)}">${xml}</w:hyperlink>`;
+}
+
+function listXml({ id, isNumbered, level, isGoingOn }: NonNullable<Paragraph['list']>, { numberings }: Links): string {
+  const depth = Math.min(level, maxListLevel);
+  if (isGoingOn) return `<w:ind w:left="${indentOf(depth)}"/>`;
+  if (isNumbered && !numberings.includes(id)) numberings.push(id);
+  const number = isNumbered ? bullets + 1 + numberings.indexOf(id) : bullets;
+  return `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${number}"/></w:numPr>`;
+}
+
+function paragraphXml(paragraph: Paragraph, links: Links): string {
+  const { heading, text, address, isListed, isQuoted, runs, list, rows } = paragraph;
+  if (rows) return tableXml(rows, links);
   const style =
     heading === undefined
-      ? isListed
+      ? isListed || isQuoted || list
         ? 'ListParagraph'
         : undefined
       : heading === 0
         ? 'Title'
         : `Heading${Math.min(heading, maxHeading)}`;
-  const properties = style ? `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>` : '';
-  if (address === undefined) return `<w:p>${properties}${run(text)}</w:p>`;
-  const link = run(text, '<w:rPr><w:rStyle w:val="Hyperlink"/></w:rPr>');
-  return `<w:p>${properties}<w:hyperlink r:id="link${addresses.push(address)}">${link}</w:hyperlink></w:p>`;
+  const properties = (style ? `<w:pStyle w:val="${style}"/>` : '') + (list ? listXml(list, links) : '');
+  const pieces = runs ?? [{ text, ...(address !== undefined && { address }) }];
+  return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${pieces.map((piece) => runXml(piece, links)).join('')}</w:p>`;
+}
+
+function tableXml(rows: NonNullable<Paragraph['rows']>, links: Links): string {
+  const width = Math.max(...rows.map((cells) => cells.length));
+  const borders = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
+    .map((side) => `<w:${side} w:val="single" w:sz="4" w:color="BFBFBF"/>`)
+    .join('');
+  const cellXml = (cell: readonly Paragraph[] = []): string =>
+    // A cell ends with a paragraph, and has one at least.
+    `<w:tc>${cell.map((paragraph) => paragraphXml(paragraph, links)).join('') || '<w:p/>'}</w:tc>`;
+  const rowXml = (cells: readonly (readonly Paragraph[])[]): string =>
+    `<w:tr>${Array.from({ length: width }, (_, index) => cellXml(cells[index])).join('')}</w:tr>`;
+  return (
+    `<w:tbl><w:tblPr><w:tblW w:w="0" w:type="auto"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr>` +
+    `<w:tblGrid>${'<w:gridCol/>'.repeat(width)}</w:tblGrid>${rows.map(rowXml).join('')}</w:tbl><w:p/>`
+  );
+}
+
+const maxListLevel = 8;
+const indentOf = (level: number): number => 720 + level * 360;
+
+/** Bullets are the first numbering, and each numbered list begins with its own. */
+function numberingXml(lists: number): string {
+  const kinds = [
+    ['bullet', () => '•'],
+    ['decimal', (level: number) => `%${level + 1}.`],
+  ] as const;
+  const levels = Array.from({ length: maxListLevel + 1 }, (_, level) => level);
+  const abstract = kinds.map(
+    ([format, sign], id) =>
+      `<w:abstractNum w:abstractNumId="${id}">${levels
+        .map(
+          (level) =>
+            `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${sign(level)}"/>` +
+            `<w:pPr><w:ind w:left="${indentOf(level)}" w:hanging="360"/></w:pPr></w:lvl>`,
+        )
+        .join('')}</w:abstractNum>`,
+  );
+  const restart = levels
+    .map((level) => `<w:lvlOverride w:ilvl="${level}"><w:startOverride w:val="1"/></w:lvlOverride>`)
+    .join('');
+  const numbered = Array.from(
+    { length: lists },
+    (_, index) => `<w:num w:numId="${bullets + 1 + index}"><w:abstractNumId w:val="1"/>${restart}</w:num>`,
+  );
+  const bulleted = `<w:num w:numId="${bullets}"><w:abstractNumId w:val="0"/></w:num>`;
+  return `${head}<w:numbering xmlns:w="${word}">${abstract.join('')}${bulleted}${numbered.join('')}</w:numbering>`;
 }
 
 const headingStyle = (level: number): string =>
@@ -52,9 +146,9 @@ export const docxType = 'application/vnd.openxmlformats-officedocument.wordproce
 
 /** A document that word processors open. */
 export function docx(paragraphs: readonly Paragraph[]): Buffer {
-  const addresses: string[] = [];
-  const body = paragraphs.map((paragraph) => paragraphXml(paragraph, addresses)).join('');
-  const links = addresses.map((target, index) => ({
+  const links: Links = { addresses: [], numberings: [] };
+  const body = paragraphs.map((paragraph) => paragraphXml(paragraph, links)).join('');
+  const hyperlinks = links.addresses.map((target, index) => ({
     id: `link${index + 1}`,
     type: 'hyperlink',
     target,
@@ -64,10 +158,16 @@ export function docx(paragraphs: readonly Paragraph[]): Buffer {
     '[Content_Types].xml': contentTypes({
       'word/document.xml': 'wordprocessingml.document.main',
       'word/styles.xml': 'wordprocessingml.styles',
+      'word/numbering.xml': 'wordprocessingml.numbering',
     }),
     '_rels/.rels': relationsXml([{ id: 'document', type: 'officeDocument', target: 'word/document.xml' }]),
     'word/document.xml': `${head}<w:document xmlns:w="${word}" xmlns:r="${relations}"><w:body>${body}<w:sectPr/></w:body></w:document>`,
     'word/styles.xml': styles,
-    'word/_rels/document.xml.rels': relationsXml([{ id: 'styles', type: 'styles', target: 'styles.xml' }, ...links]),
+    'word/numbering.xml': numberingXml(links.numberings.length),
+    'word/_rels/document.xml.rels': relationsXml([
+      { id: 'styles', type: 'styles', target: 'styles.xml' },
+      { id: 'numbering', type: 'numbering', target: 'numbering.xml' },
+      ...hyperlinks,
+    ]),
   });
 }

@@ -24,7 +24,8 @@ test('a task board becomes a file that no spreadsheet runs', async () => {
   const projectId = await ann.createBoard('My: Board');
   await ann.createTask({
     name: '=HYPERLINK("http://evil.example")',
-    notes: 'one\ntwo',
+    notes: '\none\ntwo\n\n',
+    importance: 'VHIGH',
     projectId,
     subtasks: [{ _id: 'a', name: 'Dig', status: 'NOT_STARTED', listPosition: 0 }],
   });
@@ -36,8 +37,8 @@ test('a task board becomes a file that no spreadsheet runs', async () => {
   const { pathname, search } = new URL(String((await ann.get(way)).body['url']));
   const text = await (await fetch(service.url + pathname + search)).text();
   expect(text.split('\r\n').slice(1, 3)).toEqual([
-    expect.stringContaining(`"'=HYPERLINK(""http://evil.example"")",one two,NOT_STARTED,0%`),
-    ',• Dig,,NOT_STARTED',
+    expect.stringContaining(`"'=HYPERLINK(""http://evil.example"")",one two,No Status,0%,,,,Very high,Normal,Medium,`),
+    ',• Dig,,',
   ]);
 });
 
@@ -101,6 +102,46 @@ test('a map becomes a document of headings, notes, links and references, and a p
     ['References', 'Baker, A. M. (1999). On Bread.'],
   ]);
   expect(textOf('ppt/notesSlides/slide1.xml')).toEqual(['Bread']);
+});
+
+test('a document keeps the links, lists, emphasis and tables of notes', async () => {
+  const paperId = await ann.createMap('Trip');
+  const richNotes =
+    '<p>Take <strong>warm <em>socks</em></strong>,<br>see <a href="https://example.org/?a=1&amp;b=2">list</a> or ' +
+    '<a href="javascript:alert(1)">trap</a></p><ol><li><p>Pack</p><ul><li><p>Tent</p><p>(green)</p></li></ul></li></ol><ol><li>Go</li></ol>' +
+    '<table><tbody><tr><th>Day</th><th>Place</th></tr><tr><td><p>1</p></td><td><p>Pond</p><p>Hut</p></td></tr></tbody></table>';
+  const root = await ann.createBranch({ paperId, type: 'mainidea', text: 'Trip', richNotes });
+  const request = { paperId, title: 'Trip', fileName: 'Trip.docx', items: [{ paperItemId: root, level: 0 }] };
+  const file = await exportedFile((await ann.post('/api/v2/export/doc', request)).body['exportJobId']);
+  const document = unzipped(file, 'word/document.xml');
+  const looks = Array.from(
+    document.matchAll(/<w:r>(?:<w:rPr>(.*?)<\/w:rPr>)?(.*?)<\/w:r>/g),
+    ([, look = '', text = '']) => [
+      text.replaceAll('<w:br/>', '|').replaceAll(/<[^>]*>/g, ''),
+      Array.from(look.matchAll(/<w:(\w+)/g), ([, name]) => name).join(' '),
+    ],
+  );
+  expect(looks.slice(1)).toEqual([
+    ['Take ', ''],
+    ['warm ', 'b'],
+    ['socks', 'b i'],
+    [',', ''],
+    ['|', ''],
+    ['see ', ''],
+    ['list', 'rStyle'],
+    [' or ', ''],
+    ['trap', ''],
+    ...['Pack', 'Tent', '(green)', 'Go'].map((text) => [text, '']),
+    ['Day', 'b'],
+    ['Place', 'b'],
+    ...['1', 'Pond', 'Hut'].map((text) => [text, '']),
+  ]);
+  const numbers = Array.from(document.matchAll(/<w:ilvl w:val="(\d)"\/><w:numId w:val="(\d)"/g), ([, ...found]) =>
+    found.join(),
+  );
+  expect(numbers).toEqual(['0,2', '1,1', '0,3']);
+  expect(unzipped(file, 'word/numbering.xml').match(/<w:num /g)).toHaveLength(3);
+  expect(document.match(/<w:tc>/g)).toHaveLength(4);
 });
 
 test('in capture mode a document holds no idea that is hidden from the one who asks', async () => {

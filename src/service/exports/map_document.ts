@@ -5,6 +5,7 @@ import type { Entity } from '../core/entity';
 import type { Work } from '../core/work';
 import { citation } from './citations';
 import type { Paragraph } from './docx';
+import { isAddress, notesParagraphs } from './notes_paragraphs';
 
 export interface DocumentOptions {
   paperId: string;
@@ -16,9 +17,6 @@ export interface DocumentOptions {
 }
 
 type Item = Entity<'PAPER_ITEM'>;
-
-/** Links are for readers: nothing else than a web or mail address leads anywhere. */
-const isAddress = (url: string): boolean => /^(?:https?|mailto):/i.test(url);
 
 /** In capture mode admins see all ideas, and everybody else their own and those of the admins. */
 function isHidden({ captureMode, members }: Entity<'PAPER'>, { createdBy }: Item, readerId: string): boolean {
@@ -40,8 +38,11 @@ export function mapParagraphs(work: Work, options: DocumentOptions): Paragraph[]
     const name = plainLabel(item).trim();
     // The central idea usually has the name of the map.
     if (level > 0 || name !== title) paragraphs.push({ heading: Math.max(1, level), text: name });
-    const notes = textOfHtml(item.richNotes ?? item.description ?? '').trim();
-    for (const text of notes.split(/\n{2,}/).filter(Boolean)) paragraphs.push({ text });
+    if (typeof item.richNotes === 'string') paragraphs.push(...notesParagraphs(item.richNotes));
+    else {
+      const notes = textOfHtml(item.description ?? '').trim();
+      for (const text of notes.split(/\n{2,}/).filter(Boolean)) paragraphs.push({ text });
+    }
     for (const { type, filename, url, data } of item.attachments) {
       if (type === 'CITATION') references.push(citation(isRecord(data) ? data['csl'] : undefined, citationStyle));
       else if (type === 'LINK' && isAddress(url)) {

@@ -5,6 +5,7 @@ import type { UserDate } from '../../shared/protocol/fields/user_date';
 import type { Entity } from '../core/entity';
 import { timeZoneOf } from '../core/people';
 import { categoryOn } from '../core/sight';
+import { wordOf } from '../core/feed';
 import type { Work } from '../core/work';
 import { archivedTasks, canSee, visibleTasks } from '../reads/visible_tasks';
 
@@ -50,6 +51,7 @@ export function taskRows(work: Work, options: CsvOptions): string[][] {
     const day = dayOfUserDate(date, timeZone);
     return date.hasTime ? `${day} ${timeOf(date.date, timeZone)}` : day;
   };
+  const instantText = (date: string | null | undefined): string => dateText(date ? { date, hasTime: true } : null);
   const categoryOf = ({ groupId }: Entity<'TASK'>): string => {
     const names: string[] = [];
     const met = new Set<string>();
@@ -64,7 +66,7 @@ export function taskRows(work: Work, options: CsvOptions): string[][] {
     return names.join(' / ');
   };
   const notesOf = ({ notes, richNotes }: Entity<'TASK'>): string => {
-    const text = richNotes ? textOfHtml(richNotes) : notes;
+    const text = (typeof richNotes === 'string' ? textOfHtml(richNotes) : notes).trim();
     return options.removeNotesNewlines ? text.replaceAll(/\s*[\r\n]+\s*/g, ' ') : text;
   };
   const archived = options.includeArchivedTasks
@@ -76,20 +78,23 @@ export function taskRows(work: Work, options: CsvOptions): string[][] {
       category,
       task.name,
       notesOf(task),
-      task.status,
+      wordOf(task.status),
       `${task.percentComplete}%`,
       task.assigned.flatMap(({ userId }) => work.find('USER', userId)?.fullname ?? []).join(', '),
       dateText(task.startAt),
       dateText(task.dueAt),
-      task.importance,
-      task.urgency,
-      task.size,
+      wordOf(task.importance),
+      wordOf(task.urgency),
+      wordOf(task.size),
       task.tags.join(', '),
-      task.createdAt,
-      task.completedAt ?? '',
+      instantText(task.createdAt),
+      instantText(task.completedAt),
     ];
     const subtasks = options.includeSubtasks ? task.subtasks : [];
-    return [row, ...subtasks.map(({ name, status }) => [category, `• ${name}`, '', status])];
+    return [
+      row,
+      ...subtasks.map(({ name, status }) => [category, `• ${name}`, '', status === 'COMPLETED' ? wordOf(status) : '']),
+    ];
   });
   return [headings, ...rows.toSorted(([a = ''], [b = '']) => (a < b ? -1 : a > b ? 1 : 0))];
 }

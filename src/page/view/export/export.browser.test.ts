@@ -145,6 +145,27 @@ test('The outline lists the map clockwise with its notes, and nothing in them ru
   ]);
 });
 
+test('A picture stays with its branch where a page of the outline ends', async () => {
+  const { map, screen, idea } = await openMap();
+  const branch = screen.aBranch(idea, 'Trophy', { sticker: 'trophy', description: 'Won' });
+  const sheet = Object.assign(document.createElement('iframe'), { srcdoc: await (await outlineFile(map, [])).text() });
+  sheet.style.cssText = 'position: fixed; inset: 0; width: 1200px; height: 800px';
+  document.body.append(sheet);
+  onTestFinished(() => sheet.remove());
+  await new Promise((resolve) => sheet.addEventListener('load', resolve));
+  const { body } = sheet.contentDocument ?? document;
+  // Columns break like pages.
+  body.style.cssText = 'width: 1100px; height: 600px; columns: 2; column-fill: auto';
+  const text = document.createElement('div');
+  body.prepend(text);
+  for (let height = 0; height < 600; height += 30) {
+    text.style.height = `${height}px`;
+    const [heading, picture] = ['h2', 'img'].map((name) => body.querySelector(`#node-${branch.id} ${name}`));
+    const places = [heading, picture].map((el) => Math.floor((el?.getBoundingClientRect().left ?? NaN) / 550));
+    expect(places[0], `below ${height} px`).toBe(places[1]);
+  }
+});
+
 test('A branch is offered as PDF and picture; a refused upload is told, and the dialog is ready again', async () => {
   const { map, screen, deep } = await aSmallMap();
   takeAbilities({});

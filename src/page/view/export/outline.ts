@@ -30,6 +30,7 @@ const styles = `
   .reaction-count { margin-left: 3px; font-weight: bold; color: #7c7c7c }
   img { max-width: 100% }
   img.emoji { width: 1.25em; height: 1.25em; vertical-align: -0.25em }
+  .branches > div:has(.branch-image > img) { break-inside: avoid }
   .branch-info { display: flow-root }
   .branch-image img { float: left; width: 200px; margin: 0 20px 20px 0 }
   .branch-notes { display: flow-root; margin-bottom: 20px }

@@ -1,0 +1,121 @@
+import { decodeReferences } from '../../shared/html_text';
+import type { Paragraph, Run } from './docx';
+
+type Looks = Omit<Run, 'text'>;
+
+/** Elements that begin a paragraph of their own. */
+const blocks = new Set(['p', 'div', 'li', 'blockquote', 'pre', 'hr', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'td', 'th']);
+const looksOf: Readonly<Record<string, Looks>> = {
+  strong: { isBold: true },
+  b: { isBold: true },
+  em: { isItalic: true },
+  i: { isItalic: true },
+  u: { isUnderlined: true },
+  ins: { isUnderlined: true },
+  s: { isStruck: true },
+  del: { isStruck: true },
+  strike: { isStruck: true },
+  th: { isBold: true },
+  ...Object.fromEntries(['h1', 'h2', 'h3', 'h4', 'h5', 'h6'].map((name) => [name, { isBold: true }])),
+};
+
+/** Links are for readers: nothing else than a web or mail address leads anywhere. */
+export const isAddress = (url: string): boolean => /^(?:https?|mailto):/i.test(url);
+
+/** Reads the HTML of notes: paragraphs with their looks and links, lists and tables. Pictures are left out. */
+export function notesParagraphs(html: string): Paragraph[] {
+  const reader = new NotesReader();
+  for (const [, slash, name = '', attributes = '', text] of html.matchAll(
+    /<(\/?)([a-z][a-z\d]*)([^<>]*)>|([^<]+|<)/gi,
+  )) {
+    if (text !== undefined) reader.write(decodeReferences(text));
+    else if (slash) reader.close(name.toLowerCase());
+    else if (name) reader.open(name.toLowerCase(), attributes);
+  }
+  return reader.end();
+}
+
+class NotesReader {
+  readonly #found: Paragraph[] = [];
+  readonly #open: { name: string; looks: Looks }[] = [];
+  readonly #lists: { isNumbered: boolean; id: number }[] = [];
+  /** The table that is being read; what stands in a table within it belongs to the outer cell. */
+  #rows: Paragraph[][][] | undefined;
+  #runs: Run[] = [];
+  /** Only the first paragraph of an item has its sign. */
+  #isItemNew = false;
+  #listCount = 0;
+
+  open(name: string, attributes: string): void {
+    if (name === 'br') return this.#add('\n');
+    if (blocks.has(name) || name === 'ul' || name === 'ol' || name === 'table') this.#endParagraph();
+    if (name === 'ul' || name === 'ol') this.#lists.push({ isNumbered: name === 'ol', id: ++this.#listCount });
+    if (name === 'li') this.#isItemNew = true;
+    if (name === 'table' && !this.#isWithin('table')) this.#rows = [];
+    if (name === 'tr' && this.#isOuter) this.#rows?.push([]);
+    if ((name === 'td' || name === 'th') && this.#isOuter) this.#rows?.at(-1)?.push([]);
+    if (name === 'img' || name === 'hr' || name === 'input' || name === 'col') return;
+    const [, href = ''] = /\shref="([^"]*)"/i.exec(attributes) ?? [];
+    const address = name === 'a' ? decodeReferences(href) : '';
+    this.#open.push({ name, looks: isAddress(address) ? { address } : (looksOf[name] ?? {}) });
+  }
+
+  close(name: string): void {
+    const depth = this.#open.findLastIndex((one) => one.name === name);
+    if (depth < 0) return;
+    if (blocks.has(name) || name === 'ul' || name === 'ol' || name === 'table') this.#endParagraph();
+    const gone = this.#open.splice(depth).map((one) => one.name);
+    this.#lists.length -= gone.filter((one) => one === 'ul' || one === 'ol').length;
+    if (!gone.includes('table') || this.#isWithin('table')) return;
+    const rows = (this.#rows ?? []).filter((cells) => cells.length);
+    this.#rows = undefined;
+    const text = rows.map((cells) => cells.map((cell) => cell.map((one) => one.text).join(' ')).join('\t')).join('\n');
+    if (rows.length) this.#found.push({ text, rows });
+  }
+
+  write(text: string): void {
+    if (this.#isWithin('style') || this.#isWithin('script')) return;
+    const words = this.#isWithin('pre') ? text : text.replaceAll(/[\r\n\t]+/g, ' ');
+    if (this.#runs.length || words.trim()) this.#add(words);
+  }
+
+  end(): Paragraph[] {
+    for (const { name } of this.#open.toReversed()) this.close(name);
+    this.#endParagraph();
+    return this.#found;
+  }
+
+  get #isOuter(): boolean {
+    return this.#open.filter(({ name }) => name === 'table').length < 2;
+  }
+
+  #isWithin(name: string): boolean {
+    return this.#open.some((one) => one.name === name);
+  }
+
+  #add(text: string): void {
+    this.#runs.push(Object.assign({ text }, ...this.#open.map(({ looks }) => looks)) as Run);
+  }
+
+  #endParagraph(): void {
+    const runs = this.#runs;
+    this.#runs = [];
+    const text = runs
+      .map((run) => run.text)
+      .join('')
+      .trim();
+    if (!text) return;
+    const list = this.#lists.at(-1);
+    const paragraph: Paragraph = {
+      text,
+      runs,
+      ...(list && { list: { ...list, level: this.#lists.length - 1, isGoingOn: !this.#isItemNew } }),
+      ...(this.#isWithin('blockquote') && { isQuoted: true }),
+    };
+    this.#isItemNew = false;
+    const cells = this.#rows?.at(-1);
+    if (!this.#rows) this.#found.push(paragraph);
+    // What stands between the cells of a broken table is shown before it.
+    else (cells?.at(-1) ?? this.#found).push(paragraph);
+  }
+}
