@@ -1,8 +1,7 @@
 import { updatePatch } from '../shared/derive/change';
 import { legacyFeatures } from './core/account';
 import type { Core } from './core/core';
-import { parseEntity } from './core/entity';
-import { wordsOf } from './core/words';
+import { wordsOfStored } from './core/words';
 import type { Account } from './http/accounts';
 import { addProductTemplates } from './templates/product_templates';
 
@@ -11,7 +10,7 @@ import { addProductTemplates } from './templates/product_templates';
  * by their messages.
  */
 export function upgradeData(core: Core): void {
-  core.storage.noteWords((entity) => wordsOf(parseEntity(entity)));
+  core.storage.noteWords(wordsOfStored);
   core.change({ userId: '' }, (work) => {
     const accounts = core.storage.findRecords('account', '');
     const userIds = accounts.map(({ text }) => (JSON.parse(text) as Account).userId);

@@ -1,7 +1,9 @@
 import { plainLabel } from '../../shared/derive/label';
 import { textOfHtml } from '../../shared/html_text';
-import { attributesOf, type Held } from './entity';
-import type { Words } from './storage';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import { attributesOf, type Entity, type Held, held } from './entity';
+import { complete } from './shape';
+import type { StoredEntity, Words } from './storage';
 
 /** What each kind is found by. */
 const searched = {
@@ -38,6 +40,18 @@ export function wordsOf(one: Held): Words | undefined {
     // Records from before they were checked may hold anything; nobody finds those, and nobody misses the others for them.
     return { title: '', rest: '', createdAt };
   }
+}
+
+/** The same of what an earlier version has stored, which may lack what is empty. */
+export function wordsOfStored(stored: StoredEntity): Words | undefined {
+  if (!(stored.kind in searched)) return undefined;
+  const record = JSON.parse(stored.text) as Record<string, unknown>;
+  try {
+    complete(stored.kind, record);
+  } catch {
+    // What nothing can stand for stays missing: the service starts all the same.
+  }
+  return wordsOf(held<EntityKind>(stored.kind, record as unknown as Entity));
 }
 
 /** The same where a change has touched it. */

@@ -3,10 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sqlite from 'node-sqlite3-wasm';
 import { afterAll, describe, expect, test } from 'vitest';
-import { parseEntity } from '../core/entity';
 import { MemoryStorage } from '../core/memory_storage';
 import { type Link, type Storage, StorageFault } from '../core/storage';
-import { wordsOf } from '../core/words';
+import { wordsOfStored } from '../core/words';
 import { openDataFolder } from './data_folder';
 import { SqliteStorage } from './sqlite_storage';
 
@@ -107,13 +106,13 @@ test('the data of an earlier version are found and told on as those of this one'
       name TEXT NOT NULL, value TEXT NOT NULL, sort TEXT NOT NULL, entity INTEGER NOT NULL,
       PRIMARY KEY (name, value, sort, entity)
     ) WITHOUT ROWID;
-    INSERT INTO entities VALUES (7, 'task', 'TASK', '{"_id":"task","name":"Roof"}'), (8, 'odd', 'TASK', '{}');
+    INSERT INTO entities VALUES (7, 'task', 'TASK', '{"name":"Roof"}'), (8, 'odd', 'TASK', '{}');
     INSERT INTO links VALUES ('TASK.projectId', 'board', '', 7), ('TASK.projectId', 'board', '', 8);
     PRAGMA user_version = 1;
   `);
   database.close();
   const storage = new SqliteStorage(file);
-  storage.noteWords((entity) => wordsOf(parseEntity(entity)));
+  storage.noteWords(wordsOfStored);
   const [hit, ...others] = storage.search({ name: 'TASK.projectId', value: 'board' }, ['roof']);
   expect([hit?.entity.id, others]).toEqual(['task', []]);
   expect([storage.lastNumber('ann'), storage.lastNumber('bob'), storage.lastNumber('cat')]).toEqual([3, 2, 0]);
