@@ -52,7 +52,7 @@ export class MemoryStorage implements Storage {
     for (const one of typeof value === 'string' ? [value] : value) {
       for (const [id, sort] of this.#linked({ name, value: one })) {
         const entity = this.#entities.get(id);
-        if (entity && isWithin(sort, query)) found.push({ sort, entity });
+        if (entity?.text.includes(query.holding ?? '') && isWithin(sort, query)) found.push({ sort, entity });
       }
     }
     const place = ({ id }: StoredEntity): number => this.#places.get(id) ?? 0;

@@ -47,6 +47,8 @@ export interface LinkQuery {
   from?: string;
   below?: string;
   to?: string;
+  /** Only entities in whose text this stands. */
+  holding?: string;
   limit?: number;
   isDescending?: boolean;
 }

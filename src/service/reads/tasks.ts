@@ -108,7 +108,8 @@ export function archivedPage(work: Work, values: Values): { payload: Payload; mo
   const ofPerson = isPerson ? archivedTasksOf(work, assignee, boards) : undefined;
   const { entries, more } = readPage(
     (limit) => {
-      const range = { ...(lt && { below: lt }), limit };
+      // Those with nobody may be few among thousands.
+      const range = { ...(lt && { below: lt }), ...(assignee === 'nobody' && { holding: '"assigned":[]' }), limit };
       return ofPerson ? ofPerson.read(range) : archivedTasks(work, boards, range);
     },
     ({ task }) => isWanted(task) && (!ofPerson || ofPerson.isOnBoards(task)) && canSee(work, task),

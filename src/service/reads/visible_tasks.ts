@@ -50,7 +50,7 @@ export const archivedAtOf = ({ task }: StoredTask): string => task.archivedAt ??
 const boardIdsOf = (work: Work, projectId: string | undefined): string[] =>
   projectId ? [projectId] : work.linkedIds('PROJECT.member', work.actor.userId);
 
-type Range = Pick<LinkQuery, 'below' | 'limit'>;
+type Range = Pick<LinkQuery, 'below' | 'limit' | 'holding'>;
 
 const archived = ({ storage }: Work, name: LinkName, value: LinkQuery['value'], range: Range): StoredEntity[] =>
   storage.findEntities({ name, value, above: '', isDescending: true, ...range });

@@ -354,7 +354,8 @@ const storedOf = (row: Row): StoredEntity => ({
 });
 
 /** Names of columns and operators stand here; everything that comes from outside is bound. */
-function conditions({ name, value, above, from, below, to }: LinkQuery): { where: string; values: SQLiteValue[] } {
+function conditions(query: LinkQuery): { where: string; values: SQLiteValue[] } {
+  const { name, value, above, from, below, to, holding } = query;
   const bounds = [
     ['>', above],
     ['>=', from],
@@ -367,7 +368,13 @@ function conditions({ name, value, above, from, below, to }: LinkQuery): { where
     where: [
       `name = ? AND value ${isOne ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`,
       ...set.map(([operator]) => `sort ${operator} ?`),
+      ...(holding ? ['instr((SELECT held.text FROM entities AS held WHERE held.row = links.entity), ?)'] : []),
     ].join(' AND '),
-    values: [name, isOne ? value : JSON.stringify(value), ...set.map(([, bound]) => bound ?? '')],
+    values: [
+      name,
+      isOne ? value : JSON.stringify(value),
+      ...set.map(([, bound]) => bound ?? ''),
+      ...(holding ? [holding] : []),
+    ],
   };
 }

@@ -41,6 +41,10 @@ describe.for([
       'c',
       'a',
     ]);
+    expect([found(storage, { holding: 'changed' }), found(storage, { value: ['board'], holding: 'changed' })]).toEqual([
+      ['c'],
+      ['c'],
+    ]);
     expect(storage.readEntity('c')).toEqual({ id: 'c', kind: 'TASK', text: '{"changed":"ä\\u0000"}' });
     expect(storage.countEntities({ name: 'TASK.projectId', value: 'board' })).toBe(3);
   });
