@@ -38,14 +38,15 @@ export class NoticeScreen extends View<ScreenEvents> implements ContentView {
     return html`<span class="sign gone"><i class="icon-${icon}"></i></span>
       <h2 dir="auto">${title}</h2>
       <p>${text}</p>
-      ${retry ? drawRetry(retry) : nothing}
-      ${
-        wayOut
-          ? html`<button type="button" class="btn btn-quiet way-out" @click=${() => void this.#leave(wayOut)}>
-              ${wayOut.label}
-            </button>`
-          : nothing
-      }
+      <div class="ways">
+        ${retry ? drawRetry(retry) : nothing}${
+          wayOut
+            ? html`<button type="button" class="btn btn-quiet" @click=${() => void this.#leave(wayOut)}>
+                ${wayOut.label}
+              </button>`
+            : nothing
+        }
+      </div>
       <button type="button" class="link home" @click=${() => Events.trigger('controller/load/view', 'all')}>
         ${i18n.getSingular('Go to Home')}
       </button>`;

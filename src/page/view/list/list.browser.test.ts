@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Events } from '../../base/halvoran/events';
 import { find } from '../../base/test_page';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
@@ -55,4 +56,20 @@ test.each([
   const { screen, options } = await start();
   screen.show(new List({ ...options, assignedUserId }));
   expect([namesIn(), document.querySelector('.column-header > .btn')]).toEqual([names, null]);
+});
+
+test('a task that can not be drawn is marked, opens all the same, and the others are shown', async () => {
+  const { screen, project, a, c, options } = await start();
+  const error = vi.spyOn(console, 'error').mockReturnValue();
+  // Past the door through which all records come in.
+  c.set({ percentComplete: 50, assigned: [null] } as never, { isSilent: true });
+  screen.show(new List({ ...options, project }));
+  expect(cardOf(c).textContent).toContain("This can't be shown");
+  expect(cardOf(a).textContent).toContain('A');
+  expect(error).toHaveBeenCalled();
+  const opened = vi.fn();
+  Events.on('entity/details/view', opened, opened);
+  onTestFinished(() => void Events.off('entity/details/view', undefined, opened));
+  cardOf(c).click();
+  expect(opened).toHaveBeenCalledWith(c);
 });

@@ -258,3 +258,22 @@ test('Who may only read can walk through the elements, and writes nothing', asyn
   await mouse.drag({ x: 550, y: 450 }, { x: 650, y: 650 });
   expect(screen.sent.filter(({ data }) => 'type' in data && data.type !== 'USER')).toEqual([]);
 });
+
+test('An element that can not be drawn is marked and can be deleted, and the others are shown', async () => {
+  const { canvas, put, click } = await start();
+  const error = vi.spyOn(console, 'error').mockReturnValue();
+  const [bad, good] = [put('Bad', 100, 100), put('Good', 500, 100)];
+  // Past the door through which all records come in.
+  bad.set({ comments: null } as never, { isSilent: true });
+  canvas.scene.redraw();
+  expect(canvas.scene.elOf(bad)?.textContent).toContain("This can't be shown");
+  expect(canvas.scene.elOf(good)?.textContent).toContain('Good');
+  expect(error).toHaveBeenCalled();
+  await click(150, 150);
+  await userEvent.keyboard('{Delete}');
+  await page
+    .getByRole('button', { name: /delete/i })
+    .last()
+    .click();
+  await expect.poll(() => [bad.isDeleted(), good.isDeleted()]).toEqual([true, false]);
+});
