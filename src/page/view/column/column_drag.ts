@@ -120,7 +120,9 @@ export class CardDragging {
 
 /** In an empty list above others a gap would push their headers away, from under a pointer that is on its way to them. */
 const opensGap = ({ item }: DragSession, group: ColumnGroup): boolean =>
-  !headers.has(group) || !group.el.nextElementSibling || [...group.list.children].some((row) => row !== item);
+  !headers.has(group) ||
+  !group.el.nextElementSibling ||
+  group.list.childElementCount > (item.parentElement === group.list ? 1 : 0);
 
 function isLinked(drag: DragSession, to: ColumnGroup, from = origins.get(drag)): boolean {
   const selector = from && links.get(from);
