@@ -75,7 +75,9 @@ export function fitBox(node: LayoutTreeNode, paragraphs: readonly Paragraph[], l
   const [widthClass, heightClass] = [model.getNodeWidth(), model.getNodeHeight()];
   const padding = room.left + room.right;
   const wrap = (width: number, mostWidth: number): number => {
-    const [usual = width, most = mostWidth] = [width, mostWidth].map((each) => Math.max(each, room.minWidth));
+    // A list below the words is as wide as they are, and gets lower with that.
+    const usualWidth = room.list === undefined ? width : mostWidth;
+    const [usual = width, most = mostWidth] = [usualWidth, mostWidth].map((each) => Math.max(each, room.minWidth));
     node.label = wrapLabel(paragraphs, Math.max(1, usual - padding), Math.max(1, most - padding));
     return Math.max(room.minWidth, Math.ceil(node.label.width + padding));
   };

@@ -48,6 +48,9 @@ export function showMultiSelectors(map: MindMap): void {
       const marker = markers.get(node) ?? layers.overlay.appendChild(makeMarker(node.id));
       markers.set(node, marker);
       marker.firstElementChild?.classList.toggle('selected', look.isSelected);
+      marker.title = look.isSelected
+        ? i18n.getSingular('Take out of the selection')
+        : i18n.getSingular('Add to the selection');
     },
     drop,
   });
