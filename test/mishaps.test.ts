@@ -1,11 +1,12 @@
-import { readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { Colleague } from './day/colleague';
 import { boards, tasks } from './day/rounds';
 import { brainstorm } from './day/work';
+import { createFolder, removeFolder } from './program';
 import { createAccount, Seat } from './seat';
-import { startService } from './service_line';
+import { type RunningService, startService } from './service_line';
 
 const busy = { timeout: 300_000 };
 const soon = { timeout: 30_000 };
@@ -63,9 +64,9 @@ test(
 );
 
 /** Signed in, with one board. */
-async function takeSeat(): Promise<Seat> {
-  const service = await startService();
-  onTestFinished(() => service.end());
+async function takeSeat(given?: RunningService): Promise<Seat> {
+  const service = given ?? (await startService());
+  if (!given) onTestFinished(() => service.end());
   await createAccount(service, ann);
   const seat = await Seat.take(service);
   onTestFinished(() => seat.leave());
@@ -134,3 +135,36 @@ test('files of this machine that are missing or damaged are filled anew, and los
   expect(kept).toContain('OUTBOUND_MESSAGES');
   await seat.page.getByRole('alertdialog').filter({ hasText: kept }).waitFor();
 });
+
+test(
+  'a service that was put back from a backup gets the window in step again, and a copy keeps the rest',
+  busy,
+  async () => {
+    const [data, backup] = [createFolder(), createFolder()];
+    onTestFinished(() => [data, backup].forEach(removeFolder));
+    let service = await startService(['--data', data]);
+    onTestFinished(() => service.end());
+    const seat = await takeSeat(service);
+    const restart = async (between: () => void): Promise<void> => {
+      await service.end();
+      between();
+      service = await startService(['--data', data, '--port', String(service.port)]);
+    };
+
+    await restart(() => cpSync(data, backup, { recursive: true }));
+    await seat.rename('Alpha', 'Beta');
+    await expect.poll(() => seat.stored('OUTBOUND_MESSAGES'), { timeout: 60_000 }).toEqual([]);
+    await service.end();
+    await seat.createBoard('Unsent');
+    await restart(() => {
+      rmSync(data, { recursive: true });
+      cpSync(backup, data, { recursive: true });
+    });
+    await seat.page.getByText('The service was put back to an earlier state.').waitFor({ timeout: 60_000 });
+    const copies = readdirSync(seat.folder).filter((name) => name.startsWith('Local '));
+    expect(copies).toHaveLength(1);
+    await seat.page.getByText(join(seat.folder, copies[0] ?? '')).waitFor();
+    await expect.poll(() => seat.boards().then((names) => names.toSorted()), soon).toEqual(['Alpha', 'Unsent']);
+    await expect.poll(() => seat.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+  },
+);

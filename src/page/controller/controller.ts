@@ -28,7 +28,7 @@ import { Notices } from './notices';
 import { RefusedWork } from './refused_work';
 import { Session, type SessionWindow } from './session';
 import { writesEnded } from './sign_out';
-import { tellUnsentLost } from './unsafe_edits';
+import { keepCopyOfParted, tellUnsentLost } from './unsafe_edits';
 import { startSession, type StartResult } from './start';
 
 export type Board = Project | Paper | ProjectBoard;
@@ -152,6 +152,10 @@ export class Controller implements SessionWindow {
 
   editsRefused(edits: readonly RefusedEdit[]): void {
     this.#refusedWork.add(edits);
+  }
+
+  setAside(): Promise<boolean> {
+    return keepCopyOfParted();
   }
 
   unsentLost(keptFile: string | undefined): void {

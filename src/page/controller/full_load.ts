@@ -43,8 +43,21 @@ async function askAndTake(
   // What the answer contains of this client's own messages must not stand on top of it once more.
   const results = await session.inbound.resultsUpTo(sequenceNumber);
   if (!results) return false;
+  if (!(await isSafeToReplace(session))) return false;
   if (!isStillWanted()) return 'outdated';
   await session.during(take(session, { ...body, sequenceNumber }, results, request));
+  return true;
+}
+
+/** What the service has lost stands only here: nothing of it is replaced before a copy has been made. */
+async function isSafeToReplace(session: Session): Promise<boolean> {
+  const { inbound, entityManager, window } = session;
+  const hasParted = await inbound.hasParted();
+  if (!hasParted) return hasParted === false;
+  await session.during(entityManager.whenWritten());
+  if (!(await session.during(window.setAside()))) return false;
+  // One copy is enough, however often the load is tried from here on.
+  inbound.lastTaken = 0;
   return true;
 }
 

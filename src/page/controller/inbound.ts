@@ -8,6 +8,7 @@ import type { ArrivingMessage } from '../sync/inbound_message_manager';
 import { ServerMessage } from '../sync/server_message';
 import { nextTurn } from '../sync/slices';
 import { indicatorDelayMs } from './network';
+import { DocStore, type LastMessage } from '../sync/storage/doc_store';
 import { referencesOf } from './references';
 import type { Session } from './session';
 
@@ -17,12 +18,22 @@ const sliceMs = 12;
 /** So many entities that a message refers to are fetched one by one; with more, everything is loaded anew. */
 const mostReferences = 15;
 const restMs = 2000;
+const compareAgainMs = 5000;
 const reloadWaitsMs = [1000, 2000, 4000];
 
 /** Takes the service's messages one after another into the entities of this client. */
 export class Inbound {
   /** The number of the last message taken. Its results and entity changes are here, whatever client id they came under. */
   #lastTaken = 0;
+  /** Its id; unknown after a load, until the service names it. */
+  #lastId: string | undefined;
+  /**
+   * After a start or a reconnection the service may have been put back to an earlier state. Until it has shown that it was not, no
+   * message is taken: those of another past have the numbers that come next here.
+   */
+  #isComparisonDue = true;
+  /** Asks for a message that may have been thrown away long ago. */
+  isLookingBack = false;
   #isOpen = false;
   #run: Promise<void> | undefined;
   #isResting = false;
@@ -40,6 +51,42 @@ export class Inbound {
   /** What is held contains everything up to this number. */
   set lastTaken(sequenceNumber: number) {
     this.#lastTaken = sequenceNumber;
+    this.#lastId = undefined;
+  }
+
+  /** As an earlier run has stored it. */
+  set lastMessage(last: LastMessage | undefined) {
+    if (last?.number === this.#lastTaken) this.#lastId = last.id;
+  }
+
+  /** The connection is new: with the next messages the service has to show that it is still in step. */
+  compareSoon(): void {
+    this.#isComparisonDue = true;
+  }
+
+  /**
+   * Whether the service lacks the last message taken although it would still keep it: it was put back to an earlier state, and
+   * counts anew from there. Nothing when it does not answer.
+   */
+  async hasParted(): Promise<boolean | undefined> {
+    const [number, known] = [this.#lastTaken, this.#lastId];
+    // The first number stands for no message.
+    if (number < 2) return false;
+    const { api } = this.session.service;
+    this.isLookingBack = true;
+    const { status, body } = await this.session.ask<AnswerOf<'getMessages'>>((done) =>
+      api.getMessages({ start: number, end: number }, done),
+    );
+    this.isLookingBack = false;
+    if (status === 404) return false;
+    if (status !== 200) return undefined;
+    const id = body?.messages?.[0]?._id;
+    if (id === undefined || (known !== undefined && id !== known)) return true;
+    if (known === undefined && number === this.#lastTaken) {
+      this.#lastId = id;
+      void DocStore.set('lastMessage', { number, id });
+    }
+    return false;
   }
 
   open(): void {
@@ -79,7 +126,7 @@ export class Inbound {
       console.log('CTRL: cannot process inbound message, queue not started', { queueLength });
       return;
     }
-    if (this.#run || this.#isResting || this.#isClosing || (!queueLength && !this.#batch.length)) return;
+    if (this.#run || !this.#mayTake || (!queueLength && !this.#batch.length)) return;
     this.#run = this.#takeAll().finally(() => {
       this.#run = undefined;
       if (this.#isOpen) this.processInboundMessages();
@@ -88,9 +135,19 @@ export class Inbound {
 
   /** Fetches what came after the last message that has arrived. */
   async getAndQueueMessages(): Promise<void> {
-    const { inboundMessageManager, network, service } = this.session;
-    const start = inboundMessageManager.getExpectedSequenceNumber();
+    const { inboundMessageManager, network, service, recovery } = this.session;
     const askedIn = network.state;
+    if (this.#isComparisonDue) {
+      const hasParted = await this.hasParted();
+      if (hasParted) return recovery.request({ reason: 'PARTED' });
+      this.#isComparisonDue = hasParted === undefined;
+      // Without a connection its return is the next occasion.
+      if (hasParted === undefined && network.isOnline) {
+        this.session.after(compareAgainMs, () => void this.getAndQueueMessages());
+      }
+      this.processInboundMessages();
+    }
+    const start = inboundMessageManager.getExpectedSequenceNumber();
     const result = await this.session.ask<AnswerOf<'getMessages'>>((done) => service.api.getMessages({ start }, done));
     console.log('CTRL: finished getting messages', { messagesLength: result.body?.messages?.length ?? null });
     network.noteAnswer(result);
@@ -140,7 +197,7 @@ export class Inbound {
         const rest = this.#takeSlice();
         await session.during(rest ?? nextTurn());
       }
-      await session.during(session.entityManager.saveRun(this.#lastTaken));
+      await session.during(session.entityManager.saveRun(this.#lastTaken, this.#lastId));
     } catch (error) {
       console.error('CTRL: error happened when procesing inbound message. Going to reInit', { error });
       session.recovery.request({ reason: 'INBOUND_MESSAGE_ERROR', isRegistrationNeeded: true });
@@ -150,8 +207,12 @@ export class Inbound {
     });
   }
 
+  get #mayTake(): boolean {
+    return !this.#isResting && !this.#isClosing && !this.#isComparisonDue;
+  }
+
   #fill(): boolean {
-    if (!this.#isOpen || this.#isResting || this.#isClosing) return false;
+    if (!this.#isOpen || !this.#mayTake) return false;
     if (!this.#batch.length) this.#batch = this.session.inboundMessageManager.takeMessages(messagesInOneBatch);
     return this.#batch.length > 0;
   }
@@ -169,8 +230,9 @@ export class Inbound {
     });
   }
 
-  #finish({ sequenceNumber }: ServerMessageRecord): void {
+  #finish({ sequenceNumber, _id }: ServerMessageRecord): void {
     this.#lastTaken = sequenceNumber;
+    this.#lastId = _id;
     this.#batch.shift();
   }
 

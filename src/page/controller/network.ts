@@ -29,7 +29,14 @@ export class Network {
   constructor(private readonly session: Session) {
     Events.on('setAppOnline', () => this.setAppOnline(), this);
     // What came while no stream was open would else be missed until the next poll.
-    Events.on('pubnub_client/connect', () => void session.inbound.getAndQueueMessages(), this);
+    Events.on(
+      'pubnub_client/connect',
+      () => {
+        session.inbound.compareSoon();
+        void session.inbound.getAndQueueMessages();
+      },
+      this,
+    );
     Events.on('outbound_message_manager/sync:start', () => session.window.updateSyncIndicator(true), this);
     Events.on(
       'outbound_message_manager/sync:end',
@@ -92,6 +99,7 @@ export class Network {
     // Whoever hears of it sees the new state before anything happens.
     this.session.after(0, () => {
       if (this.#state !== online) return;
+      this.session.inbound.compareSoon();
       this.startPolling(true);
       this.session.outboundMessageManager.start();
     });

@@ -69,7 +69,8 @@ export class Recovery {
 
   /** What was missed can't be had any more. A load looks for old results only; without them, messages are sent again. */
   #onMessagesGone(): void {
-    if (!this.session.isLoadingAll) this.request({ reason: 'MESSAGES_GONE', isRegistrationNeeded: true });
+    const { isLoadingAll, inbound } = this.session;
+    if (!isLoadingAll && !inbound.isLookingBack) this.request({ reason: 'MESSAGES_GONE', isRegistrationNeeded: true });
   }
 
   async #run(): Promise<void> {

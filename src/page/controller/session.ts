@@ -23,6 +23,8 @@ export interface SessionWindow {
   reloadEnded(): void;
   /** The service did not take these edits: what they did is gone from the screen. */
   editsRefused(edits: readonly RefusedEdit[]): void;
+  /** The service was put back to an earlier state. Answers whether the local stores have been copied to a safe place. */
+  setAside(): Promise<boolean>;
   /** Changes that the service has not got may be lost; a damaged file was kept under this name. */
   unsentLost(keptFile: string | undefined): void;
   /** The service takes no clients of this version any more. */

@@ -35,6 +35,7 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   const isNew = road.kind === 'full' && answer.kind === 'registered';
   session.inboundMessageManager.reset(isNew ? answer.sequenceNumber : road.sequenceNumber);
   session.inbound.lastTaken = road.sequenceNumber;
+  session.inbound.lastMessage = await session.during(DocStore.get('lastMessage'));
   session.network.openStream(road.channelId);
   await session.during(opened);
   const { loss } = session.outboundMessageManager;

@@ -13,9 +13,12 @@ import { Session, type SessionWindow } from './session';
 export function createSession(service: Service): {
   session: Session;
   reloads: () => number;
+  /** How often the local data was copied aside. */
+  copies: () => number;
   refused: readonly RefusedEdit[];
 } {
   let ended = 0;
+  let copies = 0;
   const refused: RefusedEdit[] = [];
   const window: SessionWindow = {
     updateSyncIndicator: () => undefined,
@@ -24,10 +27,16 @@ export function createSession(service: Service): {
       ended++;
     },
     editsRefused: (edits) => void refused.push(...edits),
+    setAside: () => Promise.resolve(Boolean(++copies)),
     unsentLost: () => undefined,
     clientTooOld: () => undefined,
   };
-  return { session: new Session({ service, storage: new LocalStorage(), window }), reloads: () => ended, refused };
+  return {
+    session: new Session({ service, storage: new LocalStorage(), window }),
+    reloads: () => ended,
+    copies: () => copies,
+    refused,
+  };
 }
 
 /** Another client of the same person, which keeps nothing. */

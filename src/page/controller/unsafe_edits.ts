@@ -1,5 +1,8 @@
 import { i18n } from '../../shared/i18n/current';
 import { Alert } from '../base/alert/alert';
+import { conf } from '../base/conf';
+import { reportFailure } from '../base/error_reporting/error_reporting';
+import { copyStoresAside } from '../sync/storage/local_store';
 
 /** Asks whether edits may end with the page that are neither on this disk nor with the service. */
 export function confirmLoss(count: number): Promise<boolean> {
@@ -39,4 +42,28 @@ export function tellUnsentLost(keptFile: string | undefined): void {
           keptFile,
         }),
   );
+}
+
+/** The service was put back to an earlier state, which everything here gives way to. */
+export async function keepCopyOfParted(): Promise<boolean> {
+  // A browser tab stores nothing.
+  if (!conf.supportOffline) return true;
+  try {
+    const folder = await copyStoresAside();
+    Alert.info(
+      i18n.getSingular(
+        'The service was put back to an earlier state. What this computer held until now was copied to {{folder}}. This window now shows what the service has; only changes that were still unsent are added.',
+        { folder },
+      ),
+    );
+    return true;
+  } catch (error) {
+    reportFailure('The local stores could not be copied', error);
+    Alert.error(
+      i18n.getSingular(
+        'The service was put back to an earlier state, and what this computer holds could not be copied to a safe place. Make room on the disk: until then, this window keeps showing what it has.',
+      ),
+    );
+    return false;
+  }
 }

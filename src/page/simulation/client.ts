@@ -127,6 +127,9 @@ class Client implements SimulatedClient {
       contentOnScreen: () => (this.#session ? this.#edits.contentOnScreen(this.#session.entityManager) : {}),
       reloadEnded: () => undefined,
       editsRefused: () => undefined,
+      setAside: () => {
+        throw new Error('The service is taken for one that was put back');
+      },
       unsentLost: () => undefined,
       clientTooOld: () => {
         throw new Error('The service takes this client for too old');

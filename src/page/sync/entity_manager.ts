@@ -236,12 +236,15 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
    * Ends a run of server messages on disk: the changed entities, then the answered messages, then the number of the last message
    * taken. Whatever moment a crash comes at, the next start misses nothing.
    */
-  async saveRun(sequenceNumber: number): Promise<void> {
+  async saveRun(sequenceNumber: number, id?: string): Promise<void> {
     DocStore.setDbUpdateInProgress();
     try {
       await this.core.databases.written();
       await this.core.outbound.written();
-      await DocStore.set('sequenceNumber', sequenceNumber);
+      await Promise.all([
+        DocStore.set('sequenceNumber', sequenceNumber),
+        id !== undefined && DocStore.set('lastMessage', { number: sequenceNumber, id }),
+      ]);
     } finally {
       DocStore.unsetDbUpdateInProgress();
     }

@@ -9,6 +9,8 @@ export interface StoredValues {
   locale: string;
   channelId: string;
   sequenceNumber: number;
+  /** The last message taken, as long as its number is `sequenceNumber`: by it the service shows that it is still the same. */
+  lastMessage: LastMessage;
   authUserId: string;
   undismissedNotificationCount: number;
   lastSuccessfulInitVersion: string;
@@ -23,6 +25,10 @@ export interface StoredValues {
   loadedPaperIds: string[] | null;
   loadedDiscussionDates: Record<string, string> | null;
   discussionIdsWithLoadedTasks: string[] | null;
+}
+export interface LastMessage {
+  number: number;
+  id: string;
 }
 type Key = keyof StoredValues;
 
