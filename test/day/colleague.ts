@@ -138,6 +138,12 @@ export class Colleague {
 
   async press(...keys: string[]): Promise<void> {
     for (const key of keys) await this.page.keyboard.press(key);
+    await this.#keepsKeys();
+  }
+
+  /** The next key has a place to go, whatever has just closed. */
+  async #keepsKeys(): Promise<void> {
+    await this.page.locator('body *:focus').first().waitFor({ state: 'attached' });
   }
 
   /** Into the field that the program has put the caret in. */
@@ -193,6 +199,7 @@ export class Colleague {
     const button = this.find('button', 'Close', panel).first();
     await button.click();
     await button.waitFor({ state: 'hidden' });
+    await this.#keepsKeys();
   }
 
   /** Each guide comes once. Where it asks whether to quit, the seat says yes. */

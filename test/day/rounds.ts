@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright';
 import type { Colleague } from './colleague';
 
 // Ways through what the day has made. They add nothing, and can be gone any number of times.
@@ -50,6 +51,26 @@ export async function seeMap(who: Colleague): Promise<void> {
   await who.glanceAt('Map options');
   await who.choose('Board options', 'Export');
   await who.glanceAt(/export your Mind Map/);
+}
+
+/** With nothing but keys, into what opens beside a map and a task board, and back to where one was. */
+export async function goByKeys(who: Colleague): Promise<void> {
+  const { page, details } = who;
+  const isIn = (place: Locator): Promise<void> => place.and(page.locator(':focus')).waitFor();
+  await who.openBoard(boards.map);
+  await who.words('Food').click();
+  for (const entry of ['Comments and notes', 'Attachments', 'Style']) {
+    await who.press('Shift+F10');
+    await who.find('menuitem', entry).press('Enter');
+    await isIn(page.getByRole('tab', { selected: true }));
+    await who.press('Escape');
+    await isIn(who.find('tree', boards.map));
+  }
+  await who.openBoard(boards.plan);
+  await who.card(tasks.cake).press('Enter');
+  await isIn(details.getByRole('tab', { selected: true }));
+  await who.press('Escape');
+  await isIn(who.card(tasks.cake));
 }
 
 export async function seeTaskBoard(who: Colleague): Promise<void> {

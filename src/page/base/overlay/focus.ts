@@ -69,6 +69,10 @@ export interface FocusWish {
   isOver: () => boolean;
 }
 
+/** Whether it stands in the page, can be seen and answers. */
+export const canTakeFocus = (el: HTMLElement): boolean =>
+  el.isConnected && !el.closest('[inert]') && !el.matches(':disabled') && el.checkVisibility();
+
 const fields = 'input, textarea, select, [contenteditable]';
 let endWish: (() => void) | undefined;
 
@@ -78,7 +82,7 @@ export function wishFocus({ find, take = (el) => el.focus({ preventScroll: true 
   const grant = (): boolean => {
     if (isOver()) return true;
     const el = find();
-    if (!el?.isConnected || el.closest('[inert]') || !el.checkVisibility()) return false;
+    if (!el || !canTakeFocus(el)) return false;
     endWish?.();
     take(el);
     return true;

@@ -28,6 +28,7 @@ export type TextOption =
 
 type Flag =
   | 'showProjectViewPicker'
+  | 'takesFocus'
   | 'showStartAtPickerPopover'
   | 'showDueAtPickerPopover'
   | 'forceShow'

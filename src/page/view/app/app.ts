@@ -32,6 +32,7 @@ import { type Parts, parts as builtParts } from './parts';
 import { renderProgressPanels } from './progress_panels';
 import { Prompts } from './prompts';
 import { offerRendererHooks } from './renderer';
+import { FocusKeeper } from './focus_keeper';
 import { followRequests } from './requests';
 import { followSelection } from '../common/selection';
 import { SidePanels } from './side_panels';
@@ -63,6 +64,7 @@ export class App extends View {
   readonly companion: Companion;
   readonly panel: EntityPanel;
   readonly sidePanels: SidePanels;
+  readonly focus: FocusKeeper;
   /** Behind everything: canvases keep and measure here what they don't show. */
   readonly backLayer = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
   isOnline: boolean;
@@ -84,6 +86,7 @@ export class App extends View {
     this.own(() => this.lookups.abort());
     this.header = this.addView('header', new Header({ appView: this, entityManager }));
     this.filters = this.addView('filters', parts.filters({ entityManager }));
+    this.focus = new FocusKeeper(this);
     this.sidePanels = new SidePanels(this);
     this.panel = new EntityPanel(this);
     this.companion = new Companion(this);

@@ -41,6 +41,8 @@ export interface ContentView extends View<ScreenEvents> {
   /** The room for the screen has changed. */
   refreshWaypoints?(): void;
   maybeRenderOnboarding?(isReplay?: boolean): void;
+  /** Gives the focus to its drawing area. */
+  takeKeys?(): void;
 }
 
 export interface SubHeaderEvents {

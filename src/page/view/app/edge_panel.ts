@@ -26,12 +26,13 @@ export class EdgePanel {
 
   /** Answers how long it takes. */
   open(opened: () => void, milliseconds = usualMs): number {
+    this.app.focus.opens(this.el);
     this.el.inert = false;
     return this.#move('opening', 'open', milliseconds, opened);
   }
 
   close(closed: () => void, milliseconds = usualMs): number {
-    if (this.el.contains(document.activeElement)) this.app.regions.content.focus({ preventScroll: true });
+    this.app.focus.leaves(this.el);
     this.el.inert = true;
     return this.#move('closing', 'closed', milliseconds, closed);
   }

@@ -15,6 +15,8 @@ import { EdgePanel } from './edge_panel';
 export interface PanelOpenOptions {
   editorTabId?: EntityTab | undefined;
   sidebarAnimationDuration?: number | undefined;
+  /** The keyboard has opened it. */
+  takesFocus?: boolean | undefined;
   showStartAtPickerPopover?: boolean | undefined;
   showDueAtPickerPopover?: boolean | undefined;
 }
@@ -85,6 +87,7 @@ export class EntityPanel {
     this.#shiftContent(true, milliseconds);
     if (!this.#shows(entity, options.editorTabId)) this.#build(kind, entity, options.editorTabId);
     this.#tell();
+    if (options.takesFocus) this.app.focus.enter(taskDetails);
   }
 
   close(options: PanelCloseOptions = {}): void {

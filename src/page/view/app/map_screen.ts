@@ -66,6 +66,10 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
     this.mapView?.commands.maybeRenderOnboarding?.(isReplay);
   }
 
+  takeKeys(): void {
+    this.content.focus();
+  }
+
   #followStyle(): void {
     const kind = kindOf(this.model);
     if (kind === this.#kind) return;

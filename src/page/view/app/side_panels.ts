@@ -37,6 +37,7 @@ export class SidePanels {
     const { app, people } = this;
     const { peopleSidebar, menuSidebar } = app.regions;
     peopleSidebar.append(app.renderView('people-sidebar'));
+    app.focus.pair(app.regions.peopleSidebarToggle, peopleSidebar);
     people.on('event:minimize', () => this.closePeopleSidebar(false));
     slide(peopleSidebar, 'marginLeft', -minPeopleSidebarWidth, 0);
     menuSidebar.append(app.renderView('menu-sidebar'));
@@ -90,6 +91,7 @@ export class SidePanels {
     this.app.localStorage.set(minimizedKey, 'true');
     this.showPeopleSidebarToggle();
     document.body.classList.add('people-sidebar-toggle-shown');
+    this.app.focus.leaves(this.app.regions.peopleSidebar);
   }
 
   onReplayChatOnboarding(): void {
@@ -103,6 +105,7 @@ export class SidePanels {
     if (this.#isMenuOpen) return;
     this.#isMenuOpen = true;
     const { menuSidebar } = this.app.regions;
+    this.app.focus.opens(menuSidebar);
     const isClosing = !menuSidebar.hidden;
     menuSidebar.classList.add('opened');
     menuSidebar.hidden = false;
@@ -117,9 +120,9 @@ export class SidePanels {
   closeSidebarMenu(skipAnimation = false): void {
     if (!this.#isMenuOpen) return;
     this.#isMenuOpen = false;
-    const { menuSidebar, content } = this.app.regions;
+    const { menuSidebar } = this.app.regions;
     const width = menuSidebar.offsetWidth;
-    if (menuSidebar.contains(document.activeElement)) content.focus({ preventScroll: true });
+    this.app.focus.leaves(menuSidebar);
     menuSidebar.classList.remove('opened');
     Events.trigger('menu/sidebar/closing', width);
     this.#moveMenu(-width, skipAnimation, () => {

@@ -71,6 +71,11 @@ export abstract class EntitySidebar<
     this.activeTab =
       valid(options.editorTabId) ?? valid(localStorage.getItem(this.#storageKey)) ?? tabs.defaultActiveTab;
 
+    this.listenToDom(this.el, 'keydown', (event) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+      event.preventDefault();
+      this.close();
+    });
     followItem(this, model, ['deleted'], () => this.#onGone());
     this.listenTo(entityManager.getCollection(kindOf(model)), 'settled', () => {
       if (!entityManager.getCollection(kindOf(model)).get(model.id)) this.#onGone();
@@ -128,12 +133,8 @@ export abstract class EntitySidebar<
   protected override template(): TemplateResult {
     const tabs = this.getTabs();
     const notice = i18n.getSingular('This {{entityLabel}} is read only', { entityLabel: labelOf(this.model) });
-    const close = (button: HTMLElement): void => {
-      button.blur();
-      this.close();
-    };
     return html`<header class="task-sidebar-header">
-        ${this.drawHeader()}${drawTool('close', i18n.getSingular('Close'), close, { className: 'close' })}
+        ${this.drawHeader()}${drawTool('close', i18n.getSingular('Close'), () => this.close(), { className: 'close' })}
       </header>
       <div class="task-sidebar-tabs" role="tablist" ?hidden=${!tabs.length} @keydown=${moveAcross}>
         ${tabs.map((tab) => this.#drawTab(tab))}

@@ -303,7 +303,7 @@ test('the keys go from circle to circle, open one and collapse a category', asyn
   expect(find('.task-circle.selected').dataset['id']).toBe(wood.id);
   find('.canvas-keys').focus();
   await userEvent.keyboard('{Enter}{ArrowRight}{Enter}{ArrowUp}{Enter} ');
-  expect([details.mock.calls, dialog.mock.calls]).toEqual([[[build]], [[shelves]]]);
+  expect([details.mock.calls, dialog.mock.calls]).toEqual([[[build, { takesFocus: true }]], [[shelves]]]);
   await expect.poll(shown).not.toContain('Build');
 });
 

@@ -67,7 +67,7 @@ export function followKeys(canvas: GroupCanvas): void {
       const middle = { x: (left + right) / 2, y: (top + bottom) / 2 };
       moveTo(canvas.nodes.get(canvas.selectedTaskId ?? '')?.circle ?? nearest(flatten(canvas.circles), middle));
     } else if (way) moveTo(nearest(flatten(canvas.circles), anchorOf(at), way) ?? at);
-    else if (key === 'Enter') openCircle(canvas, at);
+    else if (key === 'Enter') openCircle(canvas, at, true);
     else if (key === ' ' && at.kind === 'group') canvas.setCollapsed([at.id], !at.summary);
     else if (key === 'Escape') moveTo(undefined);
     else return false;

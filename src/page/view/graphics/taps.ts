@@ -4,6 +4,7 @@ import { Events } from '../../base/halvoran/events';
 import { settle } from '../../base/halvoran/settle';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { GestureEvent } from '../../canvas/input/recognizer';
+import { openDetails } from '../common/open_details';
 import { maybeShowPublicTemplateAlert } from '../common/permission_alerts';
 import { askOnTask } from '../list/task_rights';
 import { boundsOf, type Circle, type GroupCircle } from './board_tree';
@@ -18,9 +19,13 @@ const doubleTapMs = 300;
 const messageMs = 3000;
 
 /** The details of a task, or the dialog of a category. */
-export function openCircle({ entityManager, model: entity }: GroupCanvas, { kind, model }: Circle): void {
+export function openCircle(
+  { entityManager, model: entity }: GroupCanvas,
+  { kind, model }: Circle,
+  isByKey = false,
+): void {
   if (maybeShowPublicTemplateAlert({ entity, entityManager })) return;
-  if (kind === 'task') Events.trigger('entity/details/view', model);
+  if (kind === 'task') openDetails(model, isByKey);
   else Events.trigger('group/details/view', model);
 }
 

@@ -1,6 +1,6 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
-import { Events } from '../../base/halvoran/events';
+import { openDetails } from '../common/open_details';
 import { settle } from '../../base/halvoran/settle';
 import type { EntityStore } from '../../collection/entities';
 import type { Task } from '../../model/task';
@@ -34,7 +34,7 @@ export function TaskListItem(task: Task, store: EntityStore): TemplateResult {
       dir="auto"
       data-keeps-details
       title=${task.getName()}
-      @click=${() => Events.trigger('entity/details/view', task)}
+      @click=${({ detail }: MouseEvent) => openDetails(task, detail === 0)}
     >
       ${task.getName()}
     </button>

@@ -86,15 +86,15 @@ test('a reader is told that the task is read-only', async () => {
   expect(card).not.toHaveClass('completed');
 });
 
-test('Enter opens the details as a click does; the checkbox opens nothing', async () => {
+test('Enter opens the details and leads into them; the checkbox opens nothing', async () => {
   const { task, card, tick } = await start();
-  const opened = vi.fn<(entity: unknown) => void>();
+  const opened = vi.fn<(...told: unknown[]) => void>();
   Events.on('entity/details/view', opened);
   onTestFinished(() => void Events.off('entity/details/view', opened));
   tick();
   card.focus();
   await userEvent.keyboard('{Enter}');
-  expect(opened).toHaveBeenCalledExactlyOnceWith(task);
+  expect(opened).toHaveBeenCalledExactlyOnceWith(task, { takesFocus: true });
 });
 
 test.each<Given & { selector: string; text: string | undefined }>([

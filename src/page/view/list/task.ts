@@ -7,6 +7,7 @@ import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { Task } from '../../model/task';
 import type { User } from '../../model/user';
 import type { UploadStore } from '../../sync/upload/attachments';
+import { openDetails } from '../common/open_details';
 import { maybeShowPublicTemplateAlert } from '../common/permission_alerts';
 import { getSelection } from '../common/selection';
 import { CardDrops, cardSelector, taskAt } from './task_drops';
@@ -150,7 +151,7 @@ export class TaskCards {
     const task = taskAt(this.store, target);
     if (!task || !(target instanceof Element)) return;
     const button = target.closest('button');
-    if (!button) return this.#open(task);
+    if (!button) return this.#open(task, event);
     // Hosts that answer clicks on cards don't mean these.
     event.stopPropagation();
     if (button.matches('.complete')) return this.#ticks.toggle(task, button);
@@ -163,12 +164,12 @@ export class TaskCards {
     this.#ticks.setStatus(task, button.matches('.archive-button') ? 'ARCHIVED' : 'NOT_STARTED');
   }
 
-  #open(task: Task): void {
+  #open(task: Task, { detail }: MouseEvent): void {
     const { store: entityManager, options } = this;
     const entity = task.getProject(task.get('projectId'), entityManager);
     if (options.noClick || maybeShowPublicTemplateAlert({ entity, entityManager })) return;
     if (options.searchResult) sendWebEvent('Search', 'Click Result');
-    Events.trigger('entity/details/view', task);
+    openDetails(task, detail === 0);
   }
 
   #onKeydown(event: KeyboardEvent): void {

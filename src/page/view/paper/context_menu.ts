@@ -9,12 +9,14 @@ import { generationEntries } from './ai/branches';
 import {
   clipboardEntries,
   deleteEntry,
+  detailTools,
   emojiEntry,
   isBranchOrCentre,
   isIdea,
   linkEntries,
   mayEdit,
   pictureEntries,
+  styleTools,
 } from './menus/item_entries';
 import { shortcut } from './menus/shortcuts';
 import { taskEntries } from './menus/task_entries';
@@ -73,6 +75,15 @@ function itemEntries(map: PaperView, item: PaperItem): ContextMenuItems {
       map.may('paperItem/update/reactions') &&
       emojiEntry(i18n.getSingular('Add reaction'), 'smile', (emoji) => applyReaction(item, textOfEmoji(emoji))),
     ...(isIdea(item) ? taskEntries(map, item) : []),
+    'divider',
+    ...[...styleTools(map, items), ...detailTools(map, item)].map(({ icon, label, run }) => ({
+      icon,
+      label,
+      onClick: () => {
+        run();
+        if (isIdea(item)) Events.trigger('newSidebar/enter');
+      },
+    })),
     'divider',
     ...(isIdea(item) ? clipboardEntries(map, items) : []),
     'divider',

@@ -72,7 +72,7 @@ export interface MapCommands {
   applyReaction(item: PaperItem, emoji: string): void;
   showAttachments(item: PaperItem): void;
   showMapLinks(item: PaperItem): void;
-  showTasks(item: PaperItem, anchor: HTMLElement): void;
+  showTasks(item: PaperItem): void;
   setCoverEmoji(place: PicturePlace, emoji: PickedEmoji): void;
   uploadImage(place: PicturePlace): void;
   searchImages(place: PicturePlace): void;

@@ -25,7 +25,8 @@ async function openSidebar(editorTabId?: EntityTab, given: Partial<PaperItem['at
   const { idea, paper } = screen.aMap({}, role);
   const model = screen.aBranch(screen.aBranch(idea, 'Corner'), 'Bench', given);
   const show = (tab?: EntityTab) => screen.show(makeSidebar({ entityManager, model, editorTabId: tab }));
-  const written = () => screen.sent.filter(({ data }) => 'type' in data && data.type === 'PAPER_ITEM');
+  /** Who is writing is told as well. */
+  const written = () => screen.sent.filter(({ data }) => JSON.stringify(data).includes('"/description"'));
   return { screen, paper, model, show, written, sidebar: show(editorTabId) };
 }
 

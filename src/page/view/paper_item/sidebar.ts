@@ -107,11 +107,6 @@ export class PaperItemSidebar extends ItemFrame {
     this.own(makeAttachmentTarget(this.el, { entityManager, model }));
     const paper = model.getPaper(entityManager);
     if (paper) followItem(this, paper, ['name', 'type'], () => this.requestRender());
-    this.listenToDom(this.el, 'keydown', (event) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
-      event.preventDefault();
-      this.close();
-    });
   }
 
   /** It is asked for again, with this tab. The next item opens as before. */

@@ -185,6 +185,10 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     this.own(() => request?.abort());
   }
 
+  takeKeys(): void {
+    (this.canvas ?? this.el).focus();
+  }
+
   #show(): void {
     console.log('View.ProjectBoard.Render');
     const { model, entityManager, settings } = this;

@@ -78,7 +78,7 @@ export function followMarks(map: PaperView): void {
     comment: (item) => showTab(item, 'comment'),
     note: (item) => showTab(item, 'notes'),
     attachment: (item) => showTab(item, 'comment', 'files'),
-    task: (item, mark) => commands.showTasks?.(item, mark),
+    task: (item) => commands.showTasks?.(item),
     'map-link': (item) => commands.showMapLinks?.(item),
     reaction: (item) => show(item, 'reaction'),
     vote: (item) =>

@@ -3,7 +3,7 @@ import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
 import type { PaperItem } from '../../../model/paper_item';
 import { generationEntries } from '../ai/branches';
-import { isIdea, itemsActedOn, mayEdit, pictureEntries } from '../menus/item_entries';
+import { detailTools, itemsActedOn, mayEdit, pictureEntries, styleTools } from '../menus/item_entries';
 import { SelectionToolbar } from '../menus/selection_toolbar';
 import { drawArrowChoosers } from './arrow_choosers';
 
@@ -14,8 +14,7 @@ export class SubheaderToolbar extends SelectionToolbar {
     const [item, another] = items;
     if (!item || another) return undefined;
     this.el.ariaLabel = i18n.getSingular('Selected idea');
-    const { styleItems, editCategory, showDetails, showAttachments, showTasks, sendToTaskBoard, focusIn } =
-      map.commands;
+    const { editCategory, sendToTaskBoard, focusIn } = map.commands;
     const background = item.isNode() ? item.getEdgeEndColour() : item.getStrokeColour();
     const members = item.getType() === 'category' ? itemsActedOn(map, items) : [];
     return html`<button
@@ -36,12 +35,7 @@ export class SubheaderToolbar extends SelectionToolbar {
             label: i18n.getSingular('Edit category'),
             run: (button) => editCategory(item, button),
           },
-        styleItems &&
-          mayEdit(map, items) && {
-            icon: 'brush',
-            label: i18n.getSingular('Style'),
-            run: (button) => styleItems(items, button),
-          },
+        ...styleTools(map, items),
         pictureEntries(map, { item }).some(Boolean) &&
           this.menuTool('image', i18n.getSingular('Image'), () => pictureEntries(map, { item })),
         generationEntries(map, item).length > 0 &&
@@ -49,15 +43,7 @@ export class SubheaderToolbar extends SelectionToolbar {
       ])}
       ${this.drawVote(items)}
       ${this.drawTools([
-        showDetails && {
-          icon: 'comment',
-          label: i18n.getSingular('Comments and notes'),
-          run: () => showDetails(item, isIdea(item) ? undefined : 'text'),
-        },
-        showAttachments &&
-          isIdea(item) && { icon: 'attach', label: i18n.getSingular('Attachments'), run: () => showAttachments(item) },
-        showTasks &&
-          isIdea(item) && { icon: 'tasks', label: i18n.getSingular('Tasks'), run: (button) => showTasks(item, button) },
+        ...detailTools(map, item),
         sendToTaskBoard &&
           members.length > 0 &&
           mayEdit(map, members) && {

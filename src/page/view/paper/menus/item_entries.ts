@@ -37,6 +37,34 @@ export function itemsActedOn(map: PaperView, items: Items): Items {
     : items;
 }
 
+/** What can be opened for an item: a button of the toolbar, or an entry of its menu. */
+export interface ItemTool {
+  icon: string;
+  label: string;
+  run: (button?: HTMLElement) => unknown;
+}
+
+export function styleTools(map: PaperView, items: Items): ItemTool[] {
+  const { styleItems } = map.commands;
+  if (!styleItems || !mayEdit(map, items)) return [];
+  return [{ icon: 'brush', label: i18n.getSingular('Style'), run: (button) => styleItems(items, button) }];
+}
+
+export function detailTools(map: PaperView, item: PaperItem): ItemTool[] {
+  const { showDetails, showAttachments, showTasks } = map.commands;
+  const tools: (ItemTool | false | undefined)[] = [
+    showDetails && {
+      icon: 'comment',
+      label: i18n.getSingular('Comments and notes'),
+      run: () => showDetails(item, isIdea(item) ? undefined : 'text'),
+    },
+    showAttachments &&
+      isIdea(item) && { icon: 'attach', label: i18n.getSingular('Attachments'), run: () => showAttachments(item) },
+    showTasks && isIdea(item) && { icon: 'tasks', label: i18n.getSingular('Tasks'), run: () => showTasks(item) },
+  ];
+  return tools.filter((tool) => tool !== false && tool !== undefined);
+}
+
 export function clipboardEntries(map: PaperView, items: Items): ContextMenuItems {
   const { cut, copy, paste, canPaste } = map.commands;
   const mayCreate = map.may('paperItem/create');

@@ -1,0 +1,73 @@
+import { canTakeFocus, findTabStops } from '../../base/overlay/focus';
+import type { App } from './app';
+
+const boxes = '.edge-panel, [role="dialog"], .popover, .dropdown-menu';
+
+/** The keys always have a place: when what has the focus goes away, this says who gets it. A person's own choice stays. */
+export class FocusKeeper {
+  /** What each region that can close was opened from, or what stands for it meanwhile. */
+  readonly #openers = new Map<Element, Element>();
+
+  constructor(private readonly app: App) {
+    app.listenToDom(document, 'focusout', ({ target, relatedTarget }) => {
+      if (!relatedTarget && target instanceof HTMLElement && target.isConnected) this.#follow(target);
+    });
+  }
+
+  /** To be called as a region opens: whatever has the focus now gets it back. */
+  opens(region: Element): void {
+    const { activeElement: at, body } = document;
+    if (!at || region.contains(at)) return;
+    if (at === body) this.#openers.delete(region);
+    else this.#openers.set(region, at);
+  }
+
+  /** Of these two one is there while the other is not. */
+  pair(one: Element, other: Element): void {
+    this.#openers.set(one, other).set(other, one);
+  }
+
+  /** To be called as a region closes or hides. */
+  leaves(region: Element): void {
+    if (region.contains(document.activeElement)) this.#giveBack(region);
+  }
+
+  /** Into a panel, once it is drawn: to its open tab, which says where one is. */
+  enter(region: Element): void {
+    this.app.focusSoon(() => {
+      const panel = region.querySelector('.task-sidebar, .details-notice');
+      return panel && firstStopIn(panel);
+    });
+  }
+
+  /** To the drawing area of a map or whiteboard, where the keys work, else to the screen as a whole. */
+  toScreen(): void {
+    const { content, regions } = this.app;
+    if (content?.takeKeys) content.takeKeys();
+    else regions.content.focus({ preventScroll: true });
+  }
+
+  #follow(lost: HTMLElement): void {
+    const box = lost.closest(boxes);
+    const region = [...this.#openers.keys()].find((each) => each.contains(lost));
+    this.app.after(0, () => {
+      const { activeElement: at, body } = document;
+      // One that is still there has been left by a press beside it.
+      if ((at && at !== body) || canTakeFocus(lost)) return;
+      const next = box instanceof HTMLElement && canTakeFocus(box) ? firstStopIn(box) : undefined;
+      if (next) next.focus({ preventScroll: true });
+      else this.#giveBack(region);
+    });
+  }
+
+  #giveBack(region: Element | undefined): void {
+    const opener = region && this.#openers.get(region);
+    const isThere = opener instanceof HTMLElement && canTakeFocus(opener);
+    const next = isThere && opener.tabIndex >= 0 ? opener : isThere && firstStopIn(opener);
+    if (next) next.focus({ preventScroll: true });
+    else this.toScreen();
+  }
+}
+
+const firstStopIn = (box: Element): HTMLElement | undefined =>
+  box.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]') ?? findTabStops(box)[0];
