@@ -69,14 +69,14 @@ export async function launch(
       : undefined;
   const boundsFile = join(userDataFolder, 'windowBounds.json');
   const bounds = await readWindowBounds(boundsFile);
-  // The window opens while the service starts; its page waits for both. The browser goes first, for it takes longer.
-  const isServiceReady = Promise.resolve().then(() => service?.start());
   const serviceAddress = service?.address ?? locateService(serviceUrl).localAddress;
   if (serviceAddress) {
     const hosts = [localServiceOrigin, localRealtimeOrigin].map((origin) => new URL(origin).host);
-    platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, serviceAddress])), isServiceReady);
+    platform.mapHosts(Object.fromEntries(hosts.map((host) => [host, serviceAddress])));
   }
+  // The browser goes first, for it takes longer.
   platform.prepareFirstWindow({ url: mainAddress(platform), bounds });
+  service?.start();
   return { platform, log, boundsFile, service, serviceAddress };
 }
 

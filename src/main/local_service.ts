@@ -28,7 +28,7 @@ export class LocalService {
   readonly #options: LocalServiceOptions;
   #child: ChildProcess | undefined;
   readonly #port: number;
-  /** Held until the service listens on it: another program that starts at the same time could take the port. */
+  /** Held until the service has it: another program that starts at the same time could take the port. */
   #socket: Server | undefined;
   #isStopping = false;
   /** What keeps the service from its data now. */
@@ -72,59 +72,46 @@ export class LocalService {
     if (this.#fault) listener(this.#fault);
   }
 
-  /** Resolves once the service answers, or can't: the window then works as without a connection. */
-  async start(): Promise<void> {
+  /** Who connects from now on waits until the service answers, or hears that it can't. */
+  start(): void {
     const { program, dataFolder, origin, log } = this.#options;
-    try {
-      this.#socket ??= await takePort(this.#port);
-    } catch (error) {
-      log.error(`The port of the local service is taken: ${String(error)}`);
-      this.#restartLater(faultRestartMs);
-      return;
-    }
-    const socket = this.#socket;
-    const args = [program, '--data', dataFolder, '--port', String(this.#port), '--origin', origin, '--with-parent'];
+    const args = [program, '--data', dataFolder, '--origin', origin, '--with-parent'];
+    const socket = fileNumberOf(this.#socket);
+    args.push(...(socket === undefined ? ['--port', String(this.#port)] : ['--socket', '3']));
     // Its input stays open as long as this process lives. A group of its own: Ctrl+C must not end it before the page.
     const child = spawn(process.execPath, args, {
-      stdio: ['pipe', 'pipe', 'pipe', 'ipc'],
+      stdio: ['pipe', 'pipe', 'pipe', ...(socket === undefined ? [] : [socket])],
       detached: process.platform !== 'win32',
     });
     this.#child = child;
+    this.#socket?.close();
+    this.#socket = undefined;
     child.stdin?.on('error', () => undefined);
     child.on('error', (error) => log.error(`Local service: ${error.message}`));
-    child.send('socket', socket, () => undefined);
     if (child.stderr)
       createInterface({ input: child.stderr }).on('line', (line) => log.error(`Local service: ${line}`));
     const timer = setTimeout(() => child.kill('SIGKILL'), startMs);
     let isReady = false;
-    await new Promise<void>((resolve) => {
-      const settle = (): void => {
+    if (child.stdout) {
+      createInterface({ input: child.stdout }).on('line', (line) => {
+        const told = readLine(line);
+        if (told !== 'ready') {
+          this.#noteFault(told);
+          return;
+        }
         clearTimeout(timer);
-        socket.close();
-        this.#socket = undefined;
-        resolve();
-      };
-      if (child.stdout) {
-        createInterface({ input: child.stdout }).on('line', (line) => {
-          const told = readLine(line);
-          if (told !== 'ready') {
-            this.#noteFault(told);
-            return;
-          }
-          isReady = true;
-          this.#fault = undefined;
-          settle();
-        });
-      }
-      // Once it has ended and all that it has said was read.
-      child.once('close', (code, signal) => {
-        settle();
-        if (this.#isStopping) return;
-        log.error(`The local service ended with ${signal ?? code}`);
-        if (!isReady) this.#noteFault(this.#fault ?? { kind: 'unknown', path: dataFolder });
-        if (isReady || !this.#fault) this.#restartLater(restartMs);
-        else if (!lastingFaults.includes(this.#fault.kind)) this.#restartLater(faultRestartMs);
+        isReady = true;
+        this.#fault = undefined;
       });
+    }
+    // Once it has ended and all that it has said was read.
+    child.once('close', (code, signal) => {
+      clearTimeout(timer);
+      if (this.#isStopping) return;
+      log.error(`The local service ended with ${signal ?? code}`);
+      if (!isReady) this.#noteFault(this.#fault ?? { kind: 'unknown', path: dataFolder });
+      if (isReady || !this.#fault) this.#restartLater(restartMs);
+      else if (!lastingFaults.includes(this.#fault.kind)) this.#restartLater(faultRestartMs);
     });
   }
 
@@ -146,11 +133,26 @@ export class LocalService {
     if (isNews) this.#onFault?.(fault);
   }
 
-  #restartLater(waitMs: number): void {
-    setTimeout(() => {
-      if (!this.#isStopping) void this.start();
-    }, waitMs);
+  async #restart(): Promise<void> {
+    if (this.#isStopping) return;
+    try {
+      this.#socket = await takePort(this.#port);
+      this.start();
+    } catch (error) {
+      this.#options.log.error(`The port of the local service is taken: ${String(error)}`);
+      this.#restartLater(faultRestartMs);
+    }
   }
+
+  #restartLater(waitMs: number): void {
+    setTimeout(() => void this.#restart(), waitMs);
+  }
+}
+
+/** None where sockets are no files: there the service takes the port itself, a moment after it was let go. */
+function fileNumberOf(server: Server | undefined): number | undefined {
+  const { fd } = (server as { _handle?: { fd?: unknown } } | undefined)?._handle ?? {};
+  return typeof fd === 'number' && fd >= 0 ? fd : undefined;
 }
 
 const portOf = (server: Server): number => {

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { appendFileSync, renameSync, statSync } from 'node:fs';
-import type { Server as NetServer } from 'node:net';
 import { join, resolve as absolute } from 'node:path';
 import { parseArgs } from 'node:util';
 import { faultOf, isDamage } from '../shared/data_faults';
@@ -17,6 +16,8 @@ const { values: options } = parseArgs({
   options: {
     data: { type: 'string' },
     port: { type: 'string', default: '0' },
+    /** The number of an open file that listens already, in place of a port. */
+    socket: { type: 'string' },
     origin: { type: 'string', default: 'http://halvoran.localhost' },
     'signup-steps': { type: 'string', default: '' },
     'set-password': { type: 'string' },
@@ -26,23 +27,10 @@ const { values: options } = parseArgs({
 
 const log = (line: string): void => console.error(`${new Date().toISOString()} ${line}`);
 
-/**
- * The socket to listen on, from the program that has started this one: so no other can take the port meanwhile. It
- * arrives early, and is kept for whoever asks.
- */
-const given =
-  process.send &&
-  new Promise<NetServer>((resolve) => {
-    process.once('message', (_, socket) => {
-      // Within this event Node.js would fail.
-      setImmediate(() => process.disconnect());
-      resolve(socket as NetServer);
-    });
-  });
-
 /** The program with the window tells people of it. */
 function tellFault(error: unknown): void {
-  if (given) console.log(JSON.stringify(faultOf(error, join(options.data ?? '', 'service.db'))));
+  if (options['set-password'] === undefined)
+    console.log(JSON.stringify(faultOf(error, join(options.data ?? '', 'service.db'))));
 }
 
 async function start(): Promise<void> {
@@ -104,10 +92,9 @@ async function start(): Promise<void> {
   process.on('SIGINT', end);
   if (options['with-parent']) process.stdin.on('end', end).on('error', end).resume();
 
-  const socket = await given;
   await new Promise<void>((resolve, reject) => {
     service.server.once('error', reject);
-    if (socket) service.server.listen(socket, resolve);
+    if (options.socket !== undefined) service.server.listen({ fd: Number(options.socket) }, resolve);
     else service.server.listen(Number(options.port), '127.0.0.1', resolve);
   });
   const address = service.server.address();

@@ -55,7 +55,6 @@ export class ChromiumPlatform implements Platform {
   readonly #windows = new Map<string, ChromiumWindow>();
   #expected: ExpectedWindow[] = [];
   #hosts: Record<string, string> = {};
-  #areHostsReady: Promise<unknown> = Promise.resolve();
   #menu: readonly MenuItemTemplate[] = [];
   #browser: Browser | undefined;
   #isLaunched: Promise<void> | undefined;
@@ -126,9 +125,8 @@ export class ChromiumPlatform implements Platform {
     return this.#lock !== undefined;
   }
 
-  mapHosts(hosts: Record<string, string>, areReady: Promise<unknown>): void {
+  mapHosts(hosts: Record<string, string>): void {
     this.#hosts = hosts;
-    this.#areHostsReady = areReady;
   }
 
   prepareFirstWindow(options: Pick<WindowOptions, 'url' | 'bounds'>): void {
@@ -258,7 +256,7 @@ export class ChromiumPlatform implements Platform {
       connection.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin: pageOrigin });
     await Promise.all([window.prepare(), ...(isMain ? pagePermissions.map(permit) : [])]);
     if (isMain) {
-      void this.#areHostsReady.then(this.#releasePage);
+      this.#releasePage();
       await window.setMenu(this.#menu);
     }
     resolve(window);
