@@ -20,6 +20,7 @@ describe('two people who began from the same text', () => {
     ],
     ['write into empty notes', { base: null, held: 'Milk', mine: 'Eggs', merged: 'Milk\nEggs' }],
     ['begin rich notes', { base: '', held: '<p>Milk</p>', mine: '<p>Eggs</p>', merged: '<p>Milk</p><p>Eggs</p>' }],
+    ['write what has been taken in already', { base: null, held: 'x a y b', mine: 'a b', merged: 'x a y b' }],
     ['add the same', { base: 'a', held: 'a b', mine: 'a b', merged: 'a b' }],
     [
       'change the very same word: the later one stands, and only that',

@@ -96,6 +96,16 @@ function linesOfRemoval(difference: Difference, texts: readonly string[]): Diffe
   return begins.map((from, index) => ({ ...difference, from, to: begins[index + 1] ?? difference.to }));
 }
 
+/** Whether all words of a text stand in the other one, in the same order. */
+function isWithin(part: readonly Piece[], whole: readonly Piece[]): boolean {
+  let place = 0;
+  return part.every(({ text }) => {
+    if (!text.trim()) return true;
+    while (place < whole.length && whole[place]?.text !== text) place++;
+    return place++ < whole.length;
+  });
+}
+
 function mergedPieces(base: readonly Piece[], mine: readonly Piece[], held: readonly Piece[]): Piece[] {
   const [own, other] = [new Version(base, mine), new Version(base, held)];
   const byPlace = (differences: readonly Difference[]): Map<number, Difference> =>
@@ -109,8 +119,10 @@ function mergedPieces(base: readonly Piece[], mine: readonly Piece[], held: read
     const [theirs, ours] = [other.added(first), own.added(second)];
     // What was put before a word stays before it, also when somebody else has replaced the word.
     const isOursFirst = second?.to === place && first !== undefined && first.to > place;
-    const isSame = joined(theirs) === joined(ours);
-    merged.push(...(isOursFirst ? ours : theirs), ...(isSame ? [] : isOursFirst ? theirs : ours));
+    const [before, after] = isOursFirst ? [ours, theirs] : [theirs, ours];
+    // A text that was taken in already is not taken in again, whatever has been added to it since.
+    if (!isWithin(before, after)) merged.push(...before);
+    if (isWithin(before, after) || !isWithin(after, before)) merged.push(...after);
     goneUntil = Math.max(goneUntil, first?.to ?? 0, second?.to ?? 0);
     const piece = base[place];
     if (!piece || place < goneUntil) continue;
