@@ -195,8 +195,8 @@ function askForContents(
 /** The board waits until the answer is given the result of its import. */
 function followFilling(store: EntityStore, board: AnyBoard): (result: MessageResult) => void {
   const endWait = awaitContents(board);
-  return ({ status }) => {
-    if (status >= 300) leaveEmpty(store, board);
+  return ({ status, error }) => {
+    if (status >= 300) leaveEmpty(store, board, error?.code === 'BOARD_TOO_LARGE');
     endWait();
   };
 }
@@ -221,14 +221,19 @@ export function resumeFillings(entityManager: ShellEntityManager): void {
 }
 
 /** The contents were refused. A map is of no use without its central idea. */
-function leaveEmpty(store: EntityStore, board: AnyBoard): void {
+function leaveEmpty(store: EntityStore, board: AnyBoard, isTooLarge: boolean): void {
   board.marks.isImportRefused = true;
   const isBare = board instanceof Paper && !store.getCollection('PAPER_ITEM').filterByPaperId(board.id).length;
   if (isBare && !board.isDeleted()) addCentralIdea(store, board);
+  const name = board.getName();
   Alert.error(
-    i18n.getSingular(
-      'The contents of "{{name}}" could not be copied. What it was to be made from may have been deleted, or is no longer shared with you.',
-      { name: board.getName() },
-    ),
+    isTooLarge
+      ? i18n.getSingular('The contents of "{{name}}" could not be copied. There is too much of them for one copy.', {
+          name,
+        })
+      : i18n.getSingular(
+          'The contents of "{{name}}" could not be copied. What it was to be made from may have been deleted, or is no longer shared with you.',
+          { name },
+        ),
   );
 }
