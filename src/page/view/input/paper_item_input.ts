@@ -153,7 +153,9 @@ export class PaperItemInput extends View {
     }).render();
     attachTo(this.el, tools.el);
     document.body.append(tools.el);
-    const stopFollowing = keepBeside(this.el, tools.el, { gap: 18, isFollowing: true });
+    // Below a field stand others, such as the tabs of the sidebar.
+    const placement = this.#options.sidebar ? 'left' : 'bottom';
+    const stopFollowing = keepBeside(this.el, tools.el, { placement, gap: 18, isFollowing: true });
     this.#hideTools = this.own(() => {
       stopFollowing();
       tools.remove();

@@ -57,6 +57,10 @@ export function selectionStroke(item: PaperItem, paper: Paper): string {
   return is(stroke, groundOf(paper)) ? line : stroke;
 }
 
+/** The central idea or a floating one stands on a pale drawing in place of a box. */
+export const isOnSticker = ({ parent, room, model }: LayoutTreeNode): boolean =>
+  !parent && room.list === undefined && model.has('sticker');
+
 /** The colour of a run of the label, or of the item's text; black and white change places where they would vanish. */
 export function textColourOf(node: LayoutTreeNode, ofRun: string, host: ItemHost): string {
   const { model: item, organic } = node;
@@ -64,6 +68,7 @@ export function textColourOf(node: LayoutTreeNode, ofRun: string, host: ItemHost
   const colour = ofRun || plainColour(item.getTextColour(), dark);
   if (organic && !ofRun && paper.getDarkMode()) return light;
   if (!is(colour, dark) && !is(colour, light)) return colour;
+  if (isOnSticker(node)) return dark;
   if (!organic && item.hasCoverImage() && !item.isCoverImageAligned()) return colour;
   const { start, end } = organic ? { start: clear, end: clear } : item.getFillColours({ paper, entityManager });
   if (start !== end) return colour;

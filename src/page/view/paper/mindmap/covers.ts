@@ -164,13 +164,50 @@ export function showCovers(map: MindMap): void {
     render([organic && hasHandles ? connector : nothing, picture], view.part('node-cover'));
   };
 
+  /** A sticker stretches with a long text. */
+  const stretched = (sticker: string): string => `${map.assetUrl(sticker)}#svgView(preserveAspectRatio(none))`;
+  const images = new Map<string, HTMLImageElement>();
+  const drawFrom = (src: string, fit: string, rect: Rect, context: CanvasRenderingContext2D): void => {
+    let image = images.get(src);
+    if (!image) {
+      images.set(src, (image = new Image()));
+      image.onload = () => map.isRemoved || !scene.isFar || scene.redraw();
+      image.src = src;
+    }
+    const { naturalWidth: width, naturalHeight: height } = image;
+    if (!image.complete || !width || !height) return;
+    const [x, y] = [rect.width / width, rect.height / height];
+    const scale = fit === 'cover' ? Math.max(x, y) : Math.min(x, y);
+    const [scaleX, scaleY] = fit === 'fill' ? [x, y] : [scale, scale];
+    context.save();
+    context.beginPath();
+    context.rect(rect.x, rect.y, rect.width, rect.height);
+    context.clip();
+    context.translate(rect.x + rect.width / 2, rect.y + rect.height / 2);
+    context.scale(scaleX, scaleY);
+    context.drawImage(image, -width / 2, -height / 2, width, height);
+    context.restore();
+  };
+  const drawFar = (node: LayoutTreeNode, context: CanvasRenderingContext2D): void => {
+    const { model, organic, width, height } = node;
+    const [x, y] = [node.left + node.shiftX, node.top + node.shiftY];
+    const sticker = stickerOf(map, node);
+    if (sticker) drawFrom(stretched(sticker), 'fill', { x, y, width, height }, context);
+    const cover = coverOf(map, model);
+    const rect = cover && pictureRectOf(node);
+    const url = cover?.smallUrl || cover?.largeUrl;
+    if (!url || !rect) return;
+    const fit = organic ? 'fill' : isEmojiAddress(url) ? 'contain' : fits[cover.imageStyle ?? 'fill'];
+    drawFrom(url, fit, { ...rect, x: x + rect.x, y: y + rect.y }, context);
+  };
+
   scene.decorate({
+    drawFar,
     measure: (node, room) => makeRoom(map, node, room),
     draw: (view) => {
       const sticker = stickerOf(map, view.node);
       view.el.classList.toggle('has-sticker', sticker !== undefined);
-      // It stretches with a long text.
-      const src = sticker && `${map.assetUrl(sticker)}#svgView(preserveAspectRatio(none))`;
+      const src = sticker && stretched(sticker);
       if (src) render(html`<img src=${src} alt="" draggable="false" />`, view.part('node-sticker'));
       else view.removePart('node-sticker');
       drawPicture(view);

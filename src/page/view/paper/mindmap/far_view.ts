@@ -2,21 +2,24 @@ import { cssFont } from '../../../base/measure/text_width';
 import type { Rect } from '../../../canvas/scroller/idea_scroller';
 import { fontOf } from '../../../tvl/layout/label';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
-import { boxColours, lineColours, textColourOf } from '../../paper_item/colours';
+import { boxColours, isOnSticker, lineColours, textColourOf } from '../../paper_item/colours';
 import type { ItemLook } from '../../paper_item/state';
 import type { MindMap } from '../mindmap';
 import { touchesBox, touchesLine } from './geometry';
+import type { Decorator } from './scene';
 
 /** One picture of the map from afar: plain lines and boxes. It is moved and stretched until it is drawn anew. */
 export class FarView {
   readonly #map: MindMap;
   readonly #lookOf: (node: LayoutTreeNode) => ItemLook;
+  readonly #decorators: readonly Decorator[];
   #canvas: HTMLCanvasElement | undefined;
   #rect: Rect | undefined;
 
-  constructor(map: MindMap, lookOf: (node: LayoutTreeNode) => ItemLook) {
+  constructor(map: MindMap, lookOf: (node: LayoutTreeNode) => ItemLook, decorators: readonly Decorator[]) {
     this.#map = map;
     this.#lookOf = lookOf;
+    this.#decorators = decorators;
   }
 
   hide(): void {
@@ -56,7 +59,11 @@ export class FarView {
     context.fillStyle = getComputedStyle(canvas).color;
     for (const node of boxes) if (this.#map.selectionHandler.isModelSelected(node.id)) fillBox(context, node, 3 / zoom);
     for (const node of nodes) if (node.parent && touchesLine(node, rect)) this.#drawLine(context, node, node.parent);
-    for (const node of boxes) if (!node.organic) this.#drawBox(context, node);
+    for (const node of boxes) {
+      if (!node.organic && !isOnSticker(node)) this.#drawBox(context, node);
+      for (const { drawFar } of this.#decorators) drawFar?.(node, context);
+      if (!node.organic) this.#drawLabel(context, node);
+    }
     this.follow();
   }
 
@@ -87,7 +94,12 @@ export class FarView {
     const edge = Math.max(2, 0.8 / scroller.zoom);
     context.fillStyle = isClear ? backgroundColour : fillStart;
     if (stroke !== 'transparent' && node.height > 3 * edge) fillBox(context, node, -edge);
-    if (!this.#lookOf(node).hasLabel || !node.model.canViewInCaptureMode(entityManager)) return;
+  }
+
+  #drawLabel(context: CanvasRenderingContext2D, node: LayoutTreeNode): void {
+    const { model } = node;
+    if (!this.#lookOf(node).hasLabel || model.isNameHidden() || !model.canViewInCaptureMode(this.#map.entityManager))
+      return;
     context.textBaseline = 'middle';
     let y = node.y + node.shiftY - node.label.height / 2;
     for (const { spans, width, height } of node.label.lines) {

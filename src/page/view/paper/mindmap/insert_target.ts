@@ -108,7 +108,15 @@ function spotsAt(map: MindMap, node: LayoutTreeNode): Partial<Record<'move' | 'l
   const mayAdd = takesChildren(map, item) && map.may('paperItem/create');
   const mayResize =
     !organic && map.selectionHandler.isModelSelected(item.id) && !item.marks.localTasksHidden && map.mayChange(item);
-  const corner: Spot = parent && !node.right ? [left, top + height, -4] : [left + width, top + height, 4];
+  const turn = (item.getRotation() * Math.PI) / 180;
+  const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
+  // An idea is turned around its middle.
+  const turned: Spot = [x + (width * cos - height * sin) / 2, y + (width * sin + height * cos) / 2];
+  const corner: Spot = turn
+    ? turned
+    : parent && !node.right
+      ? [left, top + height, -4]
+      : [left + width, top + height, 4];
   const resize = mayResize && { resize: corner };
   const onLeft = mayAdd && !node.isOneSided && { left: [left, y, -20] satisfies Spot };
   if (!parent) return { ...resize, ...onLeft, ...(mayAdd && { right: [left + width, y, 20] }) };

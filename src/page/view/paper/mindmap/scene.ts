@@ -20,6 +20,8 @@ export interface Decorator {
   /** The view is new, or its item or its state has changed. */
   draw?(view: NodeView): void;
   drop?(view: NodeView): void;
+  /** Draws into the picture of the map from afar, over the item's box. */
+  drawFar?(node: LayoutTreeNode, context: CanvasRenderingContext2D): void;
 }
 
 interface Missing {
@@ -77,7 +79,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
   constructor(map: MindMap) {
     super();
     this.#map = map;
-    this.#far = new FarView(map, (node) => this.#lookOf(node));
+    this.#far = new FarView(map, (node) => this.#lookOf(node), this.#decorators);
     map.listenTo(map.layout, 'layoutComplete', ({ isAnimated }) => this.#followLayout(isAnimated && !this.#isCalm));
     map.listenTo(map.scroller, 'scroll-changed', () => this.#followWindow());
     map.own(() => {
