@@ -24,6 +24,18 @@ test('an account of an earlier version gets the older screens and the templates 
   expect(await ann.update('USER', ann.userId, set('features', ['ALL']))).toMatchObject({ status: 403 });
 });
 
+test('a deleted folder stands in no other, also where an earlier version left it', async () => {
+  const entityId = await ann.create('FOLDER', { name: 'Beds' });
+  const documents = [{ entityId, entityType: 'FOLDER' }];
+  const parentId = await ann.create('FOLDER', { name: 'Garden', documents });
+  const inParent = async (): Promise<unknown> => (await ann.entity('folders', parentId)).body['folder'];
+  await ann.update('FOLDER', entityId, set('deleted', true));
+  expect(await inParent()).toMatchObject({ documents: [] });
+  service.core.change(ann, (work) => work.update('FOLDER', parentId, [set('documents', documents)]));
+  upgradeData(service.core);
+  expect(await inParent()).toMatchObject({ documents: [] });
+});
+
 test.for([
   ['PROJECT', 'project', 'Project', 'projects', 'tasks'],
   ['PAPER', 'paper', 'Paper', 'papers', 'paperItems'],

@@ -1,6 +1,7 @@
 import { updatePatch } from '../shared/derive/change';
 import { legacyFeatures } from './core/account';
 import type { Core } from './core/core';
+import { tidy } from './core/rules/folder';
 import { wordsOfStored } from './core/words';
 import type { Account } from './http/accounts';
 import { addProductTemplates } from './templates/product_templates';
@@ -20,5 +21,6 @@ export function upgradeData(core: Core): void {
       userIds.map((id) => ({ type: 'USER', id, patches })),
       { isWhole: true },
     );
+    for (const userId of userIds) for (const folder of work.linked('FOLDER.user', userId)) tidy(work, folder);
   });
 }

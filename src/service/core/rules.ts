@@ -2,6 +2,7 @@ import type { Step } from './entity';
 import { afterBoard, stampBoard } from './rules/board';
 import { afterElement, afterGroup, afterPaperItem } from './rules/contents';
 import { afterDiscussion, afterDiscussionMessage } from './rules/discussion';
+import { afterFolder } from './rules/folder';
 import { afterReminder, judgeDateReminder } from './rules/reminder';
 import { afterDependency, afterTask } from './rules/task';
 import { afterMeeting } from './rules/meeting';
@@ -56,6 +57,8 @@ export function rulesAfter(work: Work, step: Step): void {
       afterMeeting(work, step.before, step.after);
       break;
     case 'FOLDER':
+      afterFolder(work, step.before, step.after);
+      break;
     case 'NOTIFICATION':
     case 'TASK_FEED_ITEM':
     case 'USER_TASK_DATA':
