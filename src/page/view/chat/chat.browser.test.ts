@@ -2,8 +2,10 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { updatePatch } from '../../../shared/derive/change';
 import { Events } from '../../base/halvoran/events';
-import { aFile, drop, holdUploads } from '../attachment/test_uploads';
+import { linkDraft } from '../attachment/sources';
+import { aFile, drop, holdUploads, paste } from '../attachment/test_uploads';
 import { Chat } from './chat';
+import { DiscussionInput } from './chat_input';
 import { aChat, aFrame, click, recordOf, recordsOf, startChats, textsIn, timeAt } from './test_chat';
 
 async function aWindow({ count = 0, more = false, isAnswered = true, seen = -1 } = {}) {
@@ -50,6 +52,19 @@ test('a text is sent with its files, and waits in the input for as long as one i
 
   store.updateEntity({ entity: model, patches: [updatePatch('attachments', [])] });
   await expect.poll(() => textsIn(el, '.deleted-attachments')).toEqual(['1 attachment has been deleted']);
+});
+
+test('any file can be pasted, and goes in the order in which files and links came', async () => {
+  const { screen, store } = await startChats();
+  const model = aChat(screen, ['ben', 'cleo']);
+  const input = screen.show(new DiscussionInput({ entityManager: store, model }));
+  const nextUpload = holdUploads(screen);
+  input.pending.addDrafts([linkDraft({ name: 'elm.example', url: 'http://elm.example' })]);
+  paste(input.el.querySelector('.text-editor'), [aFile('plan.pdf')]);
+  (await nextUpload()).end();
+  await expect.poll(() => input.el.querySelector('.input-send:enabled')).not.toBeNull();
+  click(input.el, '.input-send');
+  expect(model.get('attachments').map(({ filename }) => filename)).toEqual(['elm.example', 'plan.pdf']);
 });
 
 test('what is sent within the pause stays in the input', async () => {

@@ -46,6 +46,8 @@ export class CommentInputView extends View<CommentInputEvents> {
       model,
       cacheInputText: cacheComment,
       keepsAttachments: cacheComment,
+      pastesPicturesOnly: true,
+      sortsAttachments: true,
       submitOnEnterKey: sidebar,
       mayAttach: (tellsWhy) => this.#mayComment && mayChangeFiles(entityManager, model, 'attachments/add', tellsWhy),
       onEditPreviousMessage: () => this.trigger('event:editPreviousComment'),

@@ -26,6 +26,10 @@ export interface ComposerOptions extends Omit<InputOptions, OwnOptions> {
   /** Also while attachments wait. */
   keepsPlaceholder?: boolean;
   pictureSizes?: PictureSizes;
+  /** Of files that are pasted it takes pictures only. */
+  pastesPicturesOnly?: boolean;
+  /** Attachments stand by where they come from, not in the order in which they came. */
+  sortsAttachments?: boolean;
   /** What waits when it goes, as at a change of tab, comes back with the next one for the same model. */
   keepsAttachments?: boolean | undefined;
 }
@@ -46,7 +50,7 @@ export class Composer extends View {
     this.#options = options;
     this.#placeholder = options.placeholder ?? i18n.getSingular('Add comment');
     this.el.className = 'composer-zone';
-    this.pending = (keeper && leftBehind.get(keeper)) ?? new PendingAttachments(entityManager, options.pictureSizes);
+    this.pending = (keeper && leftBehind.get(keeper)) ?? new PendingAttachments(entityManager, options);
     this.pending.onChange = () => {
       if (this.isRemoved) return;
       this.#showPending();
@@ -62,7 +66,8 @@ export class Composer extends View {
           this.input.focus();
         },
         onPasteFiles: (files) => {
-          if (this.#mayAttach(false)) this.pending.addFiles(files.filter(({ type }) => type.includes('image')));
+          const isTaken = ({ type }: File): boolean => !options.pastesPicturesOnly || type.includes('image');
+          if (this.#mayAttach(false)) this.pending.addFiles(files.filter(isTaken));
         },
         onClickAddAttachment: (kind, link) => {
           if (!this.#mayAttach(true)) return;

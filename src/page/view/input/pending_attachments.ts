@@ -23,7 +23,7 @@ export class PendingAttachments implements AttachmentTaker {
 
   constructor(
     private readonly entityManager: UploadStore,
-    private readonly sizes: PictureSizes = {},
+    private readonly options: { pictureSizes?: PictureSizes; sortsAttachments?: boolean } = {},
   ) {}
 
   get rows(): PendingRow[] {
@@ -49,7 +49,7 @@ export class PendingAttachments implements AttachmentTaker {
         if (this.#items.has(item._id)) this.onChange();
       };
       const onProgress = (progress: number): void => change({ progress });
-      uploader.upload({ ...this.sizes, file, attachmentType: type, onProgress }, (_error, draft) => {
+      uploader.upload({ ...this.options.pictureSizes, file, attachmentType: type, onProgress }, (_error, draft) => {
         if (draft) change({ draft, progress: undefined });
         else this.remove(item._id);
       });
@@ -80,6 +80,7 @@ export class PendingAttachments implements AttachmentTaker {
   }
 
   #ordered(): Pending[] {
-    return [...this.#items.values()].toSorted((a, b) => rankOf(a) - rankOf(b));
+    const items = [...this.#items.values()];
+    return this.options.sortsAttachments ? items.toSorted((a, b) => rankOf(a) - rankOf(b)) : items;
   }
 }
