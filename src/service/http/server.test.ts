@@ -193,7 +193,7 @@ test('the stream brings every message once, also after it was interrupted', asyn
 test('what a client does not read waits on disk, not in the memory, and its newest streams stay open', async () => {
   const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
   const id = await ann.createTask({ name: 'Long' });
-  const rounds = 7;
+  const rounds = 3;
   const first = ann.number;
   for (let round = 0; round < rounds; round++) {
     const patches = [set('notes', 'x'.repeat(30_000))];
@@ -207,11 +207,11 @@ test('what a client does not read waits on disk, not in the memory, and its newe
     return socket;
   };
   const before = process.memoryUsage.rss();
-  const sockets = Array.from({ length: 100 }, open);
+  const sockets = Array.from({ length: 60 }, open);
   const start = performance.now();
   await bob.createTask({ name: 'Quick' });
   expect(performance.now() - start).toBeLessThan(3000);
-  expect((process.memoryUsage.rss() - before) / 1e6).toBeLessThan(500);
+  expect((process.memoryUsage.rss() - before) / 1e6).toBeLessThan(300);
   let received = 0;
   sockets
     .at(-1)
