@@ -4,7 +4,7 @@ import type { MessageResult, ServerMessageRecord } from '../../shared/protocol/m
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { Group } from '../model/group';
-import type { Project } from '../model/project';
+import { Project } from '../model/project';
 import { Task } from '../model/task';
 import { MemoryBridge } from './storage/memory_bridge';
 import { startTestClient, type TestClient } from './test_client';
@@ -382,6 +382,21 @@ describe('the entity manager', () => {
     });
     await entityManager.emptyEntityDatabases();
     expect([stored('PROJECT'), bridge.valueOf('loadedProjectIds')]).toEqual([[], null]);
+  });
+
+  it('knows after a restart which boards are held in full', async () => {
+    const { entityManager } = client;
+    const records = ['p1', 'p2'].map((_id) => ({ ...new Project({ _id }).attributes }));
+    entityManager.loadEntities({ data: { projects: records } });
+    entityManager.setProjectLoaded(entityManager.getCollection('PROJECT').get('p1') as Project, true);
+    await entityManager.whenWritten();
+    client = await startTestClient(bridge);
+    await client.entityManager.loadEntitiesFromDatabase();
+    const boards = client.entityManager.getCollection('PROJECT').models;
+    expect(boards.map(({ id, loaded }) => [id, loaded])).toEqual([
+      ['p1', true],
+      ['p2', false],
+    ]);
   });
 
   it('stores nothing that arrives after the end of the signed-in run', async () => {

@@ -83,6 +83,17 @@ describe('the outbound queue', () => {
     expect(bridge.documents('OUTBOUND_MESSAGES').every(({ sent }) => sent === true)).toBe(true);
   });
 
+  it('sends again what was on its way while everything was loaded anew', async () => {
+    add(1);
+    queue.start();
+    queue.sendUnansweredAgain();
+    await answer(204);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect([api.posted.length, lastPost()]).toEqual([2, ['m0']]);
+    await answer(204);
+    expect(queue.countUnsentMessages('u1')).toBe(0);
+  });
+
   it('drops only the message that the service refuses, and tells who waits for it', async () => {
     const refused = vi.fn();
     add(99);

@@ -169,6 +169,21 @@ test('each of several quick presses of the undo key takes back a step', async ()
   await expect.poll(() => outlineOf(map)).toBe(garden);
 });
 
+test('the undo key in a text field leaves the map alone', async () => {
+  const { screen, map, select, permit } = await openGarden();
+  select(permit);
+  await userEvent.keyboard('{Tab}Roof{Enter}');
+  const before = outlineOf(map);
+  screen.el.appendChild(document.createElement('input')).focus();
+  await userEvent.keyboard('x{Control>}z{/Control}');
+  // An undo begins a moment after its key.
+  await new Promise((done) => setTimeout(done, 100));
+  expect([before === garden, outlineOf(map)]).toEqual([false, before]);
+  map.focus();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.poll(() => outlineOf(map)).toBe(garden);
+});
+
 test('a branch goes between siblings that have no list positions', async () => {
   const { map, add, select, permit } = await openGarden();
   const first = add(permit, 'A', { listPosition: null, relative: { x: 200, y: -50 } });
