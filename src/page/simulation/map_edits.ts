@@ -74,7 +74,10 @@ export function emptyCategory(context: EditContext): string[] {
   const { undoManager } = entityManager;
   const items = entityManager.getCollection('PAPER_ITEM');
   const papers = entityManager.getCollection('PAPER').models;
-  const paper = papers.find((one) => one.get('createdBy') === entityManager.user?.id && !one.isArchived());
+  // Of a map that was never opened a reload brings nothing.
+  const paper = papers.find(
+    (one) => one.loaded && one.get('createdBy') === entityManager.user?.id && !one.isArchived(),
+  );
   const members = branches(context).filter((item) => item.get('paperId') === paper?.id);
   if (!paper || !members.length) return [];
   const { id: paperId } = paper;
