@@ -116,6 +116,19 @@ describe('a tokenising input', () => {
     input.destroy();
   });
 
+  it('chooses nobody by the Enter that ends a composition', async () => {
+    const { input, told } = anInput();
+    input.focus();
+    await userEvent.keyboard('toma');
+    const press = (isComposing: boolean): unknown =>
+      input.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing, bubbles: true }));
+    press(true);
+    expect(told).toEqual([]);
+    press(false);
+    expect(told).toEqual(['+Tomás Rivera']);
+    input.destroy();
+  });
+
   it('cuts pasted text and tells what it could not use', () => {
     const { input, told } = anInput();
     const refused = vi.fn<(texts: readonly string[]) => void>();

@@ -6,6 +6,7 @@ import type { ClientMessageData } from '../../shared/protocol/message';
 import type { Patch } from '../../shared/protocol/patch';
 import { throttle } from '../base/timing/throttle';
 import { Events } from '../base/halvoran/events';
+import { hasOpenDialogs } from '../base/overlay/modal';
 import type { AnyEntity, EntityStore } from '../collection/entities';
 import { PaperItem } from '../model/paper_item';
 import { ProjectBoardItem } from '../model/project_board_item';
@@ -247,7 +248,8 @@ export class UndoManager implements UndoRecorder {
   }
 
   #start(direction: Direction): void {
-    if (!this.#stackOf(direction).length) return;
+    // A question counts what it would change.
+    if (!this.#stackOf(direction).length || hasOpenDialogs()) return;
     Events.trigger('undo_manager/undo_redo_start');
     setTimeout(() => {
       try {

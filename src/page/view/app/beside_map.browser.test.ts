@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { Alert } from '../../base/alert/alert';
 import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import { onScreen } from '../../base/on_screen';
@@ -85,4 +86,31 @@ test('Delete after a press beside the fields of the sidebar deletes nothing; on 
   await userEvent.click(find(`#node-${pond.id}`));
   await userEvent.keyboard('{Delete}');
   expect(pond.isDeleted()).toBe(true);
+});
+
+test('one Escape ends the typing in a relationship, and leaves its panel with the first comment to write', async () => {
+  const { map, bench, pond } = await openWindow();
+  map.commands.addRelationship?.(bench, pond);
+  const [line] = map.paperItems.filterByPaperIdAndType(map.model.id, 'relationship').models;
+  if (!line) throw new Error('No relationship');
+  map.selectionHandler.selectModel(line, {});
+  map.commands.showDetails?.(line, 'text');
+  map.commands.edit?.(line);
+  await userEvent.keyboard('needs{Escape}');
+  expect(document.querySelector('#paper-item-input-root')).toBeNull();
+  await userEvent.click(find('#mindmap-editor [data-tab="comment"]'));
+  await userEvent.keyboard('Why?{Enter}');
+  await vi.waitFor(() => expect(line.get('comments').map(({ text }) => text)).toEqual(['Why?']));
+});
+
+test('undo leaves alone what an open question is about', async () => {
+  const { bench, map } = await openWindow();
+  bench.updateProperty(map.entityManager, 'text', 'Stool');
+  Alert.confirm('Delete the stool?', () => {});
+  Events.trigger('undo_manager/undo');
+  await new Promise((done) => setTimeout(done, 200));
+  expect(bench.getText()).toBe('Stool');
+  await press('button', 'Cancel');
+  Events.trigger('undo_manager/undo');
+  await vi.waitFor(() => expect(bench.getText()).toBe('Bench'), patience);
 });

@@ -12,6 +12,8 @@ export interface EntityRow {
   /** It stands further down as well: a search finds it there. */
   isRepeated?: boolean;
   isChosen: boolean;
+  /** It is no find: it stays during a search, and Enter passes it by. */
+  isAlwaysShown?: boolean;
   isDisabled?: boolean;
   run: () => void;
 }
@@ -38,10 +40,11 @@ export class EntityList extends View {
 
   setRows(rows: readonly EntityRow[]): void {
     this.#rows = rows;
-    const isFound = ({ name, isRepeated }: EntityRow): boolean =>
-      !isRepeated && this.#words.every((word) => plainLetters(name).includes(word));
+    const isFound = ({ name, isRepeated, isAlwaysShown }: EntityRow): boolean =>
+      isAlwaysShown || (!isRepeated && this.#words.every((word) => plainLetters(name).includes(word)));
     this.#shown = this.#words.length ? rows.filter(isFound) : rows;
-    const active = this.#active ?? this.#shown.findIndex(({ isChosen }) => isChosen);
+    const first = (row: EntityRow): boolean => (this.#words.length ? !row.isAlwaysShown : row.isChosen);
+    const active = this.#active ?? this.#shown.findIndex(first);
     this.#active = Math.max(0, Math.min(active, this.#shown.length - 1));
     this.render();
   }
@@ -76,7 +79,7 @@ export class EntityList extends View {
       >
         ${this.#shown.map((row, index) => this.#drawRow(row, index))}
       </div>
-      ${this.#shown.length ? nothing : html`<p class="muted nothing" role="status">${this.nothingFound}</p>`}`;
+      ${this.#shown.some((row) => !row.isAlwaysShown) ? nothing : html`<p class="muted nothing" role="status">${this.nothingFound}</p>`}`;
   }
 
   #drawRow(row: EntityRow, index: number): TemplateResult {
@@ -112,7 +115,7 @@ export class EntityList extends View {
   readonly #onInput = ({ target }: Event): void => {
     if (!(target instanceof HTMLInputElement)) return;
     this.#words = plainLetters(target.value).split(/\s+/).filter(Boolean);
-    this.#active = 0;
+    this.#active = undefined;
     this.setRows(this.#rows);
     this.showActive();
   };

@@ -54,6 +54,15 @@ test('the dialog renames and recolours with one write each, and refuses an empty
   expect([shelves.getName(), shelves.get('style'), writes()]).toEqual(['Racks', 'STYLE_3', [['/name'], ['/style']]]);
 });
 
+test('a half-typed name is kept when the dialog closes', async () => {
+  const { screen, entityManager, shelves } = await aBoard();
+  const dialog = screen.show(new Edit({ entityManager, model: shelves }));
+  await userEvent.click(find('.edit-name'));
+  await userEvent.keyboard('Rac');
+  dialog.modal.hide();
+  expect(shelves.getName()).toBe('Rac');
+});
+
 test('deleting goes by the right to archive, asks first and closes the dialog', async () => {
   const { screen, entityManager, board, oak } = await aBoard();
   const dialog = screen.show(new Edit({ entityManager, model: oak }));

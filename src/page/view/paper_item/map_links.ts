@@ -139,6 +139,7 @@ export class MapLinks extends View {
         name: i18n.getSingular('Create new Mind Map...'),
         mark: html`<i class="icon-plus"></i>`,
         isChosen: false,
+        isAlwaysShown: true,
         run: () => void this.#createMap(),
       },
       ...papers.map((paper) => ({

@@ -1,4 +1,5 @@
 import type { EntityTab } from '../../../base/entity_tab';
+import { Events } from '../../../base/halvoran/events';
 import type { View } from '../../../base/halvoran/view';
 import type { Anchor } from '../../../base/overlay/float';
 import { openPopover } from '../../../kit/popover';
@@ -7,6 +8,7 @@ import type { ItemContext } from '../../paper_item/context';
 import { MapLinks } from '../../paper_item/map_links';
 import { ViewAttachments, ViewNotes, ViewReactions } from '../../paper_item/mark_popovers';
 import { makeTaskFetcher } from '../../paper_item/missing_tasks';
+import { isIdea } from '../menus/item_entries';
 import type { PaperView } from '../paper';
 import { anchorOf } from './panels';
 
@@ -47,9 +49,15 @@ export function followMarks(map: PaperView): void {
     else commands.showSidebar?.(item, tab);
   };
 
+  /** By its address, which others can be sent. */
+  const showNotes = (item: PaperItem): void => {
+    if (!isIdea(item)) return showTab(item, 'notes');
+    Events.trigger('controller/load/view', 'paperItem', { paperItemId: item.id, editorTabId: 'notes' });
+  };
+
   const popovers: Partial<Record<string, (context: ItemContext) => View>> = {
     attachment: (context) => new ViewAttachments(context),
-    note: (context) => new ViewNotes(context, () => showTab(context.model, 'notes')),
+    note: (context) => new ViewNotes(context, () => showNotes(context.model)),
     'map-link': (context) => new MapLinks({ ...context, isListOnly: true }),
     reaction: (context) => new ViewReactions(context),
   };

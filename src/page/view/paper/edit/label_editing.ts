@@ -2,7 +2,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import type { RichTextDocument } from '../../../../shared/protocol/fields/paper_item';
 import { Events } from '../../../base/halvoran/events';
 import { isLight } from '../../../base/luminance/util';
-import { contains } from '../../../base/overlay/layers';
+import { addLayer, contains } from '../../../base/overlay/layers';
 import { oncePerFrame } from '../../../base/timing/throttle';
 import type { Rect } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
@@ -11,6 +11,7 @@ import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
 import { PaperItemInput } from '../../input/paper_item_input';
 import type { EditOptions } from '../contracts';
 import type { PaperView } from '../paper';
+import { isOnControl } from '../presses';
 import { cancelAddedNode, doAddPermissionCheck, isDraft, keepAddedNode } from './adding';
 import { inOneStep, type ItemValues } from './step';
 
@@ -175,7 +176,16 @@ function startEditing(
       }),
   });
   const isOurs = (target: EventTarget | null): boolean => target instanceof Node && contains(input.el, target);
-  const clickOffInput = ({ target }: Event): void => {
+  const clickOffInput = (event: Event): void => {
+    const { target } = event;
+    // Beside the text the branch's own box is still a part of what is edited.
+    if (
+      event instanceof PointerEvent &&
+      !isOurs(target) &&
+      !isOnControl(event) &&
+      map.getPaperItemForEvent(event) === item
+    )
+      return event.stopPropagation();
     // The second press of a double click on a button that adds a branch is not meant to take that away.
     if (!isOurs(target) && !(target instanceof Element && target.closest('.node-add-target'))) end(true);
   };
@@ -187,6 +197,8 @@ function startEditing(
     host.follow(place),
     map.listenToDom(document, 'pointerdown', clickOffInput, { capture: true }),
     map.listenToDom(document, 'focusin', clickOffInput),
+    // Above the panel of the item: Escape ends the typing and no more.
+    addLayer({ el: input.el, dismiss: () => end(false) }),
   ];
   scroller.on('scroll-changed', place);
   ends.push(() => scroller.off('scroll-changed', place));

@@ -6,7 +6,8 @@ import type { ItemTabId } from '../../paper_item/tabs';
 import type { PaperView } from '../paper';
 
 function tabsFor({ model }: PaperView, item: PaperItem): ItemTabId[] {
-  const own: ItemTabId[] = item.getType() === 'relationship' ? ['connections'] : ['files', 'tasks', 'comment'];
+  const own: ItemTabId[] =
+    item.getType() === 'relationship' ? ['connections', 'comment'] : ['files', 'tasks', 'comment'];
   return ['text', 'style', ...own, ...(model.isRadialTheme() || model.isCaptureTheme() ? [] : ['more' as const])];
 }
 
