@@ -6,7 +6,7 @@ import { serverNow } from '../../base/server_time/server_time';
 import { Edit } from './edit';
 import { PeopleSidebar } from './sidebar';
 import { aChat, click, startChats, textsIn, timeAt } from './test_chat';
-import { canDragMessage } from './util';
+import { canDragAttachment, canDragMessage } from './util';
 
 async function aSidebar() {
   const chats = await startChats();
@@ -167,14 +167,16 @@ test('archived tasks come page by page, and a failed page can be tried again', a
 });
 
 test.each([
-  ['project', 'column', 'ADMIN', true],
-  ['project', 'visual', 'ADMIN', true],
-  ['project', 'gantt', 'ADMIN', false],
-  ['project', 'column', 'READ_ONLY', false],
-  ['overview-calendar', '', 'ADMIN', true],
-  ['all', '', 'ADMIN', false],
-] as const)('a message may be dragged onto %s %s as %s: %s', async (typeId, viewName, role, isAllowed) => {
+  ['project', 'column', 'ADMIN', true, true],
+  ['project', 'visual', 'ADMIN', true, true],
+  ['project', 'gantt', 'ADMIN', false, true],
+  ['project', 'list', 'ADMIN', false, false],
+  ['project', 'column', 'READ_ONLY', false, false],
+  ['overview-calendar', '', 'ADMIN', true, true],
+  ['all', '', 'ADMIN', false, false],
+] as const)('a message may be dragged onto %s %s as %s: %s, a file: %s', async (typeId, viewName, role, ...allowed) => {
   const { screen, store: entityManager } = await startChats();
   const opts = { projectId: screen.aBoard('PROJECT', {}, { role }).id };
-  expect(canDragMessage({ entityManager, currentAppContent: { typeId, viewName, opts } })).toBe(isAllowed);
+  const place = { entityManager, currentAppContent: { typeId, viewName, opts } };
+  expect([canDragMessage(place), canDragAttachment(place)]).toEqual(allowed);
 });

@@ -26,6 +26,8 @@ const dropKinds: Readonly<Record<string, DropKind>> = {
 export const dropKindOf = (content: ContentRecord | undefined): DropKind | undefined =>
   dropKinds[content?.typeId ?? ''];
 
+const projectModes: ReadonlySet<string | undefined> = new Set(['column', 'visual', 'gantt']);
+
 function canDrag({ currentAppContent, entityManager }: DragPlace, action: 'create' | 'update'): boolean {
   const { typeId, viewName, opts = {} } = currentAppContent ?? {};
   const idOf = (key: string): string | undefined => (typeof opts[key] === 'string' ? opts[key] : undefined);
@@ -33,9 +35,12 @@ function canDrag({ currentAppContent, entityManager }: DragPlace, action: 'creat
     const board = entityManager.getCollection(kind).get(id);
     return board !== undefined && mayOnBoard(board, right);
   };
+  // A chart takes files for its tasks, but makes no tasks of messages.
+  const isChart = viewName === 'gantt' || opts['plannerView'] === 'gantt';
+  if (isChart && action === 'create') return false;
   switch (typeId) {
     case 'project':
-      return (viewName === 'column' || viewName === 'visual') && may('PROJECT', idOf('projectId'), `task/${action}`);
+      return projectModes.has(viewName) && may('PROJECT', idOf('projectId'), `task/${action}`);
     case 'paper':
       return may('PAPER', idOf('paperId'), `paperItem/${action}`);
     case 'project-board':
