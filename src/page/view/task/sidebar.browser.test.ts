@@ -101,12 +101,13 @@ test('a task of a template opens on its fields and lacks those of work under way
   expect(open('comment').activeTab).toBe('info');
   box().click();
   expect(warn.mock.calls).toEqual([["You can't change the status of template tasks"]]);
-  expect(textsOf('.task-property > .name').slice(0, 7)).toEqual([
+  expect(textsOf('.task-property > .name').slice(0, 8)).toEqual([
     'Cover',
     'Urgency',
     'Importance',
     'Start',
     'Due',
+    'Important',
     'Reminders',
     'Tags',
   ]);

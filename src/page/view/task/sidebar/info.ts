@@ -12,6 +12,7 @@ import { drawCongratulations, TaskCompleted } from '../component/completed';
 import { CoverActions, drawCover } from '../component/cover_image/cover_actions';
 import { TaskDate } from '../component/dates';
 import { drawAction, drawProperty, drawUploadProgress, TaskField } from '../component/field';
+import { ImportantDates } from '../component/important_dates';
 import { drawEffort, drawImportance, drawPlanner, drawUrgency } from '../component/levels';
 import { TaskLocation } from '../component/location';
 import { MapLinks } from '../component/map_links';
@@ -45,6 +46,7 @@ export class SidebarInfo extends TaskField {
       startAt: this.hold('start', new TaskDate(context, 'startAt', 'sidebar')),
       dueAt: this.hold('due', new TaskDate(context, 'dueAt', 'sidebar')),
     };
+    this.hold('important', new ImportantDates(context));
     this.hold('completed', new TaskCompleted(context, 'sidebar'));
     this.hold('progress', new TaskProgress(context, 'sidebar'));
     this.hold('members', new TaskMembers(context, 'sidebar'));
@@ -71,7 +73,9 @@ export class SidebarInfo extends TaskField {
         <section>
           ${unlessTemplate(status)}${drawUrgency(context)}${drawImportance(context)}${unlessTemplate(drawPlanner(context))}
         </section>
-        ${task.isMilestone() ? nothing : html`<section>${this.slot('start')}${this.slot('due')}</section>`}
+        <section>
+          ${task.isMilestone() ? nothing : html`${this.slot('start')}${this.slot('due')}`}${this.slot('important')}
+        </section>
         ${unlessTemplate(html`<section>${this.slot('members')}${this.slot('location')}${this.slot('maps')}</section>`)}
         <section>${this.slot('reminders')}${this.slot('tags')}${this.#drawEffort()}</section>
       </div>`;
