@@ -60,6 +60,17 @@ test('a request that gives way to a newer one is no failure; a real one says so,
   expect(screen.calls.filter(({ url }) => url.pathname.includes('zoned'))).toEqual([]);
 });
 
+test('the planner is also a chart, from which the same choice leads back', async () => {
+  const { screen } = await start('overview-action-zone');
+  screen.aTask({ name: 'Paint', zones: { ann: { zone: 'NEXT', listPosition: 1 } } });
+  await page.getByRole('radio', { name: 'Gantt' }).click();
+  await expect.element(page.getByRole('row', { name: /^Paint/ })).toBeVisible();
+  expect(page.getByRole('radio', { name: 'By due date' }).elements()).toEqual([]);
+  await page.getByRole('radio', { name: 'Zones' }).click();
+  await expect.element(page.getByRole('heading', { name: 'Next' })).toBeVisible();
+  await expect.element(page.getByRole('radio', { name: 'By due date' })).toBeVisible();
+});
+
 test('the date of the address survives a reload of the data, until another is chosen; the filter bar goes home at the end', async () => {
   const { screen, app } = await start('overview-calendar', { initialViewBy: 'dueAt' });
   const dated = { dueAt: userDateOfDay(today()), schedule: { ann: { dueAtListPosition: 1 } } };

@@ -112,7 +112,9 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
       <div class="sub-header-right-section">
         ${isReadOnly ? drawPermissionMessage(isOwn) : nothing}
         ${hasPicker ? drawPersonPicker(entityManager, this.#selectedUserId, (id) => this.#choosePerson(id)) : nothing}
-        ${mode === 'zones' ? this.#drawOrder() : nothing}${mode === 'calendar' ? this.#drawViewBy() : nothing}
+        ${mode === 'zones' ? this.#drawOrder() : nothing}${
+          mode === 'gantt' || (mode === 'zones' && isOwn) ? this.#drawPlannerView(mode) : nothing
+        }${mode === 'calendar' ? this.#drawViewBy() : nothing}
       </div>`;
   }
 
@@ -122,6 +124,18 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
       { id: 'date', label: i18n.getSingular('By due date') },
     ] as const;
     return segmented(choices, this.#orderTasksBy, (order) => this.#chooseOrder(order), i18n.getSingular('Order'));
+  }
+
+  /** The chart shows one's own plan only. */
+  #drawPlannerView(current: 'zones' | 'gantt'): TemplateResult {
+    const choices = [
+      { id: 'zones', icon: 'task-board', label: i18n.getSingular('Zones') },
+      { id: 'gantt', icon: 'gantt', label: i18n.getSingular('Gantt') },
+    ] as const;
+    const choose = (id: 'zones' | 'gantt'): void => {
+      this.trigger('view/overview/load', 'overview-action-zone', id === 'gantt' ? { plannerView: id } : {});
+    };
+    return segmented(choices, current, choose, i18n.getSingular('View'));
   }
 
   #drawViewBy(): TemplateResult {
