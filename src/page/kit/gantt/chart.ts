@@ -5,7 +5,7 @@ import { hasOpenDialogs } from '../../base/overlay/modal';
 import { setTooltip } from '../../base/overlay/tooltip';
 import { oncePerFrame } from '../../base/timing/throttle';
 import { drawChart } from './chart_template';
-import { type ChartEvents, type ChartOwner, type Preview, rowHeight } from './contracts';
+import { type ChartEvents, type ChartOwner, pageGridWidth, type Preview, rowHeight } from './contracts';
 import { followGestures } from './gestures';
 import { isDeleteKey, takeKey } from './keys';
 import { fitPage, join, Scale, type Span, widen } from './scale';
@@ -15,7 +15,6 @@ import { Viewport } from './viewport';
 const clockMs = 60_000;
 /** A pinch on a touchpad is dozens of turns of the wheel. */
 const zoomPauseMs = 160;
-const pageGridWidth = 500;
 
 let charts = 0;
 
@@ -76,13 +75,13 @@ export class GanttChart<R extends GanttRow> extends View<ChartEvents<R>> {
     this.#drawSoon();
   }
 
-  /** The first look: at the row when there is one, else at today. The range holds the span from then on. */
-  begin(span: Span, rowId: string | undefined): void {
+  /** The first look: at the selected row when there is one, else at today. The range holds the span from then on. */
+  begin(span: Span): void {
     this.#whenSized = () => {
       const { scale, width } = this.viewport;
       const range = join(scale.range, widen(span, 'month'));
       this.viewport.put(Math.floor(this.owner.now()), Math.min(220, width / 3), new Scale(scale.level, range));
-      this.showRow(rowId, false);
+      this.showRow(this.#selectedId, false);
     };
     this.#onResize();
   }
@@ -97,7 +96,7 @@ export class GanttChart<R extends GanttRow> extends View<ChartEvents<R>> {
   showRow(id: string | undefined, isAnimated = true): void {
     for (let { parent } = this.tree.find(id) ?? {}; parent; parent = parent.parent) this.setOpen(parent.row.id, true);
     const node = this.tree.find(id);
-    if (node) this.viewport.reveal(node.index, node.extent, isAnimated);
+    if (node && !this.#whenSized) this.viewport.reveal(node.index, node.extent, isAnimated);
   }
 
   setOpen(id: string, isOpen: boolean): void {

@@ -59,5 +59,7 @@ export type Preview = { rowId: string } & (
 
 export const rowHeight = 46;
 export const headHeight = 40;
+/** The grid of a chart that is drawn for a page. */
+export const pageGridWidth = 500;
 /** The line of the progress keeps this distance from both ends of its bar. */
 export const barPadding = 13;

@@ -87,7 +87,9 @@ function drawShape<R extends GanttRow>(frame: Frame<R>, node: RowNode<R>, look: 
   const isBar = row.kind === 'task';
   const grip = (name: Grip, side = ''): unknown =>
     owner.may(name, row) ? html`<span class="gantt-grip-${name} ${side}" data-grip=${name}></span>` : nothing;
-  const textRoom = width - 2 * barPadding - (look.icon ? iconWidth : 0);
+  // The name of a bar that began before the timeline begins with the timeline.
+  const hidden = Math.max(0, -box.start);
+  const textRoom = width - hidden - 2 * barPadding - (look.icon ? iconWidth : 0);
   const needed = Math.min(roomForAnyName, textWidth(look.text, barFont, barFontSize));
   const roomAfter = scale.width - box.end;
   const side = roomAfter < needed + iconWidth + 2 * barPadding && box.start > roomAfter ? 'beside before' : 'beside';
@@ -103,7 +105,10 @@ function drawShape<R extends GanttRow>(frame: Frame<R>, node: RowNode<R>, look: 
   const hint = own?.kind === 'progress' ? `${percent}%` : own?.kind === 'shift' && describeDays(extent);
   const isStartInHand = own?.kind === 'shift' && own.shift.start !== own.shift.end && !own.shift.end;
   return html`<div class=${classes} style=${placeAcross(box)} data-grip="move" ${ref(frame.onBar)}>
-    <span class="gantt-text ${fits ? '' : side}" aria-hidden="true"
+    <span
+      class="gantt-text ${fits ? '' : side}"
+      style=${fits && hidden ? `margin-left: ${hidden}px` : nothing}
+      aria-hidden="true"
       >${look.icon ? html`<i class="icon-${look.icon}"></i>` : nothing}<bdi>${look.text}</bdi></span
     >${days}
     ${isBar && width >= leastWidthForProgress ? html`<span class="gantt-progress" style=${`--value: ${percent}`}>${grip('progress')}</span>` : nothing}

@@ -23,6 +23,7 @@ export interface ZoomLevel {
 }
 
 const days: ZoomLevel = { name: 'day', scales: ['day'], leastColumnWidth: 110, step: 7 };
+const quarters: ZoomLevel = { name: 'quarter', scales: ['quarter', 'month'], leastColumnWidth: 90, step: 3 };
 const years: ZoomLevel = { name: 'year', scales: ['year'], leastColumnWidth: 100, step: 3 };
 
 /** The most detailed first. */
@@ -30,7 +31,7 @@ export const zoomLevels: readonly [ZoomLevel, ...ZoomLevel[]] = [
   days,
   { name: 'week', scales: ['week'], leastColumnWidth: 180, step: 3 },
   { name: 'month', scales: ['month'], leastColumnWidth: 110, step: 3 },
-  { name: 'quarter', scales: ['quarter', 'month'], leastColumnWidth: 90, step: 3 },
+  quarters,
   years,
 ];
 
@@ -151,6 +152,9 @@ export function fitPage(span: Span, width: number): Scale {
   const over = (level: ZoomLevel): Scale => scaleOver(level, widen(span, level.name), width);
   return zoomLevels.map(over).find(isReadable) ?? over(years);
 }
+
+/** The least width at which a page still shows the months of a span. */
+export const leastWidthOfMonths = (span: Span): number => new Scale(quarters, widen(span, 'quarter')).width;
 
 export const formatTime = (time: number, format: string): string => i18n.formatDate(dayjs.utc(time * dayMs), format);
 

@@ -8,6 +8,8 @@ const rowStep = 2;
 const spareRows = 6;
 const pixelStep = 400;
 const edge = 40;
+/** Trays float over the lower edge. The space below the last row lets it come above them, too. */
+const footHeight = 2 * rowHeight;
 
 const clamp = (value: number, least: number, most: number): number => Math.min(Math.max(value, least), most);
 
@@ -112,7 +114,8 @@ export class Viewport {
   reveal(index: number, span: Span | undefined, isAnimated: boolean): void {
     const { el } = this;
     const y = index * rowHeight;
-    const top = index < 0 ? el.scrollTop : Math.min(y, Math.max(el.scrollTop, y + rowHeight - this.height));
+    const top =
+      index < 0 ? el.scrollTop : Math.min(y, Math.max(el.scrollTop, y + rowHeight + footHeight - this.height));
     const lead = Math.min(this.width / 4, 140);
     const shown = span && this.scale.xOf(span.start) - el.scrollLeft;
     const isAway = span && shown !== undefined && (shown < 0 || shown > this.width - lead);

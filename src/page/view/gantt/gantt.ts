@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { UserDate } from '../../../shared/protocol/fields/user_date';
 import { localTimeZone } from '../../base/date/today';
+import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { serverNow } from '../../base/server_time/server_time';
 import { oncePerFrame } from '../../base/timing/throttle';
@@ -64,6 +65,8 @@ export abstract class GanttView extends View {
   readonly #tour = new GanttTour(this);
   readonly #addButton = new CreateEntityOptions(() => this.getCreateEntityOptions());
   #hasBegun = false;
+  /** The task that was opened by a click here, until it is selected. */
+  #openedId: string | undefined;
   /** How many tasks are hidden for want of dates, while the chart has no rows. */
   #empty: { hiddenCount: number } | undefined;
 
@@ -156,6 +159,19 @@ export abstract class GanttView extends View {
     this.chart.showRow(id);
   }
 
+  /** The chart stays where it is: whoever clicks sees the task already. */
+  openTask(task: Task): void {
+    this.#openedId = task.id;
+    Events.trigger('entity/details/view', task);
+  }
+
+  selectTask(id: string | null, isAskedFor = false): void {
+    this.chart.select(id ?? undefined);
+    if (!id) return;
+    if (isAskedFor && id !== this.#openedId) this.showRow(id);
+    this.#openedId = undefined;
+  }
+
   /** From today until tomorrow. */
   addTask(parentId: string | null = null): void {
     if (this.canCreateTask())
@@ -200,11 +216,10 @@ export abstract class GanttView extends View {
 
   #begin(): void {
     const { chart } = this;
-    const selectedId = getSelection().taskId ?? undefined;
     this.#hasBegun = true;
-    chart.select(selectedId);
+    chart.select(getSelection().taskId ?? undefined);
     this.#build();
-    chart.begin(join(this.getRangeFromGanttTasks(), { start: this.now, end: this.now }), selectedId);
+    chart.begin(join(this.getRangeFromGanttTasks(), { start: this.now, end: this.now }));
     const button = this.addView('add-entity', this.#addButton);
     this.#slots?.fill('create-entity-dropdown-wrapper', button.render(), this);
     this.after(0, () => this.#tour.start());

@@ -38,7 +38,7 @@ export function followChanges(view: GanttView): void {
   // Dates that give way to another task's are written silently.
   view.listenTo(Events, 'dependantTasksUpdated', rebuild);
   view.listenTo(Events, 'day:changed', rebuild);
-  view.listenTo(Events, 'task:select', ({ taskId }) => chart.select(taskId ?? undefined));
+  view.listenTo(Events, 'task:select', ({ taskId, lookAtTask }) => view.selectTask(taskId, lookAtTask));
   view.listenTo(Events, 'task/created', ({ id }) => view.showRow(id));
   followFaces(view, entityManager, () => chart.redraw());
 }

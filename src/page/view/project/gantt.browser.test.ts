@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { Events } from '../../base/halvoran/events';
 import { find, hear } from '../../base/test_page';
 import { nextFrame, TestMouse } from '../../kit/drag/test_mouse';
 import type { Task } from '../../model/task';
@@ -199,6 +200,44 @@ test('a name stands before its bar where the page ends too soon after it', async
   const drawn = view.drawPage(1700, { start: today - 6, end: today + 1 });
   const names = [...drawn.querySelectorAll('.gantt-text.before')].map((name) => name.textContent);
   expect(names.filter((name) => name.includes('nail'))).toEqual(['Drive in the very last nail of the roof']);
+});
+
+test('the name of a bar that began before the page begins with the page', async () => {
+  const { view, aTask } = await start();
+  aTask('Season the wood', { startAt: inDays(-9), dueAt: inDays(5) });
+  const today = Math.floor(view.now);
+  const drawn = document.body.appendChild(view.drawPage(1700, { start: today, end: today + 7 }));
+  onTestFinished(() => drawn.remove());
+  const name = [...drawn.querySelectorAll('.gantt-text')].find((text) => text.textContent.includes('Season'));
+  const gap =
+    Number(name?.getBoundingClientRect().left) - Number(name?.closest('.gantt-lane')?.getBoundingClientRect().left);
+  expect(gap).toBeCloseTo(0);
+});
+
+test('a task that is opened elsewhere comes into view, above the tray; a click on the chart moves nothing', async () => {
+  const { view, aTask, wood } = await start();
+  const tasks = Array.from({ length: 40 }, (_, at) => aTask(`Plank ${at}`));
+  const far = aTask('Paint', { dueAt: inDays(60) });
+  const select = (taskId: string): void => void Events.trigger('task:select', { taskId, lookAtTask: true });
+  await nextFrame();
+  const { el } = view.chart;
+  const opened = hear('entity/details/view');
+  await userEvent.click(partOf(wood, '.gantt-bar'));
+  expect(opened).toHaveBeenCalledWith(wood);
+  el.scrollLeft += 300;
+  const place = [el.scrollLeft, el.scrollTop];
+  select(wood.id);
+  await nextFrame();
+  expect([el.scrollLeft, el.scrollTop]).toEqual(place);
+
+  select(tasks[30]?.id ?? '');
+  await expect.poll(() => rowNames()).toContain('Plank 30');
+  const isAbove = (task: Task | undefined): boolean =>
+    task !== undefined && partOf(task).getBoundingClientRect().bottom <= find('.tray.zoom').getBoundingClientRect().top;
+  await expect.poll(() => isAbove(tasks[30])).toBe(true);
+  select(far.id);
+  await expect.poll(() => view.chart.viewport.shownSpan.end).toBeGreaterThan(view.now + 60);
+  await expect.poll(() => isAbove(far)).toBe(true);
 });
 
 test('archived tasks show after their last page; a failed page is told and can be asked for again', async () => {
