@@ -7,6 +7,8 @@ const browserReopensAfterMs = 3000;
 /** What lies between the machines and the service. While it is bad, it loses, delays, doubles and overtakes. */
 export class Network {
   isBad = true;
+  /** Hears of each request when it leaves and when it arrives; its answer waits for as many milliseconds as this gives then. */
+  onRequest: ((path: string, hasArrived: boolean) => number) | undefined;
 
   constructor(
     private readonly scheduler: Scheduler,
@@ -17,6 +19,8 @@ export class Network {
   send(request: Request, isConnected: () => boolean, done: (answer: Answer | undefined) => void): void {
     const { scheduler, service } = this;
     const isHere = (): boolean => isConnected() && service.isUp;
+    const { pathname } = new URL(request.url);
+    this.onRequest?.(pathname, false);
     const arrive = (answered: (answer: Answer | undefined) => void): void => {
       const isLost = this.#isLost();
       scheduler.after(this.#delay(), () => {
@@ -24,9 +28,10 @@ export class Network {
           answered(undefined);
           return;
         }
+        const heldMs = this.onRequest?.(pathname, true) ?? 0;
         const answer = service.answer(request);
         const isAnswerLost = this.#isLost();
-        scheduler.after(this.#delay(), () => answered(isAnswerLost || !isHere() ? undefined : answer));
+        scheduler.after(this.#delay() + heldMs, () => answered(isAnswerLost || !isHere() ? undefined : answer));
       });
     };
     arrive(done);

@@ -104,6 +104,7 @@ class Run {
       if (this.#waiting().length) continue;
       this.#compare();
       if (!faults.length) await this.#emptyCategory(end);
+      if (!faults.length) await this.#editDuringLoad(end);
       return;
     }
     faults.push(...this.#waiting().map((what) => `still waits: ${what}`));
@@ -120,6 +121,28 @@ class Run {
     const missing = ids.filter((id) => !held.has(id));
     if (missing.length) faults.push(`after the undo of a deletion ${missing.join(', ')} did not come back`);
     this.#compare();
+  }
+
+  /** The answer to an edit comes only when everything has been loaded anew, and its result has been thrown away. */
+  async #editDuringLoad(end: number): Promise<void> {
+    const { scheduler, network, faults } = this;
+    const [machine] = this.#machines;
+    if (!machine) return;
+    let isLoading = false;
+    network.onRequest = (path, hasArrived) => {
+      if (path.endsWith('/v2/init') && !hasArrived && !isLoading) {
+        isLoading = true;
+        for (let count = 0; count < 5; count++) this.#edit(machine);
+      }
+      if (isLoading && hasArrived && path.endsWith('/v2/messages')) this.#service.forgetMessages();
+      return isLoading && path.endsWith('/v2/sync') ? 5000 : 0;
+    };
+    this.#service.forgetClients();
+    for (let count = 0; count < 5; count++) this.#edit(machine);
+    await scheduler.run(60_000);
+    network.onRequest = undefined;
+    while (this.#waiting().length && scheduler.now < end) await scheduler.run(20_000);
+    faults.push(...this.#waiting().map((what) => `still waits after a load: ${what}`));
   }
 
   #disturb(machine: Machine): void {

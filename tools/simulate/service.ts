@@ -112,10 +112,17 @@ export class SimulatedService {
   /** As after a long time: of the clients, or of what was told until now. Answers whether of the clients. */
   forget(): boolean {
     const isOfClients = this.scheduler.chance(0.5);
-    if (isOfClients) {
-      for (const { key } of this.storage.findRecords('client', '')) this.storage.writeRecord('client', key, undefined);
-    } else this.storage.dropMessages(this.#now());
+    if (isOfClients) this.forgetClients();
+    else this.forgetMessages();
     return isOfClients;
+  }
+
+  forgetClients(): void {
+    for (const { key } of this.storage.findRecords('client', '')) this.storage.writeRecord('client', key, undefined);
+  }
+
+  forgetMessages(): void {
+    this.storage.dropMessages(this.#now());
   }
 
   kill(): void {
