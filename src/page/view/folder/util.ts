@@ -12,9 +12,10 @@ import {
   getRecentEntities,
   getSharedEntities,
   isActiveBoard,
+  refOf,
   templateBoards,
 } from './boards';
-import { buildFolderTree, buildFolderTreeFlat } from './tree';
+import { buildFolderTree } from './tree';
 
 /** What a folder can hold. */
 export type Filed = AnyBoard | Folder;
@@ -105,7 +106,14 @@ export const getFolderEntityFunc = (entityManager: EntityStore, contentType: str
   contentType === 'all' || contentType === 'folders' ? () => buildFolderTree(entityManager, true) : undefined;
 
 const boardsOfPlaces: Readonly<Record<string, (entityManager: EntityStore) => readonly FolderDocumentRef[]>> = {
-  folders: (store) => buildFolderTreeFlat(store).filter(({ entityType, parent }) => entityType !== 'FOLDER' && !parent),
+  folders: (store) => {
+    const held = getModelsFromEntities(store, [
+      ...activeBoards(store),
+      ...archivedBoards(store),
+      ...templateBoards(store),
+    ]);
+    return held.flatMap((model) => (model instanceof Folder || model.getFolder(store) ? [] : refOf(model)));
+  },
   'shared-with-me': getSharedEntities,
   recent: getRecentEntities,
   archive: archivedBoards,

@@ -46,7 +46,7 @@ export function followDrops(view: Pick<View, 'el' | 'own' | 'listenTo'>, entityM
       onOut: (_drag, target) => target.classList.remove('droppable-hover'),
       onDrop: (drag, target) => {
         const model = findDragged(entityManager, drag);
-        if (model && target instanceof HTMLElement) handleDrop(entityManager, model, target.dataset);
+        if (model && target instanceof HTMLElement) handleDrop(entityManager, model, target);
       },
     }),
   );
@@ -72,14 +72,12 @@ function judgeTargets(entityManager: EntityStore, model: Filed): (target: HTMLEl
   };
 }
 
-function handleDrop(entityManager: ShellEntityManager, model: Filed, { drop, folderId }: DOMStringMap): void {
+function handleDrop(entityManager: ShellEntityManager, model: Filed, target: HTMLElement): void {
+  const { drop, folderId } = target.dataset;
   if (drop === 'folder') {
-    const target = entityManager.getCollection('FOLDER').get(folderId);
-    const isMove =
-      model instanceof Folder
-        ? isValidFolderDrop(linkFolders(entityManager), model.id, folderId)
-        : model.getFolder(entityManager) !== target;
-    if (isMove && (target || !folderId)) moveToFolder(entityManager, [model], target);
+    const folder = entityManager.getCollection('FOLDER').get(folderId);
+    const isFit = judgeTargets(entityManager, model)(target);
+    if (isFit && (folder || !folderId)) moveToFolder(entityManager, [model], folder);
   } else if (model instanceof Folder) return;
   else if (drop === 'archive') archive(entityManager, model);
   else if (model.attributes.type !== 'TEMPLATE') void saveAsTemplate(entityManager, model);

@@ -10,7 +10,15 @@ import { FolderList, type FolderListOptions } from '../folder/list';
 import { SelectionTray } from '../folder/selection_tray';
 import { SortTools } from '../folder/sort_tools';
 import { FolderSubHeader } from '../folder/sub_header';
-import { type EntityFunc, getBoardEntityFunc, getFolderEntityFunc, kindOfFilter, shownIn } from '../folder/util';
+import {
+  type EntityFunc,
+  filterModels,
+  getBoardEntityFunc,
+  getFolderEntityFunc,
+  getModelsFromEntities,
+  kindOfFilter,
+  shownIn,
+} from '../folder/util';
 import { drawPlaceholder } from './placeholders';
 import { goTo, type HomePlace } from './places';
 
@@ -36,6 +44,7 @@ export class FoldersPanel extends View {
   protected readonly options: FoldersPanelOptions;
   readonly #counts = new Map<ListType, number>();
   readonly #collapsed = new Set<ListType>();
+  readonly #boards: EntityFunc;
   #filterBy = 'ALL';
   #isStarted = false;
 
@@ -45,7 +54,7 @@ export class FoldersPanel extends View {
     const { entityManager, contentType, folderId } = options;
     this.el.className = 'folders-panel';
     this.addView('sub-header', new FolderSubHeader(options));
-    this.addView('sort-tools', new SortTools(entityManager, contentType === 'folders'));
+    this.addView('sort-tools', new SortTools(entityManager, this.#hasViews));
     this.addView('selection', new SelectionTray(entityManager));
     this.listenTo(entityManager.getCollection('FOLDER'), 'settled', () => this.requestRender());
     this.listenTo(Events, 'folders:change:view', (view) => {
@@ -69,6 +78,7 @@ export class FoldersPanel extends View {
     const inFolder = (isFolder: boolean) => () =>
       this.#folder?.getDocuments().filter(({ entityType }) => (entityType === 'FOLDER') === isFolder) ?? [];
     const boards = folderId ? inFolder(false) : getBoardEntityFunc(entityManager, contentType);
+    this.#boards = boards;
     const showFolderInfo = contentType !== 'folders';
     addList(
       'folders',
@@ -77,6 +87,18 @@ export class FoldersPanel extends View {
     );
     if (contentType === 'shared-with-me') addList('newly-shared-boards', boards, { filterBy: 'NEW', showFolderInfo });
     addList('boards', boards, { showFolderInfo });
+  }
+
+  /** Among folders one chooses what to list from a menu that also has the folders, the archive and the templates. */
+  get #hasViews(): boolean {
+    return this.options.contentType === 'folders';
+  }
+
+  /** Also archived boards and templates, which are listed only when asked for. */
+  #holdsAnything(): boolean {
+    const { entityManager } = this.options;
+    const all = { showArchived: true, showTemplates: true };
+    return filterModels(entityManager, getModelsFromEntities(entityManager, this.#boards()), all).length > 0;
   }
 
   get #folder(): Folder | undefined {
@@ -104,16 +126,19 @@ export class FoldersPanel extends View {
     const count = (listType: ListType): number => this.#counts.get(listType) ?? 0;
     const isFiltered = filterBy !== 'ALL' && filterBy !== 'PARENT';
     const hasOthers = count('folders') + count('newly-shared-boards') > 0;
-    const placeholder = (): TemplateResult =>
-      drawPlaceholder({ ...this.options, filterBy: isFiltered ? filterBy : undefined, hasOthers });
-    const boards = this.#drawSection('boards', hasOthers ? i18n.getSingular('Boards') : undefined);
     const isAllEmpty = !isFiltered && !hasOthers && !count('boards');
+    const hasHidden = this.#hasViews && isAllEmpty && this.#holdsAnything();
+    const placeholder = (): TemplateResult =>
+      drawPlaceholder({ ...this.options, filterBy: isFiltered ? filterBy : undefined, hasOthers, hasHidden });
+    const boards = this.#drawSection('boards', hasOthers ? i18n.getSingular('Boards') : undefined);
     return html`<header>
         <h1 class="clip" dir="auto">${this.title()}</h1>
         ${this.slot('sub-header')}
       </header>
       ${this.drawLead()}
-      <div class="tools" ?hidden=${isAllEmpty}>${this.#drawFilterBar()}${this.slot('sort-tools')}</div>
+      <div class="tools" ?hidden=${isAllEmpty && !hasHidden}>
+        ${this.#hasViews ? nothing : this.#drawFilterBar()}${this.slot('sort-tools')}
+      </div>
       ${count('folders') ? this.#drawSection('folders', i18n.getSingular('Folders')) : nothing}
       ${count('newly-shared-boards') ? this.#drawSection('newly-shared-boards', i18n.getSingular('Newly shared')) : nothing}
       ${filterBy === 'FOLDERS' ? nothing : boards}

@@ -118,6 +118,26 @@ test('boards are ticked into a new folder, dragged out and to the archive, and o
   await expect.poll(() => [textsOf('h1'), boards().toSorted()]).toEqual([['Folders'], ['A', 'C']]);
 });
 
+test('a folder lists archived boards and templates when asked to, and takes none that are dropped on it', async () => {
+  const { screen, home } = await start();
+  const old = screen.aBoard('PROJECT', { name: 'Old', archived: true });
+  const loose = screen.aBoard('PROJECT', { name: 'Loose', archived: true });
+  const { id: folderId } = aFolder(screen, 'Orchard', [old]);
+  const list = async (view: string): Promise<void> => {
+    await press('Show: All');
+    await page.getByRole('menuitemradio', { name: view }).click();
+  };
+  home.loadView('folder', { folderId });
+  expect(textsOf('.list-placeholder h2')).toEqual(['No active boards here']);
+  await list('Archived');
+  await expect.poll(boards).toEqual(['Old']);
+  home.loadView('folders', {});
+  await list('Archived');
+  await expect.poll(boards).toEqual(['Loose']);
+  await new TestMouse().drag(await rowOf(loose), await find('.folder-picker-item'));
+  expect(loose.getFolder(screen.entityManager)).toBeUndefined();
+});
+
 test('a rename from elsewhere neither closes a popover nor breaks a drag', async () => {
   const { screen } = await start();
   screen.changeElsewhere(screen.user, { settings: { folderSortBy: 'ALPHABETICAL' } });

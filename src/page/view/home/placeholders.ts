@@ -13,6 +13,8 @@ interface Emptiness extends HomePlace {
   filterBy: string | undefined;
   /** Another list of the place shows something. */
   hasOthers: boolean;
+  /** There are only archived boards or templates, which are not listed by themselves. */
+  hasHidden: boolean;
 }
 
 /** What stands in place of a list without anything in it. */
@@ -32,6 +34,7 @@ function word({
   folderId,
   filterBy,
   hasOthers,
+  hasHidden,
 }: Emptiness): [icon: string, title: string, message: string] {
   if (filterBy === 'FOLDERS') {
     return ['folder', i18n.getSingular('No Folders.'), i18n.getSingular("Add a Folder by clicking 'New'.")];
@@ -61,6 +64,10 @@ function word({
     case 'all':
     case 'folder':
     case 'folders': {
+      if (hasHidden) {
+        const message = i18n.getSingular("Choose 'Archived' or 'Templates' above to see what is kept here.");
+        return ['folder', i18n.getSingular('No active boards here'), message];
+      }
       const title =
         folderId && !hasOthers ? i18n.getSingular('This Folder is empty.') : i18n.getSingular('No boards here');
       return [
