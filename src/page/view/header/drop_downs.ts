@@ -2,11 +2,14 @@ import { closePopupOf, openPopover, type Popup } from '../../kit/popover';
 import type { ShellEntityManager } from '../app/contracts';
 import type { HeaderPanel, HeaderPanelName, HeaderPanels } from './panels';
 
-/** The panels under the buttons of the header: one at a time, made when it opens. */
+/** The panels under the buttons of the header: one at a time. */
 export class DropDowns {
   #open: { name: HeaderPanelName; popup: Popup; panel: HeaderPanel } | undefined;
+  /** Those that remember what was chosen in them. */
+  readonly #kept = new Map<HeaderPanelName, HeaderPanel>();
   #place: [kind?: string, id?: string] = [];
   #request = 0;
+  #isRemoved = false;
 
   constructor(
     private readonly entityManager: ShellEntityManager,
@@ -25,8 +28,8 @@ export class DropDowns {
   async toggle(name: HeaderPanelName, button: HTMLElement): Promise<void> {
     const request = ++this.#request;
     if (closePopupOf(button)) return;
-    const panel = await this.panels[name]({ entityManager: this.entityManager });
-    if (request !== this.#request || !button.isConnected) return panel.remove();
+    const panel = this.#kept.get(name) ?? (await this.#make(name));
+    if (request !== this.#request || !button.isConnected) return this.#putAway(name, panel);
     panel.setOpenEntity?.(...this.#place);
     const popup = openPopover(panel.render().el, {
       anchor: button,
@@ -36,17 +39,36 @@ export class DropDowns {
       label: button.ariaLabel ?? '',
       onClose: () => {
         if (this.#open?.panel === panel) this.#open = undefined;
-        panel.remove();
+        this.#putAway(name, panel);
       },
     });
-    if (!popup) return panel.remove();
+    if (!popup) return this.#putAway(name, panel);
     this.#open = { name, popup, panel };
-    for (const event of ['event:hide', 'event:viewContactInvite', 'view:closed'] as const) panel.on(event, popup.close);
     panel.show?.();
+  }
+
+  async #make(name: HeaderPanelName): Promise<HeaderPanel> {
+    const panel = await this.panels[name]({ entityManager: this.entityManager });
+    for (const event of ['event:hide', 'event:viewContactInvite', 'view:closed'] as const) {
+      panel.on(event, () => this.#open?.panel === panel && this.#open.popup.close());
+    }
+    return panel;
+  }
+
+  #putAway(name: HeaderPanelName, panel: HeaderPanel): void {
+    if (!panel.hide || this.#isRemoved) return panel.remove();
+    panel.hide();
+    this.#kept.set(name, panel);
   }
 
   close(): void {
     this.#request++;
     this.#open?.popup.close();
+  }
+
+  remove(): void {
+    this.#isRemoved = true;
+    this.close();
+    for (const panel of this.#kept.values()) panel.remove();
   }
 }

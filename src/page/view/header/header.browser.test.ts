@@ -47,6 +47,21 @@ test('the bell counts the news, opens once however often it is asked to, and clo
   expect(document.querySelector('.header-drop-down')).toBeNull();
 });
 
+test('the search keeps what was chosen in it from one opening to the next', async () => {
+  const header = showHeader(await startScreen());
+  const toggle = (): void => document.querySelector<HTMLElement>('#header-search')?.click();
+  const tab = (id: string): HTMLElement | null => document.querySelector(`.search-panel [data-id="${id}"]`);
+  toggle();
+  await expect.poll(() => tab('PAPER_ITEM')).not.toBeNull();
+  tab('PAPER_ITEM')?.click();
+  toggle();
+  await expect.poll(() => tab('PAPER_ITEM')).toBeNull();
+  toggle();
+  await expect.poll(() => tab('PAPER_ITEM')?.ariaSelected).toBe('true');
+  header.remove();
+  expect(tab('PAPER_ITEM')).toBeNull();
+});
+
 test("the pulse reminds whoever hasn't written today, and a reply doesn't count", async () => {
   const screen = await startScreen();
   const ben = screen.aUser('Ben');

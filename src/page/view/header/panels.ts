@@ -8,10 +8,12 @@ export interface HeaderPanelEvents {
   'event:viewContactInvite': [];
 }
 
-/** What a drop-down of the header shows. It is made at each opening, and may be as high as `var(--room)`. */
+/** What a drop-down of the header shows. It may be as high as `var(--room)`. */
 export interface HeaderPanel extends View<HeaderPanelEvents> {
   /** It stands on the screen now. */
   show?(): void;
+  /** It has left the screen, and comes back at the next opening. One without this is made anew. */
+  hide?(): void;
   /** The kind of the open board or "PLANNER", told before the first drawing. */
   setOpenEntity?(kind?: string, id?: string): void;
 }

@@ -22,7 +22,7 @@ export class HeaderTools extends View {
     super();
     this.el.className = 'header-tools';
     this.dropDowns = new DropDowns(entityManager, panels);
-    this.own(() => this.dropDowns.close());
+    this.own(() => this.dropDowns.remove());
     this.own(() => this.#pulseRequest?.abort());
     const redraw = (): void => this.requestRender();
     this.listenTo(entityManager.getCollection('NOTIFICATION'), 'change:undismissedNotificationCount', redraw);

@@ -24,6 +24,8 @@ export interface SearchResultsOptions {
   noClick?: boolean | undefined;
   /** These are never shown. */
   ignoreList?: readonly string[] | undefined;
+  /** Stands below the text that nothing was found. */
+  drawOthers?: () => unknown;
 }
 
 type Phase = 'idle' | 'searching' | 'more' | 'whole' | 'failed';
@@ -119,7 +121,8 @@ export class SearchResults extends View<{ 'view:change': [] }> {
 
   protected override template(): TemplateResult {
     return html`${this.#cards ? this.slot('cards') : this.#drawHits()}
-      <div class="search-state" role="status">${this.#drawState()}</div>
+      <div class="search-state">${this.#drawState()}</div>
+      <p class="screen-reader-only" role="status">${this.#tellState()}</p>
       ${this.#end.el}`;
   }
 
@@ -139,6 +142,35 @@ export class SearchResults extends View<{ 'view:change': [] }> {
     return [...this.#found.ids].flatMap((id) => findHit(entityManager, id) ?? []);
   }
 
+  get #count(): number {
+    return this.#cards ? this.#found.ids.size : this.#findHits().length;
+  }
+
+  /** In words what one sees at a glance. */
+  #tellState(): string {
+    const entityName = kinds[this.options.type].name();
+    const count = this.#count;
+    switch (this.#phase) {
+      case 'idle':
+      case 'searching':
+        return '';
+      case 'more':
+        return i18n.getPlural('The first result', 'The first {{count}} results', { count });
+      case 'whole':
+        return count
+          ? i18n.getPlural('1 result', '{{count}} results', { count })
+          : i18n.getSingular('No {{entityName}} Found', { entityName });
+      case 'failed':
+        return this.#failure;
+    }
+  }
+
+  get #failure(): string {
+    return i18n.getSingular('Unable to search for {{entityName}}. Please check your internet connection.', {
+      entityName: kinds[this.options.type].name().toLocaleLowerCase(),
+    });
+  }
+
   #drawState(): unknown {
     const entityName = kinds[this.options.type].name();
     switch (this.#phase) {
@@ -147,19 +179,16 @@ export class SearchResults extends View<{ 'view:change': [] }> {
       case 'searching':
       case 'more':
         return html`<p>${drawSpinner()}</p>`;
-      case 'failed': {
-        const text = i18n.getSingular('Unable to search for {{entityName}}. Please check your internet connection.', {
-          entityName: entityName.toLocaleLowerCase(),
-        });
-        return drawLoadFailure(text, () => this.#fetch());
-      }
+      case 'failed':
+        return drawLoadFailure(this.#failure, () => this.#fetch());
       case 'whole':
-        if (this.#cards ? this.#found.ids.size : this.#findHits().length) {
+        if (this.#count) {
           return html`<p class="small muted">${i18n.getSingular('No more {{entityName}}', { entityName })}</p>`;
         }
         return html`<div class="empty">
           <span class="sign gone"><i class="icon-search"></i></span>
           <h3>${i18n.getSingular('No {{entityName}} Found', { entityName })}</h3>
+          ${this.options.drawOthers?.() ?? nothing}
         </div>`;
     }
   }

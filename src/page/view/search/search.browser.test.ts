@@ -30,6 +30,19 @@ test('what is typed during a slow search is searched, and only its answer shows'
   slow.answer(200, tasks(['Shelf']));
   await expectNames(undefined, ['Shed']);
   expect([find('.search-state').textContent.trim(), screen.calls]).toEqual(['No more Tasks', []]);
+  expect(find('[role=status]').textContent).toBe('1 result');
+});
+
+test('who finds nothing is led to the other tabs, and the chosen one stays open for the next search', async () => {
+  const { screen, search } = await start();
+  await userEvent.keyboard('shed');
+  (await screen.call('tasks/search')).answer(200, tasks([]));
+  await page.getByRole('button', { name: 'Search in Branches' }).click();
+  (await screen.call('paper-items/search')).answer(200, { paperItems: [], more: false });
+  await expect.poll(() => find('[role=status]').textContent).toBe('No Branches Found');
+  search.hide();
+  search.show();
+  expect(find('[role=tab][aria-selected=true]').textContent.trim()).toBe('Branches');
 });
 
 test('pages follow each other without doubles and ignored tasks; a failed one can be asked for again', async () => {

@@ -41,6 +41,12 @@ interface OpenPlace {
 const isPlace = (type: string | undefined): type is OpenPlace['type'] =>
   type !== undefined && Object.hasOwn(places, type);
 
+const tabChoices = (): { id: SearchKind; label: string }[] => [
+  { id: 'TASK', label: i18n.getSingular('Tasks') },
+  { id: 'PAPER_ITEM', label: i18n.getSingular('Branches') },
+  { id: 'PROJECT_BOARD_ITEM', label: i18n.getSingular('Whiteboards') },
+];
+
 const restMs = 300;
 
 /** Finds tasks, branches and whiteboard elements while one types. */
@@ -62,7 +68,10 @@ export class Search extends View<HeaderPanelEvents & { 'view:change': [] }> {
     this.el.ariaLabel = i18n.getSingular('Search');
     Object.assign(this.#input, { className: 'input large search-form-input', autocomplete: 'off', spellcheck: false });
     const kinds: SearchKind[] = options.taskResultsOnly ? ['TASK'] : ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'];
-    this.#lists = new Map(kinds.map((type) => [type, this.addView(type, new SearchResults({ ...options, type }))]));
+    const drawOthers = (): unknown => (this.#hasTabs ? this.#drawOthers() : nothing);
+    this.#lists = new Map(
+      kinds.map((type) => [type, this.addView(type, new SearchResults({ ...options, type, drawOthers }))]),
+    );
     for (const list of this.#lists.values()) this.listenTo(list, 'view:change', () => this.trigger('view:change'));
     this.listenToDom(this.#input, 'input', () => this.#onInput());
     this.listenToDom(this.el, 'keydown', (event) => this.#onKeydown(event));
@@ -92,13 +101,14 @@ export class Search extends View<HeaderPanelEvents & { 'view:change': [] }> {
     this.#input.focus();
   }
 
+  /** Tab and scope stay for the next time. */
   hide(): void {
-    this.clearSearch();
+    this.#input.value = '';
+    this.#onInput();
   }
 
   clearSearch(): void {
-    this.#input.value = '';
-    this.#onInput();
+    this.hide();
     this.#input.focus();
   }
 
@@ -180,8 +190,7 @@ export class Search extends View<HeaderPanelEvents & { 'view:change': [] }> {
         </div>
         ${this.#open ? this.#drawScopes(this.#open) : nothing}
       </div>
-      ${scope || this.options.taskResultsOnly ? nothing : this.#drawTabs()}
-      ${this.#hasSearched ? this.slot(this.#kind) : nothing}`;
+      ${this.#hasTabs ? this.#drawTabs() : nothing} ${this.#hasSearched ? this.slot(this.#kind) : nothing}`;
   }
 
   #drawScopes(open: OpenPlace): TemplateResult {
@@ -194,12 +203,28 @@ export class Search extends View<HeaderPanelEvents & { 'view:change': [] }> {
     return segmented(choices, this.#scope ? 'entity' : 'everywhere', choose, i18n.getSingular('Where to search'));
   }
 
+  get #hasTabs(): boolean {
+    return !this.#scope && !this.options.taskResultsOnly;
+  }
+
   #drawTabs(): TemplateResult {
-    const choices = [
-      { id: 'TASK', label: i18n.getSingular('Tasks') },
-      { id: 'PAPER_ITEM', label: i18n.getSingular('Branches') },
-      { id: 'PROJECT_BOARD_ITEM', label: i18n.getSingular('Whiteboards') },
-    ] as const;
-    return tabs(choices, this.#kind, (kind) => this.#openTab(kind), i18n.getSingular('What to search'));
+    return tabs(tabChoices(), this.#kind, (kind) => this.#openTab(kind), i18n.getSingular('What to search'));
+  }
+
+  /** Only the open tab searches: what one looks for may stand under another. */
+  #drawOthers(): TemplateResult {
+    const open = (kind: SearchKind) => (): void => {
+      this.#openTab(kind);
+      this.#input.focus();
+    };
+    const others = tabChoices().filter(({ id }) => id !== this.#kind);
+    return html`<p class="other-tabs">
+      ${others.map(
+        ({ id, label }) =>
+          html`<button type="button" class="link" @click=${open(id)}>
+            ${i18n.getSingular('Search in {{area}}', { area: label })}
+          </button>`,
+      )}
+    </p>`;
   }
 }
