@@ -98,7 +98,9 @@ function showRefusal(): void {
   const text = document.querySelector('#splash p');
   if (!text) return;
   text.role = 'alert';
-  text.textContent = i18n.getSingular('This board is not public, or no longer exists. Ask whoever gave you the link.');
+  text.textContent = i18n.getSingular(
+    'This board is not public, or no longer exists. Its members open it in Zuvo. If you are none, ask whoever gave you the link.',
+  );
 }
 
 function showSplash(): void {

@@ -8,7 +8,7 @@ import { shorten } from '../base/text/clip';
 import type { ModelOf } from '../collection/entities';
 import type { Paper } from '../model/paper';
 import type { App } from '../view/app/app';
-import { addressOf } from './content_address';
+import { addressOf } from '../base/router/content_address';
 import type { Board, Controller } from './controller';
 import { defer } from './defer';
 import {

@@ -14,6 +14,7 @@ const asked: unknown[] = [];
 let answer: { status: number; body?: Record<string, unknown> };
 
 beforeAll(() => {
+  conf.shareHostname = 'http://127.0.0.1:4100/app';
   Object.assign(conf.services, createDesktopConf({ serviceUrl: 'https://zuvo.example' }).services);
   const bridge: Partial<HostBridge> = {
     openExternalUrl: (url) => void opened.push(url),
@@ -48,9 +49,14 @@ const attachment = `<a role="link" target="_blank" class="task-attachment-downlo
 
 it('shows content of the program inside, and everything else in the browser', () => {
   click('<a target="_blank" href="https://zuvo.example/app/mindmaps/7">Map</a>');
+  click('<a target="_blank" href="http://127.0.0.1:4100/app/folders/8">Folder</a>');
+  window.open('http://127.0.0.1:4100/app/tasks/9');
   click('<a target="_blank" href="https://elsewhere.example/">Elsewhere</a>');
   window.open('https://popup.example/');
-  expect([shown, opened]).toEqual([['/mindmaps/7'], ['https://elsewhere.example/', 'https://popup.example/']]);
+  expect([shown, opened]).toEqual([
+    ['/mindmaps/7', '/folders/8', '/tasks/9'],
+    ['https://elsewhere.example/', 'https://popup.example/'],
+  ]);
 });
 
 it('signs in to the account site once, and says so when it can not', () => {

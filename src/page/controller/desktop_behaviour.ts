@@ -4,7 +4,7 @@ import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
 import type { AttachmentHolderKind } from '../sync/api/api';
 import type { Service } from '../sync/api/service';
-import { findLinkTarget, type LinkTarget } from './links';
+import { findLinkTarget } from '../base/router/links';
 
 export interface DesktopOptions {
   service: Service;
@@ -29,8 +29,7 @@ export function configureForDesktop(options: DesktopOptions): void {
   if (conf.env !== 'production') hostBridge.toggleDevTools();
   document.addEventListener('click', (event) => onClick(event, options));
   window.open = (url) => {
-    const target = findTarget(String(url ?? ''));
-    if (target.kind !== 'none') openOutside(target, options.service);
+    follow(String(url ?? ''), options);
     return null;
   };
 }
@@ -68,21 +67,18 @@ function onClick(event: MouseEvent, options: DesktopOptions): void {
     if (!clicked.closest('.delete-attachment')) openAttachment(link, holder, options.service);
     return;
   }
-  const target = findTarget(link.href);
+  follow(link.href, options);
+}
+
+/** Content of the program opens here, all else in the browser. */
+function follow(url: string, { service, navigate }: DesktopOptions): void {
+  const { shareHostname: share, services } = conf;
+  const { account, webapp } = services;
+  const target = findLinkTarget(url, { page: location.origin, share, webapp: webapp.url, account: account.url });
   if (target.kind === 'internal') {
     console.log('Handling HV internal link for', target.path);
-    options.navigate(target.path);
-  } else openOutside(target, options.service);
-}
-
-function findTarget(url: string): LinkTarget {
-  const { webapp, account } = conf.services;
-  return findLinkTarget(url, { page: location.origin, webapp: webapp.url, account: account.url });
-}
-
-function openOutside(target: LinkTarget, service: Service): void {
-  if (target.kind === 'outside') hostBridge.openExternalUrl(target.url);
-  else if (target.kind === 'internal') hostBridge.openExternalUrl(conf.services.webapp.url + target.path);
+    navigate(target.path);
+  } else if (target.kind === 'outside') hostBridge.openExternalUrl(target.url);
   else if (target.kind === 'account') openAccountPage(target.path, service);
 }
 

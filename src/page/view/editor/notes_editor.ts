@@ -119,13 +119,12 @@ const places: Plugin<DecorationSet> = new Plugin({
   props: { decorations: (state) => places.getState(state) },
 });
 
-/** A link in a text that can be edited opens with Ctrl or Cmd, as a plain click sets the caret. */
-function openLink(isEditable: boolean, event: MouseEvent): boolean {
+/** A click opens a link here as elsewhere, unless it ended a selection. */
+function openLink(event: MouseEvent): void {
   const link = event.target instanceof Element ? event.target.closest('a') : null;
-  if (!link) return false;
+  if (!link) return;
   event.preventDefault();
-  if (!isEditable || event.ctrlKey || event.metaKey) window.open(link.href, '_blank', 'noopener');
-  return true;
+  if (getSelection()?.isCollapsed !== false) window.open(link.href, '_blank', 'noopener');
 }
 
 /** Rich notes: HTML with headings, lists, links and pictures. */
@@ -135,7 +134,7 @@ export class NotesEditor extends TextEditor {
     const plugins = [plugin, places, inputRules({ rules }), keymap(keys)];
     const props = { transformPastedHTML: cleanPasted };
     super({ doc: readNotes(options.html), className: 'notes-editor', plugins, props, takeKey }, options);
-    this.el.addEventListener('click', (event) => openLink(this.view.editable, event));
+    this.el.addEventListener('click', openLink);
   }
 
   /** The empty text when there is nothing to see. */

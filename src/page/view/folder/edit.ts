@@ -6,11 +6,11 @@ import { create as bindCopy } from '../../base/clipboard/clipboard';
 import { settle } from '../../base/halvoran/settle';
 import { Dialog } from '../../base/overlay/dialog';
 import { blurBehind } from '../../base/overlay/modal';
+import { linkTo } from '../../base/router/links';
 import type { EntityStore } from '../../collection/entities';
 import { InlineEdit } from '../../kit/inline_edit';
 import type { Folder } from '../../model/folder';
 import { hasPermission } from '../../model/permissions/permissions';
-import { folderAddress } from '../header/breadcrumbs';
 import { drawDialogHeader } from './create';
 
 /** The settings of a folder: its name, its link, and its end. */
@@ -38,7 +38,8 @@ export class Edit extends Dialog {
     this.modal.on('hide', () => model.getDeleted() || this.#name.submit());
     this.modal.on('shown', () => {
       const button = this.el.querySelector('.copy-link');
-      const binding = button && bindCopy(button, { text: folderAddress(model), container: this.el });
+      const binding =
+        button && bindCopy(button, { text: linkTo('folder', { folderId: model.id }), container: this.el });
       this.own(() => binding?.destroy());
     });
   }

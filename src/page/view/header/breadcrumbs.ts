@@ -46,8 +46,6 @@ export class Breadcrumbs extends View {
   }
 }
 
-export const folderAddress = ({ id }: Folder): string => `${conf.services.webapp.url}/folders/${id}`;
-
 /** What stands before the name of a board: its folder, if it is in one. */
 export function folderItems(folder: Folder | undefined): BreadcrumbItem[] {
   if (!folder) return [];

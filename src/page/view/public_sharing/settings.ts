@@ -3,7 +3,8 @@ import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { create } from '../../base/clipboard/clipboard';
-import { conf } from '../../base/conf';
+import { textOption } from '../../base/router/content_options';
+import { linkTo } from '../../base/router/links';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
 import { Paper } from '../../model/paper';
@@ -18,10 +19,9 @@ export interface SharingOptions {
 
 type PublicRight = 'vote' | 'comment' | 'addBranch';
 
-const linkPaths = { PAPER: 'mindmaps', PROJECT: 'projects', PROJECT_BOARD: 'whiteboards' } as const;
-
 export function shareUrlOf(board: AnyBoard, partnerId: string | null | undefined): string {
-  const link = `${conf.shareHostname}/${linkPaths[kindOf(board)]}/${board.id}`;
+  const { contentType, idKey } = boardNames[kindOf(board)];
+  const link = linkTo(contentType, textOption(idKey, board.id));
   if (!partnerId) return link;
   return `${link}?${String(new URLSearchParams({ apid: partnerId, utm_medium: 'affiliate', utm_source: partnerId }))}`;
 }

@@ -4,7 +4,7 @@ import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Alert } from '../../base/alert/alert';
 import { createEvent } from '../../base/analytics/analytics';
 import { create as makeCopyButton } from '../../base/clipboard/clipboard';
-import { conf } from '../../base/conf';
+import { linkTo } from '../../base/router/links';
 import type { View } from '../../base/halvoran/view';
 import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
@@ -115,6 +115,6 @@ export function toggleFollowing(context: TaskContext): void {
 /** Makes the host's button with the class "copy-task-link" copy the task's address. To be called once, after it is drawn. */
 export function bindCopyLink(host: Pick<View, 'el' | 'own'>, { task }: TaskContext): void {
   const button = host.el.querySelector('.copy-task-link');
-  const binding = button && makeCopyButton(button, { text: () => `${conf.services.webapp.url}/tasks/${task.id}` });
+  const binding = button && makeCopyButton(button, { text: () => linkTo('task', { taskId: task.id }) });
   host.own(() => binding?.destroy());
 }

@@ -1,7 +1,7 @@
 import { i18n } from '../../../../shared/i18n/current';
 import { hasAbility } from '../../../base/abilities';
 import { pasteFromClipboardAction } from '../../../base/clipboard/util';
-import { conf } from '../../../base/conf';
+import { linkTo } from '../../../base/router/links';
 import type { PickedEmoji } from '../../../base/emoji/catalogue';
 import { EmojiGrid } from '../../../base/emoji/emoji_grid';
 import type { PaperItem } from '../../../model/paper_item';
@@ -122,7 +122,7 @@ export function linkEntries(map: PaperView, items: Items): ContextMenuItems {
       icon: 'link',
       // The service knows nothing of a branch that waits for its first text.
       isDisabled: items.some((item) => item.marks.localAdd === true && !item.hasText()),
-      copies: items.map(({ id }) => `${conf.services.webapp.url}/branches/${id}`).join('\n'),
+      copies: items.map(({ id }) => linkTo('paperItem', { paperItemId: id })).join('\n'),
     },
   ];
 }

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import { create } from '../../../base/clipboard/clipboard';
-import { conf } from '../../../base/conf';
+import { linkTo } from '../../../base/router/links';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { followRights } from '../../entity/item';
@@ -32,7 +32,7 @@ export class MoreTab extends View {
     const button = this.el.querySelector('[data-action="copy-branch-link"]');
     if (!button || this.#isCopyBound) return this;
     this.#isCopyBound = true;
-    const binding = create(button, { text: `${conf.services.webapp.url}/branches/${this.#context.model.id}` });
+    const binding = create(button, { text: linkTo('paperItem', { paperItemId: this.#context.model.id }) });
     this.own(() => binding.destroy());
     return this;
   }

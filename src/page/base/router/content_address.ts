@@ -1,5 +1,5 @@
-import { conf } from '../base/conf';
-import type { ContentOptions, TextOption } from '../base/router/content_options';
+import { conf } from '../conf';
+import type { ContentOptions, TextOption } from './content_options';
 
 const planner = 'overview-action-zone';
 

@@ -1,3 +1,13 @@
+import { isUuid } from '../../../shared/ids';
+import { conf } from '../conf';
+import { addressOf } from './content_address';
+import type { ContentId } from './content_id';
+import type { ContentTexts } from './content_options';
+
+/** The link to content that people copy and hand on. It opens in every browser of this machine, and in the window at a click. */
+export const linkTo = (contentId: ContentId, ids: ContentTexts): string =>
+  `${conf.shareHostname}/${addressOf(contentId, ids) ?? ''}`;
+
 /** Where a link that opens a new window leads. */
 export type LinkTarget =
   /** A page of the account site, behind a one-time sign-in. */
@@ -11,6 +21,9 @@ export type LinkTarget =
 export interface LinkBases {
   /** The page's own origin: links to it were written for the web application. */
   page: string;
+  /** Where the links of today begin. */
+  share: string;
+  /** Links copied earlier begin with a name that only the window knows. */
   webapp: string;
   account: string;
 }
@@ -18,17 +31,17 @@ export interface LinkBases {
 const contentPaths = /^\/(tasks\/|projects\/|mindmaps\/|branches\/|folders\/|whiteboards|whiteboard-elements)/;
 const outsideProtocols: readonly string[] = ['http:', 'https:', 'mailto:'];
 
-export function findLinkTarget(link: string, { page, webapp, account }: LinkBases): LinkTarget {
+export function findLinkTarget(link: string, { page, share, webapp, account }: LinkBases): LinkTarget {
   const url = parse(link);
   if (!url) return { kind: 'none' };
   const accountPath = pathBelow(url, account);
   if (accountPath !== undefined) return { kind: 'account', path: accountPath };
   const ownPath = url.protocol === 'file:' ? url.pathname + url.search + url.hash : pathBelow(url, page);
-  const path = pathBelow(url, webapp) ?? ownPath;
+  const path = pathBelow(url, share) ?? pathBelow(url, webapp) ?? pathAtFormerPort(url, share) ?? ownPath;
   if (path !== undefined && contentPaths.test(path)) {
-    return url.protocol === 'file:' ? { kind: 'outside', url: webapp + path } : { kind: 'internal', path };
+    return url.protocol === 'file:' ? { kind: 'outside', url: share + path } : { kind: 'internal', path };
   }
-  if (ownPath !== undefined) return { kind: 'outside', url: webapp + ownPath };
+  if (ownPath !== undefined) return { kind: 'outside', url: share + ownPath };
   return outsideProtocols.includes(url.protocol) ? { kind: 'outside', url: url.href } : { kind: 'none' };
 }
 
@@ -39,6 +52,16 @@ function pathBelow(url: URL, base: string): string | undefined {
   const prefix = root.pathname.replace(/\/$/, '');
   if (url.pathname !== prefix && !url.pathname.startsWith(`${prefix}/`)) return undefined;
   return url.pathname.slice(prefix.length) + url.search + url.hash;
+}
+
+/** The service of this machine moves when another program has its port. Ids tell its links from those of other programs. */
+function pathAtFormerPort(url: URL, share: string): string | undefined {
+  const base = parse(share);
+  if (base?.hostname !== '127.0.0.1' || url.hostname !== base.hostname) return undefined;
+  const moved = new URL(url);
+  moved.port = base.port;
+  const path = pathBelow(moved, share);
+  return isUuid(path?.split(/[/?#]/)[2] ?? '') ? path : undefined;
 }
 
 /** An address may have been written with either scheme. */

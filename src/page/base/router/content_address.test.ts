@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { findContent } from '../base/router/routes';
+import { findContent } from './routes';
 import { addressOf } from './content_address';
 
 const id = '0a6f2c1e-5b7d-4f3a-9c8e-1d2b3a4c5d6e';
