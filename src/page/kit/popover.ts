@@ -15,6 +15,8 @@ export interface PopupOptions extends Omit<FloatOptions, 'onLost'> {
   opener?: Element | undefined;
   /** In place of closing at Escape and at a press elsewhere: it may ask first. */
   onDismiss?: () => void;
+  /** Called before a press elsewhere closes it: what was done in it counts. Escape closes it without. */
+  onLeave?: () => void;
   /** Called once, however it was closed. */
   onClose?: () => void;
 }
@@ -59,7 +61,7 @@ export function openPopup(el: HTMLElement, options: PopupOptions = {}): Popup {
   openPopups.add(popup);
 
   attachTo(opener, el);
-  if (hasBackdrop) ends.push(coverPage(popup));
+  if (hasBackdrop) ends.push(coverPage(popup, options.onLeave));
   const giveFocusBack = leavesFocus ? undefined : rememberFocus(el);
   if (el.parentNode !== document.body) document.body.append(el);
   hideLandmarks(el);
@@ -73,7 +75,9 @@ export function openPopup(el: HTMLElement, options: PopupOptions = {}): Popup {
   document.addEventListener(
     'pointerdown',
     (event) => {
-      if (!isInside(event, el) && !(opener && event.composedPath().includes(opener))) dismiss();
+      if (isInside(event, el) || (opener && event.composedPath().includes(opener))) return;
+      options.onLeave?.();
+      dismiss();
     },
     { signal, capture: true },
   );
@@ -140,12 +144,15 @@ export function openPopover(content: TemplateResult | HTMLElement, options: Popo
   return openPopup(el, { gap: 10, ...options });
 }
 
-function coverPage(popup: OpenPopup): () => void {
+function coverPage(popup: OpenPopup, onLeave?: () => void): () => void {
   const backdrop = document.createElement('div');
   backdrop.className = 'popover-backdrop';
   // A press on it closes nothing yet: what lies below would get the release.
   attachTo(popup.el, backdrop);
-  backdrop.addEventListener('click', popup.close);
+  backdrop.addEventListener('click', () => {
+    onLeave?.();
+    popup.close();
+  });
   document.body.append(backdrop);
   return () => backdrop.remove();
 }

@@ -46,6 +46,33 @@ test('a date with time and repetition is reported as chosen, and without the tim
   ]);
 });
 
+test('a click beside the panel keeps what was changed; Escape and an unchanged panel write nothing', async () => {
+  const { picker, choices } = await open({ keepsChanges: true, recurringPicker: true });
+  const leave = () => userEvent.click(document.querySelector('.popover-backdrop') ?? document.body);
+  const reopen = (date?: dayjs.Dayjs) => picker.update({ date }).showDateTimePickerPopover();
+  expect(document.querySelector('.day.selected')).toBeNull();
+  await leave();
+  reopen();
+  await press(/March 12/);
+  await userEvent.keyboard('{Escape}');
+  expect([picker.isOpen, choices]).toEqual([false, []]);
+
+  reopen();
+  await page.getByRole('button', { name: /March 4/ }).click();
+  expect(document.querySelector('.day.selected')?.textContent.trim()).toBe('4');
+  await leave();
+  reopen(dayjs('2026-03-04'));
+  await press(/March 4/);
+  await leave();
+  reopen(dayjs('2026-03-04'));
+  await select('Repeat', 'Weekly');
+  await leave();
+  expect(choices).toMatchObject([
+    { date: '2026-03-04 00:00', repeats: null },
+    { date: '2026-03-04 00:00', repeats: { type: 'WEEK' } },
+  ]);
+});
+
 test.each([
   [14, 3, '2026-03-04 14:05'],
   [14, 5, '2026-03-04 14:10'],

@@ -6,7 +6,7 @@ import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { rememberFocus } from '../../base/overlay/focus';
 import { addLayer, attachTo, isInside } from '../../base/overlay/layers';
-import { openPopup } from '../../kit/popover';
+import { openPopup, type PopupOptions } from '../../kit/popover';
 import { GetRecursionText } from '../../model/task_labels';
 import type { DateAttribute } from '../../model/task_reader';
 import type { DateTimeChoice } from './date_time_choice';
@@ -32,6 +32,8 @@ export interface DateTimePickerOptions extends DateTimePanelOptions {
   icon?: string;
   showDeleteCross?: boolean;
   editable?: boolean;
+  /** A click beside the panel or on the field keeps what was changed, as the panel's button does. Escape discards it. */
+  keepsChanges?: boolean;
   /** The panel stands in this element; without it the panel floats beside the trigger. */
   containerEl?: HTMLElement | undefined;
 }
@@ -46,6 +48,7 @@ export interface DateTimePickerEvents {
 export class DateTimePicker extends View<DateTimePickerEvents> {
   #options: DateTimePickerOptions;
   #closePanel: (() => void) | undefined;
+  #leavePanel: (() => void) | undefined;
 
   constructor(options: DateTimePickerOptions) {
     super();
@@ -81,12 +84,18 @@ export class DateTimePicker extends View<DateTimePickerEvents> {
       this.close();
       this.trigger('event:datetimepicker-change', choice);
     });
+    const onLeave = (): void => {
+      if (this.#options.keepsChanges) panel.saveChanges();
+    };
     const onClose = (): void => {
       this.#closePanel = undefined;
       this.removeView('panel');
       this.trigger('view:closed');
     };
-    this.#closePanel = containerEl ? standIn(containerEl, panel, trigger, onClose) : float(panel, trigger, onClose);
+    this.#closePanel = containerEl
+      ? standIn(containerEl, panel, trigger, { onLeave, onClose })
+      : float(panel, trigger, { onLeave, onClose });
+    this.#leavePanel = onLeave;
     panel.focus(focusNotes);
   }
 
@@ -158,8 +167,9 @@ export class DateTimePicker extends View<DateTimePickerEvents> {
 
   readonly #onClick = (): void => {
     this.trigger('event:trigger-click');
-    if (this.isOpen) this.close();
-    else this.showDateTimePickerPopover();
+    if (!this.isOpen) return this.showDateTimePickerPopover();
+    this.#leavePanel?.();
+    this.close();
   };
 
   readonly #onRemove = (event: Event): void => {
@@ -171,23 +181,27 @@ export class DateTimePicker extends View<DateTimePickerEvents> {
   };
 }
 
-function float(panel: DateTimePanel, trigger: HTMLElement, onClose: () => void): () => void {
+type PanelEnds = Required<Pick<PopupOptions, 'onLeave' | 'onClose'>>;
+
+function float(panel: DateTimePanel, trigger: HTMLElement, ends: PanelEnds): () => void {
   panel.el.classList.add('popover');
-  return openPopup(panel.el, { anchor: trigger, placement: 'bottom-start', hasBackdrop: true, onClose }).close;
+  return openPopup(panel.el, { anchor: trigger, placement: 'bottom-start', hasBackdrop: true, ...ends }).close;
 }
 
-function standIn(container: HTMLElement, panel: DateTimePanel, trigger: HTMLElement, onClose: () => void): () => void {
+function standIn(container: HTMLElement, panel: DateTimePanel, trigger: HTMLElement, ends: PanelEnds): () => void {
   const giveFocusBack = rememberFocus(panel.el);
   const close = (): void => {
     trigger.ariaExpanded = 'false';
     takeAway();
     giveFocusBack();
-    onClose();
+    ends.onClose();
   };
   const takeAway = addLayer({ el: panel.el, dismiss: close });
   // On the click, not the press: what lies below moves up when the panel goes.
   const onClick = (event: Event): void => {
-    if (!isInside(event, panel) && !isInside(event, trigger)) close();
+    if (isInside(event, panel) || isInside(event, trigger)) return;
+    ends.onLeave();
+    close();
   };
   panel.listenToDom(document, 'click', onClick, { capture: true });
   attachTo(trigger, panel.el);
@@ -211,6 +225,7 @@ export function taskDateOptions(
     hideTime: own?.hideTime,
     forceTime: other?.hasTime,
     timePicker: true,
+    keepsChanges: true,
     ...(attribute === 'startAt'
       ? { maxDateChange: related, dateChangeLabel: 'due' }
       : { minDateChange: related, dateChangeLabel: 'start', recurringPicker: true, repeats: task.repeats }),

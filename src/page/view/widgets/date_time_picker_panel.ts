@@ -2,6 +2,7 @@ import type { Dayjs } from 'dayjs';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { type RepeatType, RepeatTypes } from '../../../shared/protocol/fields/task';
+import { isEqual } from '../../../shared/json';
 import { today } from '../../base/date/today';
 import { get5MinuteInterval } from '../../base/date/util';
 import { View } from '../../base/halvoran/view';
@@ -81,6 +82,8 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
   /** What the time was before it was switched off. */
   #formerTime: TimeOfDay | undefined;
   #repeats: Repeats;
+  #isDayPicked = false;
+  readonly #before: unknown;
   #lacksNote = false;
 
   constructor(options: DateTimePanelOptions) {
@@ -99,18 +102,20 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
     this.#formerTime = timed ? timeOf(timed) : undefined;
     if (timeRequired || (timed && !hideTime)) this.#time = this.#proposeTime();
     this.#repeats = { type: options.repeats?.type ?? 'NEVER', frequency: options.repeats?.frequency ?? 1 };
+    this.#before = this.#state;
     this.#prepareNotes();
 
     this.#calendar = new Calendar({
-      selected: this.#day,
+      selected: date ? this.#day : undefined,
       min,
       max,
-      dayClass: (day) => dayMarks(day, this.#day, options),
+      dayClass: (day) => `${dayMarks(day, this.#day, options)} ${day === this.#day ? 'proposed' : ''}`,
     });
+    this.#calendar.showMonth(this.#day);
     this.listenTo(this.#calendar, 'pick', (day) => {
       this.#day = day ?? this.#day;
-      this.#calendar.refresh();
-      this.render();
+      this.#isDayPicked = true;
+      this.#redraw();
     });
     const { user } = options.entityManager;
     // Sunday is stored as 0.
@@ -125,6 +130,11 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
   focus(isOnNotes = false): void {
     const day = this.el.querySelector<HTMLElement>('.day[tabindex="0"]');
     (isOnNotes && this.#options.showNotes ? this.#notes : day)?.focus({ preventScroll: true });
+  }
+
+  /** As the button does, but only what was changed and can be saved. */
+  saveChanges(): void {
+    if (this.#isChanged) this.#save();
   }
 
   protected override template(): TemplateResult {
@@ -179,7 +189,7 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
     const { type, frequency } = this.#repeats;
     const change = (changes: Partial<Repeats>): void => {
       this.#repeats = { ...this.#repeats, ...changes };
-      this.render();
+      this.#redraw();
     };
     return html`<div class="picker-row">
       <i class="icon-repeat"></i><span class="name">${i18n.getSingular('Repeat')}</span>
@@ -243,7 +253,22 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
   #setTime(time: TimeOfDay | undefined): void {
     this.#formerTime = time ?? this.#time;
     this.#time = time;
-    if (this.#calendar.selected !== this.#day) this.#calendar.setSelected(this.#day);
+    this.#redraw();
+  }
+
+  get #state(): unknown {
+    return [this.#day, this.#time, this.#repeats];
+  }
+
+  get #isChanged(): boolean {
+    return (this.#isDayPicked && !this.#options.date) || !isEqual(this.#state, this.#before);
+  }
+
+  /** Until something is chosen, the day is only proposed. */
+  #redraw(): void {
+    const selected = this.#options.date || this.#isChanged ? this.#day : undefined;
+    if (selected === this.#calendar.selected) this.#calendar.refresh();
+    else this.#calendar.setSelected(selected);
     this.render();
   }
 
