@@ -42,8 +42,10 @@ const lookMargin = 160;
 /** A task board as nested circles. It keeps the drawing in step with the records, and the window on what matters. */
 export class GroupCanvas extends Canvas {
   selectedTaskId = getSelection().taskId;
-  readonly #layout = new ViewLayout();
-  #filterState: FilterState;
+  readonly #wholeLayout = new ViewLayout();
+  /** What a filter leaves is laid out by itself: when it ends, all circles are back where they were. */
+  #layout = this.#wholeLayout;
+  #filterState: FilterState = {};
   #isDrawn = false;
   #focusId: string | null = null;
   #dropTarget: Element | undefined;
@@ -51,7 +53,7 @@ export class GroupCanvas extends Canvas {
 
   constructor(options: CanvasOptions & { filterState?: FilterState }) {
     super(options);
-    this.#filterState = options.filterState ?? {};
+    this.#takeFilter(options.filterState ?? {});
     for (const module of modules) module(this);
     this.#followRecords();
     this.#followSettings();
@@ -79,9 +81,14 @@ export class GroupCanvas extends Canvas {
   }
 
   setFilter(filterState: FilterState): void {
-    this.#filterState = filterState;
+    this.#takeFilter(filterState);
     this.requestRender();
     this.#findContentSoon();
+  }
+
+  #takeFilter(filterState: FilterState): void {
+    this.#filterState = filterState;
+    this.#layout = isFiltering(filterState) ? new ViewLayout() : this.#wholeLayout;
   }
 
   /** However many they are, it is one write. */

@@ -17,6 +17,7 @@ const aGroup = (id: string, children: Placed[], position: Point | null = null): 
 });
 const some = (count: number, prefix: string): Placed[] =>
   Array.from({ length: count }, (_, i) => aTask(`${prefix}${100 + i}`));
+const origin: Point = { x: 0, y: 0 };
 const distance = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y);
 const all = (circles: Placed[]): Placed[] => circles.flatMap((circle) => [circle, ...all(circle.children ?? [])]);
 
@@ -43,12 +44,27 @@ test.each([false, true])('no circles overlap, and each lies inside its category 
   }
 });
 
-test('the same records give the same picture, whatever their order and whatever was shown before', () => {
-  const used = new ViewLayout();
-  picture([aGroup('a', some(3, 'a')), ...aBoard().slice(1)], true, used);
+test('the same records open with the same picture, whatever their order', () => {
   const reversed = aBoard().map((circle) => ({ ...circle, children: circle.children?.toReversed() }));
-  expect(picture(reversed.toReversed(), false, used)).toEqual(picture(aBoard()));
+  expect(picture(reversed.toReversed())).toEqual(picture(aBoard()));
 });
+
+test.each([false, true])(
+  'a task that changes its category leaves others in their places (auto layout: %s)',
+  (isAuto) => {
+    const layout = new ViewLayout();
+    const draw = (left: Placed[], right: Placed[]): ReturnType<typeof picture> =>
+      picture([aGroup('l', left, { x: 3000, y: 3000 }), aGroup('r', right, { x: 5000, y: 3000 })], isAuto, layout);
+    const movedBetween = (one: ReturnType<typeof picture>, other: typeof one): string[] =>
+      Object.keys(one).filter((id) => id.length > 1 && distance(one[id] ?? origin, other[id] ?? origin) > 1);
+    const before = draw(some(12, 'l'), some(7, 'r'));
+    const after = draw(some(12, 'l').toSpliced(3, 1), [...some(7, 'r'), aTask('l103', { x: 150, y: 30 })]);
+    // It closes the gap behind it with one or two of those that lay further out.
+    expect(movedBetween(before, after).filter((id) => id.startsWith('r'))).toEqual([]);
+    expect(movedBetween(before, after).length).toBeLessThan(4);
+    expect(after['r']?.r).toBeGreaterThan(before['r']?.r ?? Infinity);
+  },
+);
 
 test('on the bare canvas a circle stays where it was put, and those that nobody has placed stay too', () => {
   const before = picture(some(5, 't'));

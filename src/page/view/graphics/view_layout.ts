@@ -1,4 +1,5 @@
 import { packSiblings } from 'd3-hierarchy';
+import { isEqual } from '../../../shared/json';
 import { GroupLayout } from '../../canvas/layout/mixin/group_layout';
 import { type LayoutNode, NodeLayout } from '../../canvas/layout/mixin/node_layout';
 import { Packed } from '../../canvas/layout/packed';
@@ -18,40 +19,92 @@ export interface Placed extends Point {
   readonly margin: number;
 }
 
-interface Level {
-  key: string;
+interface Arranged {
   places: readonly Point[];
   /** Of the category around it. */
   radius: number;
+  /** How far the middle of the category has moved, so that what stands in it did not have to. */
+  shift: Point;
 }
+
+interface Level extends Arranged {
+  key: string;
+  ids: readonly string[];
+}
+
+/** Where a circle was last. */
+interface Seat extends Point {
+  readonly parentId: string;
+  readonly position: Point | null;
+  readonly room: number;
+}
+
+/** What a level was like when it was last shown. */
+interface Former {
+  /** None for what has come since, or was put elsewhere by somebody. */
+  seats: readonly ((Point & { hasGrown: boolean }) | undefined)[];
+  hasLost: boolean;
+}
+
+type Pack = (circles: readonly Placed[], former: Former) => Arranged;
 
 /** Circles further out than in a crowd of this density are fetched in. */
 const loosestDensity = 0.6;
 const origin: Point = { x: 0, y: 0 };
 
 /**
- * Works out the places and radii of all levels. They follow from the records alone and are never stored, so every window shows the
- * same picture. A level is packed again only when something in it has changed.
+ * Works out the places and radii of all levels. At first they follow from the records alone, so every window opens with the same
+ * picture. From then on circles keep their places, so that people find them again: only what is in the way of others moves.
  */
 export class ViewLayout {
   #levels = new Map<string, Level>();
+  /** By the ids of the circles, also of those that are hidden for a while. Never stored. */
+  readonly #seats = new Map<string, Seat>();
 
   /** Writes `x` and `y`, in the coordinates of the canvas, and the `r` of categories. */
   update(top: Placed[], isAutoLayout: boolean): void {
     const former = this.#levels;
     this.#levels = new Map();
-    const arrange = (id: string, circles: Placed[], pack: (circles: Placed[]) => Omit<Level, 'key'>): number => {
-      for (const circle of circles) if (circle.children) circle.r = arrange(circle.id, circle.children, packCategory);
+    const arrange = (id: string, circles: Placed[], pack: Pack): Pick<Arranged, 'radius' | 'shift'> => {
+      const shifts = new Map<string, Point>();
+      for (const circle of circles) {
+        if (!circle.children) continue;
+        const { radius, shift } = arrange(circle.id, circle.children, packCategory);
+        circle.r = radius;
+        if (shift !== origin) shifts.set(circle.id, shift);
+      }
       circles.sort((a, b) => (a.order < b.order ? -1 : 1));
       const key = circles.map((each) => `${each.id} ${roomOf(each)} ${each.position?.x} ${each.position?.y}`).join();
       const known = former.get(id);
-      const level = known?.key === key ? known : { key, ...pack(circles) };
-      this.#levels.set(id, level);
-      for (const [i, circle] of circles.entries()) Object.assign(circle, level.places[i]);
-      return level.radius;
+      if (known?.key === key && !shifts.size) {
+        this.#levels.set(id, known);
+        for (const [i, circle] of circles.entries()) Object.assign(circle, known.places[i]);
+        return { radius: known.radius, shift: origin };
+      }
+      const ids = circles.map((circle) => circle.id);
+      const level = pack(circles, {
+        seats: circles.map((circle) => this.#findSeat(id, circle, shifts.get(circle.id))),
+        hasLost: known?.ids.some((each) => !ids.includes(each)) ?? false,
+      });
+      this.#levels.set(id, { key, ids, ...level });
+      for (const [i, circle] of circles.entries()) {
+        const { x, y } = Object.assign(circle, level.places[i]);
+        this.#seats.set(circle.id, { parentId: id, position: circle.position, room: roomOf(circle), x, y });
+      }
+      return level;
     };
-    arrange(`canvas ${isAutoLayout}`, top, (circles) => ({ places: packCanvas(circles, isAutoLayout), radius: 0 }));
+    arrange(`canvas ${isAutoLayout}`, top, (circles, seats) => ({
+      places: packCanvas(circles, seats, isAutoLayout),
+      radius: 0,
+      shift: origin,
+    }));
     for (const circle of top) carryChildren(circle);
+  }
+
+  #findSeat(parentId: string, circle: Placed, shift = origin): Former['seats'][number] {
+    const seat = this.#seats.get(circle.id);
+    if (seat?.parentId !== parentId || !isEqual(seat.position, circle.position)) return undefined;
+    return { x: seat.x + shift.x, y: seat.y + shift.y, hasGrown: roomOf(circle) > seat.room };
   }
 }
 
@@ -77,33 +130,64 @@ function nodeFor(circle: Placed, { x, y }: Point, groupId: string | null): Layou
   return { ...NodeLayout, nodeModel, radius: roomOf(circle), packedX: x, packedY: y };
 }
 
-function packCategory(circles: readonly Placed[]): Omit<Level, 'key'> {
+/** With more that is new than old there is nothing to hold on to. */
+const isNew = ({ seats }: Former): boolean => seats.filter((seat) => !seat).length > seats.length / 2;
+
+/** What has come finds a free place, what has grown gets its room, and a gap that was left is closed. All else stays. */
+function packAgain(packed: Packed, nodes: readonly LayoutNode[], { seats, hasLost }: Former): void {
+  const isPulled = packed.moveToCenter;
+  const run = (isPulledNow: boolean, isFixed: (seat: Former['seats'][number]) => boolean): void => {
+    for (const [i, node] of nodes.entries()) node.fixed = isFixed(seats[i]);
+    packed.moveToCenter = isPulledNow;
+    packed.setNodes([...nodes]).calculateLayout();
+  };
+  if (seats.includes(undefined)) run(isPulled, (seat) => seat !== undefined);
+  if (seats.some((seat) => seat?.hasGrown)) run(false, (seat) => seat?.hasGrown ?? false);
+  run(isPulled && hasLost, () => false);
+}
+
+function packCategory(circles: readonly Placed[], former: Former): Arranged {
   const packed = new Packed();
-  const seats = seatsFor(circles, packed.nodePadding);
-  const nodes = circles.map((circle, i) => nodeFor(circle, circle.position ?? seats[i] ?? origin, 'category'));
-  if (circles.some(({ position }) => position)) {
+  const free = seatsFor(circles, packed.nodePadding);
+  const placesOf = (seats: readonly (Point | undefined)[]): LayoutNode[] =>
+    circles.map((circle, i) => nodeFor(circle, seats[i] ?? circle.position ?? free[i] ?? origin, 'category'));
+  const isFirst = isNew(former);
+  const nodes = placesOf(isFirst ? [] : former.seats);
+  if (!isFirst) packAgain(packed, nodes, former);
+  else if (circles.some(({ position }) => position)) {
     fetchIn(nodes, origin);
     packed.setNodes(nodes).calculateLayout();
   }
   const category = { ...GroupLayout };
   const isCategory = (i: number): boolean => circles[i]?.children !== undefined;
+  const before = nodes[0] && placeOf(nodes[0]);
   category.calculateRadiusForChildNodes(
     nodes.filter((_, i) => !isCategory(i)),
     nodes.filter((_, i) => isCategory(i)),
   );
-  return { places: nodes.map(placeOf), radius: category.getRadius() };
+  const places = nodes.map(placeOf);
+  const [after] = places;
+  const shift = before && after && !isFirst ? { x: before.x - after.x, y: before.y - after.y } : origin;
+  return { places, radius: category.getRadius(), shift };
 }
 
-function packCanvas(circles: readonly Placed[], isPulled: boolean): Point[] {
+function packCanvas(circles: readonly Placed[], former: Former, isPulled: boolean): Point[] {
   const packed = new Packed().setMoveToCenter(false);
   packed.clipToBounds = true;
-  const seats = seatsFor(circles, packed.nodePadding);
-  const [first = origin] = seats;
+  const free = seatsFor(circles, packed.nodePadding);
+  const [first = origin] = free;
   const { center } = packed;
+  const isFirst = isNew(former);
   const nodes = circles.map((circle, i) => {
-    const { x, y } = seats[i] ?? origin;
-    return nodeFor(circle, circle.position ?? { x: center.x + x - first.x, y: center.y + y - first.y }, null);
+    const { x, y } = free[i] ?? origin;
+    const seat = isFirst ? undefined : former.seats[i];
+    return nodeFor(circle, seat ?? circle.position ?? { x: center.x + x - first.x, y: center.y + y - first.y }, null);
   });
+  if (!isFirst) {
+    packed.setNodes(nodes).setMoveToCenter(isPulled);
+    packAgain(packed, nodes, former);
+    return nodes.map(placeOf);
+  }
   if (isPulled) {
     fetchIn(nodes, packed.setNodes(nodes).setMoveToCenter(true).center);
   } else {
