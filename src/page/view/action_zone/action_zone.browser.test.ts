@@ -56,6 +56,16 @@ test('"Add" plans a task of the inbox at the top', async () => {
   expect(screen.entityManager.getCollection('TASK').last()?.get('projectId')).toBe(inbox.id);
 });
 
+test('an empty planner tells where the unplanned tasks are, and leads there', async () => {
+  const { aTask, show } = await start();
+  aTask('Fresh');
+  show();
+  await page.getByRole('button', { name: 'Unscheduled', exact: true }).click();
+  await expectNames('unscheduled', ['Fresh']);
+  aTask('A', 'LATER');
+  await expect.poll(() => document.querySelector('.unplanned-hint')).toBeNull();
+});
+
 test('the unscheduled column is searched by name', async () => {
   const { aTask, show } = await start();
   for (const name of ['Buy wood', 'Paint']) aTask(name);

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { singularMarkup } from '../../base/i18n/markup';
 import { clipPlain } from '../../base/text/clip';
 import type { FilterState } from '../../collection/filter_state';
 import { signedInUser } from '../common/signed_in';
@@ -43,6 +44,7 @@ export class ActionZone extends View implements PlannerMode {
       makeColumn: () => new ViewUnscheduledColumn(entityManager, userId),
     });
     this.addView('side-panel', panel).render();
+    if (isOwn) this.#pointToUnplanned(panel);
     this.#load = new TaskLoad(this, {
       entityManager,
       what: 'my planner',
@@ -71,6 +73,19 @@ export class ActionZone extends View implements PlannerMode {
     super.render();
     if (this.#load.hasTasks) for (const column of this.#columns) column.render();
     return this;
+  }
+
+  /** An empty planner beside a folded strip looks as if there were nothing to do. */
+  #pointToUnplanned(panel: SidePanel): void {
+    const [first] = this.#columns;
+    const unscheduled = html`<button type="button" class="link" @click=${() => panel.setOpen(true)}>
+      ${i18n.getSingular('Unscheduled')}
+    </button>`;
+    const hint = html`<p class="unplanned-hint">
+      ${singularMarkup('Tasks that are not planned yet stand under {{unscheduled}}.', { unscheduled })}
+    </p>`;
+    const update = (): void => first?.setHint(this.#columns.some(({ group }) => group.tasks.length) ? nothing : hint);
+    for (const { group } of this.#columns) this.listenTo(group, 'event:tasksRendered', update);
   }
 
   protected override template(): TemplateResult {

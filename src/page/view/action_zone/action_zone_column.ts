@@ -9,6 +9,8 @@ import { ActionZoneColumnGroup, type ZoneOptions } from './action_zone_column_gr
 /** One zone: its header over its list. Under one's own "Now" sits the frog. */
 export class ActionZoneColumn extends View {
   readonly group: ActionZoneColumnGroup;
+  /** Below what the empty list says. */
+  #hint: unknown = nothing;
   readonly #header = Object.assign(document.createElement('div'), { className: 'column-header' });
 
   constructor(private readonly options: ZoneOptions) {
@@ -32,9 +34,15 @@ export class ActionZoneColumn extends View {
     return this;
   }
 
+  setHint(hint: unknown): void {
+    if (hint === this.#hint) return;
+    this.#hint = hint;
+    this.requestRender();
+  }
+
   protected override template(): TemplateResult {
     return html`${this.#header}
-      <div class="column-body">${this.group.el}</div>
+      <div class="column-body">${this.group.el}${this.#hint}</div>
       ${this.slot('frog')}`;
   }
 
