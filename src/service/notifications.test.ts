@@ -122,9 +122,12 @@ test('a task counts for whoever completed it and for its assignees, and whoever 
   expect(await countOf(bob)).toEqual([1, cleo.userId, taskId]);
   expect(await countOf(cleo)).toEqual([2, cleo.userId, taskId]);
 
-  const entry = { userId: ann.userId, addedAt: new Date().toISOString() };
-  await ann.update('TASK', taskId, ...new PatchBuilder().add('congrats', entry, { userId: ann.userId }).getPatches());
-  expect(await told(cleo, 'CONGRATS')).toMatchObject([{ taskId, congratsUserIds: [ann.userId] }]);
+  for (const client of [ann, bob]) {
+    const { userId } = client;
+    const entry = { userId, addedAt: new Date().toISOString() };
+    await client.update('TASK', taskId, ...new PatchBuilder().add('congrats', entry, { userId }).getPatches());
+  }
+  expect(await told(cleo, 'CONGRATS')).toMatchObject([{ taskId, congratsUserIds: [ann.userId, bob.userId] }]);
   expect(await told(bob, 'CONGRATS')).toEqual([]);
 });
 

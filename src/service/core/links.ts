@@ -97,6 +97,8 @@ const lists = {
     /** What a person has not yet dismissed about a task. */
     openTask: ({ userId, type, dismissed, data }) =>
       dismissed || type !== 'TASK' || !data.taskId ? [] : [`${userId}/${data.taskId}`],
+    openCongrats: ({ userId, type, dismissed, data }) =>
+      dismissed || type !== 'CONGRATS' || !data.taskId ? [] : [`${userId}/${data.taskId}`],
   },
   TASK_FEED_ITEM: {
     /** Their ids grow with time. */

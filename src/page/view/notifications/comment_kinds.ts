@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import { wordAdded } from '../../model/attachments';
 import { hasPermission } from '../../model/permissions/permissions';
 import { User } from '../../model/user';
 import { drawFace } from '../avatar/face_template';
@@ -15,6 +16,8 @@ import { ViewNotification } from './notification';
 /** A comment or a message, and the way to where it stands. */
 interface Said {
   text: string;
+  /** What stands there when nothing was written. */
+  withoutText?: string;
   authorId: string | undefined;
   time: string;
   reactions: ReactionOptions;
@@ -54,7 +57,11 @@ abstract class SaidNotification extends ViewNotification {
     return html`<div class="chat-comment said-comment">
       ${drawFace(author, { size: 24 })}
       <div>
-        <p class="chat-comment-content" dir="auto">${this.drawMarkup(said.text, showWrittenText)}</p>
+        ${
+          said.text
+            ? html`<p class="chat-comment-content" dir="auto">${this.drawMarkup(said.text, showWrittenText)}</p>`
+            : html`<p class="muted">${said.withoutText}</p>`
+        }
         ${drawReactions(said.reactions)}
       </div>
     </div>`;
@@ -94,8 +101,13 @@ export class ViewNotificationMessage extends SaidNotification {
     if (!chat) return;
     const chatLink =
       chat.isChatSidebarChat(entityManager) && drawLink('discussion-link', chat.id, i18n.getSingular('Go to chat'));
+    const { attachmentIds = [] } = model.get('data');
     this.show(model, () => ({
       text: model.get('text'),
+      withoutText: wordAdded(
+        attachmentIds.length,
+        attachmentIds.flatMap((id) => chat.getAttachment(id) ?? []),
+      ),
       authorId: model.get('createdBy'),
       time: model.getCreatedAt(),
       reactions: { entityManager, model, hasUpdateReactionsPermission: canReact(entityManager, chat) },

@@ -84,14 +84,22 @@ function notifyOfCongrats(work: Work, before: Task, after: Task): void {
   const { _id: taskId, name: taskName, congrats } = after;
   if (after.status !== 'COMPLETED' || congrats.length <= before.congrats.length) return;
   const users = congrats.flatMap(({ userId }) => work.find('USER', userId) ?? []);
-  notify(work, completersOf(after), {
+  const data = {
+    taskId,
+    taskName,
+    congratsUserIds: users.map(({ _id }) => _id),
+    congratsUserNames: users.map(({ fullname }) => fullname),
+  };
+  // Names all so far: it takes the place of the one that is still there.
+  const fresh = completersOf(after).filter((userId) => {
+    const [open] = work.linked('NOTIFICATION.openCongrats', `${userId}/${taskId}`);
+    const patches = [updatePatch('timestamp', work.actor.now), updatePatch('data', data)];
+    if (open) work.update('NOTIFICATION', open._id, patches, { isWhole: true });
+    return !open;
+  });
+  notify(work, fresh, {
     type: 'CONGRATS',
-    data: {
-      taskId,
-      taskName,
-      congratsUserIds: users.map(({ _id }) => _id),
-      congratsUserNames: users.map(({ fullname }) => fullname),
-    },
+    data,
     text: `${actorXml(work)} congratulated you on completing ${entityXml('TASK', taskId, taskName)}.`,
   });
 }

@@ -12,7 +12,7 @@ import { getFeedItemText } from '../../../base/i18n/feed_item_text';
 import { rememberFocus } from '../../../base/overlay/focus';
 import { getHTMLFromHalvoranXML } from '../../../base/text/entity_html';
 import { sendWebEvent } from '../../../base/tracking/web_analytics';
-import { isLinkAttachment } from '../../../model/attachments';
+import { wordAdded } from '../../../model/attachments';
 import type { Task } from '../../../model/task';
 import type { TaskFeedItem } from '../../../model/task_feed_item';
 import { User } from '../../../model/user';
@@ -168,13 +168,9 @@ export class FeedItem extends View<FeedItemEvents> {
     const files = comment.attachments.flatMap(({ attachmentId }) => task.getAttachment(attachmentId) ?? []);
     const count = comment.attachments.length;
     const lost = count - files.length;
-    const added =
-      count && !lost && files.every(isLinkAttachment)
-        ? i18n.getPlural('Added {{count}} link', 'Added {{count}} links', { count })
-        : i18n.getPlural('Uploaded {{count}} file', 'Uploaded {{count}} files', { count });
     const text = comment.text
       ? html`<p class="chat-comment-content" dir="auto">${this.#htmlOf(comment.text, showWrittenText)}</p>`
-      : html`<p class="feed-text">${added}</p>`;
+      : html`<p class="feed-text">${wordAdded(count, files)}</p>`;
     const { entityManager } = this.#options;
     const drawFile = (attachment: AttachmentEntry): TemplateResult =>
       drawAttachment({
