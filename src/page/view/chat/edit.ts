@@ -96,7 +96,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
       </header>
       <div class="people-sheet">
         ${this.#progress}${this.#drawInput()}
-        <div class="chat-edit-lists" ?inert=${this.#isStarting}>
+        <div class="chat-edit-lists" ?inert=${this.#isStarting} @click=${(event: MouseEvent) => this.#onPick(event)}>
           ${drawMembers(lists)}
           ${model?.getParent(store)?.hasMemberDeletePermission() ? html`<p class="small muted board-notice">${i18n.getSingular('People you add or remove here also join or leave the board.')}</p>` : nothing}
           ${drawOffers(lists)}
@@ -199,8 +199,19 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
     if (hadFocus && !this.el.contains(document.activeElement)) this.#focus();
   }
 
+  /** Whoever picks with the mouse goes on typing: the row would take a blank for a second press. */
+  #onPick({ target, detail }: MouseEvent): void {
+    if (!detail || !(target instanceof Element) || !target.closest('.add, .unadd')) return;
+    this.#focus();
+  }
+
+  /** Whatever has been searched for gives way to the next name. */
   #focus(): void {
-    this.focusSoon(() => this.el.querySelector<HTMLElement>('.chat-edit-input input'));
+    const take = (input: HTMLInputElement): void => {
+      input.focus({ preventScroll: true });
+      input.select();
+    };
+    this.focusSoon(() => this.el.querySelector<HTMLInputElement>('.chat-edit-input input'), take);
   }
 
   #addTyped(): void {

@@ -87,6 +87,15 @@ test('a typed address, in any case, opens the chat that one has with its person'
   expect(store.getCollection('DISCUSSION').length).toBe(1);
 });
 
+test('what is typed after a click on a person leaves them picked', async () => {
+  const { sidebar, el } = await aSidebar();
+  sidebar.addDiscussion();
+  await userEvent.click(await vi.waitUntil(() => el.querySelector('.contacts [data-id="ben"] .add')));
+  await userEvent.keyboard('Hi there');
+  expect(textsIn(el, '.picked bdi')).toEqual(['Ben']);
+  expect(el.querySelector<HTMLInputElement>('.chat-edit-input input')?.value).toBe('Hi there');
+});
+
 test('two presses make one group, with the name that was still being typed', async () => {
   const { store, sidebar, el } = await aSidebar();
   sidebar.addDiscussion();
