@@ -518,6 +518,7 @@ describe('chats', () => {
       type: 'PROJECT',
       parentId,
     });
+    expect((await ann.init())['user']).toMatchObject({ discussions: { [discussionId]: {} } });
     const file = { type: 'LINK', filename: 'Plan', url: 'https://example.org/', addedBy: ann.userId };
     const added = patches((builder) =>
       builder

@@ -140,8 +140,14 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     this.open();
   }
 
+  /** An empty list would only lie over what stands below. */
+  get #hasNothing(): boolean {
+    const isAllChosen = [...this.#known.keys()].every((id) => this.#chosen.has(id));
+    return isAllChosen && !this.#options.nothingText && !this.input.value.trim();
+  }
+
   open(): void {
-    if (this.isOpen || this.#options.isDisabled || !this.el.isConnected) return;
+    if (this.isOpen || this.#options.isDisabled || !this.el.isConnected || this.#hasNothing) return;
     this.#active = 0;
     this.#popup = openPopup(this.#list, {
       anchor: this.el,
@@ -285,7 +291,8 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
 
   readonly #onInput = (): void => {
     this.#active = 0;
-    this.open();
+    if (this.#hasNothing) this.close();
+    else this.open();
     this.#draw();
     this.trigger('type', this.input.value);
   };

@@ -88,7 +88,7 @@ test('once the authenticator app is on, signing in takes a code once, or a recov
     ['two-factor', { token: '000000x' }],
     ['two-factor', { token: code() }],
     ['two-factor', { token: code() }],
-    ['two-factor/recovery', { code: recovery }],
+    ['two-factor/recovery', { code: recovery?.replace('-', '') }],
     ['two-factor/recovery', { code: recovery }],
   ] as const) {
     statuses.push((await client.post(`/auth/${path}`, { ...credentials, ...fields })).status);

@@ -7,7 +7,7 @@ import { emailOf } from '../core/people';
 import { notFound, Refusal } from '../core/refusal';
 import type { Delivery } from '../core/work';
 import { Guesses } from './guesses';
-import { hashPassword, hashToken, isPassword, newToken, stepOfCode } from './secrets';
+import { hashPassword, hashToken, isPassword, newToken, recoveryCodeOf, stepOfCode } from './secrets';
 
 export interface Account {
   userId: string;
@@ -118,7 +118,7 @@ export class Accounts {
   }
 
   useRecoveryCode(email: string, account: Account, code: string): boolean {
-    const hash = hashToken(code.trim().toLowerCase());
+    const hash = hashToken(recoveryCodeOf(code));
     const { recoveryCodes = [] } = account;
     if (!recoveryCodes.includes(hash)) return false;
     this.save(email, { ...account, recoveryCodes: recoveryCodes.filter((held) => held !== hash) });

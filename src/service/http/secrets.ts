@@ -62,10 +62,11 @@ export function stepOfCode(secret: string, code: string, now: number, lastStep =
   return [current, current - 1, current + 1].find((step) => step > lastStep && appCode(secret, step) === code);
 }
 
+const inGroups = (letters: string): string => letters.replace(/^(.{5})/, '$1-');
+
 /** Ten letters each from ten, in two groups to read them by. */
 export const newRecoveryCodes = (): string[] =>
-  Array.from({ length: 8 }, () =>
-    randomBytes(5)
-      .toString('hex')
-      .replace(/^(.{5})/, '$1-'),
-  );
+  Array.from({ length: 8 }, () => inGroups(randomBytes(5).toString('hex')));
+
+/** However somebody types the groups. */
+export const recoveryCodeOf = (typed: string): string => inGroups(typed.replaceAll(/[^a-z0-9]/gi, '').toLowerCase());

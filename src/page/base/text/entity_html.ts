@@ -70,7 +70,7 @@ function show(element: MarkupElement, inner: string, nameOf: NameOf): string {
   const { attributes } = element;
   switch (element.name) {
     case 'remindernotes':
-      return `<bdi>${clipText(inner, longestValue, true)}</bdi>`;
+      return `<bdi class="own-words">${clipText(inner, longestValue, true)}</bdi>`;
     case 'value':
       return strong(clipText(inner, longestValue, true));
     case 'userdate': {

@@ -18,6 +18,10 @@ export type AvatarViewType = 'column' | 'list' | 'visual' | 'discussion' | 'feed
 
 const assignPath = 'project/task/update/assigned';
 
+/** Whether people can be dropped on the tasks of a board. */
+export const mayAssign = (project: Project | undefined): boolean =>
+  hasPermission(assignPath, project?.get('permissions'));
+
 export interface AvatarOptions {
   model: User;
   entityManager: Pick<EntityStore, 'user'>;
@@ -218,9 +222,9 @@ export class Avatar extends View<AvatarEvents> {
 
   /** Without the right to assign people nothing can be dropped. Answers whether that is so. */
   maybeCancelDrag(): boolean {
-    const permissions = this.#options.project?.get('permissions');
-    if (hasPermission(assignPath, permissions)) return false;
-    if (getPermissionReason(assignPath, permissions) === 'PROJECT_ARCHIVED') {
+    const { project } = this.#options;
+    if (mayAssign(project)) return false;
+    if (getPermissionReason(assignPath, project?.get('permissions')) === 'PROJECT_ARCHIVED') {
       Alert.warn(i18n.getSingular("This Task Board is read only and tasks can't be edited"));
     }
     this.#drag?.cancel();

@@ -1,3 +1,4 @@
+import { getRandomAvatarPaletteId } from '../../../shared/avatar_palette';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import type { DefaultView } from '../../../shared/protocol/fields/project';
@@ -86,6 +87,7 @@ const adders = {
       ...looks,
       boardFontSize: source?.boardFontSize ?? 36,
       taskBarV2: true,
+      thumbnailPalette: getRandomAvatarPaletteId(),
     };
     const paper = entityManager.addEntity({ entityType: 'PAPER', attributes });
     entityManager.setPaperLoaded(paper, conf.supportOffline);

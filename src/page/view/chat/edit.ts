@@ -207,11 +207,11 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
 
   /** Whatever has been searched for gives way to the next name. */
   #focus(): void {
-    const take = (input: HTMLInputElement): void => {
-      input.focus({ preventScroll: true });
-      input.select();
-    };
-    this.focusSoon(() => this.el.querySelector<HTMLInputElement>('.chat-edit-input input'), take);
+    const input = (): HTMLInputElement | null => this.el.querySelector('.chat-edit-input input');
+    this.focusSoon(input, () => {
+      input()?.focus({ preventScroll: true });
+      input()?.select();
+    });
   }
 
   #addTyped(): void {

@@ -1,3 +1,4 @@
+import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { AttachmentEntry, CommentEntry } from '../../../shared/protocol/fields/entries';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
@@ -99,6 +100,19 @@ export function checkMayComment(store: EntityStore, item: Item, onTemplate?: str
     Alert.warn(onTemplate ?? i18n.getSingular('You cannot add comments on template tasks'));
   else Alert.warn(i18n.getSingular('Comments cannot be added on templates'));
   return false;
+}
+
+/** Stands where there are no comments, and invites only those who may write one. */
+export function drawNoComments(store: EntityStore, item: Item, invitation: string): TemplateResult {
+  const text = mayUpdate(store, item, 'comments/add')
+    ? invitation
+    : isOnTemplate(findRefusal(store, item, 'comments/add'))
+      ? i18n.getSingular('Comments cannot be added on templates')
+      : i18n.getSingular('No comments yet');
+  return html`<div class="empty no-comments-indicator">
+    <span class="sign"><i class="icon-comment"></i></span>
+    <h3>${text}</h3>
+  </div>`;
 }
 
 /** What a person wrote, as HTML with its names, links, emoji and lines. Nothing else of the markup reaches the page. */

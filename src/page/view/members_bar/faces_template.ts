@@ -23,7 +23,7 @@ export function drawMemberFaces(
 ): TemplateResult | typeof nothing {
   const users = membersOf(entityManager, model);
   if (model.isTypeTemplate() || users.length < 2) return nothing;
-  const more = Math.min(99, users.length - mostFaces);
+  const more = users.length - mostFaces;
   const label = i18n.getPlural('1 member', '{{count}} members', { count: users.length });
   const open = (event: Event): void => {
     // The row around it opens the board.
@@ -40,7 +40,7 @@ export function drawMemberFaces(
     @click=${open}
   >
     ${users.slice(0, mostFaces).map((user) => drawFace(user, { isDecorative: true }))}
-    ${more > 0 ? html`<span class="avatar more" aria-hidden="true">+${more}</span>` : nothing}
+    ${more > 0 ? html`<span class="avatar more" aria-hidden="true">${more > 99 ? '99+' : `+${more}`}</span>` : nothing}
     <span class="screen-reader-only">${label}</span>
   </button>`;
 }

@@ -8,7 +8,7 @@ import { pressBeside } from '../../kit/drag/drag';
 import { openPopover, type Popup } from '../../kit/popover';
 import { Project } from '../../model/project';
 import type { User } from '../../model/user';
-import { Avatar, type AvatarViewType } from '../avatar/avatar';
+import { Avatar, type AvatarViewType, mayAssign } from '../avatar/avatar';
 import { avatarDragEvents } from '../avatar/avatar_drag';
 import { followFaces } from '../avatar/face_template';
 import { removeMember } from '../board/changes';
@@ -71,7 +71,7 @@ export class MembersPopover extends View {
         <i class="icon-chat"></i>
         ${hasChat ? i18n.getSingular('Open Board Chat') : i18n.getSingular('Create Board Chat with Members')}
       </button>
-      ${this.#hasDrags ? html`<p class="small muted">${i18n.getSingular('Drag members on tasks to assign them')}</p>` : nothing}`;
+      ${this.#hasDrags && model instanceof Project && mayAssign(model) ? html`<p class="small muted">${i18n.getSingular('Drag members on tasks to assign them')}</p>` : nothing}`;
   }
 
   #search(text: string): void {

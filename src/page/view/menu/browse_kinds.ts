@@ -53,7 +53,7 @@ export function queryBoards(store: EntityStore, kind: BrowsedKind, type: ListKin
   return (isMap ? papers.getTemplatePapers(store, types) : projects.getTemplateProjects(store, types)).models;
 }
 
-/** In the order of the screen. Rising, what was opened or updated last comes first, and what was made first. */
+/** In the order of the screen. Rising, the latest comes first. */
 export function arrangeBoards(
   store: EntityStore,
   boards: readonly BrowsedBoard[],
@@ -62,7 +62,7 @@ export function arrangeBoards(
   const keys: Record<BrowseSort, (board: BrowsedBoard) => string | number> = {
     opened: (board) => board.getLastOpenedAtTimestamp(store),
     updated: (board) => board.getLastUpdatedAtTimestamp(),
-    created: (board) => board.getCreatedAt(),
+    created: (board) => board.getCreatedAtTimestamp(),
     alphabetical: (board) => board.getName().toLowerCase(),
     manual: () => 0,
   };

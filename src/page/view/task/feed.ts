@@ -7,6 +7,7 @@ import { EndMark } from '../../kit/end_mark';
 import { RowList } from '../../kit/row_list';
 import { motionMs } from '../../kit/slide';
 import { CommentInputView } from '../comment/comment_input';
+import { drawNoComments } from '../comment/comments';
 import { drawRetry, drawSpinner } from '../common/states';
 import { Thumbnails } from '../entity/attachments/thumbnails';
 import { TaskField } from './component/field';
@@ -201,10 +202,8 @@ export class Feed extends TaskField {
     }
     // The task holds all its comments itself: that there are none is known without the service.
     if (isOfComments && !count) {
-      return html`<div class="empty">
-        <span class="sign"><i class="icon-comment"></i></span>
-        <h3>${i18n.getSingular('Comment on this task')}</h3>
-      </div>`;
+      const { entityManager, task } = this.context;
+      return drawNoComments(entityManager, task, i18n.getSingular('Comment on this task'));
     }
     if (state === 'loading') return html`<p class="feed-state">${drawSpinner('small')}</p>`;
     return count || hasMore

@@ -140,6 +140,7 @@ export class SetPresenceStatus extends Dialog {
       run: () => this.#chooseClearType(each),
     }));
     const date = clearAt ? createMomentFast(clearAt) : null;
+    const text = isCounting ? getFormattedDateShort(clearAt) : UserPresence.getStatusClearTypeLabel(clearType);
     return html`<div class="status-clear-after">
       <span id="status-clear-label">${i18n.getSingular('Clear after')}</span>
       <button
@@ -147,11 +148,10 @@ export class SetPresenceStatus extends Dialog {
         class="btn"
         aria-haspopup="menu"
         aria-describedby="status-clear-label"
+        title=${text}
         @click=${({ currentTarget }: Event) => currentTarget instanceof Element && openMenu(currentTarget, entries)}
       >
-        ${isCounting ? getFormattedDateShort(clearAt) : UserPresence.getStatusClearTypeLabel(clearType)}<i
-          class="icon-chevron-down"
-        ></i>
+        ${text}<i class="icon-chevron-down"></i>
       </button>
       ${clearType === 'CUSTOM' ? this.#picker.update({ date }).el : nothing}
     </div>`;

@@ -36,7 +36,7 @@ export class UserGroupCreateFromMembers extends View {
     const team = this.#team;
     if (team) {
       const open = (): unknown => Events.trigger('controller/load/view', 'user-groups', { userGroupId: team.id });
-      return html`<p role="status">
+      return html`<p class="group-created" role="status">
         <span class="saved"><i class="icon-check"></i>${i18n.getSingular('Group Created')}</span>
         <button type="button" class="link" @click=${open}>${i18n.getSingular('view')}</button>
       </p>`;

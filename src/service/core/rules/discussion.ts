@@ -40,6 +40,12 @@ export function afterDiscussion(work: Work, before: Discussion | undefined, afte
       const [first, second] = memberIds(after);
       if (first && second) acquaint(work, first, second);
     }
+    // Nothing is written into the chat of a board: it stays in the list of whoever has begun it all the same.
+    const author = after.parentId && work.find('USER', work.actor.userId);
+    if (author) {
+      const patches = memberPatchesAfterMessage(author, after, work.actor.now);
+      work.apply([{ type: 'USER', id: author._id, patches }], { isWhole: true });
+    }
     if (type !== 'MULTI_USER') return;
     writeNotice(work, id, 'CREATED', `${user} created chat`);
     notifyOfDiscussion(work, after, memberIds(after), 'CREATED');

@@ -47,4 +47,6 @@ export interface PaperFields extends BoardFields<BoardPermissionGroup> {
   branchThickness: number | null;
   freehand: boolean;
   taskBarV2?: boolean;
+  /** The colours of its small picture. */
+  thumbnailPalette?: string | null;
 }

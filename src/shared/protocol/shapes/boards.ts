@@ -111,6 +111,7 @@ export const paper: Checks<EntityFields['PAPER']> = {
   branchThickness: orNull(number(0, 1000)),
   freehand: flag,
   taskBarV2: optional(flag),
+  thumbnailPalette: optional(textOrNull),
 };
 
 export const projectBoard: Checks<EntityFields['PROJECT_BOARD']> = {

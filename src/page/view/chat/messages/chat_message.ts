@@ -56,6 +56,6 @@ function drawSaid(
       </p>
       ${parts.drawText(message, search)}${parts.drawFiles(message)}${parts.drawReactions(message)}
     </div>
-    ${isActive ? parts.drawTools(message) : nothing}
+    ${isActive ? html`<div class="beside-message">${parts.drawTools(message)}</div>` : nothing}
   </div>`;
 }

@@ -8,6 +8,7 @@ import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import type { ShellEntityManager } from '../../app/contracts';
 import { CommentInputView } from '../../comment/comment_input';
+import { drawNoComments } from '../../comment/comments';
 import { followItem, type Item, kindOf } from '../../entity/item';
 import { ChatComment } from '../../entity/sidebar/chat/chat_comment';
 import { type Cursor, findStart, listEntries, pageBefore } from './timeline';
@@ -83,7 +84,8 @@ export class CommentsTab extends View {
       const beginsDay = !before || dayOf(before) !== dayOf(entry);
       return html`${beginsDay ? html`<h3 class="comment-date-marker">${getFormattedDateDiscussionHeader(entry.addedAt)}</h3>` : nothing}${this.slot(entry._id, namespace)}`;
     };
-    const chat = this.#context.model.getFriendlyTypeName().toLowerCase();
+    const { entityManager, model } = this.#context;
+    const chat = model.getFriendlyTypeName().toLowerCase();
     return html`<div class="chat-history" tabindex="0" @scroll=${() => this.#onScroll()}>
         <div class="chat-comments-list" role="log" aria-label=${i18n.getSingular('Comments')}>
           ${
@@ -98,10 +100,7 @@ export class CommentsTab extends View {
         ${
           shown.length
             ? nothing
-            : html`<div class="empty no-comments-indicator">
-                <span class="sign"><i class="icon-comment"></i></span>
-                <h3>${i18n.getSingular('Comment on this {{chat}}', { chat })}</h3>
-              </div>`
+            : drawNoComments(entityManager, model, i18n.getSingular('Comment on this {{chat}}', { chat }))
         }
       </div>
       ${this.slot('input')}`;
