@@ -143,6 +143,7 @@ class Run {
     network.onRequest = undefined;
     while (this.#waiting().length && scheduler.now < end) await scheduler.run(20_000);
     faults.push(...this.#waiting().map((what) => `still waits after a load: ${what}`));
+    if (!faults.length) this.#compare();
   }
 
   #disturb(machine: Machine): void {

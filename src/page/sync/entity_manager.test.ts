@@ -490,6 +490,17 @@ describe('the entity manager', () => {
     expect(task.attributes).toMatchObject({ name: 'Old', deleted: false });
   });
 
+  it('shows a branch that a new load lacks where it stands by the time it comes back', () => {
+    const { entityManager } = client;
+    const branch = { _id: 'i1', type: 'node', paperId: 'm1' };
+    entityManager.loadEntities({ data: { paperItems: [{ ...branch, version: 1, relative: { x: 1, y: 1 } }] } });
+    const paperItems = [{ paperItemId: 'i1', relative: { x: 5, y: 5 } }];
+    entityManager.queueCustomMessage({ messageType: 'SYNC_POSITIONS', data: { paperId: 'm1', paperItems } });
+    entityManager.updateEntities({ data: { paperItems: [] } });
+    entityManager.loadEntities({ data: { paperItems: [{ ...branch, version: 2, relative: { x: 5, y: 5 } }] } });
+    expect(entityManager.getCollection('PAPER_ITEM').get('i1')?.get('relative')).toEqual({ x: 5, y: 5 });
+  });
+
   it('takes a new load without the records that are malformed', () => {
     const { entityManager } = client;
     const projectBoardItems = [{ _id: 'i1' }, { _id: 'i2', type: 'note', projectBoardId: 'b1' }];

@@ -312,6 +312,7 @@ export class EntityRecords {
     this.#show(kept, { origin: 'live', ...options });
     // An undo may bring it back: as the service knew it, not with changes that may be refused.
     if (former && kept.model && !shownRecord(kept)) {
+      noteGiven(kept, former);
       kept.model.set(difference(attributesOf(kept.model), { ...former, deleted: true }));
     }
     if (record) kept.model?.setPersisted(true);
