@@ -122,6 +122,7 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
     if (isRefused) return false;
     this.#state = 'fading';
     // Keys and focus belong to what is below at once; only the picture fades.
+    this.el.inert = true;
     this.#end();
     this.el.classList.add('closing');
     this.trigger('hiding');
@@ -165,6 +166,7 @@ export class Modal extends Emitter<ModalEvents> implements Layer {
     this.#state = 'closed';
     modals.delete(this);
     this.el.classList.remove('closing');
+    this.el.inert = false;
     this.el.remove();
     this.trigger('hidden');
     if (!modals.size) dialogs.trigger('allClosed');
