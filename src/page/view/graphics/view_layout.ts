@@ -4,6 +4,7 @@ import { GroupLayout } from '../../canvas/layout/mixin/group_layout';
 import { type LayoutNode, NodeLayout } from '../../canvas/layout/mixin/node_layout';
 import { Packed } from '../../canvas/layout/packed';
 import type { Point } from '../../canvas/math/vector';
+import { type Disc, findFreeSpot } from './free_spot';
 
 /** A circle as the layout knows it. */
 export interface Placed extends Point {
@@ -43,7 +44,8 @@ interface Seat extends Point {
 interface Former {
   /** None for what has come since, or was put elsewhere by somebody. */
   seats: readonly ((Point & { hasGrown: boolean }) | undefined)[];
-  hasLost: boolean;
+  /** How many have left. */
+  lost: number;
 }
 
 type Pack = (circles: readonly Placed[], former: Former) => Arranged;
@@ -84,7 +86,7 @@ export class ViewLayout {
       const ids = circles.map((circle) => circle.id);
       const level = pack(circles, {
         seats: circles.map((circle) => this.#findSeat(id, circle, shifts.get(circle.id))),
-        hasLost: known?.ids.some((each) => !ids.includes(each)) ?? false,
+        lost: known?.ids.filter((each) => !ids.includes(each)).length ?? 0,
       });
       this.#levels.set(id, { key, ids, ...level });
       for (const [i, circle] of circles.entries()) {
@@ -133,27 +135,62 @@ function nodeFor(circle: Placed, { x, y }: Point, groupId: string | null): Layou
 /** With more that is new than old there is nothing to hold on to. */
 const isNew = ({ seats }: Former): boolean => seats.filter((seat) => !seat).length > seats.length / 2;
 
-/** What has come finds a free place, what has grown gets its room, and a gap that was left is closed. All else stays. */
-function packAgain(packed: Packed, nodes: readonly LayoutNode[], { seats, hasLost }: Former): void {
-  const isPulled = packed.moveToCenter;
-  const run = (isPulledNow: boolean, isFixed: (seat: Former['seats'][number]) => boolean): void => {
+const discOf = (packed: Packed, node: LayoutNode): Disc => ({
+  ...placeOf(node),
+  r: node.getCollisionRadius() + packed.nodePadding,
+});
+
+/** A crowd stays round: what has come fills a free spot, and the outermost tasks fill those that were left. */
+function fillSpots(packed: Packed, circles: readonly Placed[], nodes: readonly LayoutNode[], former: Former): void {
+  const { seats, lost } = former;
+  const middle = packed.center;
+  const settled = new Map(nodes.flatMap((node, i) => (seats[i] ? [[node, discOf(packed, node)]] : [])));
+  const settle = (node: LayoutNode, { x, y }: Point): void => {
+    Object.assign(node, { packedX: x, packedY: y });
+    settled.set(node, discOf(packed, node));
+  };
+  for (const node of nodes) {
+    if (settled.has(node)) continue;
+    const { r, ...wish } = discOf(packed, node);
+    settle(node, findFreeSpot(r, [...settled.values()], middle, wish));
+  }
+  const reach = ({ x, y, r }: Disc): number => Math.hypot(x - middle.x, y - middle.y) + r;
+  const tasks = nodes.filter((_, i) => !circles[i]?.children);
+  for (let count = 0; count < lost; count++) {
+    const [outermost] = tasks.toSorted((a, b) => reach(discOf(packed, b)) - reach(discOf(packed, a)));
+    const disc = outermost && discOf(packed, outermost);
+    if (!disc) return;
+    settled.delete(outermost);
+    const spot = findFreeSpot(disc.r, [...settled.values()], middle, disc);
+    const isBetter = reach({ ...spot, r: disc.r }) < reach(disc) - disc.r / 2;
+    settle(outermost, isBetter ? spot : disc);
+    if (!isBetter) return;
+  }
+}
+
+/** What has come finds a free place, what has grown gets its room, and gaps that were left are closed. All else stays. */
+function packAgain(packed: Packed, circles: readonly Placed[], nodes: readonly LayoutNode[], former: Former): void {
+  const { seats } = former;
+  if (packed.moveToCenter) fillSpots(packed, circles, nodes, former);
+  packed.moveToCenter = false;
+  const makeRoom = (isFixed: (seat: Former['seats'][number]) => boolean): void => {
     for (const [i, node] of nodes.entries()) node.fixed = isFixed(seats[i]);
-    packed.moveToCenter = isPulledNow;
     packed.setNodes([...nodes]).calculateLayout();
   };
-  if (seats.includes(undefined)) run(isPulled, (seat) => seat !== undefined);
-  if (seats.some((seat) => seat?.hasGrown)) run(false, (seat) => seat?.hasGrown ?? false);
-  run(isPulled && hasLost, () => false);
+  if (seats.includes(undefined)) makeRoom((seat) => seat !== undefined);
+  if (seats.some((seat) => seat?.hasGrown)) makeRoom((seat) => seat?.hasGrown ?? false);
+  makeRoom(() => false);
 }
 
 function packCategory(circles: readonly Placed[], former: Former): Arranged {
   const packed = new Packed();
+  packed.center = origin;
   const free = seatsFor(circles, packed.nodePadding);
   const placesOf = (seats: readonly (Point | undefined)[]): LayoutNode[] =>
     circles.map((circle, i) => nodeFor(circle, seats[i] ?? circle.position ?? free[i] ?? origin, 'category'));
   const isFirst = isNew(former);
   const nodes = placesOf(isFirst ? [] : former.seats);
-  if (!isFirst) packAgain(packed, nodes, former);
+  if (!isFirst) packAgain(packed, circles, nodes, former);
   else if (circles.some(({ position }) => position)) {
     fetchIn(nodes, origin);
     packed.setNodes(nodes).calculateLayout();
@@ -185,7 +222,7 @@ function packCanvas(circles: readonly Placed[], former: Former, isPulled: boolea
   });
   if (!isFirst) {
     packed.setNodes(nodes).setMoveToCenter(isPulled);
-    packAgain(packed, nodes, former);
+    packAgain(packed, circles, nodes, former);
     return nodes.map(placeOf);
   }
   if (isPulled) {

@@ -1,0 +1,54 @@
+import type { Point } from '../../canvas/math/vector';
+
+export interface Disc extends Point {
+  r: number;
+}
+
+/** So much may discs overlap, for want of exact numbers. */
+const tolerance = 0.5;
+/** How much the way to the wish counts beside the way to the middle. */
+const wishWeight = 0.25;
+
+const distance = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y);
+
+/** Where a disc touches two others, on either side of them. */
+function between(r: number, a: Disc, b: Disc): Point[] {
+  const [fromA, fromB, apart] = [a.r + r, b.r + r, distance(a, b)];
+  if (!apart || apart > fromA + fromB || apart < Math.abs(fromA - fromB)) return [];
+  const along = (fromA ** 2 - fromB ** 2 + apart ** 2) / (2 * apart);
+  const aside = Math.sqrt(Math.max(0, fromA ** 2 - along ** 2));
+  const [dx, dy] = [(b.x - a.x) / apart, (b.y - a.y) / apart];
+  const [x, y] = [a.x + along * dx, a.y + along * dy];
+  return [
+    { x: x - aside * dy, y: y + aside * dx },
+    { x: x + aside * dy, y: y - aside * dx },
+  ];
+}
+
+/** Where a disc touches another one on the side of a point. */
+function beside(r: number, disc: Disc, point: Point): Point {
+  const length = distance(disc, point);
+  const [dx, dy] = length ? [(point.x - disc.x) / length, (point.y - disc.y) / length] : [1, 0];
+  return { x: disc.x + (disc.r + r) * dx, y: disc.y + (disc.r + r) * dy };
+}
+
+/** The place among others that lets a crowd stay round: near its middle, and rather on the side of the wish. */
+export function findFreeSpot(r: number, others: readonly Disc[], middle: Point, wish: Point): Point {
+  let best = middle;
+  let leastCost = Infinity;
+  const consider = (place: Point): void => {
+    const cost = distance(place, middle) + wishWeight * distance(place, wish);
+    if (cost >= leastCost || others.some((other) => distance(place, other) < other.r + r - tolerance)) return;
+    [best, leastCost] = [place, cost];
+  };
+  consider(middle);
+  for (const [i, disc] of others.entries()) {
+    consider(beside(r, disc, middle));
+    consider(beside(r, disc, wish));
+    for (let next = i + 1; next < others.length; next++) {
+      const other = others[next];
+      if (other) for (const place of between(r, disc, other)) consider(place);
+    }
+  }
+  return best;
+}
