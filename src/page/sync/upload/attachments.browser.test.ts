@@ -128,7 +128,10 @@ it('tells a connection that broke from an error of the service', async () => {
     Storage.posts[index]?.finish(status);
     await vi.waitFor(() => expect(alertError).toHaveBeenCalledTimes(index + 1));
   }
-  expect(alertError.mock.calls.join()).toMatch(/^The upload was broken off.*An unknown error/);
+  answer = () => ({ status: 0 });
+  start(uploader, { file: text('a.txt') });
+  await vi.waitFor(() => expect(alertError).toHaveBeenCalledTimes(3));
+  expect(alertError.mock.calls.join()).toMatch(/^The upload was broken off.*An unknown error.*There is no connection/);
 });
 
 it('leaves it to the service access to say that a file is too large', async () => {

@@ -140,7 +140,7 @@ export class UploadAttachments {
       this.entityManager.getAPI().getUploadLocation(request, resolve);
     });
     const { url, form } = result.body ?? {};
-    if (result.status !== 200 || !url || !form) throw new UploadFailure(result);
+    if (result.status !== 200 || !url || !form) throw new UploadFailure(result, false);
     await uploadFileToS3({ file, form, ...(progressCallback && { progressCallback }) });
     return url;
   }
@@ -200,8 +200,12 @@ function tellFailure(error: Error): void {
   console.error('Upload failed', error);
   const failure = error instanceof UploadFailure ? error : undefined;
   if (failure?.answer.body?.error?.code === 'FILESIZE_TOO_LARGE') return;
-  if (failure?.isBrokenOff) {
-    Alert.error(i18n.getSingular('The upload was broken off: the service does not answer. Please try again.'));
+  if (failure?.isUnanswered) {
+    Alert.error(
+      failure.hasBegun
+        ? i18n.getSingular('The upload was broken off: the service does not answer. Please try again.')
+        : i18n.getSingular('There is no connection. Files and images can be uploaded once you are back online.'),
+    );
     return;
   }
   Alert.error(

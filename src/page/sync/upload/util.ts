@@ -3,12 +3,15 @@ import type { ApiResult } from '../service_types';
 
 /** What the service or the storage answered in place of keeping the file. */
 export class UploadFailure extends Error {
-  constructor(readonly answer: ApiResult) {
+  constructor(
+    readonly answer: ApiResult,
+    readonly hasBegun = true,
+  ) {
     super('Failed to upload file');
   }
 
-  /** No answer has come: the service has gone in between. */
-  get isBrokenOff(): boolean {
+  /** No answer has come: the service was never there, or has gone in between. */
+  get isUnanswered(): boolean {
     return this.answer.status === 0;
   }
 }

@@ -7,7 +7,7 @@ import { getFormattedCompletedColumnGroupHeader } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { serverNow } from '../../base/server_time/server_time';
-import type { FilterState } from '../../collection/filter_state';
+import { type FilterState, taskFilter } from '../../collection/filter_state';
 import { EndMark } from '../../kit/end_mark';
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
@@ -47,6 +47,8 @@ export class Completed extends View {
   #heldFrom: string | undefined;
   #reach = pageTaskLimit;
   #hasMoreHere = false;
+  /** How many the filter hides. */
+  #filteredOut = 0;
   #labels: readonly string[] = [];
 
   constructor(private readonly options: CompletedOptions) {
@@ -141,11 +143,15 @@ export class Completed extends View {
     const all = entityManager.getCollection('TASK');
     const archived = (project ? all.filterByProjectId(project.id) : all).filterByArchived();
     const userId = this.#assignedUserId;
-    const { models } = archived.filterByState(this.#filterState).orderById().orderByArchivedAt('desc');
-    return models.filter((task) => {
-      const archivedAt = task.get('archivedAt');
-      return archivedAt && archivedAt >= from && (!userId || task.isUserAssigned(userId));
-    });
+    const isHere = (task: Task): boolean => {
+      const archivedAt = task.get('archivedAt') ?? '';
+      return archivedAt !== '' && archivedAt >= from && (!userId || task.isUserAssigned(userId));
+    };
+    const { models } = archived.orderById().orderByArchivedAt('desc');
+    const here = models.filter(isHere);
+    const shown = here.filter(taskFilter(this.#filterState));
+    this.#filteredOut = here.length - shown.length;
+    return shown;
   }
 
   override render(): this {
@@ -177,8 +183,16 @@ export class Completed extends View {
         ${this.slot(label, periods)}
       </section>`;
     return html`<div class="col-wrap">
+      ${this.#filteredOut ? this.#drawFilteredOut() : nothing}
       ${repeat(this.#labels, (label) => label, section)}${this.#drawState()}${this.#end.el}
     </div>`;
+  }
+
+  #drawFilteredOut(): TemplateResult {
+    const count = this.#filteredOut;
+    return html`<p class="muted" role="status">
+      ${i18n.getPlural('The filter hides {{count}} archived task.', 'The filter hides {{count}} archived tasks.', { count })}
+    </p>`;
   }
 
   #drawState(): unknown {
@@ -195,7 +209,7 @@ export class Completed extends View {
     if (fetching.kind !== 'whole') {
       return html`<div class="empty loading-spinner" role="status">${drawSpinner()}</div>`;
     }
-    if (this.#labels.length) return nothing;
+    if (this.#labels.length || this.#filteredOut) return nothing;
     return html`<div class="empty completed-tasks-column-empty">
       <span class="sign gone"><i class="icon-archive"></i></span>
       <h2>${i18n.getSingular('No Archived Tasks')}</h2>

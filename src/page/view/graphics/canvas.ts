@@ -58,7 +58,7 @@ export class Canvas extends View<CanvasEvents> {
   /** Tasks take their colours from the layer of their style. */
   readonly #styleLayers = new Map<StyleId, SVGGElement>();
   readonly #overlayLayer = makeSvg('g');
-  readonly #overlays = new Map<SVGGElement, () => unknown>();
+  readonly #overlays = new Map<SVGGElement, { draw: () => unknown; style: StyleId }>();
   readonly #glides = new Glides((nodes) => this.follow(nodes));
 
   constructor({ entityManager, model }: CanvasOptions) {
@@ -121,6 +121,7 @@ export class Canvas extends View<CanvasEvents> {
     this.palette = getThemeFromProjectId({ entityManager, projectId: model.id });
     setLook(this.el, themeClassOf(entityManager, model.id, allThemes));
     for (const [style, layer] of this.#styleLayers) paint(layer, style, this.palette);
+    for (const [el, { style }] of this.#overlays) paint(el, style, this.palette);
   }
 
   show(top: readonly Circle[], links: readonly Dependency[], isAnimated: boolean): void {
@@ -187,14 +188,14 @@ export class Canvas extends View<CanvasEvents> {
   /** Brings along what hangs on circles that have moved. */
   follow(nodes: readonly Node[]): void {
     this.arrows.follow(nodes);
-    for (const [el, draw] of this.#overlays) render(draw(), el);
+    for (const [el, { draw }] of this.#overlays) render(draw(), el);
   }
 
   /** It is drawn again whenever circles move or the zoom changes. */
   addOverlay(draw: () => unknown, style: StyleId): Overlay {
     const el = this.#overlayLayer.appendChild(makeSvg('g'));
     paint(el, style, this.palette);
-    this.#overlays.set(el, draw);
+    this.#overlays.set(el, { draw, style });
     render(draw(), el);
     return {
       el,
