@@ -1,7 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { Events } from '../base/halvoran/events';
 import { tellOnScreen } from '../base/on_screen';
+import { Router } from '../base/router/router';
+import { TestAddressBar } from '../base/router/test_address_bar';
 import type { AnyEntity } from '../collection/entities';
 import { MemoryStore } from '../collection/memory_store';
 import { Content } from './content';
@@ -95,9 +97,8 @@ describe('details', () => {
 
   const select = (task: string, branch: string): string[] => [`task ${task}`, `branch ${branch}`];
   const inPlanner = (id: string): string[] => [
-    'address all-tasks/my-planner',
     'show overview-action-zone',
-    'keep address',
+    'keep address all-tasks/my-planner',
     `address tasks/${id}`,
     `details ${id}`,
     ...select('null', 'null'),
@@ -108,9 +109,8 @@ describe('details', () => {
     [
       'onBoard',
       [
-        'address projects/p1',
         'show project',
-        'keep address',
+        'keep address projects/p1',
         'address tasks/onBoard',
         'details onBoard',
         ...select('null', 'null'),
@@ -152,9 +152,8 @@ describe('details', () => {
     void content.load('paperItem', { paperItemId: 'b1', editorTabId: 'style' });
     await settled();
     expect(log).toEqual([
-      'address mindmaps/m1',
       'show paper',
-      'keep address',
+      'keep address mindmaps/m1',
       'address branches/b1',
       ...select('null', 'null'),
       'branch b1',
@@ -231,4 +230,70 @@ it('waits for a guide to close, but shows details beside it', async () => {
   proceed();
   await settled();
   expect(log).toContain('show recent');
+});
+
+function startRouter(): TestAddressBar {
+  const bar = new TestAddressBar('/');
+  const storage = { get: () => null, set: () => {}, remove: () => {} };
+  const router = new Router({ controller, storage, addressBar: bar });
+  onTestFinished(() => void Events.off(undefined, undefined, router));
+  router.start();
+  return bar;
+}
+
+it('goes back and forward through what was seen, each once', async () => {
+  put('PROJECT', { _id: 'p1', name: 'Garden' });
+  put('TASK', { _id: 't1', projectId: 'p1' });
+  const bar = startRouter();
+  await settled();
+  for (const [contentId, options] of [
+    ['project', { projectId: 'p1' }],
+    ['task', { taskId: 't1' }],
+  ] as const) {
+    void content.load(contentId, options);
+    await settled();
+  }
+  closeEntityDetails(controller);
+  await settled();
+  void content.load('overview-calendar');
+  await settled();
+  showEntityDetails(controller, store.getCollection('TASK').get('t1'));
+  await settled();
+
+  const seen = ['/', '/projects/p1', '/tasks/t1', '/projects/p1', '/all-tasks/calendar', '/tasks/t1'];
+  const shown = ['show all', 'show project', 'details t1', 'show project', 'show overview-calendar', 'details t1'];
+  expect(bar.entries).toEqual(seen);
+  for (const [steps, places] of [
+    [-1, [4, 3, 2, 1, 0]],
+    [1, [1, 2, 3, 4, 5]],
+  ] as const) {
+    for (const place of places) {
+      log.length = 0;
+      bar.go(steps);
+      await settled();
+      expect([bar.address, log.filter((line) => /^(show|details)/.test(line)).at(-1)]).toEqual([
+        seen[place],
+        shown[place],
+      ]);
+    }
+  }
+  // Past what lay under the details.
+  bar.go(-5);
+  await settled();
+  log.length = 0;
+  bar.go(2);
+  await settled();
+  expect(log.filter((line) => /^(show|details)/.test(line))).toEqual(['show project', 'details t1']);
+  expect([bar.entries, bar.address]).toEqual([seen, '/tasks/t1']);
+});
+
+it('has the address of the screen on which somebody stays', async () => {
+  const bar = startRouter();
+  void content.load('overview-calendar');
+  await settled();
+  tellOnScreen({ hasGuide: true });
+  Events.on('onboarding:quit', (_proceed, stay) => stay?.(), log);
+  bar.go(-1);
+  await settled();
+  expect([bar.entries, bar.address]).toEqual([['/', '/all-tasks/calendar'], '/all-tasks/calendar']);
 });

@@ -47,15 +47,17 @@ export class Content {
     await this.show(contentId, options);
   }
 
-  async show(contentId: string, options: ContentOptions = {}): Promise<void> {
+  /** Answers false when the person stays where they are. */
+  async show(contentId: string, options: ContentOptions = {}): Promise<boolean> {
     const ids = Object.entries(options).filter(([name]) => name.endsWith('Id'));
     console.log('CTRL: showAppContent', contentId, Object.fromEntries(ids));
     const { controller } = this;
     controller.viewAuth?.remove();
     controller.viewAuth = undefined;
-    if (!(await mayCloseEditors())) return;
-    if (!isEntityContent(contentId)) await guideClosed();
+    if (!(await mayCloseEditors())) return false;
+    if (!isEntityContent(contentId) && !(await mayCloseGuide())) return false;
     await this.#dispatch(contentId, options, ++this.#newest);
+    return true;
   }
 
   /** Who joins the map on screen may do more on it than before: it is drawn anew. Once for each signed-in run. */
@@ -89,13 +91,19 @@ export class Content {
     }
   }
 
-  /** Writes the address of the content, and tells the screens which entity is selected. */
-  updateUri(contentId: string, options: ContentOptions = {}): void {
+  /**
+   * Writes the address of the content, and tells the screens which entity is selected. That of details may name the address of what
+   * lies under them, which has not been written.
+   */
+  updateUri(contentId: string, options: ContentOptions = {}, under?: string): void {
     const address = addressOf(contentId, options);
-    const isEntity = isEntityContent(contentId);
-    if (isEntity) Events.trigger('router/navigate/save');
-    if (address !== undefined) Events.trigger('router/navigate', address);
-    const id = isEntity ? (options[entityContents[contentId].idName] ?? null) : null;
+    if (isEntityContent(contentId)) Events.trigger('router/navigate/save', under);
+    if (address !== undefined) Events.trigger('router/navigate', address, { replace: options.isRedirect });
+    this.#tellSelected(contentId, options);
+  }
+
+  #tellSelected(contentId: string, options: ContentOptions): void {
+    const id = isEntityContent(contentId) ? (options[entityContents[contentId].idName] ?? null) : null;
     if (contentId === 'task') {
       defer(() => Events.trigger('task:select', { taskId: id, lookAtTask: true }));
     } else if (contentId === 'paperItem') {
@@ -193,12 +201,13 @@ export class Content {
     const options = { ...given, ...(isOnBoard && textOption(place.idName, board.id)), dontCloseEntitySidebar: true };
     if (!this.#mayShow(home)) return;
     if (!board && kind !== 'TASK') return this.#render(viewApp, home, options);
-    if (kind !== 'TASK' || given.ensureEntityParentLoaded !== false) {
-      this.updateUri(home, options);
+    const isInPlace = kind === 'TASK' && given.ensureEntityParentLoaded === false;
+    if (!isInPlace) {
+      this.#tellSelected(home, options);
       this.#render(viewApp, home, options);
     }
     this.controller.activeEntity = entity;
-    this.updateUri(contentId, textOption(idName, entity.id));
+    this.updateUri(contentId, textOption(idName, entity.id), isInPlace ? undefined : addressOf(home, options));
     if (kind === 'TASK') viewApp.entityDetailsOpen(entity, options);
     // Behind the selections that the address has brought on: each other one closes the sidebar.
     else if (kind === 'PAPER_ITEM' && given.editorTabId) {
@@ -253,10 +262,15 @@ function mayCloseEditors(): Promise<boolean> {
 }
 
 /** Whoever stays in the guide stays where they are. */
-const guideClosed = (): Promise<void> =>
+const mayCloseGuide = (): Promise<boolean> =>
   new Promise((resolve) => {
-    if (onScreen.hasGuide) Events.trigger('onboarding:quit', resolve);
-    else resolve();
+    if (onScreen.hasGuide)
+      Events.trigger(
+        'onboarding:quit',
+        () => resolve(true),
+        () => resolve(false),
+      );
+    else resolve(true);
   });
 
 const loadedWith = [

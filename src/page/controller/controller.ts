@@ -115,7 +115,7 @@ export class Controller implements SessionWindow {
 
   // Content
 
-  showAppContent(contentId: string, options: ContentOptions = {}): Promise<void> {
+  showAppContent(contentId: string, options: ContentOptions = {}): Promise<boolean> {
     return this.#content.show(contentId, options);
   }
 

@@ -14,7 +14,7 @@ import type { NavigateOptions } from '../router/address_history';
 export interface BusEvents {
   'controller/load/view': [contentId: ContentId, options?: ContentOptions];
   'router/navigate': [fragment: string, options?: NavigateOptions];
-  'router/navigate/save': [];
+  'router/navigate/save': [under?: string];
   'router/navigate/restore': [shouldNavigate?: boolean];
   'router/navigate/back': [];
   /** Another thing lies over or beside the screen: `onScreen` tells what. */
@@ -59,7 +59,7 @@ export interface BusEvents {
   'people/sidebar/chat/open': [discussionId: string, flag?: boolean];
   'videoMeeting/open': [request: { videoMeeting: VideoMeeting }];
   /** The guide on screen goes on with `proceed` once it has closed; whoever stays in it doesn't. */
-  'onboarding:quit': [proceed: () => void];
+  'onboarding:quit': [proceed: () => void, stay?: () => void];
   /** For the shell: a guide has begun, or the last one on screen has ended. */
   'onboarding:running': [isRunning: boolean];
   /** A guide has gone from the screen. */

@@ -5,12 +5,14 @@ export interface NavigateOptions {
   replace?: boolean;
   /** Opened from search results. */
   isSearch?: boolean;
+  /** The address of what lies under the details that this one is of. Kept with it. */
+  under?: string | undefined;
 }
 
 /** What is used of the window. */
 export interface AddressBar {
   readonly location: Pick<Location, 'pathname' | 'search'>;
-  readonly history: Pick<History, 'pushState' | 'replaceState'>;
+  readonly history: Pick<History, 'pushState' | 'replaceState' | 'state'>;
   addEventListener(type: 'popstate', run: () => void): void;
 }
 
@@ -20,6 +22,8 @@ export class AddressHistory {
 
   constructor(
     private readonly show: (fragment: string) => void,
+    /** Shows what the person has gone back or forward to. */
+    private readonly revisit: (fragment: string, under: unknown) => void,
     private readonly bar: AddressBar = window,
   ) {}
 
@@ -29,18 +33,18 @@ export class AddressHistory {
       const fragment = this.#read();
       if (fragment === this.fragment) return;
       this.fragment = fragment;
-      this.show(fragment);
+      this.revisit(fragment, this.bar.history.state);
     });
     this.fragment = this.#read();
     this.show(this.fragment);
   }
 
   /** Going where one is changes nothing and shows nothing anew. */
-  navigate(fragment: string, { trigger = false, replace = false }: NavigateOptions = {}): void {
+  navigate(fragment: string, { trigger = false, replace = false, under }: NavigateOptions = {}): void {
     if (fragment === this.fragment) return;
     this.fragment = fragment;
-    if (replace) this.bar.history.replaceState(null, '', `/${fragment}`);
-    else this.bar.history.pushState(null, '', `/${fragment}`);
+    if (replace) this.bar.history.replaceState(under ?? null, '', `/${fragment}`);
+    else this.bar.history.pushState(under ?? null, '', `/${fragment}`);
     if (trigger) this.show(fragment);
   }
 

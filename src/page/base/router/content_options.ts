@@ -35,7 +35,9 @@ type Flag =
   | 'forceRender'
   | 'dontCloseEntitySidebar'
   | 'ensureEntityParentLoaded'
-  | 'invited';
+  | 'invited'
+  /** Shown in place of what was asked for, whose address could not be gone back to. */
+  | 'isRedirect';
 
 /** The ids and names that an address can give. */
 export type ContentTexts = { readonly [K in TextOption]?: string | undefined };

@@ -1,39 +1,18 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Events } from '../halvoran/events';
-import type { AddressBar } from './address_history';
 import { Router } from './router';
+import { TestAddressBar } from './test_address_bar';
 
 const id = '0a6f2c1e-5b7d-4f3a-9c8e-1d2b3a4c5d6e';
 
-/** An address bar with its way back. */
-class FakeBar implements AddressBar {
-  readonly entries: string[];
-  readonly #listeners: (() => void)[] = [];
-  constructor(start: string) {
-    this.entries = [start];
-  }
-  get location(): AddressBar['location'] {
-    return new URL(this.entries.at(-1) ?? '', 'http://page.example');
-  }
-  readonly history = {
-    pushState: (_state: unknown, _title: string, url: string) => void this.entries.push(url),
-    replaceState: (_state: unknown, _title: string, url: string) => void this.entries.splice(-1, 1, url),
-  };
-  readonly addEventListener = (_type: string, run: () => void): void => void this.#listeners.push(run);
-  back(): void {
-    this.entries.pop();
-    for (const run of this.#listeners) run();
-  }
-}
-
 let router: Router;
-let bar: FakeBar;
+let bar: TestAddressBar;
 let saved: Map<string, string>;
-const shown = vi.fn<(contentId: string, options?: unknown) => void>();
+const shown = vi.fn<(contentId: string, options?: unknown) => Promise<boolean>>();
 
 function aRouter(last?: string, address = '/index.html'): void {
   if (router) Events.off(undefined, undefined, router);
-  bar = new FakeBar(address);
+  bar = new TestAddressBar(address);
   saved = new Map(last === undefined ? [] : [['router_fragment', last]]);
   const storage = {
     get: (key: string) => saved.get(key) ?? null,
@@ -42,10 +21,11 @@ function aRouter(last?: string, address = '/index.html'): void {
   };
   router = new Router({ controller: { showAppContent: shown }, storage, addressBar: bar });
 }
-const address = (): string => bar.entries.at(-1) ?? '';
+const address = (): string => bar.address;
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue();
+  shown.mockResolvedValue(true);
   aRouter();
 });
 afterEach(() => {
@@ -105,7 +85,7 @@ describe('an address', () => {
     shown.mockClear();
     router.navigate('projects/p1');
     router.navigate('mindmaps/m1');
-    bar.back();
+    bar.go(-1);
     expect(shown.mock.calls).toEqual([['project', { projectId: 'p1' }]]);
   });
 });

@@ -6,7 +6,8 @@ import { findContent, isEntityAddress } from './routes';
 
 /** What the router asks of the controller. */
 export interface ContentPresenter {
-  showAppContent(contentId: string, options?: ContentOptions): unknown;
+  /** Answers false when the person stays where they are. */
+  showAppContent(contentId: string, options?: ContentOptions): Promise<boolean>;
 }
 
 export interface RouterOptions {
@@ -33,6 +34,8 @@ export class Router {
   readonly history: { fragment: string }[] = [];
   /** The address of what lies under the details of a task, branch or whiteboard element. */
   savedUrl: string | undefined;
+  /** The address that the content on screen has written. */
+  #shown = '';
   readonly #controller: ContentPresenter;
   readonly #storage: RouterOptions['storage'];
   readonly #address: AddressHistory;
@@ -41,9 +44,13 @@ export class Router {
     if (!controller) throw new Error('controller is required');
     this.#controller = controller;
     this.#storage = storage;
-    this.#address = new AddressHistory((fragment) => this.#show(fragment), addressBar);
+    this.#address = new AddressHistory(
+      (fragment) => this.#show(fragment),
+      (...visit) => void this.#revisit(...visit),
+      addressBar,
+    );
     Events.on('router/navigate', (fragment, options) => this.navigate(fragment, options), this);
-    Events.on('router/navigate/save', () => this.#save(), this);
+    Events.on('router/navigate/save', (under) => this.#save(under), this);
     Events.on('router/navigate/restore', (shouldNavigate) => this.#restore(shouldNavigate ?? false), this);
     Events.on('router/navigate/back', () => this.#goBack(), this);
   }
@@ -61,8 +68,10 @@ export class Router {
     }
     const { fragment: former } = this.#address;
     this.history.push({ fragment: former });
+    const under = isEntityAddress(fragment) ? this.savedUrl : undefined;
+    if (!options.trigger) this.#shown = fragment;
     // Going back to one would sign the person out.
-    this.#address.navigate(fragment, forgotten.has(former) ? { ...options, replace: true } : options);
+    this.#address.navigate(fragment, { ...options, under, ...(forgotten.has(former) && { replace: true }) });
   }
 
   getCurrentUrl(): string {
@@ -104,7 +113,23 @@ export class Router {
   }
 
   #present(contentId: string, options?: ContentOptions): void {
-    this.#controller.showAppContent(contentId, options);
+    const { fragment } = this.#address;
+    void this.#controller.showAppContent(contentId, options).then((isShown) => {
+      if (!isShown && this.#address.fragment === fragment) this.navigate(this.#shown, { replace: true });
+    });
+  }
+
+  /** Shows what was seen at the address, details also over what they lay over if that is still there. */
+  async #revisit(fragment: string, under: unknown): Promise<void> {
+    const content = findContent(fragment);
+    if (!content) return this.#show(fragment);
+    const place = isEntityAddress(this.#shown) ? this.savedUrl : this.#shown;
+    const isInPlace = content.contentId === 'task' && place === under;
+    if (isInPlace) this.savedUrl = place;
+    const options = isInPlace ? { ...content.options, ensureEntityParentLoaded: false } : content.options;
+    const isShown = await this.#controller.showAppContent(content.contentId, options);
+    // The browser has left it already.
+    if (!isShown && this.#address.fragment === fragment) this.navigate(this.#shown);
   }
 
   #show(fragment: string): void {
@@ -142,17 +167,19 @@ export class Router {
     this.#show('');
   }
 
-  /** From one task to the next the place under them stays the same. */
-  #save(): void {
+  /** From one task to the next the place under them stays the same, unless another one is named. */
+  #save(under?: string): void {
     const { fragment } = this.#address;
-    if (!isEntityAddress(fragment)) this.savedUrl = fragment;
+    if (under !== undefined) this.savedUrl = under;
+    else if (!isEntityAddress(fragment)) this.savedUrl = fragment;
   }
 
   #restore(shouldNavigate: boolean): void {
     console.log('RTR: onRouterNavigateRestore', shouldNavigate, this.savedUrl);
     const { savedUrl } = this;
     this.savedUrl = undefined;
-    if (shouldNavigate && savedUrl !== undefined) this.navigate(savedUrl);
+    const isOfDetails = isEntityAddress(this.#address.fragment);
+    if (shouldNavigate && isOfDetails && savedUrl !== undefined) this.navigate(savedUrl);
   }
 
   #goBack(): void {

@@ -196,7 +196,7 @@ export class App extends View {
   /** When there is no pulse, its screen has nothing to show: answers whether the home screen comes in its place. */
   maybeShowNoPulseAccess(): boolean {
     const hasPulse = this.entityManager.getCollection('DISCUSSION').filterByType('PULSE').models.length > 0;
-    if (!hasPulse) Events.trigger('controller/load/view', 'all');
+    if (!hasPulse) Events.trigger('controller/load/view', 'all', { isRedirect: true });
     return !hasPulse;
   }
 

@@ -160,10 +160,11 @@ export class ContentRouter {
     const { app } = this;
     if (board instanceof Project && board.isTypeInbox()) {
       // Its tasks stand in the planner.
-      return void Events.trigger('controller/load/view', 'overview-action-zone');
+      return void Events.trigger('controller/load/view', 'overview-action-zone', { isRedirect: true });
     }
     if (conf.device) return this.#showSplash(kind, board);
-    if (kind === 'PROJECT' && app.prompts.isWelcomeDue()) return void Events.trigger('controller/load/view', 'welcome');
+    if (kind === 'PROJECT' && app.prompts.isWelcomeDue())
+      return void Events.trigger('controller/load/view', 'welcome', { isRedirect: true });
 
     if (!board) {
       // The former screen stays behind the notice, and so do its filters.

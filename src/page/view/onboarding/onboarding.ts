@@ -56,7 +56,7 @@ export class Onboarding extends View<OnboardingEvents> {
   #currentStepId: string | undefined;
   #dropStep: (() => void) | undefined;
   /** While the person is asked whether to leave: what waits for the answer. */
-  #question: { proceed: (() => void) | undefined } | undefined;
+  #question: { proceed: (() => void) | undefined; stay: (() => void) | undefined } | undefined;
   #backdrop: HTMLElement | undefined;
 
   constructor(options: OnboardingOptions) {
@@ -65,7 +65,7 @@ export class Onboarding extends View<OnboardingEvents> {
     this.#options = options;
     this.el.className = 'onboarding-container';
     this.el.ariaLive = 'polite';
-    this.listenTo(Events, 'onboarding:quit', (proceed) => this.quit(proceed));
+    this.listenTo(Events, 'onboarding:quit', (proceed, stay) => this.quit(proceed, stay));
   }
 
   override render(): this {
@@ -206,14 +206,17 @@ export class Onboarding extends View<OnboardingEvents> {
   }
 
   /** Leaves the tour when the person agrees; only then `proceed` runs. */
-  quit(proceed?: () => void): void {
+  quit(proceed?: () => void, stay?: () => void): void {
     if (this.#options.ignoreQuitConfirm) {
       this.#leave(proceed);
       return;
     }
     const isAsked = this.#question !== undefined;
-    const question = (this.#question ??= { proceed });
-    question.proceed = proceed ?? question.proceed;
+    const question = (this.#question ??= { proceed, stay });
+    if (proceed && proceed !== question.proceed) {
+      question.stay?.();
+      Object.assign(question, { proceed, stay });
+    }
     if (isAsked) return;
     Alert.custom(
       {
@@ -229,6 +232,7 @@ export class Onboarding extends View<OnboardingEvents> {
       (isConfirmed) => {
         this.#question = undefined;
         if (isConfirmed) this.#leave(question.proceed);
+        else question.stay?.();
       },
     );
   }
