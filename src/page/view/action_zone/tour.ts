@@ -39,7 +39,7 @@ export class PlannerTour {
     const { host, entityManager } = this;
     const seenInfoMessageKey = 'WEBAPP_ONBOARDING_AZ';
     const steps = this.#steps();
-    this.#tour = startTour(host, { entityManager, seenInfoMessageKey, replaying, ignoreQuitConfirm: true, steps });
+    this.#tour = startTour(host, { entityManager, seenInfoMessageKey, replaying, steps });
   }
 
   #onChangeZones(task: Task): void {
@@ -50,7 +50,7 @@ export class PlannerTour {
     if (tour.getCurrentStepId() === 'SCHEDULE_SIDEBAR') {
       Events.trigger('entity/details/close');
       Events.trigger('close/entity/details');
-      return tour.quit();
+      return tour.finish();
     }
     // Of these the tour shows only the one that comes next.
     for (const step of before ? ['COMPLETE_TASK', 'OPEN_UNSCHEDULED'] : ['SCHEDULE_SIDEBAR']) tour.renderStep(step);

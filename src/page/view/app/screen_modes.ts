@@ -8,6 +8,12 @@ import { isFirstBoardTourDue, showFirstBoardTour } from './first_board_tour';
 import type { Board } from './lookups';
 import { findFirstMode, rememberMode } from './task_board_modes';
 
+/** A guide explains the mode on screen: whoever stays in it stays there. */
+const afterGuide = (load: () => void): void => {
+  if (onScreen.hasGuide) Events.trigger('onboarding:quit', load);
+  else load();
+};
+
 /** Leads screens that have several modes from one to the next. */
 export class ScreenModes {
   constructor(
@@ -31,7 +37,7 @@ export class ScreenModes {
     content.on('event:loadView', (mode) => this.#onTaskBoardMode(asked, mode));
     header.getSubHeaderView()?.on('view/project/load', (mode, leavesGuide) => {
       const load = (): void => this.#loadTaskBoardMode(board, mode);
-      if (leavesGuide && onScreen.hasGuide) Events.trigger('onboarding:quit', load);
+      if (leavesGuide) afterGuide(load);
       else load();
     });
     if (isFirstBoardTourDue(this.app)) {
@@ -97,7 +103,11 @@ export class ScreenModes {
     const subHeader = this.app.header.getSubHeaderView();
     // The screen and its tools stay from one view to the next.
     subHeader?.off('view/overview/load', undefined, this);
-    subHeader?.on('view/overview/load', (viewName, given) => this.#loadOverview(viewName, given), this);
+    subHeader?.on(
+      'view/overview/load',
+      (viewName, given) => afterGuide(() => this.#loadOverview(viewName, given)),
+      this,
+    );
     const { initialViewBy, plannerView } = options;
     if (typeId === 'overview-calendar') this.#loadOverview(typeId, initialViewBy ? { initialViewBy } : {});
     else this.#loadOverview(typeId, typeId === 'overview-action-zone' && plannerView ? { plannerView } : {});

@@ -37,7 +37,6 @@ export class GanttTour {
     this.#tour = startTour(view, {
       entityManager,
       seenInfoMessageKey: 'WEBAPP_ONBOARDING_GANTT',
-      ignoreQuitConfirm: true,
       steps,
     });
   }

@@ -103,7 +103,6 @@ export class MyPlannerPanel extends View {
     const tour = startTour(this, {
       entityManager: this.#store,
       seenInfoMessageKey: 'WEBAPP_ONBOARDING_COMPLETED',
-      ignoreQuitConfirm: true,
       steps: {
         INTRO: {
           onRender: () => {

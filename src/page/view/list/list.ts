@@ -80,7 +80,6 @@ export class List extends View {
     const tour = startTour(this, {
       entityManager: this.options.entityManager,
       seenInfoMessageKey: 'WEBAPP_ONBOARDING_URGENCY_LISTS',
-      ignoreQuitConfirm: true,
       steps: {
         INTRO: {
           onRender,

@@ -70,7 +70,6 @@ export class BoardTour {
           entityManager,
           seenInfoMessageKey: script.seenInfoMessageKey,
           replaying,
-          ignoreQuitConfirm: true,
           steps: this.#steps(replaying),
         })
       : undefined;
