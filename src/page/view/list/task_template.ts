@@ -1,7 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { classMap } from 'lit-html/directives/class-map.js';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../shared/i18n/current';
+import { isEmojiAddress } from '../../base/emoji/catalogue';
 import { highlightMatches } from '../../base/search/util';
 import { clipAndEscape, clipPlain } from '../../base/text/clip';
 import type { EntityStore } from '../../collection/entities';
@@ -56,7 +58,8 @@ function drawName(text: string, searchText: string | undefined): unknown {
 function drawCover(task: Task, { isCoverExpanded }: CardState): unknown {
   const url = task.getCoverImageLargeUrl();
   if (!url) return nothing;
-  return html`<div class=${isCoverExpanded ? 'cover-image-container expanded' : 'cover-image-container'}>
+  const classes = { 'cover-image-container': true, expanded: isCoverExpanded, whole: isEmojiAddress(url) };
+  return html`<div class=${classMap(classes)}>
     <img src=${url} alt="" loading="lazy" draggable="false" />
     <button
       type="button"
