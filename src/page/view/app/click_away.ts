@@ -1,4 +1,5 @@
 import type { App } from './app';
+import { isFree } from './delete_key';
 
 /** Pixels that a hand may move while it clicks. */
 const CLICK_TOLERANCE = 5;
@@ -12,7 +13,7 @@ const keepers = [
 
 export const keepsDetailsOpen = (target: Element): boolean => target.closest(keepers) !== null;
 
-/** A click on the free part of the screen closes the details panel. */
+/** A click on the free part of the screen closes the details panel, and so does Escape, wherever a click has left the focus. */
 export function closeDetailsOnClickAway(app: App): void {
   let down: MouseEvent | undefined;
   app.listenToDom(document, 'mousedown', (event) => (down = event), { capture: true });
@@ -26,6 +27,11 @@ export function closeDetailsOnClickAway(app: App): void {
     if (down?.target instanceof Element && keepsDetailsOpen(down.target)) return;
     if (app.el.querySelector('[data-holds-details]')) return;
     if (event.clientX > app.regions.taskDetails.getBoundingClientRect().left) return;
+    app.entityDetailsClose();
+  });
+  app.listenToDom(document, 'keydown', (event) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || !app.panel.isOpen || !isFree()) return;
+    event.preventDefault();
     app.entityDetailsClose();
   });
 }

@@ -4,7 +4,8 @@ import type { DetailsView } from './contracts';
 /** What stands over the screen and may use the key for itself. */
 const floating = '.popover, .dropdown-menu';
 
-function isFree(): boolean {
+/** Whether a key belongs to no field and to nothing above the screen. */
+export function isFree(): boolean {
   const { activeElement: at, body } = document;
   const isInField =
     at !== null &&

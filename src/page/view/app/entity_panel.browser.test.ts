@@ -43,6 +43,17 @@ const opened = async (entity = first, options: object = {}): Promise<FakeDetails
 };
 const isShut = (): boolean => app.panel.view === undefined && !app.regions.taskDetails.classList.contains('open');
 
+test('Escape on the screen beside them closes the details, unless a field has the focus', async () => {
+  await opened();
+  const field = app.el.appendChild(document.createElement('input'));
+  field.focus();
+  await userEvent.keyboard('{Escape}');
+  expect(app.panel.isOpen).toBe(true);
+  field.remove();
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(isShut).toBe(true);
+});
+
 test('details with something unsent refuse once, and the Delete key goes on working', async () => {
   const view = await opened();
   view.hasUnsent = true;
