@@ -27,6 +27,10 @@ test('Something new stays where it is wanted, or steps aside from what lies ther
   const taken = [box(0, 0), box(120, 0)];
   expect(freePlace(box(0, 200), taken)).toEqual(box(0, 200));
   expect(taken.some((rect) => overlaps(rect, freePlace(box(10, 10), taken)))).toBe(false);
+  // Whole in a section, or beside it
+  const section = box(0, 0, 400, 300);
+  expect(freePlace(box(100, 100), [], [section])).toEqual(box(100, 100));
+  expect(overlaps(section, freePlace(box(390, 100), [], [section]))).toBe(false);
 });
 
 test('The neighbour in line beats a nearer one askew', () => {

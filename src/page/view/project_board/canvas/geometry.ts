@@ -91,11 +91,16 @@ export function resized(from: Rect, grip: Point, by: Point, least: Size, keepsRa
 const gap = 20;
 const searchSteps = 24;
 
-/** The nearest place at which the box covers none of the others; on a crowded board, where it is. */
-export function freePlace(box: Rect, taken: readonly Rect[]): Rect {
+const holds = (area: Rect, { x, y, width, height }: Rect): boolean =>
+  covers(area, { x, y }) && covers(area, { x: x + width, y: y + height });
+
+/** The nearest place at which the box covers none of the others nor the edge of an area; on a crowded board, where it is. */
+export function freePlace(box: Rect, taken: readonly Rect[], areas: readonly Rect[] = []): Rect {
   const reach = grown(box, 2 * Math.max(box.width, box.height) + searchSteps * gap);
   const near = taken.filter((rect) => overlaps(rect, reach)).map((rect) => grown(rect, gap - 1));
-  const isFree = (place: Rect): boolean => !near.some((rect) => overlaps(rect, place));
+  const isFree = (place: Rect): boolean =>
+    !near.some((rect) => overlaps(rect, place)) &&
+    areas.every((area) => !overlaps(area, place) || holds(grown(area, -gap / 2), place));
   if (isFree(box)) return box;
   const offsets: Point[] = [];
   for (let x = searchSteps; x >= -searchSteps; x--) {

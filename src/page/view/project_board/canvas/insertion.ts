@@ -71,7 +71,7 @@ export class Insertion {
   addNoteBeside(note: Item): void {
     const { fill, boxShape, textProperties, width, height } = note.attributes;
     const from = this.canvas.scene.rectOf(note);
-    const point = freePlace(moved(from, { x: from.width + gap, y: 0 }), this.#taken(false));
+    const point = freePlace(moved(from, { x: from.width + gap, y: 0 }), this.#taken(false), this.#areas);
     this.write({ type: 'note', fill, boxShape, textProperties, width, height }, { point, isCorner: true });
   }
 
@@ -143,9 +143,14 @@ export class Insertion {
     const size = sizeOf(content);
     const isArea = kindOf(content) === 'section';
     const wished = spot?.isCorner ? { ...spot.point, ...size } : around(spot?.point ?? middle, size);
-    const rect = spot ? wished : freePlace(wished, this.#taken(isArea));
+    const rect = spot ? wished : freePlace(wished, this.#taken(isArea), isArea ? [] : this.#areas);
     const place = scene.placeOf(rect, !isArea, spot?.point);
     return edits.add({ ...content, ...place, zIndex: edits.nextZIndex });
+  }
+
+  get #areas(): Rect[] {
+    const { scene } = this.canvas;
+    return scene.items.filter(isSection).map((section) => scene.rectOf(section));
   }
 
   #taken(isWithSections: boolean): Rect[] {
@@ -161,7 +166,7 @@ export class Insertion {
       : around(spot?.point ?? this.canvas.middle, fileRoom);
     return Array.from({ length: count }, (_, index) => {
       const isAsWished = spot && (index === 0 || (spot.on && isCollection(spot.on)));
-      const rect = isAsWished ? wished : freePlace(wished, taken);
+      const rect = isAsWished ? wished : freePlace(wished, taken, this.#areas);
       taken.push(rect);
       return isAsWished ? spot : { point: { x: rect.x + rect.width / 2, y: rect.y + rect.height / 2 } };
     });

@@ -25,6 +25,8 @@ export class Overlay extends View {
   readonly #sizes = new ResizeObserver(() => this.refresh());
   #watched: Element | undefined;
   #bounds: Rect | undefined;
+  /** The list around a selected row. */
+  #listBounds: Rect | undefined;
   #toolsSize = { width: 0, height: 0 };
 
   constructor(private readonly canvas: Canvas) {
@@ -52,6 +54,8 @@ export class Overlay extends View {
     if (this.isBusy) return this;
     super.render();
     this.#bounds = scene.boundsOf(selected);
+    const list = selected[0] && scene.collectionOf(selected[0]);
+    this.#listBounds = list && scene.rectOf(list);
     const tools = this.#find('.selection-tools');
     this.#toolsSize = { width: tools?.offsetWidth ?? 0, height: tools?.offsetHeight ?? 0 };
     // It grows with what is typed into it.
@@ -75,8 +79,16 @@ export class Overlay extends View {
     const within = (at: number, length: number, most: number): number =>
       Math.round(Math.max(edgeGap, Math.min(most - length - edgeGap, at)));
     const [above, below] = [y - toolsGap - size.height, y + height + toolsGap];
-    const top = above >= edgeGap || below + size.height > room.height ? above : below;
-    tools.style.translate = `${within(x + (width - size.width) / 2, size.width, room.width)}px ${within(top, size.height, room.height)}px`;
+    let top = above >= edgeGap || below + size.height > room.height ? above : below;
+    let left = x + (width - size.width) / 2;
+    const list = this.#listBounds && this.#toWindow(this.#listBounds);
+    if (list) {
+      // Beside the list, so that they cover none of its rows.
+      const [before, after] = [list.x - toolsGap - size.width, list.x + list.width + toolsGap];
+      if (after + size.width <= room.width - edgeGap) [left, top] = [after, y + (height - size.height) / 2];
+      else if (before >= edgeGap) [left, top] = [before, y + (height - size.height) / 2];
+    }
+    tools.style.translate = `${within(left, size.width, room.width)}px ${within(top, size.height, room.height)}px`;
     tools.classList.toggle('is-away', x > room.width || y > room.height || x + width < 0 || y + height < 0);
   }
 
