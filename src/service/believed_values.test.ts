@@ -135,7 +135,6 @@ test.for<[EntityKind, string, unknown]>([
   ['PAPER', 'branchThickness', 'thick'],
   ['PAPER', 'levelWidths', { 1: 'HUGE' }],
   ['PROJECT', 'defaultView', 'NONSENSE'],
-  ['PROJECT', 'inactiveOwner', 'x'],
 ])('a %s takes no wrong %s', async ([kind, name, value]) => {
   const make = async (more: Json = {}): Promise<string> =>
     kind in trees
@@ -144,6 +143,19 @@ test.for<[EntityKind, string, unknown]>([
   const refusal = { status: 422, error: { code: 'INVALID_REQUEST' } };
   expect(await eve.update(kind, await make(), set(name, value))).toMatchObject(refusal);
   await expect(make({ [name]: value })).rejects.toThrow('422');
+});
+
+test.for(['__proto__', 'constructor', 'prototype'])(
+  'nothing has the id %s, by which nobody could keep settings',
+  async (_id) => {
+    await expect(eve.create('PAPER', { name: 'Board', visibility: 'PRIVATE', _id })).rejects.toThrow('422');
+  },
+);
+
+test('no member says whether the account of the owner is active', async () => {
+  const id = await eve.create('PROJECT', { ...projectDefaults(), name: 'Board', inactiveOwner: true });
+  expect(await eve.update('PROJECT', id, set('inactiveOwner', true))).toMatchObject({ status: 403 });
+  expect(stored(id)['inactiveOwner']).toBeUndefined();
 });
 
 test('null where a field has none becomes empty, for everybody, and a field that no type names is left out', async () => {

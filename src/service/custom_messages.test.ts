@@ -302,8 +302,15 @@ test('a message with nonsense in its depths is refused by itself', async () => {
       patches: [{ op: 'ADD', path: '/x/_p0', _p0: nonsense } as never],
     }),
     ann.message('CREATE_ENTITY', { type: 'TASK', attributes: { _id: randomUUID(), name: nonsense }, version: 1 }),
+    ann.message('UPDATE_IMPORTANCE', {
+      paperId,
+      paperItemAId: null as never,
+      paperItemAImportance: 1,
+      paperItemBId: randomUUID(),
+      paperItemBImportance: 1,
+    }),
   ];
   expect(await ann.sync(...messages)).toBe(204);
   const results = (await ann.news()).flatMap((news) => (news.type === 'SYNC_RESULTS' ? news.data.results : []));
-  expect(results.map(({ status }) => status)).toEqual([404, 200, 404, 422]);
+  expect(results.map(({ status }) => status)).toEqual([404, 200, 404, 422, 422]);
 });

@@ -1,5 +1,6 @@
 import { isInstant } from '../days';
 import { clone, isRecord } from '../json';
+import { isReachable } from './patch';
 
 /** What a value is read as that its type can't have. */
 export const wrong = Symbol('wrong');
@@ -59,8 +60,9 @@ export const textLike = (isRight: (value: string) => boolean, empty?: string): C
   ...(empty !== undefined && { empty }),
 });
 
-/** Ids are UUIDs; whatever looks like one does no harm. */
-export const isId = (value: unknown): value is string => typeof value === 'string' && /^[\w-]{1,64}$/.test(value);
+/** Ids are UUIDs; whatever looks like one does no harm, as long as patches take it for a key: people keep settings by board. */
+export const isId = (value: unknown): value is string =>
+  typeof value === 'string' && /^[\w-]{1,64}$/.test(value) && isReachable(value);
 export const id = textLike(isId);
 export const instant = textLike(isInstant);
 

@@ -30,6 +30,8 @@ type Container = Record<string, unknown> | unknown[];
 
 /** Segments that would reach the prototype of the records instead of their members. */
 const forbidden = new Set(['__proto__', 'prototype', 'constructor']);
+/** Whether a patch can reach the member of a record that has this key. */
+export const isReachable = (key: string): boolean => !forbidden.has(key);
 
 /**
  * The attributes that change when the list is applied, with their new values; throws when the list is malformed.

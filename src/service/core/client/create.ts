@@ -19,7 +19,16 @@ import { requireReferences } from './references';
 type Attributes = Readonly<Record<string, unknown>>;
 
 /** What only the service or the client's own memory says about an entity. */
-const unstored = ['permissions', 'updatedBy', 'localUndoRedo', 'userId', 'ownerUserId', 'dirty', 'loaded'];
+const unstored = [
+  'permissions',
+  'updatedBy',
+  'localUndoRedo',
+  'userId',
+  'ownerUserId',
+  'inactiveOwner',
+  'dirty',
+  'loaded',
+];
 
 /** A client made an entity: it is stored as sent, but for what the service decides. */
 export function createByClient(work: Work, data: Attributes, corrections: Corrections): void {

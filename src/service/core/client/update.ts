@@ -34,7 +34,16 @@ import { requireOwnEntries } from './own_entries';
 import { requireReferences } from './references';
 
 /** What no client changes by itself. */
-const fixed = new Set(['_id', 'version', 'createdBy', 'createdAt', 'permissions', 'ownerUserId', 'userId']);
+const fixed = new Set([
+  '_id',
+  'version',
+  'createdBy',
+  'createdAt',
+  'permissions',
+  'ownerUserId',
+  'inactiveOwner',
+  'userId',
+]);
 
 /** What people change of their own record: marks and choices, nothing that rights or sign-in hang on. */
 const userSettings = new Set<string>([

@@ -6,7 +6,7 @@ import { invalid } from '../../refusal';
 import { requireRight, requireSight } from '../../rights';
 import { stampBoard } from '../../rules/board';
 import { paperItemsOf } from '../../rules/contents';
-import { shapedChange } from '../../shape';
+import { isId, shapedChange } from '../../shape';
 import { readersOf } from '../../sight';
 import type { Work } from '../../work';
 
@@ -25,7 +25,8 @@ export function forward(work: Work, message: ForwardedMessage): void {
   requireSight(work, board, userId);
   requireRight(board, 'paperItem/update', userId);
   if (message.type === 'UPDATE_IMPORTANCE') {
-    const { paperItemAImportance, paperItemBImportance } = message.data;
+    const { paperItemAId, paperItemBId, paperItemAImportance, paperItemBImportance } = message.data;
+    if (!isId(paperItemAId) || !isId(paperItemBId)) throw invalid('paperItemId');
     if (![paperItemAImportance, paperItemBImportance].every((share) => Number.isFinite(share) && share >= 0)) {
       throw invalid('importance');
     }
