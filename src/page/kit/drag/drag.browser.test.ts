@@ -189,6 +189,15 @@ describe('a list put in order by keys', () => {
     await vi.waitFor(() => expect(document.querySelector('[aria-live]')?.textContent).toBe('Position 4 of 4'));
     expect(told.slice(0, 5)).toEqual(['A: a', 'dropped', 'A: a', 'B: a received', 'dropped']);
   });
+
+  it('leaves a row where it is when the list beside it refuses', async () => {
+    const to = aList('B', 'xyz', 300);
+    const from = aList('A', 'abc', 20, { canDrop: (target) => target !== to.el });
+    document.body.prepend(from.el.parentElement ?? from.el);
+    rowOf(from, 'a').querySelector('button')?.focus();
+    await userEvent.keyboard('{Alt>}{ArrowRight}{ArrowDown}{/Alt}');
+    expect([keysOf(from), keysOf(to), told]).toEqual(['bac', 'xyz', ['A: a', 'dropped']]);
+  });
 });
 
 describe('a drop target', () => {

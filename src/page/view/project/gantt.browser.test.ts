@@ -182,6 +182,23 @@ test('the range grows at both ends and the dates in view stay in their places', 
   ]);
 });
 
+test('the wheel with Ctrl zooms in when it turns away from the person, and out towards them', async () => {
+  const { view } = await start();
+  await nextFrame();
+  const { viewport, el } = view.chart;
+  const { x, y, width } = el.getBoundingClientRect();
+  const turn = (deltaY: number): void => {
+    const place = { clientX: x + width - 100, clientY: y + 100 };
+    el.dispatchEvent(new WheelEvent('wheel', { ...place, deltaY, ctrlKey: true, bubbles: true, cancelable: true }));
+  };
+  turn(100);
+  expect(viewport.scale.level.name).toBe('week');
+  // One pinch is many turns.
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  turn(-100);
+  expect(viewport.scale.level.name).toBe('day');
+});
+
 test('only rows in view are drawn, but a page has all of them', async () => {
   const { view, aTask } = await start();
   for (let at = 0; at < 80; at++) aTask(`Plank ${at}`, { dueAt: inDays(at) });
