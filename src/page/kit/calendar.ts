@@ -130,7 +130,9 @@ export class Calendar extends Emitter<{ pick: [day: string | undefined]; month: 
   }
 
   get #weekStart(): number {
-    return this.#options.weekStart ?? (dayjs().startOf('week').day() || 7);
+    // English weeks begin on Monday on all other screens.
+    const ofLanguage = dayjs.locale() === 'en' ? 1 : dayjs().startOf('week').day() || 7;
+    return this.#options.weekStart ?? ofLanguage;
   }
 
   #clamp(day: string): string {

@@ -121,11 +121,11 @@ function tellLists(work: Work, before: Task, after: Task, tell: Tell): void {
   const isIn = (list: Task['assigned'], userId: string): boolean => list.some((entry) => entry.userId === userId);
   for (const entry of after.assigned) {
     if (isIn(before.assigned, entry.userId)) continue;
-    tell('UPDATE_ASSIGNED_ADD', `Assigned ${nameOf(entry)}.`, { value: entry.userId });
+    tell('UPDATE_ASSIGNED_ADD', `Assigned to ${nameOf(entry)}.`, { value: entry.userId });
   }
   for (const entry of before.assigned) {
     if (isIn(after.assigned, entry.userId)) continue;
-    tell('UPDATE_ASSIGNED_REMOVE', `Unassigned ${nameOf(entry)}.`, { value: entry.userId });
+    tell('UPDATE_ASSIGNED_REMOVE', `No longer assigned to ${nameOf(entry)}.`, { value: entry.userId });
   }
   const dates = compared(before.importantDates, after.importantDates);
   for (const { startAt } of dates.added) tell('UPDATE_IMPORTANT_DATE_ADD', `Added important date ${dateXml(startAt)}.`);

@@ -64,7 +64,7 @@ function enrolment({ email }: Visitor, secret: string, error = ''): Page {
   return new Page(
     pageHtml(
       'Turn on the authenticator app',
-      `<p>Scan this picture with your app, or type in the key, and enter the code that the app shows.</p>
+      `<p>Scan this image with your app, or type in the key, and enter the code that the app shows.</p>
        <img alt="" src="${code.createDataURL(5, 8)}"><p><code>${secret.replaceAll(/(.{4})/g, '$1 ').trim()}</code></p>
        ${error && `<p class="error" role="alert">${escapeHtml(error)}</p>`}${form('app/confirm', codeField, 'Confirm')}`,
     ),

@@ -7,4 +7,6 @@ export const corrections: ReadonlyMap<string, string> = new Map([
     "You currently have no tasks in your timeline. Let's create one now.",
   ],
   ['Search for objects in in {{area}}', 'Search for objects in {{area}}'],
+  ['No uncategorised branches to add.', 'No uncategorized branches to add.'],
+  ['Bring the selected element to centre of the screen', 'Bring the selected element to the center of the screen'],
 ]);

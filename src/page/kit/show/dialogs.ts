@@ -85,7 +85,7 @@ export function show(place: HTMLElement): void {
     );
   const ask = async (): Promise<void> => {
     const result = await openDialog(new NewBoard());
-    answer = result ? `Create “${result.name}”` : 'Cancelled';
+    answer = result ? `Create “${result.name}”` : 'Canceled';
     draw();
   };
   const askBlurred = async (): Promise<void> => {

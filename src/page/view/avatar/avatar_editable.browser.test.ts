@@ -45,7 +45,7 @@ test('the menu offers to remove only a picture that is there', async () => {
     [...document.querySelectorAll('.menu-item')].map((item) => item.textContent.trim());
   const press = (selector: string): Promise<void> => userEvent.click(document.querySelector(selector) ?? avatar.el);
   await press('.avatar-edit');
-  expect(items()).toEqual(['Upload a picture', 'Choose an emoji']);
+  expect(items()).toEqual(['Upload an image', 'Choose an emoji']);
   window.dispatchEvent(new Event('resize'));
   expect(items()).toEqual([]);
   avatar.model.set({ avatarUrl: 'data:,' });

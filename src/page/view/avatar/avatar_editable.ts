@@ -99,7 +99,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
           ? html`<button
               type="button"
               class="btn btn-icon small avatar-edit"
-              title=${i18n.getSingular('Change the picture')}
+              title=${i18n.getSingular('Change the image')}
               aria-haspopup="menu"
               @click=${edit}
             >
@@ -120,7 +120,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
   renderOptionsPopover(targetEl: Element): void {
     const entries: MenuItem[] = [
       {
-        label: i18n.getSingular('Upload a picture'),
+        label: i18n.getSingular('Upload an image'),
         icon: 'picture',
         className: 'edit-avatar',
         run: () => void this.#choosePicture(),
@@ -134,7 +134,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     ];
     if (this.pictureUrl()) {
       entries.push({
-        label: i18n.getSingular('Remove the picture'),
+        label: i18n.getSingular('Remove the image'),
         icon: 'delete',
         className: 'delete-avatar',
         run: () => this.trigger('event:avatar-changed'),
@@ -215,7 +215,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
 
   #tellFailure(failed: (() => void) | undefined): void {
     failed?.();
-    Alert.error(i18n.getSingular('The picture could not be uploaded. Please try again.'));
+    Alert.error(i18n.getSingular('The image could not be uploaded. Please try again.'));
   }
 
   #showProgress(share: number | undefined): void {

@@ -41,9 +41,7 @@ function tilesOf(kind: BoardKind): Tile[] {
         ['GANTT', i18n.getSingular('Gantt'), i18n.getSingular('Tasks along a line of time'), { defaultView: 'GANTT' }],
       ];
     case 'PROJECT_BOARD':
-      return [
-        ['whiteboard', i18n.getSingular('Blank whiteboard'), i18n.getSingular('Notes, pictures and sketches'), {}],
-      ];
+      return [['whiteboard', i18n.getSingular('Blank whiteboard'), i18n.getSingular('Notes, images and sketches'), {}]];
   }
 }
 

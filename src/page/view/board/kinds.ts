@@ -90,6 +90,10 @@ export function isSharedTemplate(board: AnyBoard, user: User | undefined): boole
   return board.attributes.ownerUserId !== user.id && !board.isUserAdmin(user.id) && !isStaffMember;
 }
 
+/** The map's own board, which nobody has made and no list shows, says what it is; cards and breadcrumbs have its name. */
+export const nameWithinMap = (board: Project): string =>
+  board.get('parentBoardId') ? i18n.getSingular('Tasks of this Mind Map') : board.getName();
+
 export function openBoard(board: AnyBoard, options: ContentOptions = {}): void {
   const { contentType, idKey } = boardNames[kindOf(board)];
   Events.trigger('controller/load/view', contentType, { ...textOption(idKey, board.id), ...options });

@@ -41,7 +41,7 @@ export class BackgroundChooser extends Dialog {
   }
 
   protected override template(): TemplateResult {
-    const title = i18n.getSingular('Background colour');
+    const title = i18n.getSingular('Background color');
     const offered = papers();
     const isOwn = offered.every(([colour]) => colour !== this.#colour);
     return html`<div class="modal" id="background-chooser">

@@ -38,6 +38,8 @@ export interface EntityPickerProps<E extends Pickable> extends Partial<Texts> {
   getEntities: () => readonly EntityEntry<E>[];
   getRecentEntities?: () => readonly EntityEntry<E>[];
   showRecents?: boolean;
+  /** What they are called here, where that is not their name. */
+  nameOf?: (entity: E) => string;
   /** Offers to choose nothing. */
   showBlankOption?: boolean;
   /** This board counts as none, and choosing none is the way to it. */
@@ -114,7 +116,7 @@ export class EntityPicker<E extends Pickable> extends ViewComponent<EntityPicker
   protected override template(): TemplateResult {
     const { textPicker, textPickerLinkLabel, label } = this.props;
     const chosen = this.#chosen;
-    const text = (textPicker && textPickerLinkLabel) || (chosen ? nameOf(chosen) : this.#texts.notSetLabel);
+    const text = (textPicker && textPickerLinkLabel) || (chosen ? this.#nameOf(chosen) : this.#texts.notSetLabel);
     return html`<button
       type="button"
       class=${textPicker ? 'entity-picker-link' : 'input entity-picker-button'}
@@ -130,6 +132,10 @@ export class EntityPicker<E extends Pickable> extends ViewComponent<EntityPicker
     return this.#active?.id === this.props.inboxId ? undefined : this.#active;
   }
 
+  #nameOf(entity: E): string {
+    return this.props.nameOf?.(entity) ?? nameOf(entity);
+  }
+
   get #texts(): Texts {
     return { ...usualTexts[this.props.entityType](), ...this.props };
   }
@@ -141,7 +147,7 @@ export class EntityPicker<E extends Pickable> extends ViewComponent<EntityPicker
     const recent = (showRecents && getRecentEntities?.()) || [];
     const rowsOf = (entries: readonly EntityEntry<E>[], heading: string, isRepeated: boolean): EntityRow[] =>
       entries.map((entry) => ({
-        name: nameOf(entry.entity),
+        name: this.#nameOf(entry.entity),
         mark: markOf(entry),
         heading: recent.length && !hideSectionHeaders ? heading : undefined,
         isRepeated,

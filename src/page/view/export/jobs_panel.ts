@@ -105,7 +105,7 @@ export abstract class JobsPanel<J extends ExportJob | ImportJob> extends View<{ 
       ? ['spinner small', texts.progress(Math.max(1, begun), rows.length), current?.name]
       : hasResult
         ? ['icon-done', texts.done, failed]
-        : [failures ? 'icon-error' : 'icon-info', failed || i18n.getSingular('Cancelled'), ''];
+        : [failures ? 'icon-error' : 'icon-info', failed || i18n.getSingular('Canceled'), ''];
     return html`<header>
         <i class=${icon}></i>
         <div role="status">

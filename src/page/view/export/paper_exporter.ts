@@ -103,7 +103,7 @@ export class PaperExporter extends ExportBase {
         id: 'document',
         icon: 'list',
         label: i18n.getSingular('PDF text document'),
-        note: i18n.getSingular('A list with notes and pictures'),
+        note: i18n.getSingular('A list with notes and images'),
         run: () => this.#exportOutline(),
       },
     ]);
@@ -152,7 +152,7 @@ export class PaperExporter extends ExportBase {
         id: 'jpeg',
         icon: 'image',
         label: 'JPG',
-        note: i18n.getSingular('Good for maps with photos'),
+        note: i18n.getSingular('Good for maps with images'),
         run: draw('jpeg'),
       },
     ]);
@@ -171,7 +171,7 @@ export class PaperExporter extends ExportBase {
   }
 
   #drawIconsCheck(): TemplateResult {
-    const label = i18n.getSingular('Show the icons of notes and files in the picture');
+    const label = i18n.getSingular('Show the icons of notes and files in the image');
     return drawCheck(
       'include-branch-icons',
       label,

@@ -83,7 +83,7 @@ export class Edit extends Dialog {
         </span>
       </header>
       <div class="body">
-        <span class="label">${i18n.getSingular('Colour')}</span>
+        <span class="label">${i18n.getSingular('Color')}</span>
         ${drawStyles({
           style,
           palette: getThemeFromProjectId({ entityManager, projectId: group.get('projectId') }),

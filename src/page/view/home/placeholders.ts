@@ -98,7 +98,7 @@ function drawBeginning(entityManager: ShellEntityManager): TemplateResult {
     <div class="board-tiles">
       ${offer('PAPER', 'organic', i18n.getSingular('Mind Map'), i18n.getSingular('Let ideas branch out'))}
       ${offer('PROJECT', 'WORKFLOW', i18n.getSingular('Task Board'), i18n.getSingular('Plan what is to be done'))}
-      ${offer('PROJECT_BOARD', 'whiteboard', i18n.getSingular('Whiteboard'), i18n.getSingular('Gather notes and pictures'))}
+      ${offer('PROJECT_BOARD', 'whiteboard', i18n.getSingular('Whiteboard'), i18n.getSingular('Gather notes and images'))}
     </div>
   </div>`;
 }

@@ -24,7 +24,7 @@ const sizes = [10, 12, 14, 16, 18, 20, 24, 30, 36, 48];
 
 const alignmentNames = (): Record<Alignment, string> => ({
   left: i18n.getSingular('Align left'),
-  center: i18n.getSingular('Align centre'),
+  center: i18n.getSingular('Align center'),
   right: i18n.getSingular('Align right'),
   justify: i18n.getSingular('Justify'),
 });
@@ -40,7 +40,7 @@ const colourNames = (): Record<string, string> => ({
   pink: i18n.getSingular('Pink'),
   purple: i18n.getSingular('Purple'),
   white: i18n.getSingular('White'),
-  grey: i18n.getSingular('Grey'),
+  grey: i18n.getSingular('Gray'),
   black: i18n.getSingular('Black'),
 });
 
@@ -87,7 +87,7 @@ export class LabelTools extends View {
       >
         ${size}
       </button>
-      ${tool('display', i18n.getSingular('Text colour'), (button) => this.#chooseColour(button, looks.colour))}
+      ${tool('display', i18n.getSingular('Text color'), (button) => this.#chooseColour(button, looks.colour))}
       ${tool('font', i18n.getSingular('Font'), (button) => this.#chooseFont(button, looks.fontFamily ?? usual.fontFamily))}
       ${
         onTextAlignmentClicked
@@ -164,7 +164,7 @@ export class LabelTools extends View {
     const popup = openPopover(html`<div class="label-colours">${swatches}</div>`, {
       anchor,
       hasArrow: false,
-      label: i18n.getSingular('Text colour'),
+      label: i18n.getSingular('Text color'),
       onClose: () => this.#backToText(),
     });
   }

@@ -65,7 +65,7 @@ function drawCover(task: Task, { isCoverExpanded }: CardState): unknown {
       type="button"
       class="btn btn-icon small cover-image-toggle"
       aria-expanded=${isCoverExpanded}
-      title=${isCoverExpanded ? i18n.getSingular('Show less') : i18n.getSingular('Show the whole picture')}
+      title=${isCoverExpanded ? i18n.getSingular('Show less') : i18n.getSingular('Show the whole image')}
     >
       <i class=${isCoverExpanded ? 'icon-chevron-up' : 'icon-chevron-down'}></i>
     </button>

@@ -1,6 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
-import { i18n } from '../../../shared/i18n/current';
-import { localNow } from '../../base/date/util';
+import { getFormattedDateDiscussionHeader, localNow } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { drawBreadcrumbs } from '../header/breadcrumbs';
@@ -16,6 +15,6 @@ export class MainHeaderContent extends View {
   protected override template(): TemplateResult {
     return html`<h1 class="screen-reader-only">${this.title}</h1>
       ${drawBreadcrumbs({ items: [{ label: this.title }] })}
-      <span class="muted clip">${i18n.formatDate(localNow(), 'dddd, D MMMM')}</span>`;
+      <span class="muted clip">${getFormattedDateDiscussionHeader(localNow())}</span>`;
   }
 }

@@ -70,7 +70,7 @@ test("the keys reach a category of the task bar's board, which takes a task name
   screen.aTask({ projectId: board.id, groupId: group.id });
   map.updateSettings('taskBarProjectId', board.id);
   await rightClick(add(idea, 'Shelves'));
-  entry('Add to task board').element().focus();
+  entry('Copy as task to').element().focus();
   await userEvent.keyboard('{ArrowRight}');
   expect((await find('.sub-menu')).textContent.replaceAll(/\s/g, '')).toBe('Wood(1)');
   await userEvent.keyboard('{Enter}');

@@ -24,7 +24,7 @@ export class CreateAttachmentEntity extends Dialog<{ entry: AttachmentEntry }> {
     if (!file) return;
     this.requestRender();
     if (file.type.startsWith('image/')) {
-      this.#information = i18n.getSingular('This is a picture. Add it with Picture, or drop it on the whiteboard.');
+      this.#information = i18n.getSingular('This is an image. Add it with Image, or drop it on the whiteboard.');
       return;
     }
     this.#information = others.length ? i18n.getSingular('An element holds one file: only the first was taken.') : '';

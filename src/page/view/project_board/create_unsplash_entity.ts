@@ -63,7 +63,7 @@ export class CreateUnsplashEntity extends Dialog<{ photo: StockPhoto }> {
   protected override template(): TemplateResult {
     return html`<div class="modal whiteboard-photos">
       <header>
-        <h2>${i18n.getSingular('Search photos')}</h2>
+        <h2>${i18n.getSingular('Search images')}</h2>
         ${drawCloseButton()}
       </header>
       <div class="body">${this.slot('search')}</div>

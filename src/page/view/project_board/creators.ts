@@ -62,7 +62,7 @@ export function pictureEntries(canvas: Canvas, spot?: Spot, anchor = anchorAt(ca
   return [
     mayUpload && entry('computer', i18n.getSingular('From your computer'), upload),
     mayUpload && entry('draw', i18n.getSingular('Sketch'), () => choose(canvas, 'sketch', spot)),
-    hasAbility('PHOTO_SEARCH') && entry('search', i18n.getSingular('Search photos'), () => addPhoto(canvas, spot)),
+    hasAbility('PHOTO_SEARCH') && entry('search', i18n.getSingular('Search images'), () => addPhoto(canvas, spot)),
     entry('smile', i18n.getSingular('Emoji'), () => openEmojiPicker(anchor, addEmoji)),
   ];
 }

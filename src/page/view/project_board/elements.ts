@@ -98,7 +98,7 @@ export const papers = (): readonly { fill: string; name: string; hue: number }[]
   { fill: '#cfe0ff', name: i18n.getSingular('Blue'), hue: 10 },
   { fill: '#bdeeea', name: i18n.getSingular('Teal'), hue: 6 },
   { fill: '#d2eeb8', name: i18n.getSingular('Green'), hue: 5 },
-  { fill: '#e6e9e8', name: i18n.getSingular('Grey'), hue: 11 },
+  { fill: '#e6e9e8', name: i18n.getSingular('Gray'), hue: 11 },
   { fill: '#ffffff', name: i18n.getSingular('White'), hue: 11 },
 ];
 

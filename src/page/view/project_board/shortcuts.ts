@@ -12,7 +12,7 @@ export function drawShortcuts(): TemplateResult {
     [i18n.getSingular('Pen'), 'P'],
     [i18n.getSingular('Select, write or open'), 'Enter'],
     [i18n.getSingular('Next element; while writing, next note'), 'Tab'],
-    [i18n.getSingular('Select a neighbour'), 'Alt', arrows],
+    [i18n.getSingular('Select a neighbor'), 'Alt', arrows],
     [i18n.getSingular('Move; further with Shift'), arrows],
     [i18n.getSingular('Resize'), withControl(arrows)],
     [i18n.getSingular('Comments; in a list, new row'), withControl('Enter')],

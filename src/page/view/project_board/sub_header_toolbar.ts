@@ -70,7 +70,7 @@ export class SubHeaderToolbar extends View {
     const everything = i18n.getSingular('All kinds of elements');
     return html`${drawWordedTool('plus', i18n.getSingular('Note'), () => insertion.addNote(), 'btn-primary create-projectboard-note')}
       <div class="tray">
-        ${menuTool('image', i18n.getSingular('Picture'), (button) => pictureEntries(canvas, undefined, button))}
+        ${menuTool('image', i18n.getSingular('Image'), (button) => pictureEntries(canvas, undefined, button))}
         ${drawWordedTool('list', i18n.getSingular('List'), () => insertion.write({ type: 'list' }))}
         ${drawWordedTool('template', i18n.getSingular('Section'), () => insertion.write({ type: 'section' }))}
         <span class="tray-part is-rarer"

@@ -10,7 +10,7 @@ import type { ShellEntityManager } from '../app/contracts';
 import { createBoard } from '../board/actions';
 import { readBoardSettings, writeBoardSetting } from '../board/board_settings';
 import { isFilling, whenFilled } from '../board/filling';
-import { openBoard } from '../board/kinds';
+import { nameWithinMap, openBoard } from '../board/kinds';
 import { drawLoadFailure } from '../common/states';
 import { drawTool } from '../common/tool_button';
 import { boardEntries } from '../component_kit/entity_entries';
@@ -147,6 +147,7 @@ export class TaskBoardPanel extends SidePanel {
         label: i18n.getSingular('Task Board'),
         notSetLabel: i18n.getSingular('Choose a Task Board'),
         activeEntity: this.#project,
+        nameOf: nameWithinMap,
         getEntities,
         onEntitySelect: (project) => this.#choose(project),
       },

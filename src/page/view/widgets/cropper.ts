@@ -153,7 +153,7 @@ export class Cropper extends View<CropperEvents> {
       source = await readCropSource(from);
     } catch {
       if (this.isRemoved) return;
-      Alert.warn(i18n.getSingular('This picture can’t be opened. Please choose another one.'));
+      Alert.warn(i18n.getSingular('This image can’t be opened. Please choose another one.'));
       this.trigger('view:closed');
       return;
     }

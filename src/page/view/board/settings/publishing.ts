@@ -109,7 +109,7 @@ export class Publishing extends View {
     const state = this.#uploads.get(name);
     const label = name === 'thumbnailUrl' ? i18n.getSingular('Thumbnail') : i18n.getSingular('Preview image');
     const note =
-      state === 'failed' ? i18n.getSingular('The picture could not be uploaded. Please try again.') : undefined;
+      state === 'failed' ? i18n.getSingular('The image could not be uploaded. Please try again.') : undefined;
     return form.row(
       { name, label, note },
       html`${

@@ -83,7 +83,7 @@ function drawTheme(form: SettingsForm, { id }: Project): TemplateResult {
   const theme = User.GetThemeLabel(store.user?.get('theme') ?? 'DEFAULT');
   return form.select<Theme | 'account'>({
     name: 'theme',
-    label: i18n.getSingular('Your colour theme'),
+    label: i18n.getSingular('Your color theme'),
     note: value === 'account' ? i18n.getSingular('Your account theme is {{theme}}.', { theme }) : undefined,
     value,
     values: ['account', ...Object.values(Themes)],

@@ -129,12 +129,12 @@ test('a reader changes nothing but their own theme, and may leave', async () => 
   const { el } = show(screen, board);
   const enabled = [...el.querySelectorAll(':is(button, select, input):enabled')];
   expect(enabled.map((control) => control.ariaLabel ?? (control.textContent.trim() || 'icon'))).toEqual([
-    'Your colour theme',
+    'Your color theme',
     'Duplicate',
     'icon',
     'Leave board',
   ]);
-  await page.getByLabelText('Your colour theme').selectOptions('Neon');
+  await page.getByLabelText('Your color theme').selectOptions('Neon');
   expect(screen.user.getProjectSettings2(board.id)?.theme).toBe('NEON');
   await button('Leave board').click();
   await button('Ok').click();

@@ -122,13 +122,13 @@ export class Picker extends Popup {
     return html`<div class="body">
       <button type="button" class="cover-upload" autofocus ${ref(this.#takeDrops)} @click=${choose}>
         <span class="sign"><i class="icon-upload"></i></span>
-        <strong>${i18n.getSingular('Choose a picture')}</strong>
+        <strong>${i18n.getSingular('Choose an image')}</strong>
         <span class="muted">${i18n.getSingular('or drop it here')}</span>
       </button>
       ${
         images.length
           ? html`<section class="cover-attachments">
-              <h3 class="label">${i18n.getSingular('Attached pictures')}</h3>
+              <h3 class="label">${i18n.getSingular('Attached images')}</h3>
               <ul>
                 ${images.map((entry) => this.#drawImage(entry))}
               </ul>

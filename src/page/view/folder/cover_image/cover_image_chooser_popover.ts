@@ -53,14 +53,14 @@ export class CoverImageChooserPopover extends View {
       this.upload((await chooseFiles({ accept: 'image/*', isMultiple: false }))[0]);
     return html`<div class="cover-drop-zone">
         <i class="icon-image"></i>
-        <p class="small muted">${i18n.getSingular('Drop a picture here')}</p>
-        <button type="button" class="btn" @click=${() => void choose()}>${i18n.getSingular('Upload a picture')}</button>
+        <p class="small muted">${i18n.getSingular('Drop an image here')}</p>
+        <button type="button" class="btn" @click=${() => void choose()}>${i18n.getSingular('Upload an image')}</button>
       </div>
       ${state.error ? html`<p class="messages error" role="alert">${state.error}</p>` : nothing}
       ${
         hasAbility('PHOTO_SEARCH')
           ? html`<button type="button" class="btn btn-quiet wide" @click=${() => this.renderImageSearch()}>
-              <i class="icon-search"></i>${i18n.getSingular('Search photos')}
+              <i class="icon-search"></i>${i18n.getSingular('Search images')}
             </button>`
           : nothing
       }`;
@@ -99,7 +99,7 @@ export class CoverImageChooserPopover extends View {
     );
     URL.revokeObjectURL(state.previewUrl);
     if (newestUploads.get(folder) !== file || !this.#entityManager.user) return;
-    if (!largeUrl) return this.#fail(i18n.getSingular('The picture could not be uploaded. Please try again.'));
+    if (!largeUrl) return this.#fail(i18n.getSingular('The image could not be uploaded. Please try again.'));
     if (!folder.getDeleted()) folder.setCoverImage(this.#entityManager, { largeUrl, smallUrl: null });
     sendWebEvent('Folder', 'Set Cover Image', 'From Image Upload');
     track('cover image uploaded');

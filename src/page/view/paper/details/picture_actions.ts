@@ -55,7 +55,7 @@ export function offerPictures(map: PaperView): void {
     const menu = map.replaceView('image-editor', new ImageEditorMenu({ entityManager, model })).render();
     const popup = openPopover(menu.el, {
       anchor: anchorOf(map, model),
-      label: i18n.getSingular('Picture'),
+      label: i18n.getSingular('Image'),
       className: 'image-editor-popover',
       isFollowing: true,
       gap: 22,

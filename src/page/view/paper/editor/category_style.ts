@@ -25,7 +25,7 @@ export class CategoryStyle extends StyleControls {
       choose: () => this.apply(() => ({ edgeStyle })),
     }));
     const line = CATEGORY_STYLES.indexOf(category.getEdgeStyle() ?? 'dashed');
-    const [colourName, lineName] = [i18n.getSingular('Colour'), i18n.getSingular('Line')];
+    const [colourName, lineName] = [i18n.getSingular('Color'), i18n.getSingular('Line')];
     return html`${drawSection(colourName, drawSamples('swatches twelve', colourName, colours, colour))}
     ${drawSection(lineName, drawSamples('looks three', lineName, lines, line))}`;
   }

@@ -6,6 +6,7 @@ import type { Paper } from '../../../model/paper';
 import type { PaperItem } from '../../../model/paper_item';
 import type { Project } from '../../../model/project';
 import type { ShellEntityManager } from '../../app/contracts';
+import { nameWithinMap } from '../../board/kinds';
 import { ConditionalCreateForm } from '../../widgets/task/conditional_create_form';
 
 interface SendOptions {
@@ -21,6 +22,10 @@ class SendingForm extends ConditionalCreateForm {
   protected override getProjects(): readonly Project[] {
     const own = this.findProject(this.options.attributes?.projectId);
     return [...(own ? [own] : []), ...super.getProjects().filter((project) => project !== own)];
+  }
+
+  protected override nameOf(project: Project): string {
+    return nameWithinMap(project);
   }
 }
 

@@ -74,7 +74,7 @@ export class TextTab extends View {
               i18n.getSingular('Text size'),
             )}
           </div>
-          ${drawSamples('swatches twelve', i18n.getSingular('Text colour'), swatches, colours.indexOf(context.model.getTextColour() ?? ''))}`,
+          ${drawSamples('swatches twelve', i18n.getSingular('Text color'), swatches, colours.indexOf(context.model.getTextColour() ?? ''))}`,
       )}
     </fieldset>`;
   }

@@ -95,7 +95,7 @@ export class MoreOptions extends View {
       drawActionRow({
         id: 'background-colour',
         icon: 'background',
-        label: i18n.getSingular('Background colour'),
+        label: i18n.getSingular('Background color'),
         end: html`<span class="colour-sample" style=${styleMap({ background: map.backgroundColour })}></span>`,
         isDisabled: isDark || !map.may('update/backgroundColor'),
         run: this.#leaving(() =>

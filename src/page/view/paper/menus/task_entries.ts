@@ -22,18 +22,18 @@ export function taskEntries(map: PaperView, item: PaperItem): ContextMenuItems {
   return [
     mayLink &&
       model.supportsTaskBarV2() && {
-        label: i18n.getSingular('Add task'),
+        label: i18n.getSingular('Add linked task'),
         icon: 'tasks',
         onClick: () => addLinkedTask(map, entityManager, item),
       },
     {
-      label: i18n.getSingular('Add to task board'),
+      label: i18n.getSingular('Copy as task to'),
       icon: 'task-board',
       items: categoryEntries(entityManager, map.settings.taskBarProjectId, item),
     },
     sendToTaskBoard &&
       mayLink && {
-        label: i18n.getSingular('Send to task board'),
+        label: i18n.getSingular('Turn into linked task'),
         icon: 'send',
         onClick: () => sendToTaskBoard([item]),
       },

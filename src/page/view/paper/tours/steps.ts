@@ -127,7 +127,7 @@ export function introductionSteps(guide: Guide): Steps {
     EDIT: {
       ...doing(
         i18n.getSingular('Make it yours'),
-        i18n.getSingular('The sidebar holds the colours, pictures, notes and tasks of a branch.'),
+        i18n.getSingular('The sidebar holds the colors, images, notes and tasks of a branch.'),
         'edit branch',
         [next(guide)],
       ),

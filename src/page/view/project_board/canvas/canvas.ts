@@ -370,7 +370,7 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
     this.#hint.hidden = this.scene.size > 0 || this.tool === 'pen';
     if (this.#hint.hidden) return;
     const steps = html`<p>
-        ${i18n.getSingular('Double-click anywhere to write a note, or drop pictures and files here.')}
+        ${i18n.getSingular('Double-click anywhere to write a note, or drop images and files here.')}
       </p>
       <button type="button" class="btn" @click=${() => this.insertion.addNote()}>
         <i class="icon-plus"></i>${i18n.getSingular('New Note')}

@@ -79,7 +79,7 @@ export class Clipboard {
     const text = await navigator.clipboard.readText().catch(() => copied?.text);
     if (this.canvas.isRemoved) return;
     if (text) this.#paste(text, spot);
-    else Alert.info(i18n.getSingular('There is no text to paste. Pictures are pasted with the keyboard.'));
+    else Alert.info(i18n.getSingular('There is no text to paste. Images are pasted with the keyboard.'));
   }
 
   duplicate(): void {

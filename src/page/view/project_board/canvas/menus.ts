@@ -66,7 +66,7 @@ export function showSelectionMenu(canvas: Canvas, at: Point | HTMLElement): void
     'divider',
     free.some((item) => traitsOf(item.attributes).hasFill) && {
       icon: 'brush',
-      label: i18n.getSingular('Colour'),
+      label: i18n.getSingular('Color'),
       items: papers().map(({ name, fill }) => ({ label: name, onClick: () => actions.paint(fill) })),
     },
     free.length > 0 &&

@@ -107,12 +107,12 @@ function drawName(canvas: Canvas): TemplateResult {
     const popup = openPopover(html`${drawColours(paper ? papers() : inks(), chosen, choose)}`, {
       anchor,
       className: 'whiteboard-menu whiteboard-colours',
-      label: i18n.getSingular('Colour'),
+      label: i18n.getSingular('Color'),
       placement: 'top-start',
       hasArrow: false,
     });
   };
-  return html`<button type="button" class="btn btn-quiet colour" title=${i18n.getSingular('Colour')} @click=${open}>
+  return html`<button type="button" class="btn btn-quiet colour" title=${i18n.getSingular('Color')} @click=${open}>
     ${drawSwatch(chosen ?? (kindOf(first.attributes) === 'note' ? papers()[0]?.fill : undefined))}${name}
   </button>`;
 }
@@ -143,5 +143,5 @@ function drawTextTools({ actions }: Canvas, item: Item, editor: LabelEditor): Te
   ${tool('italic', i18n.getSingular('Italic'), () => editor.toggle('ITALIC'), isItalic)}
   ${tool('underline', i18n.getSingular('Underline'), () => editor.toggle('UNDERLINE'), isUnderlined)}
   ${tool('font', i18n.getSingular('Text size'), chooseSize)}${divider} ${align('left', i18n.getSingular('Align left'))}
-  ${align('center', i18n.getSingular('Centre'))} ${align('right', i18n.getSingular('Align right'))}`;
+  ${align('center', i18n.getSingular('Center'))} ${align('right', i18n.getSingular('Align right'))}`;
 }

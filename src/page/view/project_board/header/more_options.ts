@@ -78,7 +78,7 @@ export class MoreOptions extends View {
       drawActionRow({
         id: 'background-colour',
         icon: 'background',
-        label: i18n.getSingular('Background colour'),
+        label: i18n.getSingular('Background color'),
         end: html`<span class="colour-sample" style=${styleMap({ background: host.backgroundColour })}></span>`,
         isDisabled: !mayOnBoard(model, 'update/backgroundColor'),
         run: leaving(() => openDialog(host.replaceView('background', new BackgroundChooser({ model, entityManager })))),
@@ -96,7 +96,7 @@ export class MoreOptions extends View {
       drawSwitchRow({
         id: 'centre-selected',
         icon: 'focus-in',
-        label: i18n.getSingular('Centre the selection'),
+        label: i18n.getSingular('Center the selection'),
         note: i18n.getSingular('Bring the selected element to centre of the screen'),
         isOn: isCentring,
         run: () => writeSetting(entityManager, 'centreSelected', !isCentring),

@@ -26,13 +26,13 @@ export function drawStyles({ style, palette, hasParent, isDisabled = false, onCh
       name="style"
       class="style-block ${hueOfStyle(each)}"
       style=${styleMap({ '--fill': entryFor(each, palette).group.uiFill })}
-      aria-label=${i18n.getSingular('Colour {{number}}', { number: styles.indexOf(each) + 1 })}
+      aria-label=${i18n.getSingular('Color {{number}}', { number: styles.indexOf(each) + 1 })}
       .checked=${live(each === style)}
       ?disabled=${isDisabled}
       @click=${() => onChoose(each)}
     />`;
-  return html`<div class="group-edit-style" role="radiogroup" aria-label=${i18n.getSingular('Colour')}>
+  return html`<div class="group-edit-style" role="radiogroup" aria-label=${i18n.getSingular('Color')}>
     ${(hasParent ? [style] : styles).map(drawStyle)}
-    ${hasParent ? html`<span class="small muted">${i18n.getSingular('It takes the colour of its parent')}</span>` : nothing}
+    ${hasParent ? html`<span class="small muted">${i18n.getSingular('It takes the color of its parent')}</span>` : nothing}
   </div>`;
 }

@@ -31,7 +31,7 @@ export function drawPhotoGrid({ state, selected, select, loadMore }: PhotoGridOp
               ?disabled=${selected !== undefined}
               @click=${loadMore}
             >
-              ${i18n.getSingular('More photos')}
+              ${i18n.getSingular('More images')}
             </button>`
           : nothing
       }
@@ -51,7 +51,7 @@ function drawPhoto(
   return html`<figure class="image-chooser-unsplash-result ${state}">
     <button
       type="button"
-      aria-label=${i18n.getSingular('Photo by {{userName}}', { userName: name })}
+      aria-label=${i18n.getSingular('Image by {{userName}}', { userName: name })}
       aria-pressed=${isSelected}
       ?disabled=${selected !== undefined && !isSelected}
       @click=${() => selected ?? select(photo)}

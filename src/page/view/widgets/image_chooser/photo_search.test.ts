@@ -51,7 +51,7 @@ test('the late answer to an older term is dropped', () => {
 
 test.each<[string, Answer, string]>([
   ['refusal', { status: 403, body: { error: { code: 'LIMIT', errorText: 'Too many searches' } } }, 'Too many searches'],
-  ['failure', { status: 0 }, 'The photos could not be loaded. Please try again.'],
+  ['failure', { status: 0 }, 'The images could not be loaded. Please try again.'],
 ])('a %s is told, and the same term may be asked again', (_name, failure, message) => {
   const { search, asked, answer } = start();
   search.search('fair');

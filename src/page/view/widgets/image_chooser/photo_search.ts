@@ -90,5 +90,5 @@ function messageOf(body: object | null | undefined): string {
   const text: unknown = typeof error === 'object' && error && 'errorText' in error ? error.errorText : undefined;
   return typeof text === 'string' && text
     ? text
-    : i18n.getSingular('The photos could not be loaded. Please try again.');
+    : i18n.getSingular('The images could not be loaded. Please try again.');
 }

@@ -73,8 +73,8 @@ export class ImageChooserSearchWeb extends View<ImageChooserEvents> {
           <i class="icon-search"></i>
           <input
             class="input image-search-input"
-            placeholder=${i18n.getSingular('Search photos')}
-            aria-label=${i18n.getSingular('Search photos')}
+            placeholder=${i18n.getSingular('Search images')}
+            aria-label=${i18n.getSingular('Search images')}
             @change=${search}
           />
         </span>

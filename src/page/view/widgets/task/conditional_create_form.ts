@@ -172,6 +172,7 @@ export class ConditionalCreateForm extends TaskForm<ConditionalCreateFormOptions
       none: assignedUserId ? { label: noBoard, id: isInbox ? this.inboxId : null } : undefined,
       getProjects: () =>
         this.getProjects().filter((each) => !assignedUserId || isMine || each.isUserMember(assignedUserId)),
+      nameOf: (each) => this.nameOf(each),
       isRefused: (each) => this.#missingMemberIds(each).length > 0,
       onSelect: (id) => this.#chooseProject(id),
     })}${

@@ -121,6 +121,7 @@ export class CreateForm extends TaskForm<CreateFormOptions> {
             placeholder: notSet,
             none: hasNone ? { label: notSet, id: options.allowAddingProjectless ? null : this.inboxId } : undefined,
             getProjects: () => this.getProjects(),
+            nameOf: (each) => this.nameOf(each),
             onSelect: (id) => this.#choose({ projectId: id }),
           })
         : nothing

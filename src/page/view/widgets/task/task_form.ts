@@ -166,6 +166,10 @@ export abstract class TaskForm<O extends TaskFormOptions = TaskFormOptions> exte
       .models;
   }
 
+  protected nameOf(project: Project): string {
+    return project.getName();
+  }
+
   protected findProject(projectId: string | null | undefined): Project | undefined {
     return this.entityManager.getCollection('PROJECT').get(projectId);
   }

@@ -52,7 +52,7 @@ export const drawSection = (title: string, content: unknown): TemplateResult =>
 export const drawProperty = (name: string, control: unknown): TemplateResult =>
   html`<div class="style-property"><span>${name}</span>${control}</div>`;
 
-export const colourLabel = (index: number): string => i18n.getSingular('Colour {{number}}', { number: index + 1 });
+export const colourLabel = (index: number): string => i18n.getSingular('Color {{number}}', { number: index + 1 });
 
 export const fillOf = (start: string, end: string, angle = 0): string =>
   start === 'transparent'
@@ -70,7 +70,7 @@ export interface ColourPickerOptions {
 export function drawColourPicker({ colour = '', onPreview, onColourSelect }: ColourPickerOptions): TemplateResult {
   const start = /^#[\da-f]{6}$/i.test(colour) ? colour.toLowerCase() : '#ffffff';
   const colourIn = ({ target }: Event): string => (target instanceof HTMLInputElement ? target.value : start);
-  const label = i18n.getSingular('Another colour');
+  const label = i18n.getSingular('Another color');
   return html`<label class="own-colour" title=${label}>
     <i class="icon-plus"></i>
     <input

@@ -95,7 +95,7 @@ export abstract class StyleControls extends View {
     }));
     const own = first.get('edgeStartColour') ?? first.styleProps.edgeStartColour;
     const picker = this.#drawPicker(own, (colour) => Rules.withArrowColour({ start: colour, end: colour }));
-    const label = i18n.getSingular('Line colour');
+    const label = i18n.getSingular('Line color');
     return Choices.drawSamples('swatches line-colours', label, samples, Rules.getArrowColourIndex(this.models), picker);
   }
 
@@ -127,7 +127,7 @@ export abstract class StyleControls extends View {
     const own = first.get('fillStartColour') ?? first.styleProps.fillStartColour;
     const chosen = first.has('sticker') ? -1 : Rules.getNodeColourIndex(this.models);
     const picker = hasPicker ? this.#drawPicker(own, ruleFor) : nothing;
-    return Choices.drawSamples('swatches box-colours', i18n.getSingular('Box colour'), samples, chosen, picker);
+    return Choices.drawSamples('swatches box-colours', i18n.getSingular('Box color'), samples, chosen, picker);
   }
 
   protected drawShapes(paper: Paper, first: PaperItem): unknown {
@@ -234,10 +234,10 @@ export abstract class StyleControls extends View {
     const url = model.getCoverImageLargeUrl() || model.getCoverImageSmallUrl();
     const edits = url && [
       drawTool('fit', i18n.getSingular('Crop'), () => chooseCover(this, context, { ...options, imageURL: url })),
-      drawTool('pen', i18n.getSingular('Sketch on the picture'), () => sketchCover(this, context, options, url)),
+      drawTool('pen', i18n.getSingular('Sketch on the image'), () => sketchCover(this, context, options, url)),
     ];
     return Choices.drawSection(
-      i18n.getSingular('Picture'),
+      i18n.getSingular('Image'),
       html`<div class="style-samples looks picture-sources">
           ${source('upload', i18n.getSingular('Upload'), () => chooseCover(this, context, options))}
           ${hasAbility('PHOTO_SEARCH') ? source('search', i18n.getSingular('Search'), () => searchCover(context, 'beside')) : nothing}

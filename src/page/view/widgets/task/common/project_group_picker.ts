@@ -14,23 +14,24 @@ export interface ProjectPicker {
   none: { label: string; id: string | null } | undefined;
   /** Asked at each opening. */
   getProjects: () => readonly Project[];
+  nameOf: (project: Project) => string;
   /** These look disabled but are reported, so that the form can say why. */
   isRefused?: (project: Project) => boolean;
   onSelect: (projectId: string | null) => void;
 }
 
 export function drawProjectPicker(picker: ProjectPicker): TemplateResult {
-  const { label, placeholder, none, isRefused, onSelect } = picker;
+  const { label, placeholder, none, nameOf, isRefused, onSelect } = picker;
   const project = picker.project?.isTypeInbox() ? undefined : picker.project;
   return drawChoiceChip({
     className: 'project-picker',
     label,
-    text: project?.getName() ?? placeholder,
+    text: project ? nameOf(project) : placeholder,
     mark: html`<i class="icon-task-board"></i>`,
     entries: () => [
       ...(none ? [{ label: none.label, isActive: !project, run: () => onSelect(none.id) }] : []),
       ...picker.getProjects().map((each) => ({
-        label: markedLabel(nothing, each.getName()),
+        label: markedLabel(nothing, nameOf(each)),
         className: isRefused?.(each) ? 'refused' : '',
         isActive: each === project,
         run: () => onSelect(each.id),
