@@ -35,6 +35,8 @@ export class PeopleSidebar extends View<{ 'event:minimize': [] }> implements Peo
   sidebarAnimating = false;
   openEntity: { kind?: string | undefined; id?: string | undefined } = {};
   syncState: SyncState = 'sync-ok';
+  /** Of the open menu beside it. */
+  menuWidth = 0;
   #parts: { controls: PeopleControls; tours: ChatTours } | undefined;
   #currentAppContent: ContentRecord | undefined;
   #dropSettling: (() => void) | undefined;
@@ -53,6 +55,8 @@ export class PeopleSidebar extends View<{ 'event:minimize': [] }> implements Peo
     this.listenTo(Events, 'people/sidebar/chat/add', () => this.addDiscussion());
     this.listenTo(Events, 'people/sidebar/close', () => this.closeSidebar());
     this.listenTo(Events, 'people/sidebar/collapse', () => this.minimizeSidebar());
+    this.listenTo(Events, 'menu/sidebar/opening', (width) => (this.menuWidth = width));
+    this.listenTo(Events, 'menu/sidebar/closing', () => (this.menuWidth = 0));
     this.listenTo(Events, 'app/content/updated', (content) => (this.#currentAppContent = content));
     this.own(() => document.body.classList.remove(...Object.values(modes)));
   }

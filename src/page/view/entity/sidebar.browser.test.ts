@@ -1,6 +1,6 @@
 import { html } from 'lit-html';
 import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { EntityTab } from '../../base/entity_tab';
 import { View } from '../../base/halvoran/view';
 import type { Task } from '../../model/task';
@@ -51,4 +51,18 @@ test('a deletion elsewhere closes it by force, once', async () => {
     .on('view:closed', (options) => closes.push(options));
   screen.changeElsewhere(model, { deleted: true });
   expect(closes).toEqual([{ force: true }]);
+});
+
+test('Escape leaves a text that is being written first, and then the details', async () => {
+  const screen = await startScreen();
+  const closes: unknown[] = [];
+  const sidebar = screen.show(new Sample({ entityManager: screen.entityManager, model: screen.aTask() }));
+  sidebar.on('view:closed', () => closes.push('closed'));
+  const field = document.createElement('textarea');
+  sidebar.el.append(field);
+  field.focus();
+  await userEvent.keyboard('Six{Escape}');
+  expect([closes, document.activeElement?.role, field.value]).toEqual([[], 'tab', 'Six']);
+  await userEvent.keyboard('{Escape}');
+  expect(closes).toEqual(['closed']);
 });

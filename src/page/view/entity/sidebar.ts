@@ -37,6 +37,11 @@ const panelTypes = { TASK: 'taskPanel', PAPER_ITEM: 'branchPanel', PROJECT_BOARD
 // oxlint-disable-next-line typescript/no-empty-object-type -- no events of its own
 type NoEvents = {};
 
+const isWriting = (target: EventTarget | null): boolean =>
+  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.type === 'text')
+    ? target.value !== ''
+    : target instanceof HTMLElement && target.isContentEditable && target.textContent.trim() !== '';
+
 /** The frame of the details of a task, a branch or a whiteboard element: header, tabs, the open tab and who made it. */
 export abstract class EntitySidebar<
   M extends Item,
@@ -74,7 +79,10 @@ export abstract class EntitySidebar<
     this.listenToDom(this.el, 'keydown', (event) => {
       if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
       event.preventDefault();
-      this.close();
+      // Whoever is writing leaves the text first; it stays as it is.
+      const way = isWriting(event.target) && this.el.querySelector<HTMLElement>('[role="tab"][tabindex="0"], .close');
+      if (way) way.focus();
+      else this.close();
     });
     followItem(this, model, ['deleted'], () => this.#onGone());
     this.listenTo(entityManager.getCollection(kindOf(model)), 'settled', () => {

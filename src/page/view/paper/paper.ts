@@ -83,6 +83,10 @@ export abstract class PaperView extends View<MapEvents> {
     this.el.className = 'map-view';
     this.focusEl.className = 'map-focus';
     this.focusEl.tabIndex = 0;
+    // Whoever has just pressed on the map with the mouse knows where the keys go.
+    const showFocus = (isShown: boolean): unknown => this.focusEl.classList.toggle('by-mouse', !isShown);
+    this.listenToDom(this.el, 'pointerdown', () => showFocus(false), { capture: true });
+    this.listenToDom(document, 'keydown', () => showFocus(true), { capture: true });
     this.own(() => this.selectionHandler.cleanup());
     this.listenTo(Events, 'paperItem:select', ({ paperItemId }) => {
       if (!this.modelLoaded && typeof paperItemId === 'string') this.#idToSelect = paperItemId;

@@ -164,7 +164,7 @@ test('a reader can neither drag nor add, and is told why', async () => {
   await mouse.drag(cardOf(a), cardOf(d));
   doubleClickAt(pointAt(cardOf(a), 'below'));
   expect(warn).toHaveBeenCalledExactlyOnceWith("This Task Board is read only and tasks can't be edited");
-  expect([writes(), namesIn(todo.id), headings()]).toEqual([[], ['A', 'B', 'C'], ['To do', 'Done', 'Uncategorized']]);
+  expect([writes(), namesIn(todo.id), headings()]).toEqual([[], ['A', 'B', 'C'], ['To do', 'Done']]);
   expect(document.querySelector('.handle, .add-category, .add-task-wrapper')).toBeNull();
 });
 

@@ -142,7 +142,9 @@ export class Column extends View {
     const { el, topLevelGroupView: list } = this.#uncategorized;
     if (options.vertical) return html`${el}${this.#strip.el}`;
     const mayCreate = project.checkPermission('project/group/create');
-    el.hidden = mayCreate && !list.filterTasks().length && !list.entry.isOpen;
+    // Empty it is of use only to those who can add a task, and have no other way to one without a category.
+    const isOfUse = !mayCreate && (!columns.length || project.checkPermission('project/task/create'));
+    el.hidden = !isOfUse && !list.filterTasks().length && !list.entry.isOpen;
     const end = !columns.length && el.hidden ? this.#drawNoGroups() : this.#drawAdd();
     return html`${this.#strip.el}${el}${mayCreate ? end : nothing}`;
   }

@@ -116,15 +116,17 @@ export class ChatTours {
     const beside =
       (gap: number, y: NonNullable<OnboardingPosition['y']>): Later<OnboardingPosition> =>
       (answer) =>
-        answer({ x: { align: 'left', offset: sidebar.el.offsetWidth + gap }, y });
+        answer({ x: { align: 'left', offset: sidebar.el.offsetWidth + sidebar.menuWidth + gap }, y });
+    // Between the sidebar and the bubble the open menu has its entries.
     const arrow = (
       animationDataKey: AnimationKey,
       attachTo: Element | string,
       x: number,
       y: { align: string; offset: number },
-    ): OnboardingArrow[] => [
-      { animationDataKey, attachTo, position: { x: { align: 'right', offset: x }, y }, zIndex: 1200 },
-    ];
+    ): OnboardingArrow[] =>
+      sidebar.menuWidth
+        ? []
+        : [{ animationDataKey, attachTo, position: { x: { align: 'right', offset: x }, y }, zIndex: 1200 }];
 
     if (key === messagingKey) {
       const text = singularMarkup(
@@ -134,6 +136,7 @@ export class ChatTours {
       const bubble: OnboardingBubble = {
         animationDataKey: 'onboardingChatOneToOneDirectMessage',
         colour: 'blue',
+        class: 'waits-for-details',
         title: i18n.getSingular('Direct Message'),
         text: html`<p>${text}</p>`,
         actionButtons: gotIt(),
@@ -148,6 +151,7 @@ export class ChatTours {
       const bubble: OnboardingBubble = {
         animationDataKey: 'onboardingChatOneToOneCompletedTasks',
         colour: 'blue',
+        class: 'waits-for-details',
         title: i18n.getSingular('Show completed tasks'),
         text: html`<p>
           ${i18n.getSingular('Click here to see tasks completed by {{userName}} over time.', { userName })}
@@ -166,6 +170,7 @@ export class ChatTours {
     const intro: OnboardingBubble = {
       animationDataKey: 'onboardingChatIntro',
       colour: 'blue',
+      class: 'waits-for-details',
       title: i18n.getSingular('Chat, talk, speak, jibber-jabber...'),
       text: html`<p>${i18n.getSingular('Welcome to Zuvo Chat, click below to learn more.')}</p>`,
       actionButtons: [{ text: i18n.getSingular('Get Started'), onClick: () => this.#shown?.tour.renderNextStep() }],
@@ -176,6 +181,7 @@ export class ChatTours {
     const start: OnboardingBubble = {
       animationDataKey: 'onboardingChatStartChat',
       colour: 'blue',
+      class: 'waits-for-details',
       title: i18n.getSingular("Let's begin"),
       text: html`<p>
         ${i18n.getSingular("Invite your friends and colleagues to discuss work you're both involved in.")}
