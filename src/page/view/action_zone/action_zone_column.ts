@@ -3,6 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 import { Task } from '../../model/task';
 import { showCardInStrip } from '../column/util';
+import { nameWith } from '../common/tool_button';
 import { EatThatFrog } from '../etf/etf';
 import { ActionZoneColumnGroup, type ZoneOptions } from './action_zone_column_group';
 
@@ -50,7 +51,12 @@ export class ActionZoneColumn extends View {
     const { zone } = this.options;
     const { group } = this;
     const count = group.tasks.filter((task) => !task.isCompleted()).length;
-    const add = html`<button type="button" class="btn btn-quiet small" @click=${() => group.entry.openAtStart()}>
+    const add = html`<button
+      type="button"
+      class="btn btn-quiet small"
+      aria-label=${nameWith(i18n.getSingular('Add'), Task.GetFriendlyZoneName(zone))}
+      @click=${() => group.entry.openAtStart()}
+    >
       <i class="icon-plus"></i>${i18n.getSingular('Add')}
     </button>`;
     return html`<i class="icon-${zone.toLowerCase()}"></i>

@@ -5,6 +5,7 @@ import type { ChartOwner, Grip, RowLook } from '../../kit/gantt/contracts';
 import { type GanttLink, isTaskOrMilestone, type RowNode } from '../../kit/gantt/tree';
 import type { Task } from '../../model/task';
 import { drawFace } from '../avatar/face_template';
+import { nameWith } from '../common/tool_button';
 import { hueClassOf } from '../list/task_look';
 import { mayOnTask } from '../list/task_rights';
 import { clipPlain } from '../../base/text/clip';
@@ -100,7 +101,7 @@ export class Cells implements ChartOwner<Row> {
     const { view } = this;
     const toggle = isOpen ? i18n.getSingular('Collapse') : i18n.getSingular('Expand');
     return html`<div class="name-cell" role="gridcell">
-        <button type="button" class="tree-toggle" tabindex="-1" data-toggle aria-label=${toggle}>
+        <button type="button" class="tree-toggle" tabindex="-1" data-toggle aria-label=${nameWith(toggle, text)}>
           <i class="icon-chevron-${isOpen ? 'down' : 'right'}"></i>
         </button>
         ${drawStems(depth + 1)}<span class="name clip" dir="auto">${text}</span>

@@ -86,7 +86,7 @@ export class HeaderTools extends View {
       aria-haspopup="dialog"
       @click=${toggle}
     >
-      <i class="icon-${icon}"></i>${count ? html`<span class="badge">${count}</span>` : nothing}
+      <i class="icon-${icon}"></i>${count ? html`<span class="badge">${count > 99 ? '99+' : count}</span>` : nothing}
     </button>`;
   }
 

@@ -3,6 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 import { Task } from '../../model/task';
 import { showCardInStrip } from '../column/util';
+import { nameWith } from '../common/tool_button';
 import { ListColumnGroup, type ListColumnGroupOptions } from './list_column_group';
 
 const icons = { NORMAL: undefined, HIGH: 'icon-urgent', VHIGH: 'icon-very-urgent' } as const;
@@ -42,7 +43,12 @@ export class ListColumn extends View {
   #drawHeader(): TemplateResult {
     const { urgency } = this.options;
     const { group } = this;
-    const add = html`<button type="button" class="btn btn-quiet small" @click=${() => group.entry.openAtStart()}>
+    const add = html`<button
+      type="button"
+      class="btn btn-quiet small"
+      aria-label=${nameWith(i18n.getSingular('Add'), Task.GetUrgencyLabel(urgency))}
+      @click=${() => group.entry.openAtStart()}
+    >
       <i class="icon-plus"></i>${i18n.getSingular('Add')}
     </button>`;
     return html`${icons[urgency] ? html`<i class=${icons[urgency]}></i>` : nothing}

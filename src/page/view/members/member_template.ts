@@ -5,6 +5,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { getPermissionGroupLabel } from '../../model/board_labels';
 import type { User } from '../../model/user';
 import { drawFace } from '../avatar/face_template';
+import { nameWith } from '../common/tool_button';
 import { isAddress, type Role, rolesOf } from './invites';
 
 /** Somebody who is known by their address only has an envelope for a face. */
@@ -28,7 +29,13 @@ export const drawPendingPerson = (
 ): TemplateResult =>
   html`<li class="member" data-id=${user.id}>
     ${drawPerson(user)} ${drawName(user, note)}
-    <button type="button" class="btn btn-icon remove" title=${i18n.getSingular('Remove person')} @click=${onRemove}>
+    <button
+      type="button"
+      class="btn btn-icon remove"
+      title=${i18n.getSingular('Remove person')}
+      aria-label=${nameWith(i18n.getSingular('Remove person'), user.getDisplayName())}
+      @click=${onRemove}
+    >
       <i class="icon-close"></i>
     </button>
   </li>`;

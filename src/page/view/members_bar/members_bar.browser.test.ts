@@ -8,7 +8,7 @@ import { TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { MembersBar } from './members_bar';
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
+const button = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}(?:$|:)`) });
 const rowCount = (): number => document.querySelectorAll('.members-list > .member').length;
 
 async function showBar(role: 'ADMIN' | 'READ_ONLY' = 'ADMIN', viewType?: 'column') {

@@ -14,7 +14,7 @@ import { followFaces } from '../avatar/face_template';
 import { removeMember } from '../board/changes';
 import { type AnyBoard, followBoard, kindLabel, kindOf, membersOf } from '../board/kinds';
 import { drawSearchField } from '../common/search_field';
-import { drawTool } from '../common/tool_button';
+import { drawTool, nameWith } from '../common/tool_button';
 import { openBoardChat, openDirectChat } from '../discussion/chats';
 import { drawName } from '../members/member_template';
 
@@ -111,13 +111,21 @@ export class MembersPopover extends View {
       ${
         user === self
           ? nothing
-          : html`<button type="button" class="btn btn-quiet small on-hover" @click=${chat}>
+          : html`<button
+              type="button"
+              class="btn btn-quiet small on-hover"
+              aria-label=${nameWith(i18n.getSingular('Chat'), user.getDisplayName())}
+              @click=${chat}
+            >
               <i class="icon-chat"></i>${i18n.getSingular('Chat')}
             </button>`
       }
       ${
         self && model.getMemberDeletePermission(user.id, self)
-          ? drawTool('close', label, () => removeMember(entityManager, model, user.id), { className: 'small on-hover' })
+          ? drawTool('close', label, () => removeMember(entityManager, model, user.id), {
+              className: 'small on-hover',
+              of: user.getDisplayName(),
+            })
           : html`<span class="no-tool"></span>`
       }
     </li>`;

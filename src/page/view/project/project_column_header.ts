@@ -3,6 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import type { Group } from '../../model/group';
+import { nameWith } from '../common/tool_button';
 import { drawStems } from '../widgets/task/common/group_tree';
 import type { Workflow } from './workflow';
 
@@ -43,10 +44,12 @@ export class ProjectColumnHeader extends View<{ 'event:scrollToTask': [place: { 
     const { workflow } = this;
     const mayUpdate = workflow.project.checkPermission('project/group/update');
     const isCollapsed = workflow.isCollapsed(group.id);
+    const fold = isCollapsed ? i18n.getSingular('Expand') : i18n.getSingular('Collapse');
     const handle = html`<button
       type="button"
       class="btn btn-quiet btn-icon small group-sort handle"
       title=${i18n.getSingular('Drag to move')}
+      aria-label=${nameWith(i18n.getSingular('Drag to move'), group.getName())}
     >
       <i class="icon-grip"></i>
     </button>`;
@@ -54,6 +57,7 @@ export class ProjectColumnHeader extends View<{ 'event:scrollToTask': [place: { 
       type="button"
       class="btn btn-quiet btn-icon small group-edit"
       title=${i18n.getSingular('Edit category')}
+      aria-label=${nameWith(i18n.getSingular('Edit category'), group.getName())}
       @click=${() => Events.trigger('group/details/view', group)}
     >
       <i class="icon-edit"></i>
@@ -63,7 +67,8 @@ export class ProjectColumnHeader extends View<{ 'event:scrollToTask': [place: { 
         type="button"
         class="btn btn-quiet btn-icon small group-expand-collapse"
         aria-expanded=${!isCollapsed}
-        title=${isCollapsed ? i18n.getSingular('Expand') : i18n.getSingular('Collapse')}
+        title=${fold}
+        aria-label=${nameWith(fold, group.getName())}
         @click=${() => workflow.toggleCollapsed(group.id)}
       >
         <i class=${isCollapsed ? 'icon-chevron-down' : 'icon-chevron-up'}></i></button

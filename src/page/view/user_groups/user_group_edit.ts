@@ -161,7 +161,7 @@ export class UserGroupEdit extends View {
     return html`<li class="row" data-id=${user.id}>
       ${drawPerson(user)} ${drawName(user, user.get('email'))}
       ${isOwner ? html`<span class="end">${i18n.getSingular('(Owner)')}</span>` : nothing}
-      ${isOwner ? nothing : drawTool('close', label, () => removeFromTeam(entityManager, team, user), { className })}
+      ${isOwner ? nothing : drawTool('close', label, () => removeFromTeam(entityManager, team, user), { className, of: user.getDisplayName() })}
     </li>`;
   }
 }

@@ -5,7 +5,7 @@ import { startScreen, type TestScreen } from '../../test_screen';
 import { UserGroups } from './user_groups';
 import { resumeInvitations } from './waiting_invitations';
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
+const button = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}(?:$|:)`) });
 const openTeam = () => page.getByRole('heading', { level: 1 });
 const members = [{ userId: 'ann', addedBy: 'ann', addedAt: '2024-05-01T00:00:00.000Z' }];
 

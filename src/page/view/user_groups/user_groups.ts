@@ -141,9 +141,13 @@ export class UserGroups extends View<ScreenEvents> implements ContentView {
     const isSelected = team === this.#selected;
     let tool: unknown = nothing;
     if (isTeamOwner(team, user?.id)) {
-      tool = drawTool('close', i18n.getSingular('Delete group'), () => deleteTeam(entityManager, team));
+      tool = drawTool('close', i18n.getSingular('Delete group'), () => deleteTeam(entityManager, team), {
+        of: team.get('name'),
+      });
     } else if (user && team.isUserMember(user.id)) {
-      tool = drawTool('close', i18n.getSingular('Leave group'), () => removeFromTeam(entityManager, team, user));
+      tool = drawTool('close', i18n.getSingular('Leave group'), () => removeFromTeam(entityManager, team, user), {
+        of: team.get('name'),
+      });
     }
     return html`<li class="team-row">
       <button

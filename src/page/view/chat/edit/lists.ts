@@ -5,7 +5,7 @@ import type { User } from '../../../model/user';
 import type { UserGroup } from '../../../model/user_group';
 import { drawTeamFace } from '../../avatar/team_face_template';
 import { signedInUser } from '../../common/signed_in';
-import { drawTool } from '../../common/tool_button';
+import { drawTool, nameWith } from '../../common/tool_button';
 import { drawChatFace } from '../chat_face_template';
 import { drawChatMember } from '../members/member';
 import type { MemberDraft } from './draft';
@@ -38,9 +38,12 @@ const removeText = ({ isEditing }: ListsOptions): string =>
 
 export function drawMembers(options: ListsOptions): unknown {
   const { draft, change } = options;
-  const remove = ({ id }: User): unknown =>
-    draft.canRemove(id)
-      ? drawTool('close', removeText(options), () => change(() => draft.remove(id)), { className: 'small remove' })
+  const remove = (user: User): unknown =>
+    draft.canRemove(user.id)
+      ? drawTool('close', removeText(options), () => change(() => draft.remove(user.id)), {
+          className: 'small remove',
+          of: user.getName(),
+        })
       : nothing;
   return drawSection(
     i18n.getSingular('Members'),
@@ -62,6 +65,7 @@ function drawPeople(options: ListsOptions, contacts: readonly { userId: string }
       const toggle = (): void => change(() => (isIn ? draft.remove(user.id) : draft.add(user)));
       const control = drawTool(isIn ? 'check' : 'plus', isIn ? removeText(options) : addText, toggle, {
         className: `small whole-row ${isIn ? 'unadd' : 'add'}`,
+        of: user.getName(),
       });
       return drawChatMember(user, isIn && !draft.canRemove(user.id) ? nothing : control);
     });
@@ -91,7 +95,7 @@ const drawTeamRow = (team: UserGroup, count: number, add: () => void): TemplateR
         >${i18n.getPlural('1 member will be added', '{{count}} members will be added', { count })}</span
       ></span
     >
-    ${drawTool('plus', i18n.getSingular('Add'), add, { className: 'small whole-row add' })}
+    ${drawTool('plus', i18n.getSingular('Add'), add, { className: 'small whole-row add', of: team.get('name') })}
   </li>`;
 
 function drawExistingChats({ store, draft, searchText, open }: ListsOptions): TemplateResult[] {
@@ -112,6 +116,7 @@ function drawExistingChats({ store, draft, searchText, open }: ListsOptions): Te
           type="button"
           class="btn small whole-row"
           title=${i18n.getSingular('Open this chat')}
+          aria-label=${nameWith(i18n.getSingular('Open'), name)}
           @click=${() => open(chat.id)}
         >
           ${i18n.getSingular('Open')}
