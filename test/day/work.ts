@@ -156,7 +156,7 @@ export async function startChat(ann: Colleague, ben: Colleague, text: string): P
   const { people } = ann;
   await ann.go(/^Contacts/);
   await ann.see('new chat', ann.find('heading', 'Contacts', people));
-  await ann.click('Add', people.getByRole('listitem').filter({ hasText: ben.person.fullname }));
+  await ann.click(/^Add:/, people.getByRole('listitem').filter({ hasText: ben.person.fullname }));
   await ann.click('Start chat');
   await ann.endGuide('Direct Message');
   await say(ann, ben, text);
