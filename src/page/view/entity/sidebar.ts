@@ -80,8 +80,7 @@ export abstract class EntitySidebar<
       if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
       event.preventDefault();
       // Whoever is writing leaves the text first; it stays as it is.
-      const way = isWriting(event.target) && this.el.querySelector<HTMLElement>('[role="tab"][tabindex="0"], .close');
-      if (way) way.focus();
+      if (isWriting(event.target)) this.el.querySelector<HTMLElement>('.task-sidebar-tab.active, .no-tabs')?.focus();
       else this.close();
     });
     followItem(this, model, ['deleted'], () => this.#onGone());

@@ -50,7 +50,7 @@ test('the dialog renames and recolours with one write each, and refuses an empty
   await userEvent.keyboard('  {Enter}');
   expect(find('.group-edit').textContent).toContain('Category name cannot be empty');
   await userEvent.keyboard('Racks {Enter}');
-  for (const colour of [7, 3, 3]) await page.getByLabelText(`Colour ${colour}`).click();
+  for (const colour of [7, 3, 3]) await page.getByLabelText(`Color ${colour}`).click();
   expect([shelves.getName(), shelves.get('style'), writes()]).toEqual(['Racks', 'STYLE_3', [['/name'], ['/style']]]);
 });
 

@@ -105,7 +105,7 @@ test('The file dialog refuses pictures, takes the first of several files and add
   const closed = openDialog(dialog);
   const add = page.getByRole('button', { name: 'Add' });
   drop(dialog.el, aFile('shed.png', 'image/png'));
-  await expect.element(page.getByText('This is a picture')).toBeVisible();
+  await expect.element(page.getByText('This is an image')).toBeVisible();
   drop(dialog.el, aFile('guests.txt'), aFile('costs.txt'));
   await expect.element(page.getByText('only the first was taken')).toBeVisible();
   const upload = await next();
