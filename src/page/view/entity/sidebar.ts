@@ -80,7 +80,8 @@ export abstract class EntitySidebar<
       if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
       event.preventDefault();
       // Whoever is writing leaves the text first; it stays as it is.
-      if (isWriting(event.target)) this.el.querySelector<HTMLElement>('.task-sidebar-tab.active, .no-tabs')?.focus();
+      const find = (selector: string): HTMLElement | null => this.el.querySelector(selector);
+      if (isWriting(event.target)) (find('.task-sidebar-tab.active') ?? find('.close'))?.focus();
       else this.close();
     });
     followItem(this, model, ['deleted'], () => this.#onGone());

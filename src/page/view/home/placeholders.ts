@@ -65,7 +65,9 @@ function word({
     case 'folder':
     case 'folders': {
       if (hasHidden) {
-        const message = i18n.getSingular("Choose 'Archived' or 'Templates' in place of 'All' to see what is kept here.");
+        const message = i18n.getSingular(
+          "Choose 'Archived' or 'Templates' in place of 'All' to see what is kept here.",
+        );
         return ['folder', i18n.getSingular('No active boards here'), message];
       }
       const title =
