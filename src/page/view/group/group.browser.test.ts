@@ -66,7 +66,7 @@ test('a half-typed name is kept when the dialog closes', async () => {
 test('deleting goes by the right to archive, asks first and closes the dialog', async () => {
   const { screen, entityManager, board, oak } = await aBoard();
   const dialog = screen.show(new Edit({ entityManager, model: oak }));
-  expect([...document.querySelectorAll('.style-block')].map((el) => el.ariaLabel)).toEqual(['Colour 7']);
+  expect([...document.querySelectorAll('.style-block')].map((el) => el.ariaLabel)).toEqual(['Color 7']);
   const permissions = board.get('permissions');
   screen.changeElsewhere(board, { permissions: { ...permissions, 'project/group/update/archived': { value: 'NO' } } });
   await expect.element(find('.delete-group')).toBeDisabled();
