@@ -19,6 +19,7 @@ describe('two people who began from the same text', () => {
       { base: 'Milk', held: 'Milk and eggs', mine: 'Milk for tea', merged: 'Milk and eggs for tea' },
     ],
     ['write into empty notes', { base: null, held: 'Milk', mine: 'Eggs', merged: 'Milk\nEggs' }],
+    ['write whole sentences', { base: 'So.', held: 'So. Milk.', mine: 'So.Eggs.', merged: 'So. Milk. Eggs.' }],
     ['begin rich notes', { base: '', held: '<p>Milk</p>', mine: '<p>Eggs</p>', merged: '<p>Milk</p><p>Eggs</p>' }],
     ['write what has been taken in already', { base: null, held: 'x a y b', mine: 'a b', merged: 'x a y b' }],
     ['add the same', { base: 'a', held: 'a b', mine: 'a b', merged: 'a b' }],

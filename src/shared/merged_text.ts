@@ -106,12 +106,16 @@ function isWithin(part: readonly Piece[], whole: readonly Piece[]): boolean {
   });
 }
 
+const isWord = (piece: Piece | undefined): boolean => /^[\p{L}\p{N}]/u.test(piece?.text ?? '');
+const endsSentence = (piece: Piece | undefined): boolean => /^\p{P}$/u.test(piece?.text ?? '');
+
 function mergedPieces(base: readonly Piece[], mine: readonly Piece[], held: readonly Piece[]): Piece[] {
   const [own, other] = [new Version(base, mine), new Version(base, held)];
   const byPlace = (differences: readonly Difference[]): Map<number, Difference> =>
     new Map(differences.map((one) => [one.from, one]));
   const ownAt = byPlace(own.differences.filter((one) => !other.hasAddedWithin(one)));
   const otherAt = byPlace(other.differences.filter((one) => !own.hasChanged(one) && !own.hasAddedWithin(one)));
+  const between = { text: joined(base).trim() ? ' ' : '\n' };
   const merged: Piece[] = [];
   let goneUntil = 0;
   for (let place = 0; place <= base.length; place++) {
@@ -121,8 +125,9 @@ function mergedPieces(base: readonly Piece[], mine: readonly Piece[], held: read
     const isOursFirst = second?.to === place && first !== undefined && first.to > place;
     const [before, after] = isOursFirst ? [ours, theirs] : [theirs, ours];
     // A text that was taken in already is not taken in again, whatever has been added to it since.
-    if (!isWithin(before, after)) merged.push(...before);
-    if (isWithin(before, after) || !isWithin(after, before)) merged.push(...after);
+    if (isWithin(before, after)) merged.push(...after);
+    else if (isWithin(after, before)) merged.push(...before);
+    else merged.push(...before, ...(endsSentence(before.at(-1)) && isWord(after[0]) ? [between] : []), ...after);
     goneUntil = Math.max(goneUntil, first?.to ?? 0, second?.to ?? 0);
     const piece = base[place];
     if (!piece || place < goneUntil) continue;
@@ -130,8 +135,6 @@ function mergedPieces(base: readonly Piece[], mine: readonly Piece[], held: read
     merged.push(written.look === piece.look ? found : written);
   }
   // Two words meet only where both have written.
-  const between = { text: joined(base).trim() ? ' ' : '\n' };
-  const isWord = (piece: Piece | undefined): boolean => /^[\p{L}\p{N}]/u.test(piece?.text ?? '');
   return merged.flatMap((piece, index) => (isWord(piece) && isWord(merged[index - 1]) ? [between, piece] : [piece]));
 }
 
