@@ -2,6 +2,7 @@ import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { onScreen } from '../../base/on_screen';
+import { hasOpenDialogs } from '../../base/overlay/modal';
 import { serverNow } from '../../base/server_time/server_time';
 import type { User } from '../../model/user';
 import { markAsSeen } from '../common/seen';
@@ -34,6 +35,9 @@ import {
 } from './due_prompts';
 
 const signupPromptAfterMs = 10_000;
+/** Whoever types pauses no longer between two keys. */
+const pauseMs = 3000;
+const textFields = 'input:not([type=checkbox], [type=radio], [type=range]), textarea, [contenteditable=true]';
 
 /** The notices and questions that a person sees once. */
 export class Prompts {
@@ -111,7 +115,19 @@ export class Prompts {
 
   #maybeShowPublicUserSignupPopup(user: User): void {
     if (!user.isAnonUser()) return;
-    this.app.after(signupPromptAfterMs, () => this.#hold('public-user-signup', new PublicUserSignup()));
+    const prompt = (): void => this.#hold('public-user-signup', new PublicUserSignup());
+    this.app.after(signupPromptAfterMs - pauseMs, () => this.#whenNobodyTypes(prompt));
+  }
+
+  /** What nobody has asked for would take the letters, and a blank press its button. It waits for other dialogs, too. */
+  #whenNobodyTypes(show: () => void): void {
+    let hasTyped = false;
+    const stopListening = this.app.listenToDom(document, 'keydown', () => (hasTyped = true), { capture: true });
+    this.app.after(pauseMs, () => {
+      stopListening();
+      if (hasTyped || hasOpenDialogs() || document.activeElement?.matches(textFields)) this.#whenNobodyTypes(show);
+      else show();
+    });
   }
 
   #maybeShowFirstRatePopup(state: PromptState): void {
