@@ -31,7 +31,6 @@ const zuvoTemplates: readonly (PaperType | undefined)[] = [
 const defaults = (): PaperFields => ({
   ...boardDefaults(),
   publicPermissions: { addBranch: false, comment: false, vote: false },
-  publicPasswordSet: false,
   themeId: null,
   levelWidths: {},
   captureMode: false,

@@ -15,6 +15,24 @@ test('votes of visitors switch voting on and never off, and the link goes when i
   await expect.element(page.getByText('Copy link')).not.toBeVisible();
 });
 
+test('whoever may change the visibility sets the password of visitors, and takes it away', async () => {
+  const screen = await startScreen();
+  const model = screen.aBoard('PROJECT', { visibility: 'PUBLIC' });
+  screen.show(new Settings({ model, entityManager: screen.entityManager }));
+  const field = page.getByLabelText('Password for visitors');
+  await field.fill(' sesame ');
+  await page.getByRole('button', { name: 'Set password' }).click();
+  const call = await screen.call('public-password');
+  call.answer(0);
+  await expect.element(page.getByText('Internet connection is required')).toBeVisible();
+  await page.getByRole('button', { name: 'Set password' }).click();
+  (await screen.call('public-password')).answer(204);
+  await expect.element(field).toHaveValue('');
+  screen.changeElsewhere(model, { publicPasswordSet: true });
+  await page.getByRole('button', { name: 'Remove' }).click();
+  await screen.call('public-password');
+});
+
 test('who may only read can change nothing, and the link of a partner says whose it is', async () => {
   const screen = await startScreen();
   const model = screen.aBoard('PROJECT', { _id: 'board', visibility: 'PUBLIC' }, { role: 'READ_ONLY' });

@@ -7,14 +7,16 @@ import { textOption } from '../../base/router/content_options';
 import { linkTo } from '../../base/router/links';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
+import { whileBusy } from '../../kit/busy';
 import { Paper } from '../../model/paper';
+import type { API } from '../../sync/api/api';
 import { type AnyBoard, boardNames, followBoard, kindOf, mayOnBoard } from '../board/kinds';
 import { drawCloseButton, isChecked } from '../common/dialog_parts';
 import { Popup } from '../widgets/popups/popup';
 
 export interface SharingOptions {
   model: AnyBoard;
-  entityManager: EntityStore;
+  entityManager: EntityStore & { getAPI(): Pick<API, 'updatePublicBoardPassword'> };
 }
 
 type PublicRight = 'vote' | 'comment' | 'addBranch';
@@ -28,6 +30,8 @@ export function shareUrlOf(board: AnyBoard, partnerId: string | null | undefined
 
 /** Makes a board readable for everybody who has its link, or private again. */
 export class Settings extends Popup {
+  #passwordFailure = '';
+
   constructor(private readonly options: SharingOptions) {
     super({ focus: '.segmented > [aria-pressed="true"]:enabled' });
     followBoard(this, options.entityManager, options.model, {
@@ -51,6 +55,25 @@ export class Settings extends Popup {
     if (isPublic === model.isPublic() || !mayOnBoard(model, 'update/visibility')) return;
     sendWebEvent(boardNames[kindOf(model)].category, isPublic ? 'Visibility - Public' : 'Visibility - Private');
     model.updateVisibility(entityManager, isPublic ? 'PUBLIC' : 'PRIVATE');
+  }
+
+  /** The empty text takes it away. */
+  async #setPassword(password: string, button: HTMLElement): Promise<void> {
+    const { model, entityManager } = this.options;
+    const request = { entityType: kindOf(model), entityId: model.id, password };
+    const answer = new Promise<{ status: number }>((resolve) => {
+      entityManager.getAPI().updatePublicBoardPassword(request, resolve);
+    });
+    const { status } = await whileBusy(button, answer);
+    const isSaved = status === 204;
+    const field = this.el.querySelector<HTMLInputElement>('.visitor-password input');
+    if (isSaved && field) field.value = '';
+    const failure =
+      status === 0
+        ? i18n.getSingular('Internet connection is required')
+        : i18n.getSingular('An unknown error has occurred');
+    this.#passwordFailure = isSaved ? '' : failure;
+    this.requestRender();
   }
 
   #allow(map: Paper, right: PublicRight, isAllowed: boolean): void {
@@ -110,10 +133,61 @@ export class Settings extends Popup {
             />
             <button type="button" class="btn btn-primary copy-link">${i18n.getSingular('Copy link')}</button>
           </div>
+          ${this.#drawPassword()}
           ${model instanceof Paper && !model.isTypeTemplate() ? this.#drawRights(model) : nothing}
         </div>
       </div>
     </div>`;
+  }
+
+  #drawPassword(): TemplateResult {
+    const { model } = this.options;
+    const isSet = model.attributes.publicPasswordSet;
+    const mayChange = mayOnBoard(model, 'update/visibility');
+    const submit = (event: SubmitEvent): void => {
+      event.preventDefault();
+      const { currentTarget: form, submitter } = event;
+      const field = form instanceof HTMLFormElement && form.querySelector('input');
+      if (!field || !(submitter instanceof HTMLElement)) return;
+      const password = field.value.trim();
+      field.ariaInvalid = password ? null : 'true';
+      if (password) void this.#setPassword(password, submitter);
+      else field.focus();
+    };
+    const remove = ({ currentTarget }: Event): void => {
+      if (currentTarget instanceof HTMLElement) void this.#setPassword('', currentTarget);
+    };
+    const state = isSet
+      ? i18n.getSingular('Visitors are asked for the password.')
+      : i18n.getSingular('Without a password, the link is enough.');
+    return html`<form class="visitor-password" novalidate @submit=${submit}>
+      <label for="visitor-password">${i18n.getSingular('Password for visitors')}</label>
+      <div>
+        <input
+          id="visitor-password"
+          class="input"
+          autocomplete="off"
+          spellcheck="false"
+          maxlength="255"
+          aria-describedby="visitor-password-state"
+          placeholder=${isSet ? i18n.getSingular('New password') : i18n.getSingular('None')}
+          ?disabled=${!mayChange}
+        />
+        <button class="btn" ?disabled=${!mayChange}>
+          ${isSet ? i18n.getSingular('Change password') : i18n.getSingular('Set password')}
+        </button>
+        ${
+          isSet
+            ? html`<button type="button" class="btn btn-quiet" ?disabled=${!mayChange} @click=${remove}>
+                ${i18n.getSingular('Remove')}
+              </button>`
+            : nothing
+        }
+      </div>
+      <p id="visitor-password-state" class=${this.#passwordFailure ? 'error' : 'muted'} role="status">
+        ${this.#passwordFailure || state}
+      </p>
+    </form>`;
   }
 
   #drawRights(map: Paper): TemplateResult {

@@ -105,6 +105,8 @@ export interface BoardFields<G extends string = string> {
   defaultPermissionGroupDeleteEntities: DefaultPermissionGroupDeleteEntity;
   defaultPermissionGroupAddMembers: DefaultPermissionGroupAddMember;
   visibility: Visibility;
+  /** Visitors are asked for a password, which the service alone knows. */
+  publicPasswordSet: boolean;
   presentation: Presentation | null;
   createdBy?: string;
   ownerUserId?: string;
@@ -140,5 +142,6 @@ export const boardDefaults = (): BoardFields<never> => ({
   defaultPermissionGroupDeleteEntities: 'YES',
   defaultPermissionGroupAddMembers: 'YES',
   visibility: 'PRIVATE',
+  publicPasswordSet: false,
   presentation: null,
 });

@@ -32,7 +32,6 @@ export interface PublicPermissions {
 export interface PaperFields extends BoardFields<BoardPermissionGroup> {
   type?: PaperType;
   publicPermissions: PublicPermissions;
-  publicPasswordSet: boolean;
   /** The map style. */
   themeId: string | null;
   /** Branch width by depth as text: positive on the right of the central idea, negative on the left. */
