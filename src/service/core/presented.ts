@@ -12,6 +12,7 @@ const publicFields = [
   'status',
   'avatarUrl',
   'avatarPalette',
+  'jobTitle',
   'lastActiveAt',
   'presenceStatusType',
   'presenceStatusText',

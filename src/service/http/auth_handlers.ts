@@ -108,7 +108,13 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
       return undefined;
     },
     oneTimeAuth: ({ session }) => ({ authToken: accounts.newOneTimeToken(session.userId) }),
-    submitDataCollection: moveOn,
+    submitDataCollection: (call) => {
+      const { core, session, values, push } = call;
+      const jobTitle = values.has('jobTitle') ? values.text('jobTitle').trim().slice(0, 127) : '';
+      const patches = [updatePatch('jobTitle', jobTitle)];
+      if (jobTitle) push(core.change(session, (work) => work.update('USER', session.userId, patches)));
+      return moveOn(call);
+    },
     acceptPartnerTerms: moveOn,
     // No letter leaves this machine: an address counts as confirmed.
     completeSignupStep: (call) => {

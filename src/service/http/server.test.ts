@@ -122,7 +122,8 @@ describe('signing in', () => {
     expect(body).toMatchObject({ nextStep: 'DATA_COLLECTION' });
     bob.token = String(body['authToken']);
     await bob.register();
-    expect((await bob.post('/auth/signup/data-collection', { usage: 'WORK' })).body).toEqual({ nextStep: 'JOIN_TEAM' });
+    const usage = { usage: 'WORK', jobTitle: ' Gardener ' };
+    expect((await bob.post('/auth/signup/data-collection', usage)).body).toEqual({ nextStep: 'JOIN_TEAM' });
     const { invites } = (await bob.get('/auth/signup/team-invites')).body;
     expect(invites).toEqual([{ token: ann.userId, owner: { name: 'ann' } }]);
     expect((await bob.post('/auth/signup/join-team', { token: ann.userId })).status).toBe(204);
@@ -130,6 +131,8 @@ describe('signing in', () => {
       user: { signupStep: null, teamOwner: ann.userId },
       discussions: [{ type: 'PULSE', members: [{ userId: ann.userId }, {}] }],
     });
+    // The others of the team see what somebody does.
+    expect(JSON.stringify(await ann.init())).toContain('"jobTitle":"Gardener"');
   });
 
   test('asks whoever was invited to join the team, also where no steps were asked for', async () => {

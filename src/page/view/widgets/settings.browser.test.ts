@@ -53,6 +53,22 @@ test('each choice is written at once, in its own form', () => {
   expect(dialog.el.querySelector<HTMLElement>('.default-remind-settings')?.hidden).toBe(true);
 });
 
+test('the default font and the job title are chosen here', () => {
+  const { user } = open();
+  dialog.el.querySelector<HTMLElement>('#default-font-picker button')?.click();
+  const [, second] = document.querySelectorAll<HTMLElement>('.font-families [role^=menuitem]');
+  second?.click();
+  const title = find('job-title');
+  if (title instanceof HTMLInputElement) title.value = ' Gardener ';
+  title.dispatchEvent(new Event('change', { bubbles: true }));
+  dialog.close();
+  dialog.remove();
+  expect([user?.get('settings').defaultFontFamily, user?.get('jobTitle')]).toEqual([
+    second?.textContent?.trim(),
+    'Gardener',
+  ]);
+});
+
 test.each(['.save-btn', '.close'])(
   'a single setting waits until %s, is written once and the dialog closes',
   (button) => {

@@ -9,6 +9,7 @@ import { twoDigits } from '../../base/date/today';
 import type { EntityStore } from '../../collection/entities';
 import { DateReminder } from '../../model/date_reminder';
 import { drawCloseButton } from '../common/dialog_parts';
+import { FontPicker } from '../font/picker';
 import { Popup } from './popups/popup';
 import { drawReminderExample } from './settings_example';
 
@@ -20,6 +21,8 @@ export interface SettingsOptions {
   initSingleSetting?: boolean;
   useSaveButton?: boolean;
 }
+
+type Section = 'auto-archive' | 'date-reminders' | 'default-font' | 'job-title';
 
 type Setting =
   | 'autoArchiveTasks'
@@ -44,7 +47,7 @@ export class Settings extends Popup {
   readonly #hasSaveButton: boolean;
   /** Choices that wait for the person to save. */
   #pending: Partial<UserSettings> = {};
-  #lastSaved: 'auto-archive' | 'date-reminders' | undefined;
+  #lastSaved: Section | undefined;
   #dropSaved: (() => void) | undefined;
 
   constructor(options: SettingsOptions) {
@@ -60,7 +63,19 @@ export class Settings extends Popup {
     this.#hasSaveButton = useSaveButton;
     this.modal.on('hiding', () => this.#commit());
     const { user } = entityManager;
-    if (user) this.listenTo(user, 'change:settings', () => this.requestRender());
+    if (!user) return;
+    this.listenTo(user, 'change:settings', () => this.requestRender());
+    this.listenTo(user, 'change:jobTitle', () => this.requestRender());
+  }
+
+  override render(): this {
+    super.render();
+    const entityManager = this.#entityManager;
+    const elementId = 'default-font-picker';
+    if (this.hasView(elementId) || !entityManager.user || !this.el.querySelector(`#${elementId}`)) return this;
+    const onSelect = (): void => this.#markSaved('default-font');
+    this.addView(elementId, new FontPicker({ entityManager, elementId, onSelect }));
+    return this;
   }
 
   protected override template(): TemplateResult {
@@ -72,11 +87,13 @@ export class Settings extends Popup {
       <div class="body">
         ${this.#drawSection('auto-archive', () => this.#drawAutoArchive())}
         ${this.#drawSection('date-reminders', () => this.#drawReminders())}
+        ${this.#drawSection('default-font', () => this.#drawFont())}
+        ${this.#drawSection('job-title', () => this.#drawJobTitle())}
       </div>
     </div>`;
   }
 
-  #drawSection(name: 'auto-archive' | 'date-reminders', draw: () => TemplateResult): TemplateResult | typeof nothing {
+  #drawSection(name: Section, draw: () => TemplateResult): TemplateResult | typeof nothing {
     if (this.#shownSections && !this.#shownSections.includes(name)) return nothing;
     return html`<section class="app-setting ${name}-setting">
       ${draw()}
@@ -169,6 +186,36 @@ export class Settings extends Popup {
     </div>`;
   }
 
+  #drawFont(): TemplateResult {
+    return html`<div class="setting">
+        <h3>${i18n.getSingular('Default font')}</h3>
+        ${this.#drawSaved('default-font')}
+        <div id="default-font-picker"></div>
+      </div>
+      <p class="small muted">${i18n.getSingular('New boards are written in it. Each can have a font of its own.')}</p>`;
+  }
+
+  #drawJobTitle(): TemplateResult {
+    const write = ({ target }: Event): void => {
+      if (target instanceof HTMLInputElement) this.#setJobTitle(target.value.trim());
+    };
+    return html`<div class="setting">
+        <h3><label for="job-title">${i18n.getSingular('Job title')}</label></h3>
+        ${this.#drawSaved('job-title')}
+        <input
+          id="job-title"
+          class="input"
+          autocomplete="organization-title"
+          maxlength="127"
+          dir="auto"
+          placeholder=${i18n.getSingular('e.g. Gardener')}
+          .value=${this.#entityManager.user?.get('jobTitle') ?? ''}
+          @change=${write}
+        />
+      </div>
+      <p class="small muted">${i18n.getSingular('Others see it beside your name in the team pulse.')}</p>`;
+  }
+
   // Controls
 
   #drawChoice(id: string, setting: Setting, value: boolean, isActive: boolean, label: string): TemplateResult {
@@ -214,7 +261,7 @@ export class Settings extends Popup {
     </select>`;
   }
 
-  #drawSaved(section: 'auto-archive' | 'date-reminders'): TemplateResult {
+  #drawSaved(section: Section): TemplateResult {
     const isSaved = this.#lastSaved === section;
     return html`<span class="saved" role="status"
       >${isSaved ? html`<i class="icon-check"></i>${i18n.getSingular('Saved')}` : nothing}</span
@@ -224,7 +271,7 @@ export class Settings extends Popup {
   // Choices
 
   /** Only a single setting has waited for it. */
-  #save(section: 'auto-archive' | 'date-reminders'): void {
+  #save(section: Section): void {
     if (this.#isSingle) {
       this.close();
       return;
@@ -243,6 +290,14 @@ export class Settings extends Popup {
     this.render();
   }
 
+  #setJobTitle(jobTitle: string): void {
+    const { user } = this.#entityManager;
+    if (!user || jobTitle === (user.get('jobTitle') ?? '')) return;
+    const patches = new PatchBuilder().update('jobTitle', jobTitle || null).getPatches();
+    this.#entityManager.updateEntity({ entity: user, patches });
+    this.#markSaved('job-title');
+  }
+
   #commit(): void {
     const { user } = this.#entityManager;
     const chosen = Object.entries(this.#pending);
@@ -254,8 +309,9 @@ export class Settings extends Popup {
     this.#markSaved(chosen.some(([setting]) => setting === 'autoArchiveTasks') ? 'auto-archive' : 'date-reminders');
   }
 
-  #markSaved(section: 'auto-archive' | 'date-reminders'): void {
+  #markSaved(section: Section): void {
     this.#lastSaved = section;
+    this.requestRender();
     this.#dropSaved?.();
     this.#dropSaved = this.after(savedForMs, () => {
       this.#lastSaved = undefined;
