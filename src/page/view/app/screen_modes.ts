@@ -1,18 +1,11 @@
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import { Events } from '../../base/halvoran/events';
-import { onScreen } from '../../base/on_screen';
 import { Project } from '../../model/project';
 import type { App } from './app';
 import type { Asked, ContentRouter } from './content_router';
 import { isFirstBoardTourDue, showFirstBoardTour } from './first_board_tour';
+import { afterGuide } from './guides';
 import type { Board } from './lookups';
 import { findFirstMode, rememberMode } from './task_board_modes';
-
-/** A guide explains the mode on screen: whoever stays in it stays there. */
-const afterGuide = (load: () => void): void => {
-  if (onScreen.hasGuide) Events.trigger('onboarding:quit', load);
-  else load();
-};
 
 /** Leads screens that have several modes from one to the next. */
 export class ScreenModes {

@@ -2,6 +2,7 @@ import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { onScreen } from '../../base/on_screen';
 import { MenuSidebar } from '../menu/sidebar';
+import { listGuides } from './guides';
 import type { App } from './app';
 import type { MenuSidebarView, PeopleSidebarToggleView, PeopleSidebarView } from './contracts';
 import { motionMs, slide } from '../../kit/slide';
@@ -30,7 +31,10 @@ export class SidePanels {
     this.people = app.addView('people-sidebar', peopleSidebar({ entityManager }));
     this.toggle = app.addView('people-sidebar-toggle', peopleSidebarToggle({ entityManager }));
     const openSettings = (): void => app.renderSettingsEdit();
-    this.menu = app.addView('menu-sidebar', new MenuSidebar({ entityManager, openSettings }));
+    this.menu = app.addView(
+      'menu-sidebar',
+      new MenuSidebar({ entityManager, openSettings, listGuides: () => listGuides(app) }),
+    );
   }
 
   render(): void {

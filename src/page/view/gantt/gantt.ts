@@ -144,8 +144,8 @@ export abstract class GanttView extends View {
     this.rebuild();
   }
 
-  maybeRenderOnboarding(): void {
-    this.#tour.start();
+  maybeRenderOnboarding(isReplay = false): void {
+    this.#tour.start(isReplay);
   }
 
   /** Judges all rows anew, once before the next frame. */
@@ -222,7 +222,7 @@ export abstract class GanttView extends View {
     chart.begin(join(this.getRangeFromGanttTasks(), { start: this.now, end: this.now }));
     const button = this.addView('add-entity', this.#addButton);
     this.#slots?.fill('create-entity-dropdown-wrapper', button.render(), this);
-    this.after(0, () => this.#tour.start());
+    this.after(0, () => this.#tour.start(false));
   }
 
   #build(): void {

@@ -15,7 +15,7 @@ export class GanttTour {
     view.listenTo(Events, 'group/created', () => did('ADD_GROUP'));
   }
 
-  start(): void {
+  start(replaying: boolean): void {
     const { view } = this;
     const { entityManager } = view;
     const steps = {
@@ -37,6 +37,7 @@ export class GanttTour {
     this.#tour = startTour(view, {
       entityManager,
       seenInfoMessageKey: 'WEBAPP_ONBOARDING_GANTT',
+      replaying,
       steps,
     });
   }

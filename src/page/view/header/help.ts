@@ -6,9 +6,12 @@ import { blurBehind } from '../../base/overlay/modal';
 import { track } from '../../base/tracking/tracking';
 import { getVideo, type TutorialVideo, type VideoKey } from '../../base/video/util';
 import { tabs } from '../../kit/tabs';
+import type { Guide } from '../onboarding/guide';
 import { VideoPopup } from '../video/popup';
 import { drawCloseButton } from '../common/dialog_parts';
 import { Popup } from '../widgets/popups/popup';
+
+const guidesId = 'guides';
 
 interface Section {
   id: string;
@@ -40,11 +43,11 @@ const tutorialSections = (): Section[] => [
   { id: 'popular', label: i18n.getSingular('Popular'), videos: ['taskBar', 'planner', 'chat'] },
 ];
 
-/** Tutorial videos and articles by subject, and the ways to people who can help. */
+/** The guides of the program, tutorial videos and articles by subject, and the ways to people who can help. */
 export class Help extends Popup {
-  #open = 'mindmaps';
+  #open = guidesId;
 
-  constructor() {
+  constructor(private readonly guides: readonly Guide[]) {
     super();
     this.own(blurBehind());
   }
@@ -60,17 +63,56 @@ export class Help extends Popup {
       this.#open = id;
       this.render();
     };
-    const choices = sections.map(({ id, label }) => ({ id, label, panelId: 'help-section' }));
+    const all = [{ id: guidesId, label: i18n.getSingular('Guides') }, ...sections];
+    const choices = all.map(({ id, label }) => ({ id, label, panelId: 'help-section' }));
     return html`<div class="modal" id="modal-help">
       <header>
         <h2>${i18n.getSingular('Help & tutorials')}</h2>
         ${drawCloseButton()}
       </header>
       ${tabs(choices, this.#open, open)}
-      <div class="body video-section" id="help-section" role="tabpanel" aria-label=${section?.label ?? nothing}>
-        ${section ? this.#drawSection(section) : nothing}
+      <div
+        class="body video-section"
+        id="help-section"
+        role="tabpanel"
+        aria-label=${all.find(({ id }) => id === this.#open)?.label ?? nothing}
+      >
+        ${section ? this.#drawSection(section) : this.#drawGuides()}
       </div>
       <footer>${drawLinks()}</footer>
+    </div>`;
+  }
+
+  #drawGuides(): TemplateResult {
+    const start = (run: () => void): void => {
+      // It looks for its place on the screen when the dialog has left it.
+      this.on('view:closed', run);
+      this.close();
+    };
+    const here = this.guides.flatMap(({ label, start: run }) =>
+      run
+        ? html`<li>
+            <button type="button" class="btn" @click=${() => start(run)}><i class="icon-present"></i>${label}</button>
+          </li>`
+        : [],
+    );
+    const elsewhere = this.guides.filter((guide) => !guide.start);
+    return html`<div class="guides">
+      <h3>${i18n.getSingular('On this screen')}</h3>
+      <ul>
+        ${here}
+      </ul>
+      <h3>${i18n.getSingular('On other screens')}</h3>
+      <p class="small muted">${i18n.getSingular('Open the place, then come back here to start its guide.')}</p>
+      <dl>
+        ${elsewhere.map(
+          ({ label, place }) =>
+            html`<div>
+              <dt>${label}</dt>
+              <dd class="muted">${place}</dd>
+            </div>`,
+        )}
+      </dl>
     </div>`;
   }
 

@@ -44,7 +44,7 @@ export class List extends View {
       this.addView(urgency, new ListColumn({ ...shared, urgency })),
     );
     this.el.append(...this.#columns.map(({ el }) => el));
-    this.after(0, () => this.#showIntro());
+    this.after(0, () => this.maybeRenderOnboarding());
   }
 
   override render(): this {
@@ -72,7 +72,7 @@ export class List extends View {
     return tasks.filterByState(this.#filterState).filterByNotCompleted().models;
   }
 
-  #showIntro(): void {
+  maybeRenderOnboarding(replaying = false): void {
     const onRender = (): void => {
       track('OB view [urgency lists]');
       tour?.markAsSeen();
@@ -80,6 +80,7 @@ export class List extends View {
     const tour = startTour(this, {
       entityManager: this.options.entityManager,
       seenInfoMessageKey: 'WEBAPP_ONBOARDING_URGENCY_LISTS',
+      replaying,
       steps: {
         INTRO: {
           onRender,

@@ -1,15 +1,18 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { videos } from '../../base/video/util';
 import { type ScreenOptions, startScreen } from '../../test_screen';
+import type { Guide } from '../onboarding/guide';
 import { MenuSidebar } from './sidebar';
 
-async function showMenu(options: ScreenOptions = {}, height = 700): Promise<MenuSidebar> {
+async function showMenu(options: ScreenOptions = {}, height = 700, guides: Guide[] = []): Promise<MenuSidebar> {
   await page.viewport(900, height);
   const screen = await startScreen(options);
   screen.el.style.width = '208px';
-  return screen.show(new MenuSidebar({ entityManager: screen.entityManager, openSettings: () => undefined }));
+  return screen.show(
+    new MenuSidebar({ entityManager: screen.entityManager, openSettings: () => undefined, listGuides: () => guides }),
+  );
 }
 const find = (selector: string): HTMLButtonElement | null => document.querySelector(selector);
 
@@ -37,6 +40,19 @@ test('a list that is too long gets arrows, each of which rests at its end', asyn
   await expect.poll(disabled).toEqual([undefined, undefined]);
 });
 
+test('help starts a guide of the open screen once it has closed, and says where the others are found', async () => {
+  const start = vi.fn(() => expect(document.querySelector('#modal-help')).toBeNull());
+  await showMenu({}, 700, [
+    { label: 'Canvas', place: 'Task Boards, Canvas', start },
+    { label: 'My Planner', place: 'Menu, My Planner' },
+  ]);
+  await page.getByRole('button', { name: 'Help' }).click();
+  await page.getByRole('menuitem', { name: 'Help & tutorials' }).click();
+  await expect.element(page.getByText('Menu, My Planner')).toBeVisible();
+  await page.getByRole('button', { name: 'Canvas' }).click();
+  await expect.poll(() => start.mock.results).toMatchObject([{ type: 'return' }]);
+});
+
 test('help plays a video and comes back after it; a subject without videos says so', async () => {
   const picture = '/images/icons/video-play-icon.svg';
   videos.chat = {
@@ -53,6 +69,7 @@ test('help plays a video and comes back after it; a subject without videos says 
   await showMenu();
   await page.getByRole('button', { name: 'Help' }).click();
   await page.getByRole('menuitem', { name: 'Help & tutorials' }).click();
+  await page.getByRole('tab', { name: 'Mind maps' }).click();
   await expect.element(page.getByText('There are no videos on this subject yet.')).toBeVisible();
   await page.getByRole('tab', { name: 'Popular' }).click();
   await page.getByText('Chatting').click();

@@ -15,11 +15,13 @@ import type { MenuSidebarView, ShellEntityManager } from '../app/contracts';
 import { Avatar } from '../avatar/avatar';
 import { Help } from '../header/help';
 import { isHomeContent } from '../home/places';
+import type { Guide } from '../onboarding/guide';
 import { drawScrollArrow } from './scroll_arrows';
 
 export interface MenuSidebarOptions {
   entityManager: ShellEntityManager;
   openSettings: () => void;
+  listGuides: () => readonly Guide[];
 }
 
 interface Entry {
@@ -181,7 +183,11 @@ export class MenuSidebar extends View implements MenuSidebarView {
 
   #supportMenu(): MenuEntry[] {
     return [
-      { label: i18n.getSingular('Help & tutorials'), icon: 'help', run: () => this.#hold('help-modal', new Help()) },
+      {
+        label: i18n.getSingular('Help & tutorials'),
+        icon: 'help',
+        run: () => this.#hold('help-modal', new Help(this.#options.listGuides())),
+      },
       { label: i18n.getSingular('Navigation mode'), icon: 'move', run: () => Events.trigger('navigation-mode:show') },
     ];
   }

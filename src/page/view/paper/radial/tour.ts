@@ -13,7 +13,8 @@ const branchesToGrow = 3;
 function maybeRenderOnboarding(map: RadialView, replaying = false): void {
   const { entityManager, layout } = map;
   const isBusy = onScreen.hasGuide;
-  if (layout.maxDepth > 1 || isBusy || !map.may('paperItem/create') || entityManager.user?.isRenderer()) return;
+  if ((layout.maxDepth > 1 && !replaying) || isBusy || !map.may('paperItem/create') || entityManager.user?.isRenderer())
+    return;
   const step = (title: string, text: string, isLast = false): OnboardingStep => {
     const made = cornerStep({ picture: 'onboardingMindMapStyleChange', title, text, isLast, getTour: () => tour });
     return { ...made, bubbles: (made.bubbles ?? []).map((bubble) => ({ ...bubble, leavesFocus: true })) };

@@ -83,7 +83,7 @@ export class MapTours implements Guide {
     const { model, entityManager, layout } = this.map;
     const ofStyle = model.isOrganicTheme() ? 'WEBAPP_ONBOARDING_MINDMAP_ORGANIC' : treeTourKey;
     const key = conf.isBrindlewick ? 'WEBAPP_ONBOARDING_BRINDLEWICK' : ofStyle;
-    if (!conf.isBrindlewick && (layout.node?.allChildren.length || isFilling(model))) return;
+    if (!replaying && !conf.isBrindlewick && (layout.node?.allChildren.length || isFilling(model))) return;
     const mayDo = model.isUserMember(entityManager.user?.id) && this.map.may('paperItem/create');
     if (replaying ? onScreen.hasGuide : !mayDo || !this.#isDue(key)) return;
     const steps = conf.isBrindlewick ? brindlewickSteps(this) : introductionSteps(this);
