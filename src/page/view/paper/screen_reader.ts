@@ -15,6 +15,11 @@ export function tellSelection(map: PaperView): void {
     const count = selectionHandler.getSelectedCount();
     const item = told ?? idea;
     focusEl.ariaLabel = model.getName() || i18n.getSingular('Mind Map');
+    focusEl.ariaDescription = map.may('paperItem/create')
+      ? i18n.getSingular(
+          'Press Enter to select a branch, Tab to add one and Escape to let go. Without a selection, Tab leads out.',
+        )
+      : i18n.getSingular('Press Enter to select a branch and Escape to let go. Without a selection, Tab leads out.');
     if (!item) return;
     const parentId = item.getParentId();
     const siblings = parentId ? paperItems.childrenOf(parentId) : [item];
