@@ -46,17 +46,24 @@ export function followKeys(list: HTMLElement, flow: Flow, { canMove, move }: Key
   return () => ending.abort();
 }
 
+interface Position {
+  /** The name of the list, if it has one. */
+  list: string | null | undefined;
+  position: number;
+  count: number;
+}
+
+export const describePosition = ({ list, ...values }: Position): string =>
+  list
+    ? i18n.getSingular('{{list}}: position {{position}} of {{count}}', { ...values, list })
+    : i18n.getSingular('Position {{position}} of {{count}}', values);
+
 /** Says where a row is now, and gives it the focus back if drawing it anew took that away. */
 export function tellPlace(row: HTMLElement, focused: Element | null): void {
   const rows = [...(row.parentElement?.children ?? [])].filter((el) => el.getClientRects().length);
   if (!focused?.isConnected)
     (row.tabIndex >= 0 ? row : row.querySelector<HTMLElement>('a, button, [tabindex]'))?.focus();
   row.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  const values = { position: rows.indexOf(row) + 1, count: rows.length };
   const list = row.parentElement?.ariaLabel;
-  announce(
-    list
-      ? i18n.getSingular('{{list}}: position {{position}} of {{count}}', { ...values, list })
-      : i18n.getSingular('Position {{position}} of {{count}}', values),
-  );
+  announce(describePosition({ list, position: rows.indexOf(row) + 1, count: rows.length }));
 }

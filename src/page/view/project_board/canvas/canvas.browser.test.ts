@@ -163,6 +163,20 @@ test('A section that is resized leaves its notes where they are, and takes in or
   expect(undoManager.undoStack).toHaveLength(2);
 });
 
+test('A screen reader hears where the keys have moved an element to', async () => {
+  const { put, canvas } = await start();
+  const told = (): unknown => document.querySelector('[aria-live=assertive]')?.textContent;
+  const section = put('Ideas', 400, 100, { type: 'section', width: 600, height: 400 });
+  const [oak] = [put('Oak', 100, 200), put('Bench', 200, 100, { parentId: section.id })];
+  canvas.select([oak]);
+  canvas.focus();
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.poll(told).toBe('Left of Ideas');
+  canvas.actions.moveBy({ x: 400, y: 0 });
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.poll(told).toBe('Left of Bench, Ideas');
+});
+
 test('A list is typed row by row, leaves no empty row, and is ordered by hand and by keys', async () => {
   const { canvas, screen } = await start();
   await userEvent.keyboard('lBorrow{Enter}Chairs{Enter}Teapot{Enter}Table{Enter}{Enter}');
@@ -179,6 +193,7 @@ test('A list is typed row by row, leaves no empty row, and is ordered by hand an
   expect(texts()).toBe('Table,Chairs,Teapot');
   await userEvent.keyboard('{ArrowDown}');
   expect(texts()).toBe('Chairs,Table,Teapot');
+  await expect.poll(() => document.querySelector('[aria-live=assertive]')?.textContent).toBe('Borrow: position 2 of 3');
 });
 
 test('A copy has what its original holds but not its comments; a cut is undone whole; an address becomes a link', async () => {

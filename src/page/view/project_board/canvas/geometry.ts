@@ -112,6 +112,23 @@ export function freePlace(box: Rect, taken: readonly Rect[], areas: readonly Rec
   return found ? moved(box, found) : box;
 }
 
+export const nearestTo = <T>(point: Point, others: readonly (readonly [T, Rect])[]): T | undefined =>
+  others
+    .map(([found, rect]) => ({ found, far: distance(centreOf(rect), point) }))
+    .reduce<{ found: T; far: number } | undefined>(
+      (best, next) => (best && best.far <= next.far ? best : next),
+      undefined,
+    )?.found;
+
+/** On which side of the other box one stands: where there is more room between them. */
+export function sideOf(box: Rect, other: Rect): 'left' | 'right' | 'above' | 'below' {
+  const [own, theirs] = [centreOf(box), centreOf(other)];
+  const [x, y] = [own.x - theirs.x, own.y - theirs.y];
+  const isBeside = Math.abs(x) - (box.width + other.width) / 2 > Math.abs(y) - (box.height + other.height) / 2;
+  if (isBeside) return x < 0 ? 'left' : 'right';
+  return y < 0 ? 'above' : 'below';
+}
+
 /** The one that the eye goes to in that direction: what lies in line beats what lies nearer. */
 export function nearestTowards<T>(
   from: Rect,

@@ -3,8 +3,9 @@ import { Events } from '../../../base/halvoran/events';
 import { announce } from '../../../kit/announce';
 import { isCollection, isSection, type Item, traitsOf } from '../elements';
 import type { Canvas } from './canvas';
-import { centreOf, distance, nearestTowards, type Point, resized } from './geometry';
+import { distance, nearestTo, nearestTowards, type Point, resized } from './geometry';
 import { leastSizeOf, resize } from './gestures';
+import { describePlace } from './place';
 
 const directions: Readonly<Record<string, Point | undefined>> = {
   ArrowLeft: { x: -1, y: 0 },
@@ -19,9 +20,11 @@ export function takeKeys(canvas: Canvas): void {
   const { entityManager } = canvas;
   // A key that is held makes one undo step of all its repeats.
   let endHold: (() => void) | undefined;
+  let tellMove: (() => void) | undefined;
   const release = (): void => {
     endHold?.();
-    endHold = undefined;
+    tellMove?.();
+    endHold = tellMove = undefined;
   };
   // Only who comes by Tab needs to be shown that the keys are here now.
   canvas.listenToDom(
@@ -42,9 +45,20 @@ export function takeKeys(canvas: Canvas): void {
     if (directions[event.key] && !endHold) {
       entityManager.beginCompoundUpdate();
       endHold = canvas.own(() => entityManager.endCompoundUpdate());
+      tellMove = followMove(canvas);
     }
     run();
   });
+}
+
+/** Answers how to say where the selection has gone, if it has. */
+function followMove(canvas: Canvas): () => void {
+  const { selection, selected, scene } = canvas;
+  const from = scene.boundsOf(selected);
+  return () => {
+    const place = canvas.selection === selection ? scene.boundsOf(selected) : undefined;
+    if (from && place && distance(from, place) > 0) announce(describePlace(canvas));
+  };
 }
 
 function findCommand(canvas: Canvas, event: KeyboardEvent): (() => unknown) | undefined {
@@ -125,10 +139,11 @@ function goTowards(canvas: Canvas, direction: Point): void {
   goTo(canvas, from && nearestTowards(from, direction, placed));
 }
 
-function nearestToMiddle({ scene, middle }: Canvas): Item | undefined {
-  const away = scene.items.map((item) => ({ item, far: distance(centreOf(scene.rectOf(item)), middle) }));
-  return away.toSorted((a, b) => a.far - b.far)[0]?.item;
-}
+const nearestToMiddle = ({ scene, middle }: Canvas): Item | undefined =>
+  nearestTo(
+    middle,
+    scene.items.map((item) => [item, scene.rectOf(item)]),
+  );
 
 function resizeBy(canvas: Canvas, item: Item, { x, y }: Point): void {
   const { scene, edits } = canvas;
