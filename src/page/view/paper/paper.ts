@@ -248,6 +248,12 @@ export abstract class PaperView extends View<MapEvents> {
     this.focusEl.focus({ preventScroll: true });
   }
 
+  /** Without the ring that tells where keys go: what has it already would keep it. */
+  focusByPointer(): void {
+    if (this.focusEl.matches(':focus-visible')) this.focusEl.blur();
+    this.focusEl.focus({ preventScroll: true, focusVisible: false });
+  }
+
   hidePopovers(): void {
     closePopups();
   }

@@ -35,7 +35,7 @@ export function followPresses(map: PaperView, rules: PressRules): void {
     if (event.button !== 0 || isOnControl(event)) return;
     const item = map.getPaperItemForEvent(event);
     map.commands.stopEditing?.();
-    map.focus();
+    map.focusByPointer();
     if (event.isPrimary && !isOnHandle(event)) press = { event, item };
     if (event.isPrimary && rules.onPress(event, item)) return;
     if (event.shiftKey || map.multiSelectMode) startLasso(map, event, rules);

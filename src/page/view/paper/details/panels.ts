@@ -100,7 +100,8 @@ function offerFirstLook(map: PaperView): void {
   const { model, entityManager, paperItems } = map;
   const { user } = entityManager;
   const node = map.getCentralIdea();
-  const tour = model.isOrganicTheme() ? 'WEBAPP_ONBOARDING_MINDMAP_ORGANIC' : 'WEBAPP_ONBOARDING_MINDMAP';
+  const ofTree = model.isOrganicTheme() ? 'WEBAPP_ONBOARDING_MINDMAP_ORGANIC' : 'WEBAPP_ONBOARDING_MINDMAP';
+  const tour = model.isRadialTheme() ? 'WEBAPP_ONBOARDING_RADIAL' : ofTree;
   if (!node || !user?.hasSeenInfoMessage(tour) || !model.isUserMember(user.id) || !mayEdit(map, [node])) return;
   if (!model.isCaptureTheme() && !paperItems.childrenOf(node.id).length)
     map.trigger('showEditor', { node, minimal: true });

@@ -1,4 +1,4 @@
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import type { Paper } from '../../../model/paper';
 import type { PaperItem } from '../../../model/paper_item';
@@ -18,7 +18,7 @@ export class CentralIdeaChooser extends StyleControls {
         <h2>${i18n.getSingular('Choose a look for your central idea')}</h2>
         ${drawTool('close', i18n.getSingular('Close'), () => this.trigger('view:closed'))}
       </header>
-      <section class="style-section">${this.drawShapes(paper, idea)}</section>
+      ${paper.isRadialTheme() ? nothing : html`<section class="style-section">${this.drawShapes(paper, idea)}</section>`}
       ${this.drawBoxColours(idea, false)}${this.drawPicture(idea, true)}`;
   }
 }
