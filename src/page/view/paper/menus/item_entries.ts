@@ -56,7 +56,7 @@ export function detailTools(map: PaperView, item: PaperItem): ItemTool[] {
     showDetails && {
       icon: 'comment',
       label: i18n.getSingular('Comments and notes'),
-      run: () => showDetails(item, isIdea(item) ? undefined : 'text'),
+      run: () => showDetails(item, isIdea(item) ? undefined : 'comment'),
     },
     showAttachments &&
       isIdea(item) && { icon: 'attach', label: i18n.getSingular('Attachments'), run: () => showAttachments(item) },

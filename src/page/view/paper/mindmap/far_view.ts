@@ -61,7 +61,7 @@ export class FarView {
     for (const node of nodes) if (node.parent && touchesLine(node, rect)) this.#drawLine(context, node, node.parent);
     for (const node of boxes) {
       if (!node.organic && !isOnSticker(node)) this.#drawBox(context, node);
-      for (const { drawFar } of this.#decorators) drawFar?.(node, context);
+      for (const decorator of this.#decorators) decorator.drawFar?.(node, context);
       if (!node.organic) this.#drawLabel(context, node);
     }
     this.follow();

@@ -110,19 +110,16 @@ function spotsAt(map: MindMap, node: LayoutTreeNode): Partial<Record<'move' | 'l
     !organic && map.selectionHandler.isModelSelected(item.id) && !item.marks.localTasksHidden && map.mayChange(item);
   const turn = (item.getRotation() * Math.PI) / 180;
   const [sin, cos] = [Math.sin(turn), Math.cos(turn)];
-  // An idea is turned around its middle.
-  const turned: Spot = [x + (width * cos - height * sin) / 2, y + (width * sin + height * cos) / 2];
-  const corner: Spot = turn
-    ? turned
-    : parent && !node.right
-      ? [left, top + height, -4]
-      : [left + width, top + height, 4];
+  // A floating idea is turned around its middle, and has handles at its corners: the button stands beside one.
+  const cornerX = x + (width * cos - height * sin) / 2;
+  const beside: Spot = [cornerX, y + (width * sin + height * cos) / 2, cornerX < x ? -20 : 20];
+  const inCorner: Spot = parent && !node.right ? [left, top + height, -4] : [left + width, top + height, 4];
+  const corner = item.getType() === 'floatingidea' ? beside : inCorner;
   const resize = mayResize && { resize: corner };
   const onLeft = mayAdd && !node.isOneSided && { left: [left, y, -20] satisfies Spot };
   if (!parent) return { ...resize, ...onLeft, ...(mayAdd && { right: [left + width, y, 20] }) };
   const mayMove = isOrganic && map.mayChange(item, 'paperItem/update/relative');
   // A line drawn by hand begins where its parent ends: the button stands there, within the ring that moves it.
-  const beside = isFreehand ? 0 : (node.right ? 1 : -1) * (mayMove ? 26 : 20);
-  const add: Spot = [x, y, beside];
+  const add: Spot = [x, y, isFreehand ? 0 : (node.right ? 1 : -1) * (mayMove ? 26 : 20)];
   return { ...resize, ...(mayMove && { move: [x, y] }), ...(mayAdd && (node.right ? { right: add } : { left: add })) };
 }
