@@ -107,6 +107,9 @@ function offerFirstLook(map: PaperView): void {
     map.trigger('showEditor', { node, minimal: true });
 }
 
+/** For the label of a short line and its tools, while somebody types it beside the panel. */
+const leastLabelRoom = 300;
+
 /** The panel follows its item until the selection changes; a press beside it may be the start of a pan. */
 function showOverlay(map: PaperView, { node, tab, minimal = false, done }: MapEvents['showEditor'][0]): void {
   const { entityManager, scroller } = map;
@@ -124,8 +127,9 @@ function showOverlay(map: PaperView, { node, tab, minimal = false, done }: MapEv
     const [bounds, idea] = [map.getBoundsForModel(node), map.getCentralIdea()];
     const centre = idea && map.getBoundsForModel(idea);
     if (!rect || !bounds || !centre) return undefined;
+    const missing = Math.max(0, (minimal ? 0 : leastLabelRoom) - rect.width);
     return {
-      anchor: new DOMRect(rect.x - container.x, rect.y - container.y, rect.width, rect.height),
+      anchor: new DOMRect(rect.x - missing / 2 - container.x, rect.y - container.y, rect.width + missing, rect.height),
       panel: { width: el.offsetWidth, height: el.offsetHeight },
       container,
       side: Math.sign(Math.round(bounds.x + bounds.width / 2 - centre.x - centre.width / 2)),

@@ -73,6 +73,17 @@ test('the map pans while the pointer is held at its edge, and the branch stays i
   await mouse.release();
 });
 
+test('the ring that keys bring is gone after a press, and the keys stay with the map', async () => {
+  const { map, at, permit } = await openGarden();
+  map.focus();
+  await userEvent.keyboard('{Escape}');
+  const hasRing = (): boolean => map.focusEl.matches(':focus-visible');
+  expect(hasRing()).toBe(true);
+  await mouse.press(at(permit));
+  await mouse.release();
+  expect([document.activeElement === map.focusEl, hasRing()]).toEqual([true, false]);
+});
+
 test('a floating idea gives its content to a branch, or becomes one', async () => {
   const { screen, map, at, nodeOf, idea, permit, thereAndBack } = await openGarden();
   const linkedEntities = [{ entityId: 'task', entityType: 'TASK' as const }];
