@@ -79,7 +79,7 @@ test('the tabs are hidden when the comments were asked for, not when they are re
 
 test.each(['Enter', 'another tab', 'the end of the window'])('notes are written once at %s', async (end) => {
   const { sidebar, model, written } = await openSidebar('notes');
-  await vi.waitUntil(() => document.activeElement?.matches('.text-editor'));
+  await expect.poll(() => document.activeElement?.matches('.text-editor')).toBe(true);
   await userEvent.keyboard('Larch');
   if (end === 'Enter') await userEvent.keyboard('{Enter}');
   else if (end === 'another tab') sidebar.showTab('more');
@@ -87,7 +87,7 @@ test.each(['Enter', 'another tab', 'the end of the window'])('notes are written 
   sidebar.remove();
   expect(model.getDescription()).toBe('Larch');
   const notes = (): unknown[] => written().filter((message) => JSON.stringify(message).includes('/description'));
-  await vi.waitFor(() => expect(notes()).toHaveLength(1));
+  await expect.poll(notes).toHaveLength(1);
 });
 
 test('an item with formatted notes edits those', async () => {
