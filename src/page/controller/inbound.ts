@@ -59,9 +59,10 @@ export class Inbound {
     if (last?.number === this.#lastTaken) this.#lastId = last.id;
   }
 
-  /** The connection is new: with the next messages the service has to show that it is still in step. */
-  compareSoon(): void {
+  /** The connection is new: the service has to show that it is still in step, and what was missed is fetched. */
+  catchUp(): Promise<void> {
     this.#isComparisonDue = true;
+    return this.getAndQueueMessages();
   }
 
   /**

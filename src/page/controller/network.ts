@@ -29,14 +29,7 @@ export class Network {
   constructor(private readonly session: Session) {
     Events.on('setAppOnline', () => this.setAppOnline(), this);
     // What came while no stream was open would else be missed until the next poll.
-    Events.on(
-      'pubnub_client/connect',
-      () => {
-        session.inbound.compareSoon();
-        void session.inbound.getAndQueueMessages();
-      },
-      this,
-    );
+    Events.on('pubnub_client/connect', () => void session.inbound.catchUp(), this);
     Events.on('outbound_message_manager/sync:start', () => session.window.updateSyncIndicator(true), this);
     Events.on(
       'outbound_message_manager/sync:end',
@@ -99,8 +92,8 @@ export class Network {
     // Whoever hears of it sees the new state before anything happens.
     this.session.after(0, () => {
       if (this.#state !== online) return;
-      this.session.inbound.compareSoon();
-      this.startPolling(true);
+      void this.session.inbound.catchUp();
+      this.startPolling();
       this.session.outboundMessageManager.start();
     });
   }
@@ -125,12 +118,12 @@ export class Network {
   }
 
   /** Fetches missed messages now and then, in case the stream has lost some. */
-  startPolling(isFirstAtOnce = false): void {
+  startPolling(): void {
     if (!conf.sync.usePolling || conf.device || this.#polling) return;
     console.log('CTRL: setupInboundMessagePolling');
     const polling = {};
     this.#polling = polling;
-    void this.#poll(polling, isFirstAtOnce);
+    void this.#poll(polling);
   }
 
   stopPolling(): void {
@@ -167,13 +160,11 @@ export class Network {
     storeLocalServerTimeDifference(answeredAt - estimate);
   }
 
-  async #poll(polling: { cancelWait?: () => void }, isFirstAtOnce: boolean): Promise<void> {
-    for (let isFirst = true; this.#polling === polling; isFirst = false) {
-      if (!isFirst || !isFirstAtOnce) {
-        await new Promise<void>((resolve) => {
-          polling.cancelWait = this.session.after(conf.sync.pollingFrequency, resolve);
-        });
-      }
+  async #poll(polling: { cancelWait?: () => void }): Promise<void> {
+    while (this.#polling === polling) {
+      await new Promise<void>((resolve) => {
+        polling.cancelWait = this.session.after(conf.sync.pollingFrequency, resolve);
+      });
       if (this.#polling === polling) await this.session.inbound.getAndQueueMessages();
     }
   }

@@ -207,6 +207,16 @@ it('goes offline when nothing answers, and online again once the service is ther
   Events.off(undefined, undefined, session);
 });
 
+it('takes what others change at once, also when it is told again that it is online', async () => {
+  const { session } = await start();
+  await settled(session);
+  const other = new OtherClient(service);
+  await other.register();
+  session.network.setAppOnline();
+  const board = await other.create('PROJECT', { name: 'Garden' });
+  await vi.waitFor(() => expect(session.entityManager.getCollection('PROJECT').get(board)).toBeDefined(), 5000);
+});
+
 it('loads everything anew when a change of somebody else was lost on the way', async () => {
   const { session, reloads } = await start();
   const board = addBoard(session, 'Garden');
