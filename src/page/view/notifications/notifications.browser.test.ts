@@ -91,6 +91,15 @@ test.each<[NotificationType, NotificationData, said: boolean, action: string]>([
   expect(textsOf('.notification .action')).toEqual([action]);
 });
 
+test('an answer without words says what came with it', async () => {
+  const screen = await aWorld();
+  const answer = { _id: 'file', discussionId: 'pulse', createdBy: 'ben', text: '', data: { attachmentIds: ['plan'] } };
+  screen.put('DISCUSSION_MESSAGE', answer);
+  aNotification(screen, 'PULSE', { discussionMessageId: 'file', type: 'COMMENT_ADDED' });
+  openPanel(screen);
+  await expect.poll(() => textsOf('.said-comment p')).toEqual(['Uploaded 1 file']);
+});
+
 test('a mention is headed by its task, whose link opens the comments once and closes the panel', async () => {
   const screen = await aWorld();
   aNotification(
