@@ -11,6 +11,7 @@ import { isVote } from '../../../model/reactions';
 import { TextUtils } from '../../../tvl/renderer/shape/core/text_utils';
 import { drawFace } from '../../avatar/face_template';
 import { drawBoardArt } from '../../board/board_art';
+import { nameWith } from '../../common/tool_button';
 import { drawAttachmentLink } from '../../entity/attachments/list_item';
 import { drawReactions } from '../../reaction/reaction';
 import { outlineOf, type StrokePoint } from '../../sketch/drawing';
@@ -62,7 +63,13 @@ function drawWords({ editing }: Canvas, item: Item, placeholder = ''): TemplateR
 
 function drawAdd(canvas: Canvas, list: Item): unknown {
   if (!canvas.edits.may('create') || list.get('locked')) return nothing;
-  return html`<button type="button" class="add-row" tabindex="-1" @click=${() => canvas.editing.addRow(list)}>
+  return html`<button
+    type="button"
+    class="add-row"
+    tabindex="-1"
+    aria-label=${nameWith(i18n.getSingular('Add'), plainTextOf(list))}
+    @click=${() => canvas.editing.addRow(list)}
+  >
     <i class="icon-plus"></i>${i18n.getSingular('Add')}
   </button>`;
 }
