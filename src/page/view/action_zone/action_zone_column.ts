@@ -43,7 +43,7 @@ export class ActionZoneColumn extends View {
 
   protected override template(): TemplateResult {
     return html`${this.#header}
-      <div class="column-body">${this.group.el}${this.#hint}</div>
+      <div class="column-body">${this.#hint}${this.group.el}</div>
       ${this.slot('frog')}`;
   }
 
