@@ -32,23 +32,36 @@ function beside(r: number, disc: Disc, point: Point): Point {
   return { x: disc.x + (disc.r + r) * dx, y: disc.y + (disc.r + r) * dy };
 }
 
+/** For each disc those so near that one of this radius could touch both, or touch one and overlap the other. */
+function findNeighbours(r: number, discs: readonly Disc[]): Map<Disc, Disc[]> {
+  const near = new Map<Disc, Disc[]>(discs.map((disc) => [disc, []]));
+  const fromLeft = discs.toSorted((a, b) => a.x - a.r - (b.x - b.r));
+  for (const [i, disc] of fromLeft.entries()) {
+    for (let next = i + 1; next < fromLeft.length; next++) {
+      const other = fromLeft[next];
+      if (!other || other.x - other.r > disc.x + disc.r + 2 * r) break;
+      if (Math.abs(other.y - disc.y) > disc.r + other.r + 2 * r) continue;
+      near.get(disc)?.push(other);
+      near.get(other)?.push(disc);
+    }
+  }
+  return near;
+}
+
 /** The place among others that lets a crowd stay round: near its middle, and rather on the side of the wish. */
 export function findFreeSpot(r: number, others: readonly Disc[], middle: Point, wish: Point): Point {
   let best = middle;
   let leastCost = Infinity;
-  const consider = (place: Point): void => {
+  const consider = (place: Point, near: readonly Disc[]): void => {
     const cost = distance(place, middle) + wishWeight * distance(place, wish);
-    if (cost >= leastCost || others.some((other) => distance(place, other) < other.r + r - tolerance)) return;
+    if (cost >= leastCost || near.some((other) => distance(place, other) < other.r + r - tolerance)) return;
     [best, leastCost] = [place, cost];
   };
-  consider(middle);
-  for (const [i, disc] of others.entries()) {
-    consider(beside(r, disc, middle));
-    consider(beside(r, disc, wish));
-    for (let next = i + 1; next < others.length; next++) {
-      const other = others[next];
-      if (other) for (const place of between(r, disc, other)) consider(place);
-    }
+  consider(middle, others);
+  for (const [disc, near] of findNeighbours(r, others)) {
+    consider(beside(r, disc, middle), near);
+    consider(beside(r, disc, wish), near);
+    for (const other of near) for (const place of between(r, disc, other)) consider(place, near);
   }
   return best;
 }

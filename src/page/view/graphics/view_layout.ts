@@ -132,8 +132,14 @@ function nodeFor(circle: Placed, { x, y }: Point, groupId: string | null): Layou
   return { ...NodeLayout, nodeModel, radius: roomOf(circle), packedX: x, packedY: y };
 }
 
+/** So many circles can come or go at a time before their level is packed as at first. */
+const mostChanges = 30;
+
 /** With more that is new than old there is nothing to hold on to. */
-const isNew = ({ seats }: Former): boolean => seats.filter((seat) => !seat).length > seats.length / 2;
+function isNew({ seats, lost }: Former): boolean {
+  const come = seats.filter((seat) => !seat).length;
+  return come > seats.length / 2 || come + lost > mostChanges;
+}
 
 const discOf = (packed: Packed, node: LayoutNode): Disc => ({
   ...placeOf(node),
