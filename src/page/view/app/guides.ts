@@ -20,7 +20,12 @@ export function listGuides(app: App): Guide[] {
   const inMode = (name: string): Guided | undefined => (mode === name ? content : undefined);
   const onTaskBoard = (name: string): Guided | undefined => (app.openProject ? inMode(name) : undefined);
   const guide = (label: string, place: string, host: Guided | undefined): Guide => {
-    const start = (): void => afterGuide(() => host?.maybeRenderOnboarding?.(true));
+    const start = (): void =>
+      afterGuide(() => {
+        // The bubbles would lie over the menu, from which the help was opened.
+        Events.trigger('menu/sidebar/close');
+        host?.maybeRenderOnboarding?.(true);
+      });
     return { label, place, ...(host?.maybeRenderOnboarding && { start }) };
   };
   const taskBoards = i18n.getSingular('Task Boards');

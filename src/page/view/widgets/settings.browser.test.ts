@@ -60,7 +60,8 @@ test('the default font and the job title are chosen here', () => {
   second?.click();
   const title = find('job-title');
   if (title instanceof HTMLInputElement) title.value = ' Gardener ';
-  title.dispatchEvent(new Event('change', { bubbles: true }));
+  // The dialog is closed from within the field.
+  title.dispatchEvent(new Event('input', { bubbles: true }));
   dialog.close();
   dialog.remove();
   expect([user?.get('settings').defaultFontFamily, user?.get('jobTitle')]).toEqual([

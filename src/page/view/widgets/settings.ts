@@ -47,6 +47,8 @@ export class Settings extends Popup {
   readonly #hasSaveButton: boolean;
   /** Choices that wait for the person to save. */
   #pending: Partial<UserSettings> = {};
+  /** Until the field is left. */
+  #typedJobTitle: string | undefined;
   #lastSaved: Section | undefined;
   #dropSaved: (() => void) | undefined;
 
@@ -61,7 +63,10 @@ export class Settings extends Popup {
     this.#shownSections = settingsToShow;
     this.#isSingle = initSingleSetting;
     this.#hasSaveButton = useSaveButton;
-    this.modal.on('hiding', () => this.#commit());
+    this.modal.on('hiding', () => {
+      this.#commit();
+      if (this.#typedJobTitle !== undefined) this.#setJobTitle(this.#typedJobTitle.trim());
+    });
     const { user } = entityManager;
     if (!user) return;
     this.listenTo(user, 'change:settings', () => this.requestRender());
@@ -196,8 +201,13 @@ export class Settings extends Popup {
   }
 
   #drawJobTitle(): TemplateResult {
+    const keep = ({ target }: Event): void => {
+      if (target instanceof HTMLInputElement) this.#typedJobTitle = target.value;
+    };
     const write = ({ target }: Event): void => {
+      this.#typedJobTitle = undefined;
       if (target instanceof HTMLInputElement) this.#setJobTitle(target.value.trim());
+      this.requestRender();
     };
     return html`<div class="setting">
         <h3><label for="job-title">${i18n.getSingular('Job title')}</label></h3>
@@ -209,7 +219,8 @@ export class Settings extends Popup {
           maxlength="127"
           dir="auto"
           placeholder=${i18n.getSingular('e.g. Gardener')}
-          .value=${this.#entityManager.user?.get('jobTitle') ?? ''}
+          .value=${live(this.#typedJobTitle ?? this.#entityManager.user?.get('jobTitle') ?? '')}
+          @input=${keep}
           @change=${write}
         />
       </div>
