@@ -34,6 +34,15 @@ export const letterOf = ({ key, code }: KeyboardEvent): string =>
 const isPrintable = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
   !/^[A-Z]\w+$|^\s*$/.test(key) && !metaKey && (!ctrlKey || altKey);
 
+/** A file on the clipboard of the system was copied after any branches, which leave their ids there. The browser shows it right behind the key. */
+const unlessFile = (paste: () => void) => (): void => {
+  const onPaste = ({ clipboardData }: ClipboardEvent): void => {
+    if (!clipboardData?.files.length) paste();
+  };
+  document.addEventListener('paste', onPaste, { once: true, capture: true });
+  setTimeout(() => document.removeEventListener('paste', onPaste, { capture: true }));
+};
+
 /** The keys of an open map. Each acts when it goes down, and is done before the next one comes. */
 export class KeyHandler {
   active = true;
@@ -112,7 +121,8 @@ export class KeyHandler {
     if (hasCommand) {
       const name = clipboardKeys[letterOf(event)];
       const isOfText = event.target !== map.focusEl && getSelection()?.isCollapsed === false;
-      return name && !box && !isOfText ? commands[name] : undefined;
+      const run = name && !box && !isOfText ? commands[name] : undefined;
+      return run && name === 'paste' ? unlessFile(run) : run;
     }
     const parentId = item.getParentId();
     switch (key) {

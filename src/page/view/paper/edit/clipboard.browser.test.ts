@@ -120,6 +120,21 @@ test('a copy gets files of its own, which are no steps to undo', async () => {
 });
 
 test.each([
+  ['branches', false, 'Garden(Shelves(Boards Paint) Permit(Paint) <Books)'],
+  ['a file that was copied after them', true, garden],
+])('the key pastes %s', async (_, hasFile, outline) => {
+  const { map, select, paint, permit } = await openGarden();
+  select(paint);
+  map.commands.copy?.();
+  select(permit);
+  const clipboardData = new DataTransfer();
+  if (hasFile) clipboardData.items.add(new File(['x'], 'plan.txt'));
+  map.focusEl.dispatchEvent(new KeyboardEvent('keydown', { key: 'v', ctrlKey: true, bubbles: true }));
+  map.focusEl.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  expect(outlineOf(map)).toBe(outline);
+});
+
+test.each([
   ['A thought', false, 1],
   ['false', false, 1],
   ['["an-id"]', false, 0],
