@@ -9,7 +9,7 @@ export class Paging {
 
   constructor(
     view: Pick<View, 'own' | 'requestRender'>,
-    private readonly pageSize = 200,
+    private readonly pageSize = 40,
   ) {
     this.#limit = pageSize;
     this.#end = new EndMark(view, () => {

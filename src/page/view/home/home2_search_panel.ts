@@ -43,7 +43,7 @@ export function findByName(entityManager: EntityStore, contentType: string, text
 
 /** The results under the search field of the home. */
 export class HomeSearchPanel extends View {
-  readonly #paging = new Paging(this, 50);
+  readonly #paging = new Paging(this);
   #text = '';
   /** Until the person chooses one, the first tab that has results is open. */
   #chosen: string | undefined;

@@ -50,7 +50,7 @@ export class BrowseDialog extends Dialog {
         stats: this.#stats?.of(board.id),
       }),
   );
-  readonly #paging = new Paging(this, 50);
+  readonly #paging = new Paging(this);
   readonly #stats: BrowseStats | undefined;
   readonly #search = debounce(() => this.#change({ searchTerms: this.#field?.value.trim() ?? '' }), 300);
   #type: ListKind;
