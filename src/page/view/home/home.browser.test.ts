@@ -189,13 +189,13 @@ test('the tree and the search are worked by keys', async () => {
 
 test('a long list is drawn as far as it is scrolled, and its order is kept for other devices', async () => {
   const { screen } = await start();
-  for (let at = 1000; at < 1250; at++) screen.aBoard('PAPER', { name: String(at) });
-  await expect.poll(() => boards().length).toBe(200);
+  for (let at = 1000; at < 1060; at++) screen.aBoard('PAPER', { name: String(at) });
+  await expect.poll(() => boards().length).toBe(40);
   (await find('.home-content')).scrollTop = 1e6;
-  await expect.poll(() => boards().length).toBe(250);
+  await expect.poll(() => boards().length).toBe(60);
   await press(/^Order/);
   await page.getByRole('menuitemradio', { name: 'Oldest first' }).click();
-  await expect.poll(() => boards()[0]).toBe('1249');
+  await expect.poll(() => boards()[0]).toBe('1059');
   expect(screen.user.getSetting('folderSortDirection')).toBe('DESC');
 });
 

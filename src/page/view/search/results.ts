@@ -31,14 +31,18 @@ export interface SearchResultsOptions {
 type Phase = 'idle' | 'searching' | 'more' | 'whole' | 'failed';
 
 const pageSize = 50;
+/** A card is as high as several rows: these fill the window and more. */
+const drawnAtOnce = 20;
 
 /** What the service finds of one kind, page by page. A new search ends the one that runs. */
 export class SearchResults extends View<{ 'view:change': [] }> {
-  readonly #end = new EndMark(this, () => this.#phase === 'more' && this.#fetch());
+  readonly #end = new EndMark(this, () => this.#goOn());
   readonly #cards: TaskList | undefined;
   #asked: { text: string; scope: SearchParent | undefined } | undefined;
   /** The rows stay, with their marks, until the first page of the next search is there. */
   #found = { text: '', ids: new Set<string>() };
+  /** So many of them are drawn. */
+  #reach = drawnAtOnce;
   #start = 1;
   #phase: Phase = 'idle';
   #request: RequestHandle | undefined;
@@ -86,6 +90,7 @@ export class SearchResults extends View<{ 'view:change': [] }> {
       if (aborted || asked !== this.#asked || this.isRemoved) return;
       if (start === 1) {
         this.#found = { text: asked.text, ids: new Set() };
+        this.#reach = drawnAtOnce;
         this.#cards?.cards.update({ searchText: asked.text });
         this.el.scrollTop = 0;
       }
@@ -103,6 +108,18 @@ export class SearchResults extends View<{ 'view:change': [] }> {
     });
   }
 
+  get #isAllDrawn(): boolean {
+    return this.#found.ids.size <= this.#reach;
+  }
+
+  /** The end of what is drawn comes near. */
+  #goOn(): void {
+    if (!this.#isAllDrawn) {
+      this.#reach += drawnAtOnce;
+      this.render();
+    } else if (this.#phase === 'more') this.#fetch();
+  }
+
   #enter(phase: Phase): void {
     this.#phase = phase;
     this.render();
@@ -111,11 +128,11 @@ export class SearchResults extends View<{ 'view:change': [] }> {
 
   override render(): this {
     const tasks = this.options.entityManager.getCollection('TASK');
-    const cards = this.#cards?.show([...this.#found.ids].flatMap((id) => tasks.get(id) ?? []));
+    const cards = this.#cards?.show([...this.#found.ids].slice(0, this.#reach).flatMap((id) => tasks.get(id) ?? []));
     for (const card of cards?.el.querySelectorAll('.pill-task-wrapper') ?? []) card.classList.add('search-result');
     this.el.classList.toggle('is-stale', this.#phase === 'searching' && this.#start === 1);
     super.render();
-    this.#end.watch(this.#phase === 'more');
+    this.#end.watch(!this.#isAllDrawn || this.#phase === 'more');
     return this;
   }
 
@@ -129,7 +146,7 @@ export class SearchResults extends View<{ 'view:change': [] }> {
   #drawHits(): TemplateResult {
     return html`<ul>
       ${repeat(
-        this.#findHits(),
+        this.#findHits().slice(0, this.#reach),
         ({ id }) => id,
         (hit) => drawHit(hit, this.#found.text),
       )}
@@ -182,6 +199,7 @@ export class SearchResults extends View<{ 'view:change': [] }> {
       case 'failed':
         return drawLoadFailure(this.#failure, () => this.#fetch());
       case 'whole':
+        if (!this.#isAllDrawn) return nothing;
         if (this.#count) {
           return html`<p class="small muted">${i18n.getSingular('No more {{entityName}}', { entityName })}</p>`;
         }
