@@ -3,7 +3,8 @@ const iconsInOnePause = 4;
 
 /**
  * The browser makes a document of each icon when it first styles it, and a panel with twenty new ones opens late for that. So they
- * are read in pauses of the page, and held by elements that nobody sees. Answers these.
+ * are read in pauses of the page, and held by elements that nobody sees. Answers these. Each few are styled with the next frame:
+ * to ask for it sooner would also style whatever screen is being drawn.
  */
 export async function warmIconsWhenIdle(): Promise<HTMLElement> {
   const pause = (): Promise<unknown> => new Promise((resolve) => requestIdleCallback(resolve));
@@ -16,8 +17,7 @@ export async function warmIconsWhenIdle(): Promise<HTMLElement> {
     await pause();
     const el = holder.appendChild(document.createElement('div'));
     el.style.maskImage = icons.splice(0, iconsInOnePause).join();
-    // Styles it now, within the pause.
-    getComputedStyle(el).getPropertyValue('visibility');
+    await new Promise(requestAnimationFrame);
   }
   return holder;
 }

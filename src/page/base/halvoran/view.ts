@@ -258,6 +258,17 @@ export class View<X extends EventsOf<X> = NoEvents> extends Listener<ViewEvents 
     wishFocus({ find, take, isOver: () => this.#isRemoved });
   }
 
+  /**
+   * For a screen that was just written: it takes the focus over from its place, but only when it is on the window. Before, the
+   * browser would lay out all of it for that, and again for its first picture.
+   */
+  focusOnceSeen(take: () => void): void {
+    const frame = requestAnimationFrame(() => {
+      this.after(0, () => document.activeElement?.contains(this.el) && take());
+    });
+    this.own(() => cancelAnimationFrame(frame));
+  }
+
   // Small helpers of most screens
 
   /** A field, so that it can be handed on as a plain function. */

@@ -22,7 +22,7 @@ import { closeDetailsOnClickAway } from './click_away';
 import { Companion, type MountOptions } from './companion';
 import type { ContentRecord, ContentView, FilterBar, HeaderView, ShellEntityManager, SyncState } from './contracts';
 import { ContentRouter } from './content_router';
-import { EntityPanel, entitySidebarWidth, type PanelCloseOptions, type PanelOpenOptions } from './entity_panel';
+import { EntityPanel, type PanelCloseOptions, type PanelOpenOptions } from './entity_panel';
 import { watchFileDrags } from './file_drags';
 import { buildFrame, type Regions } from './frame';
 import { updateInactiveOwnerBanner } from './inactive_owner';
@@ -292,12 +292,6 @@ export class App extends View {
     this.sidePanels.closePeopleSidebar(isAnimated);
   }
 
-  /** Tells screens how much of their width is free of the details panel. */
-  updateContentWidth(): void {
-    const taken = this.panel.isOpen ? entitySidebarWidth : 0;
-    this.el.style.setProperty('--content-width', `${this.regions.contentContainer.clientWidth - taken}px`);
-  }
-
   #openBoard(kind: BoardKind): string | undefined {
     const { open } = this.#router;
     return typeof open === 'object' && open.kind === kind ? open.id : undefined;
@@ -324,9 +318,6 @@ export class App extends View {
   }
 
   #watchWidth(): void {
-    const observer = new ResizeObserver(() => this.updateContentWidth());
-    observer.observe(this.regions.contentContainer);
-    this.own(() => observer.disconnect());
     let drop: (() => void) | undefined;
     this.listenToDom(window, 'resize', () => {
       drop?.();

@@ -7,6 +7,7 @@ import { whenLoaded } from '../../base/lazy';
 import { i18n } from '../../../shared/i18n/current';
 import type { ContentOptions } from '../../base/router/content_options';
 import type { BoardKind } from '../../../shared/derive/permissions';
+import { fields } from '../../kit/drag/drag';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityStore } from '../../collection/entities';
 import { Project } from '../../model/project';
@@ -292,12 +293,15 @@ export class ContentRouter {
     const { app } = this;
     const { content } = app.regions;
     const { activeElement } = document;
-    // Keys go on to the new screen, also from what goes with the old one.
-    if (activeElement === document.body || content.contains(activeElement)) content.focus({ preventScroll: true });
+    const hasKeys = activeElement === document.body || content.contains(activeElement);
+    // What is being written is finished before its field goes. Others just go, for this too lays out the window.
+    if (hasKeys && activeElement instanceof HTMLElement && activeElement.matches(fields)) activeElement.blur();
     app.panel.unshift();
     this.content = undefined;
     this.viewName = undefined;
     app.removeView('content');
+    // Keys go on to the new screen. The browser lays the window out for this: now there is least in it.
+    if (hasKeys) content.focus({ preventScroll: true });
     // What fills the whole screen goes with it, or the header would be lost.
     app.el.classList.remove('presenter-fullscreen');
     if (document.fullscreenElement) void document.exitFullscreen();

@@ -29,7 +29,7 @@ export interface PanelCloseOptions {
   sidebarAnimationDuration?: number;
 }
 
-export const entitySidebarWidth = 408;
+const entitySidebarWidth = 408;
 
 /** The panel at the right edge that shows one task, branch or whiteboard element. */
 export class EntityPanel {
@@ -183,7 +183,6 @@ export class EntityPanel {
   }
 
   #refreshScreen(): void {
-    this.app.updateContentWidth();
     this.app.filters.updateActiveFilters();
     this.app.content?.refreshWaypoints?.();
   }

@@ -10,6 +10,7 @@ import { motionMs, slide } from '../../kit/slide';
 const minimizedKey = 'chat_minimized';
 /** How far the minimised sidebar stands outside: the width of the strip of faces. */
 const minPeopleSidebarWidth = 64;
+const menuWidth = 208;
 const menuMs = 100;
 const peopleMs = 400;
 const extendedClasses = ['people-sidebar-extended', 'people-sidebar-selection', 'people-sidebar-add-discussion'];
@@ -44,6 +45,7 @@ export class SidePanels {
     app.focus.pair(app.regions.peopleSidebarToggle, peopleSidebar);
     people.on('event:minimize', () => this.closePeopleSidebar(false));
     slide(peopleSidebar, 'marginLeft', -minPeopleSidebarWidth, 0);
+    menuSidebar.style.width = `${menuWidth}px`;
     menuSidebar.append(app.renderView('menu-sidebar'));
   }
 
@@ -113,10 +115,13 @@ export class SidePanels {
     const isClosing = !menuSidebar.hidden;
     menuSidebar.classList.add('opened');
     menuSidebar.hidden = false;
-    const width = menuSidebar.offsetWidth;
     // One that was hidden comes in from outside.
-    if (!isClosing) slide(menuSidebar, 'marginLeft', -width, 0);
-    Events.trigger('menu/sidebar/opening', width);
+    if (!isClosing && !skipAnimation) {
+      slide(menuSidebar, 'marginLeft', -menuWidth, 0);
+      // Laid out once, so that it moves from there.
+      menuSidebar.getBoundingClientRect();
+    }
+    Events.trigger('menu/sidebar/opening', menuWidth);
     this.menu.updateMenuListScroll();
     this.#moveMenu(0, skipAnimation, () => Events.trigger('menu/sidebar/opened'));
   }
@@ -125,11 +130,10 @@ export class SidePanels {
     if (!this.#isMenuOpen) return;
     this.#isMenuOpen = false;
     const { menuSidebar } = this.app.regions;
-    const width = menuSidebar.offsetWidth;
     this.app.focus.leaves(menuSidebar);
     menuSidebar.classList.remove('opened');
-    Events.trigger('menu/sidebar/closing', width);
-    this.#moveMenu(-width, skipAnimation, () => {
+    Events.trigger('menu/sidebar/closing', menuWidth);
+    this.#moveMenu(-menuWidth, skipAnimation, () => {
       menuSidebar.hidden = true;
       Events.trigger('menu/sidebar/closed');
     });
@@ -138,8 +142,6 @@ export class SidePanels {
   #moveMenu(marginLeft: number, skipAnimation: boolean, end: () => void): void {
     const { menuSidebar } = this.app.regions;
     const milliseconds = skipAnimation ? 0 : motionMs(menuMs);
-    // Laid out once, so that it moves from where it stands.
-    menuSidebar.getBoundingClientRect();
     slide(menuSidebar, 'marginLeft', marginLeft, milliseconds);
     this.#dropMenuEnd?.();
     this.#dropMenuEnd = undefined;

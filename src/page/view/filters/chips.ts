@@ -45,12 +45,12 @@ export class ActiveFilters extends View<{ emptied: [] }> {
     this.render();
   }
 
-  /** Drawn whole to be measured, then with what fits. */
+  /** Drawn whole to be measured, then with what fits. Without a choice there is nothing to measure. */
   override render(): this {
     this.#chips = this.selection.picks.map((pick) => chipOf(this.entityManager, pick)).reverse();
     this.el.hidden = !this.#chips.length;
     super.render();
-    if (!this.el.clientWidth) return this;
+    if (!this.#chips.length || !this.el.clientWidth) return this;
     this.el.classList.add('measured');
     const widthsOf = (selector: string): number[] =>
       [...this.el.querySelectorAll<HTMLElement>(selector)].map(({ offsetWidth }) => offsetWidth + spacing);

@@ -48,14 +48,14 @@ export class Home extends View<ScreenEvents> implements ContentView {
     this.place = place;
     this.#recordVisit();
     this.#rememberParent();
+    const column = this.el.querySelector<HTMLElement>('.home-content');
+    // While the former place stands: afterwards all of the new one would be laid out for it.
+    column?.scrollTo(0, 0);
     const hadFocus = this.getView('folders-panel')?.el.contains(document.activeElement);
     this.removeView('folders-panel');
     const panel = this.makePanel(place);
     if (panel) this.addView('folders-panel', panel).render();
-    this.#measure();
     this.render();
-    const column = this.el.querySelector<HTMLElement>('.home-content');
-    column?.scrollTo(0, 0);
     if (hadFocus) column?.focus({ preventScroll: true });
   }
 

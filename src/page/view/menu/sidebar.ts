@@ -16,7 +16,7 @@ import { Avatar } from '../avatar/avatar';
 import { Help } from '../header/help';
 import { isHomeContent } from '../home/places';
 import type { Guide } from '../onboarding/guide';
-import { drawScrollArrow } from './scroll_arrows';
+import { type Direction, drawScrollArrow, type Ways, waysOf } from './scroll_arrows';
 
 export interface MenuSidebarOptions {
   entityManager: ShellEntityManager;
@@ -42,6 +42,9 @@ const openOutside = (address: string): void => void window.open(address, '_blank
 export class MenuSidebar extends View implements MenuSidebarView {
   readonly #options: MenuSidebarOptions;
   #current = '';
+  #ways: Ways = { up: false, down: false };
+  /** Speaks once the menu is laid out: to ask for its sizes before would lay out all of a new screen. */
+  readonly #sizes = new ResizeObserver(() => this.#findWays());
 
   constructor(options: MenuSidebarOptions) {
     super(document.createElement('nav'));
@@ -60,10 +63,8 @@ export class MenuSidebar extends View implements MenuSidebarView {
       ).render();
     }
     this.listenTo(Events, 'abilities:changed', redraw);
-    this.listenToDom(this.el, 'scroll', redraw, { capture: true });
-    const observer = new ResizeObserver(redraw);
-    observer.observe(this.el);
-    this.own(() => observer.disconnect());
+    this.listenToDom(this.el, 'scroll', () => this.#findWays(), { capture: true });
+    this.own(() => this.#sizes.disconnect());
     this.own(() => closePopups());
   }
 
@@ -73,15 +74,33 @@ export class MenuSidebar extends View implements MenuSidebarView {
   }
 
   updateMenuListScroll(): void {
+    this.#sizes.disconnect();
+    this.#sizes.observe(this.el);
+  }
+
+  override render(): this {
+    super.render();
+    this.updateMenuListScroll();
+    return this;
+  }
+
+  #findWays(): void {
+    const list = this.#list();
+    if (!list) return;
+    const ways = waysOf(list);
+    if (ways.up === this.#ways.up && ways.down === this.#ways.down) return;
+    this.#ways = ways;
     this.requestRender();
   }
 
+  readonly #list = (): Element | null => this.el.querySelector('.sidebar-menu-content-list');
+
   protected override template(): TemplateResult {
     const { user } = this.#options.entityManager;
-    const list = this.el.querySelector('.sidebar-menu-content-list');
+    const arrow = (direction: Direction): unknown => drawScrollArrow(this.#ways, direction, this.#list);
     const draw = (entries: readonly (Entry | false | undefined)[]): unknown =>
       entries.map((entry) => (entry ? drawEntry(entry) : nothing));
-    return html`${user ? this.#drawUser(user) : nothing}${drawScrollArrow(list, 'up')}
+    return html`${user ? this.#drawUser(user) : nothing}${arrow('up')}
       <div class="sidebar-menu-content-list">
         ${draw([
           this.#place('all', 'home', 'home', i18n.getSingular('Home')),
@@ -105,7 +124,7 @@ export class MenuSidebar extends View implements MenuSidebarView {
           menuEntry('share', 'gift', i18n.getSingular('Recommend Zuvo'), shareMenu),
         ])}
       </div>
-      ${drawScrollArrow(list, 'down')}
+      ${arrow('down')}
       <div>
         ${draw([
           menuEntry('settings', 'settings', i18n.getSingular('Settings'), () => this.#settingsMenu()),

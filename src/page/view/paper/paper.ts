@@ -154,8 +154,7 @@ export abstract class PaperView extends View<MapEvents> {
     for (const install of sharedModules) install(this);
     this.modelLoaded = true;
     this.showFirst(this.paperItems.get(this.#idToSelect));
-    const { activeElement } = document;
-    if (activeElement?.contains(this.el)) this.focus();
+    this.focusOnceSeen(() => this.focus());
     this.trigger('paperViewLoaded');
     Events.trigger('paper:viewLoaded');
   }

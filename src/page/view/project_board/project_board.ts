@@ -204,7 +204,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     this.canvas = this.addView('canvas', canvas);
     this.setLoadingView(false);
     canvas.start();
-    if (document.activeElement?.contains(this.el)) canvas.focus();
+    this.focusOnceSeen(() => canvas.focus());
     const asked = canvas.scene.find(this.#projectBoardItemId);
     if (asked) canvas.actions.showComments(asked);
     shareLive(this);
