@@ -1,6 +1,7 @@
 import type { MessageResult } from '../../shared/protocol/message';
 import type { AnswerOf, InitRequest } from '../../shared/protocol/routes';
 import { conf } from '../base/conf';
+import { reportFailure } from '../base/error_reporting/error_reporting';
 import { DocStore } from '../sync/storage/doc_store';
 import { boardLists, noteLoadedBoards, prepareUser } from './loaded_data';
 import type { Session } from './session';
@@ -45,7 +46,7 @@ async function askAndTake(
   if (!results) return false;
   if (!(await isSafeToReplace(session))) return false;
   if (!isStillWanted()) return 'outdated';
-  await session.during(take(session, { ...body, sequenceNumber }, results, request));
+  take(session, { ...body, sequenceNumber }, results, request);
   return true;
 }
 
@@ -61,18 +62,19 @@ async function isSafeToReplace(session: Session): Promise<boolean> {
   return true;
 }
 
-/** Everything in memory changes in one turn. What follows on disk is carried through even if the session ends. */
-async function take(
+/** Everything in memory changes in one turn, and can be shown. The disk follows. */
+function take(
   session: Session,
   { user, sequenceNumber, undismissedNotificationCount = 0, ...lists }: Partial<Answer> & { sequenceNumber: number },
   results: readonly MessageResult[],
   request: InitRequest,
-): Promise<void> {
+): void {
   const { entityManager, outboundMessageManager, inboundMessageManager, inbound } = session;
   if (!user) return;
   DocStore.setDbUpdateInProgress();
+  let emptied: Promise<void>;
   try {
-    const emptied = entityManager.emptyEntityDatabases();
+    emptied = entityManager.emptyEntityDatabases();
     // From here on the mark of the writes covers an interruption, and a write that fails sets this one again.
     void DocStore.set('fullLoadNeeded', false);
     const users = [user, ...(lists.users ?? []).filter(({ _id }) => _id !== user._id)];
@@ -86,13 +88,36 @@ async function take(
     inboundMessageManager.reset(sequenceNumber);
     inbound.lastTaken = sequenceNumber;
     outboundMessageManager.sendUnansweredAgain();
+  } catch (error) {
+    DocStore.unsetDbUpdateInProgress();
+    throw error;
+  }
+  void store(session, emptied, user._id, sequenceNumber);
+}
+
+/**
+ * Carried through even if the session ends: the mark of the writes stands until then, and a sign-out, a new start and the closing of
+ * the window wait for it.
+ */
+async function store(
+  { entityManager }: Session,
+  emptied: Promise<void>,
+  userId: string,
+  sequenceNumber: number,
+): Promise<void> {
+  try {
+    // Asked for now, so that the number stands on disk before those of the messages that follow.
+    const saved = entityManager.saveRun(sequenceNumber);
     await emptied;
     // Not before the stores are empty: they could still hold somebody else's data.
     await Promise.all([
-      DocStore.set('authUserId', user._id),
+      DocStore.set('authUserId', userId),
       DocStore.set('lastSuccessfulInitVersion', conf.source.version),
     ]);
-    await entityManager.saveRun(sequenceNumber);
+    await saved;
+  } catch (error) {
+    reportFailure('What was loaded could not be stored', error);
+    await DocStore.set('fullLoadNeeded', true);
   } finally {
     DocStore.unsetDbUpdateInProgress();
   }

@@ -90,6 +90,21 @@ it('takes over 150 unsent edits when everything is loaded anew', async () => {
   expect(await DocStore.get('fullLoadNeeded')).toBe(false);
 });
 
+it('is ready before the disk is, and says whose the stores are only once the old ones are empty', async () => {
+  let goOn = (): void => undefined;
+  const disk = new Promise<void>((resolve) => (goOn = resolve));
+  const { storeRemove } = hostBridge;
+  vi.spyOn(hostBridge, 'storeRemove').mockImplementation((...given) => void disk.then(() => storeRemove(...given)));
+  const { session } = await start();
+  expect(session.entityManager.user).toBeDefined();
+  expect(await DocStore.get('authUserId')).toBeUndefined();
+  expect(await DocStore.get('dbUpdateInProgress')).toBe(true);
+  goOn();
+  await end(session);
+  expect(await DocStore.get('authUserId')).toBe(session.entityManager.user?.id);
+  expect(await DocStore.get('dbUpdateInProgress')).toBe(false);
+});
+
 it('shows what it has when the full load fails, and catches up with it as soon as it can', async () => {
   const { session: first } = await start();
   const board = addBoard(first, 'Garden');

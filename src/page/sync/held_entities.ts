@@ -27,7 +27,7 @@ export class HeldEntities {
   protected readonly loading: EntityLoading;
   readonly #collections = new Map<EntityKind, unknown>();
   readonly #makers = new Map<EntityKind, (attributes: Attributes) => AnyEntity>();
-  readonly #marks = new LoadedMarks(DocStore);
+  readonly #marks = new LoadedMarks(DocStore, () => this.core.databases.written());
   /** Marked as held in full, but not in the stores. */
   readonly #lostBoards: { kind: BoardKind; id: string }[] = [];
 

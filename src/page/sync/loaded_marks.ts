@@ -11,9 +11,14 @@ export class LoadedMarks {
   /** Marks share a stored value with others of their kind: each change starts from the result of the one before. */
   #last: Promise<void> = Promise.resolve();
 
-  constructor(private readonly store: Store) {}
+  constructor(
+    private readonly store: Store,
+    /** Once what is held now is on disk: a mark never stands there before it. */
+    private readonly contentsWritten: () => Promise<void> = () => Promise.resolve(),
+  ) {}
 
   set(key: ListKey, id: string, done?: () => void): void {
+    this.#follow(this.contentsWritten());
     this.#change(key, (ids) => (ids?.includes(id) ? undefined : [...(ids ?? []), id]), done);
   }
 
@@ -24,6 +29,7 @@ export class LoadedMarks {
   /** The first date of a chat stays: it tells how far its messages reach back without a gap. */
   setDate(discussion: Discussion, date: string, done?: () => void): void {
     const { id } = discussion;
+    this.#follow(this.contentsWritten());
     this.#change('loadedDiscussionDates', (dates) => (dates?.[id] ? undefined : { ...dates, [id]: date }), done);
   }
 
@@ -50,6 +56,14 @@ export class LoadedMarks {
   async idsOf(key: ListKey): Promise<string[]> {
     await this.#last;
     return (await this.store.get(key)) ?? [];
+  }
+
+  #follow(contents: Promise<void>): void {
+    const before = this.#last;
+    this.#last = (async (): Promise<void> => {
+      await before;
+      await contents;
+    })();
   }
 
   #change<K extends Key>(

@@ -1,7 +1,7 @@
 import type { StoreLoss } from '../../shared/bridge/values';
 import type { Attributes } from '../../shared/protocol/patch';
 import { runSafely } from './run_safely';
-import { inSlices } from './slices';
+import { idleTurn, inSlices } from './slices';
 import type { DocStore } from './storage/doc_store';
 import { noteWrite } from './storage/failing_writes';
 import { LocalStore } from './storage/local_store';
@@ -33,7 +33,10 @@ export interface RecordDatabasesOptions<Name extends string> {
 
 const tryAgainAfterMs = 5000;
 /** More documents than this in one request would hold the page while they are made into text. */
-const documentsInOneRequest = 500;
+const documentsInOneRequest = 250;
+/** More than an edit changes: what was loaded stands at the service, and can wait until its screen is drawn. */
+const documentsOfAnEdit = 50;
+const longestIdleWaitMs = 300;
 
 /**
  * Databases that follow records in memory. A write names a record, not its contents: what reaches the disk is the record as it is at
@@ -190,6 +193,7 @@ export class RecordDatabases<Name extends string> {
   async #writeWanted(name: Name, database: Database): Promise<void> {
     await database.emptying;
     await inSlices([...database.wanted], documentsInOneRequest, async (slice) => {
+      if (slice.length > documentsOfAnEdit) await idleTurn(longestIdleWaitMs);
       // Emptied meanwhile, the database wants nothing of this any more.
       const ids = slice.filter((id) => database.wanted.delete(id));
       try {

@@ -15,6 +15,12 @@ export function nextTurn(): Promise<void> {
   });
 }
 
+/** Once the page has nothing better to do, but soon. A window that nobody sees has nothing to draw. */
+export function idleTurn(longestWaitMs: number): Promise<void> {
+  if (typeof requestIdleCallback === 'undefined' || document.hidden) return nextTurn();
+  return new Promise((resolve) => void requestIdleCallback(() => resolve(), { timeout: longestWaitMs }));
+}
+
 /** Runs over a long list in slices, with a turn of the page between them. */
 export async function inSlices<T>(
   items: readonly T[],
