@@ -4,9 +4,10 @@ import { findChromium } from './tools/chromium.js';
 import { pagePackages } from './vitest.config.js';
 
 /** `npm run bench`: files named `x.bench.ts` (Node.js) and `x.browser.bench.ts`, one after another. */
-const shared = { fileParallelism: false, testTimeout: 600_000, disableConsoleIntercept: true };
+const shared = { fileParallelism: false, testTimeout: 600_000 };
 export default defineConfig({
   test: {
+    reporters: [['./tools/bench/reporter.ts', { summary: false }]],
     projects: [
       {
         test: {

@@ -20,6 +20,9 @@ export function report({ name, value, unit, limit, yardstick, minRatio = 0 }: Fi
   console.log(`${name}: ${shown(value)} ${unit} (at most ${limit})  ${beside}  ${isShort ? 'short' : 'ok'}`);
 }
 
+/** Whether `report` has written this line. */
+export const isFigure = (line: string): boolean => / \(at most \S+\) .* (short|ok)$/.test(line);
+
 const shown = (value: number): string => value.toPrecision(3);
 
 /** The median time of `runs` calls in milliseconds, after one that does not count. */
