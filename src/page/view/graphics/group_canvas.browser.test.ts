@@ -316,3 +316,12 @@ test('the hint shows on an empty board, not on one that is filtered empty', asyn
   screen.changeElsewhere(saw, { deleted: true });
   await expect.poll(() => document.querySelector('.canvas-hint')?.textContent).toContain('Drag new tasks');
 });
+
+test('the tabs of a category take the colours of a new theme at once', async () => {
+  const { screen, shelves, mouse, ringOf } = await openCanvas();
+  await mouse.hover(ringOf(shelves));
+  const look = (): string | null => find('.hover-controls').getAttribute('style');
+  const before = look();
+  screen.changeElsewhere(screen.user, { theme: 'NEON' });
+  await expect.poll(look).not.toBe(before);
+});
