@@ -28,7 +28,7 @@ export function describeServiceFault(fault: DataFault, i18n: Translator): Messag
 
 /** Why there is no window to work in. `said` is what the failure tells by itself. */
 export function describeStartFault(fault: DataFault, said: string, i18n: Translator): MessageBoxOptions {
-  const { kind, path } = fault;
+  const { kind } = fault;
   const remedies: Partial<Record<DataFault['kind'], string>> = {
     inUse: i18n.getSingular('End that program and start Zuvo again.'),
     full: i18n.getSingular('Make room on it and start Zuvo again.'),
