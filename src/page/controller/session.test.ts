@@ -222,6 +222,17 @@ it('goes offline when nothing answers, and online again once the service is ther
   Events.off(undefined, undefined, session);
 });
 
+it('shows all else without a connection when the file of people was lost', async () => {
+  const { session: first } = await start();
+  addBoard(first, 'Garden');
+  await settled(first);
+  await end(first);
+  await new LocalStore('USER').remove({});
+  answerWith('register', { status: 0 });
+  const { session } = await start();
+  expect(names(session)).toEqual(['Garden']);
+});
+
 it('takes what others change at once, also when it is told again that it is online', async () => {
   const { session } = await start();
   await settled(session);

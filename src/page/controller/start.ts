@@ -44,6 +44,8 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
 
   const isLoadOwed = await loadBy(session, road, stored, await session.during(withLoadedBoards(asked)));
   if (isLoadOwed === undefined) return 'unreachable';
+  const { user } = session.entityManager;
+  if (user) void DocStore.set('authUser', { ...user.attributes });
   checkAndSetUserTimezone(session);
   void maybeGetPulse(session);
   if (isLoadOwed) session.recovery.request({ reason: 'LOAD_OWED', isRegistrationNeeded: road.kind === 'offline' });
@@ -89,6 +91,7 @@ async function loadBy(
   // Without an owner, what the stores hold may be somebody else's.
   if (authUserId) {
     await session.during(entityManager.loadEntitiesFromDatabase());
+    await session.during(bringBackUser(session, authUserId));
     if (prepareUser(session, authUserId)) {
       const count = await session.during(DocStore.get('undismissedNotificationCount'));
       entityManager.getCollection('NOTIFICATION').setUndismissedCount(count ?? 0);
@@ -98,6 +101,13 @@ async function loadBy(
     }
   }
   return road.kind === 'local' && (await loadAll(session, () => request)) ? false : undefined;
+}
+
+/** The file of people was lost, which also asks for a load of everything. Until the service answers, the rest can be used. */
+async function bringBackUser({ entityManager }: Session, id: string): Promise<void> {
+  if (entityManager.getCollection('USER').get(id)) return;
+  const user = await DocStore.get('authUser');
+  if (user?.['_id'] === id) entityManager.loadEntities({ data: { users: [user] } });
 }
 
 async function readStored(): Promise<StoredStart> {

@@ -12,6 +12,8 @@ export interface StoredValues {
   /** The last message taken, as long as its number is `sequenceNumber`: by it the service shows that it is still the same. */
   lastMessage: LastMessage;
   authUserId: string;
+  /** The signed-in person as of the last start: nothing can be shown without them, should the file of people be lost. */
+  authUser: Readonly<Record<string, unknown>>;
   undismissedNotificationCount: number;
   lastSuccessfulInitVersion: string;
   /** True from the first local write of a run until the last has ended: still true at a start, the stores are torn. */
