@@ -160,7 +160,7 @@ test(
       rmSync(data, { recursive: true });
       cpSync(backup, data, { recursive: true });
     });
-    await seat.page.getByText('The service was put back to an earlier state.').waitFor({ timeout: 60_000 });
+    await seat.page.getByText('The service was put back to an earlier state').waitFor({ timeout: 60_000 });
     const copies = readdirSync(seat.folder).filter((name) => name.startsWith('Local '));
     expect(copies).toHaveLength(1);
     await seat.page.getByText(join(seat.folder, copies[0] ?? '')).waitFor();

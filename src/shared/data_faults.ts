@@ -27,11 +27,14 @@ export class DataFaultError extends Error implements DataFault {
   }
 }
 
-/** As the database library and the system put it; the library says the same of a full disk and a broken one. */
+/**
+ * As the database library and the system put it; the library says the same of a full disk and a broken one. Node.js calls a folder
+ * missing that it can't make on a disk mounted read-only.
+ */
 const signs: readonly (readonly [DataFaultKind, RegExp])[] = [
   ['damaged', /file is not a database|disk image is malformed/],
   ['full', /disk is full|disk I\/O error|ENOSPC|EDQUOT/],
-  ['readOnly', /readonly database|EROFS|EACCES|EPERM/],
+  ['readOnly', /readonly database|EROFS|EACCES|EPERM|ENOENT.* mkdir/],
 ];
 
 export function faultOf(error: unknown, path: string): DataFault {

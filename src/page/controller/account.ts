@@ -128,11 +128,14 @@ export class Account {
     try {
       const folder = await copyStoresAside();
       if (!folder) return;
-      const text = i18n.getSingular(
-        'The service does not know your sign-in. What this machine held of your work was copied to {{folder}} before you were signed out.',
-        { folder },
-      );
-      Alert.info(text);
+      Alert.custom({
+        type: 'info',
+        title: i18n.getSingular('You were signed out'),
+        text: i18n.getSingular(
+          'The service does not know your sign-in any more. Please sign in again. What this computer held of your work was copied to {{folder}}',
+          { folder },
+        ),
+      });
     } catch (error) {
       reportFailure('The local stores could not be copied', error);
       const text = i18n.getSingular(

@@ -33,15 +33,21 @@ export function confirmLoss(count: number): Promise<boolean> {
 }
 
 export function tellUnsentLost(keptFile: string | undefined): void {
-  const lost = i18n.getSingular('Changes that the service had not received yet may be lost.');
-  Alert.warn(
-    keptFile === undefined
-      ? i18n.getSingular('The file that keeps your unsent changes was missing or empty. {{lost}}', { lost })
-      : i18n.getSingular('The file that keeps your unsent changes was damaged. {{lost}} It was kept as {{keptFile}}', {
-          lost,
-          keptFile,
-        }),
-  );
+  const advice = i18n.getSingular('Please check whether what you wrote last is there.');
+  Alert.custom({
+    type: 'warning',
+    title: i18n.getSingular('Unsent changes may be lost'),
+    text:
+      keptFile === undefined
+        ? i18n.getSingular('The file that held them was missing or empty. {{advice}}', { advice })
+        : i18n.getSingular(
+            'The file that held them was damaged. {{advice}} The damaged file was kept as {{keptFile}}',
+            {
+              advice,
+              keptFile,
+            },
+          ),
+  });
 }
 
 /** The service was put back to an earlier state, which everything here gives way to. */
@@ -50,12 +56,14 @@ export async function keepCopyOfParted(): Promise<boolean> {
   if (!conf.supportOffline) return true;
   try {
     const folder = await copyStoresAside();
-    Alert.info(
-      i18n.getSingular(
-        'The service was put back to an earlier state. What this computer held until now was copied to {{folder}}. This window now shows what the service has; only changes that were still unsent are added.',
+    Alert.custom({
+      type: 'info',
+      title: i18n.getSingular('The service was put back to an earlier state'),
+      text: i18n.getSingular(
+        'This window now shows what the service has, with your unsent changes. What this computer held before was copied to {{folder}}. Keep that copy until you know that nothing is missing.',
         { folder },
       ),
-    );
+    });
     return true;
   } catch (error) {
     reportFailure('The local stores could not be copied', error);
