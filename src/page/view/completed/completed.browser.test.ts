@@ -41,6 +41,8 @@ test('pages follow each other, and a held task waits until the gap before it is 
     names.filter((name) => name.startsWith('T1')),
   );
   expect(find('[role=status]')).toHaveTextContent('The filter hides 49 archived tasks.');
+  view.setFilters({ keywords: ['nothing like it'] });
+  await expect.poll(() => find('.empty').textContent).toContain('The filter hides 60 archived tasks.');
 });
 
 test('a task that is archived comes in at the top, and one that is restored goes', async () => {

@@ -183,16 +183,16 @@ export class Completed extends View {
         ${this.slot(label, periods)}
       </section>`;
     return html`<div class="col-wrap">
-      ${this.#filteredOut ? this.#drawFilteredOut() : nothing}
+      ${this.#filteredOut && this.#labels.length ? html`<p class="muted" role="status">${this.#filterText}</p>` : nothing}
       ${repeat(this.#labels, (label) => label, section)}${this.#drawState()}${this.#end.el}
     </div>`;
   }
 
-  #drawFilteredOut(): TemplateResult {
+  get #filterText(): string {
     const count = this.#filteredOut;
-    return html`<p class="muted" role="status">
-      ${i18n.getPlural('The filter hides {{count}} archived task.', 'The filter hides {{count}} archived tasks.', { count })}
-    </p>`;
+    return i18n.getPlural('The filter hides {{count}} archived task.', 'The filter hides {{count}} archived tasks.', {
+      count,
+    });
   }
 
   #drawState(): unknown {
@@ -209,10 +209,10 @@ export class Completed extends View {
     if (fetching.kind !== 'whole') {
       return html`<div class="empty loading-spinner" role="status">${drawSpinner()}</div>`;
     }
-    if (this.#labels.length || this.#filteredOut) return nothing;
-    return html`<div class="empty completed-tasks-column-empty">
+    if (this.#labels.length) return nothing;
+    return html`<div class="empty completed-tasks-column-empty" role="status">
       <span class="sign gone"><i class="icon-archive"></i></span>
-      <h2>${i18n.getSingular('No Archived Tasks')}</h2>
+      <h2>${this.#filteredOut ? this.#filterText : i18n.getSingular('No Archived Tasks')}</h2>
     </div>`;
   }
 }
