@@ -91,7 +91,7 @@ const actions: readonly (readonly [name: string, act: (page: Page) => Promise<vo
   ['maps only', (page) => page.getByRole('main').getByText('Mind Maps').click(), '.board-rows .icon-mind-map'],
   [`a map of ${largest.branches}`, (page) => linkTo(page, 'Map 0').click(), '[data-item-id], .map-from-afar'],
   ['the home after a map', goHome, '#home-wrapper .board-rows li'],
-  ['notifications', (page) => page.getByRole('button', { name: /^Notifications/ }).click(), '.notifications li'],
+  ['notifications', (page) => page.getByRole('button', { name: /^Notifications/ }).click(), '.notification-list > *'],
 ];
 
 test('a year of a busy team', async () => {
@@ -112,8 +112,6 @@ test('a year of a busy team', async () => {
     const { action, block } = await watched;
     report({ name: `a year: ${name}`, value: action, unit: 'ms', limit: limits.action });
     report({ name: `a year: ${name}, the longest block`, value: block, unit: 'ms', limit: limits.block });
-    // Guides come once.
-    await page.keyboard.press('Escape');
   }
   const value = endAsking();
   expect(value).toBeGreaterThan(0);

@@ -7,6 +7,7 @@ import { groupDefaults } from '../src/shared/protocol/fields/group';
 import { projectDefaults } from '../src/shared/protocol/fields/project';
 import { taskDefaults } from '../src/shared/protocol/fields/task';
 import type { EntityKind } from '../src/shared/protocol/kinds';
+import { PatchBuilder } from '../src/shared/protocol/patch_builder';
 import type { Person } from './seat';
 
 const counts = { members: 30, boards: 120, tasks: 12_000, maps: 60, branches: 60, chats: 20, messages: 10_000 };
@@ -15,6 +16,21 @@ export const largest = { tasks: 1500, branches: 2000 };
 const notifications = 2000;
 const messagesInOneRequest = 100;
 const categories = 5;
+/** Guides that one has seen long ago. */
+const guides = [
+  'WELCOME',
+  'COMPLETED',
+  'FIRST_PROJECT',
+  'PROJECT_INVITE',
+  'INVITE',
+  'WORKFLOW',
+  'URGENCY_LISTS',
+  'CANVAS',
+  'GANTT',
+  'AZ',
+  'MINDMAP',
+  'CHAT',
+].map((name) => `WEBAPP_ONBOARDING_${name}`);
 
 /** What one person has after a year in a busy team, written into the service's data folder. */
 export async function fillYear(folder: string, person: Person): Promise<void> {
@@ -57,6 +73,8 @@ export async function fillYear(folder: string, person: Person): Promise<void> {
   });
   const listOf = <T>(length: number, item: (at: number) => T): T[] => Array.from({ length }, (_, at) => item(at));
 
+  const seen = new PatchBuilder().update('seenInfoMessages', guides).getPatches();
+  send(owner, 'UPDATE_ENTITY', [{ type: 'USER', id: userId, patches: seen }]);
   send(owner, 'ADD_CONTACTS', [{ emails: team.map(({ email }) => email) }]);
   const boards = make(
     owner,
