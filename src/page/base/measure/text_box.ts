@@ -23,12 +23,16 @@ export interface TextBox {
   readonly isCut: boolean;
 }
 
+/** More than any of the boxes holds. A name may come in that is as long as a book. */
+const mostLetters = 3000;
+
 const withEllipsis = (line: string): string => `${line.replace(/[\s.,;:]+$/, '')}…`;
 
 /** Lays a text out in lines inside a box, for circles, branches and whatever else places its lines itself. */
 export function layoutTextBox(text: string, options: TextBoxOptions): TextBox {
   const { font, width, height, minSize, maxSize, maxLines = Infinity, lineHeight = 1.2 } = options;
   const paragraphs = text
+    .slice(0, mostLetters)
     .split(/\r\n?|\n/)
     .map((paragraph) => splitWords(paragraph, font))
     .filter((words) => words.length > 0);

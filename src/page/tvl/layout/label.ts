@@ -1,6 +1,7 @@
 import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
 import { textOfHtml } from '../../../shared/html_text';
 import { type TextFont, textWidth } from '../../base/measure/text_width';
+import { clipPlain } from '../../base/text/clip';
 import { cssFontFamily, standardFontFamily } from '../../base/text/font_families';
 import { isRichText } from '../../../shared/rich_text';
 import type { EntityStore } from '../../collection/entities';
@@ -33,6 +34,9 @@ export const noLabel: Label = { lines: [], width: 0, height: 0 };
 export const lineHeight = 1.36;
 export const defaultFontSize = 14;
 
+/** What the editors take is a fifth of this. Measuring a longer one, from elsewhere, would hold up the whole map. */
+const mostLetters = 5000;
+
 /** Stands for a line break while the runs are cut: they would take a real one for a blank. */
 const lineBreak = '\u2028';
 
@@ -58,7 +62,7 @@ export function paragraphsOf(
   const size = TextUtils.getSizeOnBoard(item, paper, store) ?? styleSize;
   const fontFamily = fontFamilyOf(paper, store);
   if (isRichText(document)) {
-    return TextUtils.ensureStyled(document, item, paper, store).blocks.map((block) => {
+    return TextUtils.ensureStyled(clipped(document), item, paper, store).blocks.map((block) => {
       const blocks = [{ ...block, text: block.text.replaceAll('\n', lineBreak) }];
       return TextUtils.buildRichTextSpans({ blocks }, size, 'normal', 'normal', 'none', '', fontFamily);
     });
@@ -75,7 +79,20 @@ export function paragraphsOf(
     color: '',
     fontFamily,
   };
-  return plain.split('\n').map((text) => [{ text, ...looks }]);
+  return clipPlain(plain, mostLetters)
+    .split('\n')
+    .map((text) => [{ text, ...looks }]);
+}
+
+function clipped(document: RichTextDocument): RichTextDocument {
+  let room = mostLetters;
+  const blocks = [];
+  for (const block of document.blocks) {
+    if (room <= 0) break;
+    blocks.push({ ...block, text: clipPlain(block.text, room) });
+    room -= block.text.length + 1;
+  }
+  return { ...document, blocks };
 }
 
 const isBlank = (paragraphs: readonly Paragraph[]): boolean =>
