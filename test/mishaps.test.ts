@@ -37,11 +37,12 @@ test(
 
     // The messages that it asks for are gone, as after months away: only loading everything helps.
     const headers = { 'Access-Control-Allow-Origin': 'http://halvoran.localhost' };
-    await ann.page.route('**/v2/messages*', (route) => route.fulfill({ status: 404, headers }), { times: 2 });
+    await ann.page.route('**/v2/messages*', (route) => route.fulfill({ status: 404, headers }));
     const asked = ann.page.waitForRequest('**/v2/init');
     await ann.page.route('**/v2/init', (route) => ann.offlineSign.waitFor().then(() => route.abort()), { times: 1 });
     await ann.page.evaluate(`for (const change of ['offline', 'online']) dispatchEvent(new Event(change))`);
     await asked;
+    await ann.page.unroute('**/v2/messages*');
     await ann.type(' cherries');
     await ann.goOffline();
     await ann.offlineSign.waitFor();
