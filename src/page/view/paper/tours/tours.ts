@@ -88,7 +88,9 @@ export class MapTours implements Guide {
     if (replaying ? onScreen.hasGuide : !mayDo || !this.#isDue(key)) return;
     const steps = conf.isBrindlewick ? brindlewickSteps(this) : introductionSteps(this);
     this.#start(key, steps, { replaying });
-    this.tour?.once('event:onboarding:quit', (step) => step && step === steps['INTRO'] && this.showFirstLook());
+    // Whoever sees the guide again has chosen a look long ago.
+    if (!replaying)
+      this.tour?.once('event:onboarding:quit', (step) => step && step === steps['INTRO'] && this.showFirstLook());
   }
 
   showFirstLook(): void {
