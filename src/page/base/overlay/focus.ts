@@ -54,7 +54,10 @@ export function rememberFocus(within: Element): () => void {
     for (const other of loans) if (within.contains(other.former)) other.former = former;
     const at = document.activeElement;
     if (at && at !== document.body && !within.contains(at)) return;
-    if (former instanceof HTMLElement && former.isConnected) former.focus({ preventScroll: true });
+    // The screen as a whole has it only until a part of it is there: the shell knows which.
+    if (former instanceof HTMLElement && former.isConnected && former.localName !== 'main') {
+      former.focus({ preventScroll: true });
+    }
     // What fades away is still in the page, but takes no more keys.
     if (at instanceof HTMLElement && within.contains(document.activeElement)) at.blur();
   };
