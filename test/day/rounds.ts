@@ -53,7 +53,7 @@ export async function seeMap(who: Colleague): Promise<void> {
   await who.glanceAt(/export your Mind Map/);
 }
 
-/** With nothing but keys, into what opens beside a map and a task board, and back to where one was. */
+/** With nothing but keys, into what opens beside a screen, and back to where one was. */
 export async function goByKeys(who: Colleague): Promise<void> {
   const { page, details } = who;
   const isIn = (place: Locator): Promise<void> => place.and(page.locator(':focus')).waitFor();
@@ -71,6 +71,13 @@ export async function goByKeys(who: Colleague): Promise<void> {
   await isIn(details.getByRole('tab', { selected: true }));
   await who.press('Escape');
   await isIn(who.card(tasks.cake));
+  await who.openBoard(boards.sketch);
+  await who.find('group', /^Note:/).click();
+  await who.press('Shift+F10');
+  await who.find('menuitem', 'Comments').press('Enter');
+  await isIn(page.getByRole('complementary').getByRole('button', { name: 'Close' }));
+  await who.press('Escape');
+  await isIn(who.find('application', boards.sketch));
 }
 
 export async function seeTaskBoard(who: Colleague): Promise<void> {
