@@ -121,6 +121,17 @@ describe('a dialog', () => {
     expect(answers).toBe(1);
   });
 
+  it('leaves it to the shell where the focus goes on the screen as a whole', () => {
+    const screen = Object.assign(document.createElement('main'), { tabIndex: -1 });
+    document.body.append(screen);
+    screen.focus();
+    const { question } = ask();
+    expect(focused()).toBe('INPUT');
+    question.remove();
+    expect(focused()).toBe('BODY');
+    screen.remove();
+  });
+
   it('gives the focus back past a dialog that has gone before', async () => {
     opener.focus();
     const lower = ask();
