@@ -119,7 +119,7 @@ function onClick(view: GanttView, row: Row, target: Element | undefined): void {
   const editButton = target?.closest('.edit-name');
   if (target?.closest('.add-gantt-task')) return view.addTask(id);
   if (editButton) return rename(view, row, editButton);
-  if (task && !target?.closest('.jump-to-task')) view.openTask(task);
+  if (task && !target?.closest('.jump-to-task')) view.openTask(task, !target);
   if (!isInGrid) return;
   if (parent && view.entityManager.getCollection('GROUP').has(id)) Events.trigger('group:select', { groupId: id });
   if (task ?? parent) view.chart.showRow(id);

@@ -2,7 +2,6 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { UserDate } from '../../../shared/protocol/fields/user_date';
 import { localTimeZone } from '../../base/date/today';
-import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { serverNow } from '../../base/server_time/server_time';
 import { oncePerFrame } from '../../base/timing/throttle';
@@ -18,6 +17,7 @@ import type { Task } from '../../model/task';
 import type { ShellEntityManager } from '../app/contracts';
 import { getSelection } from '../common/selection';
 import type { SubHeaderSlots } from '../common/sub_header_slots';
+import { openDetails } from '../common/open_details';
 import { openExporter } from '../export/open_exporter';
 import type { OnboardingStep } from '../onboarding/onboarding';
 import { CreateEntityOptions } from './add_entity';
@@ -160,9 +160,9 @@ export abstract class GanttView extends View {
   }
 
   /** The chart stays where it is: whoever clicks sees the task already. */
-  openTask(task: Task): void {
+  openTask(task: Task, isByKey: boolean): void {
     this.#openedId = task.id;
-    Events.trigger('entity/details/view', task);
+    openDetails(task, isByKey);
   }
 
   selectTask(id: string | null, isAskedFor = false): void {
