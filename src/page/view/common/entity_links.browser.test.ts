@@ -31,7 +31,13 @@ test.each<[string, string, unknown[]]>([
   ['discussion-link', '', ['chat', 'a', true]],
 ])('a click within a %s (%s) opens what it names, and follows no address', (name, attributes, expected) => {
   place.innerHTML = `<a class="${name}" data-id="a" ${attributes} href="/elsewhere"><b>It</b></a>`;
-  const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+  const click = new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 });
   place.querySelector('b')?.dispatchEvent(click);
   expect([told, click.defaultPrevented]).toEqual([[expected], true]);
+});
+
+test('a key on a task leads into its details', () => {
+  place.innerHTML = '<a class="task-link" data-id="a">It</a>';
+  place.querySelector('a')?.click();
+  expect(told).toEqual([['task', { taskId: 'a', takesFocus: true, ...loaded }]]);
 });

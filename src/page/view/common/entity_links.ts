@@ -13,17 +13,18 @@ const chat = (discussionId = '', isOnChatTab?: true): void => {
 const screen = (...view: Screen): void => void Events.trigger('controller/load/view', ...view);
 
 /** The details of something on a board, which is loaded first where it isn't yet. */
-const item = (contentId: Screen[0], idName: TextOption, { id, editorTabId }: Data): void =>
+const item = (contentId: Screen[0], idName: TextOption, { id, editorTabId }: Data, takesFocus = false): void =>
   screen(contentId, {
+    ...(takesFocus && { takesFocus }),
     ...textOption(idName, id),
     editorTabId: readEntityTab(editorTabId),
     ensureEntityParentLoaded: true,
   });
 
 /** What a click does, by the class of the link. */
-const links = new Map<string, (data: Data) => void>(
+const links = new Map<string, (data: Data, isByKey: boolean) => void>(
   Object.entries({
-    'task-link': (data) => item('task', 'taskId', data),
+    'task-link': (data, isByKey) => item('task', 'taskId', data, isByKey),
     'paper-item-link': (data) => item('paperItem', 'paperItemId', data),
     'project-board-item-link': (data) => item('project-board-item', 'projectBoardItemId', data),
     'project-link': ({ id, view }) => screen('project', { projectId: id, projectView: view }),
@@ -35,7 +36,7 @@ const links = new Map<string, (data: Data) => void>(
     'pulse-link': () => screen('pulse'),
     'user-link': ({ id }) => chat(id),
     'discussion-link': ({ id }) => chat(id, true),
-  } satisfies Record<string, (data: Data) => void>),
+  } satisfies Record<string, (data: Data, isByKey: boolean) => void>),
 );
 const anyLink = [...links.keys()].map((name) => `.${name}`).join();
 /** An element with links may stand inside another one. */
@@ -48,6 +49,6 @@ export function attachEventHandlers(element: HTMLElement, _entityManager?: unkno
     if (!link || !element.contains(link) || answered.has(event)) return;
     answered.add(event);
     event.preventDefault();
-    for (const name of link.classList) links.get(name)?.(link.dataset);
+    for (const name of link.classList) links.get(name)?.(link.dataset, event.detail === 0);
   });
 }
