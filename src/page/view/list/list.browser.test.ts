@@ -70,6 +70,6 @@ test('a task that can not be drawn is marked, opens all the same, and the others
   const opened = vi.fn();
   Events.on('entity/details/view', opened, opened);
   onTestFinished(() => void Events.off('entity/details/view', undefined, opened));
-  cardOf(c).click();
+  await userEvent.click(cardOf(c));
   expect(opened).toHaveBeenCalledWith(c);
 });

@@ -55,7 +55,7 @@ export class ListMembers extends View<{ saved: [] }> {
         mayRemove
           ? drawTool('close', label, () => removeMember(store, board, user.id).then(tell), {
               className: 'small on-hover',
-              of: user.getDisplayName(),
+              ...(user !== store.user && { of: user.getDisplayName() }),
             })
           : html`<span class="no-tool"></span>`
       }

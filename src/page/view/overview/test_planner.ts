@@ -22,7 +22,7 @@ export function setClock(localTime: string): void {
 export async function startPlanner(user: ScreenOptions['user'] = {}): Promise<TestScreen> {
   const screen = await startScreen({
     user: {
-      seenInfoMessages: [...toursSeen.seenInfoMessages, 'WEBAPP_ONBOARDING_AZ'],
+      seenInfoMessages: [...toursSeen.seenInfoMessages, 'WEBAPP_ONBOARDING_AZ', 'WEBAPP_ONBOARDING_GANTT'],
       legacyFeatures: ['ALL_TASKS_USER_PICKER'],
       contacts: [{ userId: 'ben', status: 'CURRENT' }],
       ...user,
