@@ -166,8 +166,8 @@ export class PaperScroller extends View<PaperScrollerEvents> {
   }
 
   /** What is in the middle stays there. */
-  zoomTo(zoom: number): void {
-    this.#engine.zoomTo(zoom, true);
+  zoomTo(zoom: number, isAnimated = true): void {
+    this.#engine.zoomTo(zoom, isAnimated);
   }
 
   fit(bounds = this.#options.getWholeBounds?.() ?? this.#options.getBounds()): void {

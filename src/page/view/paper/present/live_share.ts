@@ -22,7 +22,8 @@ export function shareLive(map: PaperView): void {
       own ??= { zoom, hasAutoFocus: map.autoCollapse };
     } else if (own) {
       commands.setAutoFocus?.(own.hasAutoFocus);
-      map.scroller.zoomTo(own.zoom);
+      // At once: what unfolds now moves the map, and would stop a zoom on its way.
+      map.scroller.zoomTo(own.zoom, false);
       own = undefined;
     }
     commands.setDimmed?.(isFollowing || bar.isCurrentUserPresenting());
