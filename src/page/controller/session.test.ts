@@ -105,6 +105,24 @@ it('is ready before the disk is, and says whose the stores are only once the old
   expect(await DocStore.get('dbUpdateInProgress')).toBe(false);
 });
 
+it('does not take a new map for held in full when the load that brings it leaves its branches out', async () => {
+  const { session: first } = await start();
+  // The service has the map, and this client ends before it hears so.
+  await first.inbound.close();
+  const paperId = first.entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden' } }).id;
+  first.entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes: { type: 'node', paperId, text: 'Beds' } });
+  const { outboundMessageManager } = first;
+  await vi.waitFor(() => expect(outboundMessageManager.messageQueue.every(({ sent }) => sent)).toBe(true), 10_000);
+  await end(first);
+  await DocStore.set('fullLoadNeeded', true);
+
+  const { session } = await start();
+  const { entityManager } = session;
+  expect(entityManager.getCollection('PAPER').get(paperId)).toBeDefined();
+  expect(entityManager.getCollection('PAPER_ITEM')).toHaveLength(0);
+  expect(entityManager.idsHeldInFull('PAPER')).toEqual([]);
+});
+
 it('shows what it has when the full load fails, and catches up with it as soon as it can', async () => {
   const { session: first } = await start();
   const board = addBoard(first, 'Garden');

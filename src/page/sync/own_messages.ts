@@ -40,9 +40,10 @@ export class OwnMessages {
     if (message.type === 'CREATE_ENTITY') {
       const { type, attributes } = message.data;
       const id = String(attributes['_id']);
+      const isOnlyHere = !this.core.records.confirmedOf(type, id);
       this.#showOwn(type, id, { messageId, created: attributes, patches: [] });
-      // All that stands on a board which the service has not answered for is here, and nowhere else.
-      markLoaded(this.entities.getCollection(type)?.get(id));
+      // All that stands on such a board is here too. Of one that the service has, a load may have left the contents out.
+      if (isOnlyHere) markLoaded(this.entities.getCollection(type)?.get(id));
     } else if (message.type === 'UPDATE_ENTITY') {
       this.#showOwn(message.data.type, message.data.id, { messageId, patches: message.data.patches });
     }
