@@ -1,7 +1,7 @@
 import { get } from 'node:http';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { report } from '../tools/bench/figure';
+import { report, reportFirstOpening } from '../tools/bench/figure';
 import { createFolder, removeFolder } from './program';
 import { Seat, waitForHome } from './seat';
 import { type RunningService, startService } from './service_line';
@@ -77,20 +77,37 @@ const goHome = (page: Page): Promise<void> => page.locator('#header').getByRole(
 const view = (page: Page, name: string): Promise<void> =>
   page.getByRole('group', { name: 'View' }).getByRole('button', { name }).click();
 
-/** What people do all day, each with the sign that it is there. */
-const actions: readonly (readonly [name: string, act: (page: Page) => Promise<void>, sign: string])[] = [
+/** What people do, with the sign that it is there. */
+type Action = readonly [name: string, act: (page: Page) => Promise<void>, sign: string];
+const home: Action = ['the home', goHome, '#home-wrapper .board-rows li'];
+const largeBoard: Action = [
+  `a task board of ${largest.tasks}`,
+  (page) => linkTo(page, 'Plan 0').click(),
+  '.task-board .pill-task',
+];
+const largeMap: Action = [
+  `a map of ${largest.branches}`,
+  (page) => linkTo(page, 'Map 0').click(),
+  '[data-item-id], .map-from-afar',
+];
+/** A day of it. A large screen comes again, to compare its first opening with a later one. */
+const actions: readonly Action[] = [
   ['a task board', (page) => linkTo(page, 'Plan 7').click(), '.task-board .pill-task'],
-  ['the home', goHome, '#home-wrapper .board-rows li'],
-  [`a task board of ${largest.tasks}`, (page) => linkTo(page, 'Plan 0').click(), '.task-board .pill-task'],
+  home,
+  largeBoard,
   ['its list', (page) => view(page, 'List'), '.list-column .pill-task'],
   ['its canvas', (page) => view(page, 'Canvas'), '.board-canvas .task-circle'],
   ['its chart', (page) => view(page, 'Gantt'), '.gantt-body .gantt-row'],
   ['its columns', (page) => view(page, 'Workflow'), '.task-board .pill-task'],
   ['details of a task', (page) => page.locator('.pill-task').first().click(), '.task-sidebar'],
   ['the home again', goHome, '#home-wrapper .board-rows li'],
+  largeBoard,
+  home,
   ['maps only', (page) => page.getByRole('main').getByText('Mind Maps').click(), '.board-rows .icon-mind-map'],
-  [`a map of ${largest.branches}`, (page) => linkTo(page, 'Map 0').click(), '[data-item-id], .map-from-afar'],
+  largeMap,
   ['the home after a map', goHome, '#home-wrapper .board-rows li'],
+  largeMap,
+  home,
   ['notifications', (page) => page.getByRole('button', { name: /^Notifications/ }).click(), '.notification-list > *'],
 ];
 
@@ -106,12 +123,18 @@ test('a year of a busy team', async () => {
   await page.waitForTimeout(10_000);
 
   const endAsking = askAllTheTime(service.port);
-  for (const [name, act, sign] of actions) {
+  const openings = new Map<Action, number>();
+  for (const each of actions) {
+    const [name, act, sign] = each;
     const watched = watch(page, sign);
     await act(page);
     const { action, block } = await watched;
-    report({ name: `a year: ${name}`, value: action, unit: 'ms', limit: limits.action });
-    report({ name: `a year: ${name}, the longest block`, value: block, unit: 'ms', limit: limits.block });
+    const first = openings.get(each);
+    openings.set(each, action);
+    if (first === undefined) {
+      report({ name: `a year: ${name}`, value: action, unit: 'ms', limit: limits.action });
+      report({ name: `a year: ${name}, the longest block`, value: block, unit: 'ms', limit: limits.block });
+    } else if (each !== home) reportFirstOpening(`a year: ${name}`, first, action);
   }
   const value = endAsking();
   expect(value).toBeGreaterThan(0);

@@ -3,6 +3,7 @@ import { createPerson } from '../src/service/core/account';
 import { Core, type Session } from '../src/service/core/core';
 import { Accounts } from '../src/service/http/accounts';
 import { openDataFolder } from '../src/service/storage/data_folder';
+import { documentOf } from '../src/service/templates/making';
 import { groupDefaults } from '../src/shared/protocol/fields/group';
 import { projectDefaults } from '../src/shared/protocol/fields/project';
 import { taskDefaults } from '../src/shared/protocol/fields/task';
@@ -125,7 +126,11 @@ export async function fillYear(folder: string, person: Person): Promise<void> {
         type: index ? 'node' : 'mainidea',
         parentId: index ? ids[Math.floor((index - 1) / 6)] : null,
         text: `Branch ${index}`,
+        richText: documentOf(`Branch ${index}`),
+        // Half of the main branches stand on each side of the central idea.
+        relative: { x: index % 2 ? 240 : -240, y: 0 },
         listPosition: index * 1024,
+        creationIndex: index,
         importance: 1,
       })),
     );

@@ -20,6 +20,16 @@ export function report({ name, value, unit, limit, yardstick, minRatio = 0 }: Fi
   console.log(`${name}: ${shown(value)} ${unit} (at most ${limit})  ${beside}  ${isShort ? 'short' : 'ok'}`);
 }
 
+/** The first opening of a screen may take half as long again as a later one. */
+export const reportFirstOpening = (name: string, value: number, later: number): void =>
+  report({
+    name: `${name}: the first opening`,
+    value,
+    unit: 'ms',
+    limit: Math.round(1.5 * later),
+    yardstick: { name: 'a later one', value: later },
+  });
+
 /** Whether `report` has written this line. */
 export const isFigure = (line: string): boolean => / \(at most \S+\) .* (short|ok)$/.test(line);
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { medianMs, report } from '../../../../tools/bench/figure';
+import { medianMs, report, reportFirstOpening } from '../../../../tools/bench/figure';
 import { frames, measureFrames, percentile } from '../../base/measure/test_frames';
 import { loadFonts } from '../../base/measure/text_width';
 import type { ScrollEngine } from '../../canvas/scroller/engine';
@@ -37,11 +37,21 @@ test('a drop among 1,000 tasks', async () => {
 
 test('a canvas of 5,000 tasks in 50 categories opens fast and moves as smoothly as an empty page', async () => {
   const { screen, open } = await aFullBoard({ groups: 50, tasks: 5000 });
-  const start = performance.now();
-  const { scroller } = open();
-  await nextFrame();
-  await nextFrame();
-  report({ name: 'the first picture', value: performance.now() - start, unit: 'ms', limit: 600 });
+  const timeToOpen = async (): Promise<{ canvas: GroupCanvas; ms: number }> => {
+    const start = performance.now();
+    const canvas = open();
+    await nextFrame();
+    await nextFrame();
+    return { canvas, ms: performance.now() - start };
+  };
+  const first = await timeToOpen();
+  report({ name: 'the first picture', value: first.ms, unit: 'ms', limit: 600 });
+  await pause(1000);
+  first.canvas.remove();
+  await pause(300);
+  const later = await timeToOpen();
+  reportFirstOpening('a canvas of 5,000 tasks', first.ms, later.ms);
+  const { scroller } = later.canvas;
 
   const place = screen.el;
   const dot = document.createElement('div');

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { report } from '../../../../tools/bench/figure';
+import { report, reportFirstOpening } from '../../../../tools/bench/figure';
 import { Events } from '../../base/halvoran/events';
 import { measureFrames, percentile } from '../../base/measure/test_frames';
 import { loadFonts } from '../../base/measure/text_width';
@@ -43,7 +43,8 @@ test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async
       });
       app.renderContent('paper', { paperId });
     });
-  await open(screen.aMap({ themeId }).paper.id);
+  const small = screen.aMap({ themeId }).paper;
+  await open(small.id);
   const { paper, idea } = aLargeMap(screen, themeId);
   const tell = (name: string, value: number, limit: number, bare?: number): void =>
     report({
@@ -55,7 +56,12 @@ test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async
     });
 
   let opening: Promise<MindMap> | undefined;
-  const firstFrame = await timeOf(() => (opening = open(paper.id)));
+  const timeToOpen = (): Promise<number> => timeOf(() => (opening = open(paper.id)));
+  const firstFrame = await timeToOpen();
+  await pause(1000);
+  await open(small.id);
+  const laterFrame = await timeToOpen();
+  reportFirstOpening(`${themeId}: a map of 5,000 branches`, firstFrame, laterFrame);
   const map = await opening;
   if (!map) throw new Error('The map has not opened');
   expect(map.layout.visibleNodes).toHaveLength(branchCount + 1);
