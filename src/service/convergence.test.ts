@@ -251,3 +251,51 @@ test.for([1, 2, 3, 4, 5, 6, 7, 8])(
     await play(seed, moveSteps, boards, ann, bob);
   },
 );
+
+test('categories come and go with the tasks of a member who sees no others', async () => {
+  const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
+  const projectId = await ann.createBoard('Shared');
+  const createGroup = (name: string, parentId: string | null): Promise<string> =>
+    ann.create('GROUP', { ...groupDefaults(), name, projectId, parentId });
+  const top = await createGroup('top', null);
+  const [low, other] = [await createGroup('low', top), await createGroup('other', null)];
+  const role = (permissionGroup: string): Patch[] =>
+    new PatchBuilder()
+      .updateByObject('members', { userId: bob.userId }, 'permissionGroup', permissionGroup)
+      .getPatches();
+  const bobsWork = { userId: bob.userId, byUserId: ann.userId, addedAt: now() };
+  await ann.send('ADD_PROJECT_MEMBERS', { projectId, members: [invite] });
+  const replica = await Replica.of(bob, { projectIds: [projectId] });
+  const sees = async (): Promise<string[]> => {
+    await replica.catchUp();
+    expect(await replica.differences()).toEqual([]);
+    const names = [...replica.entities.values()].map(({ kind, attributes }) => kind === 'GROUP' && attributes['name']);
+    return names.filter(Boolean).map(String).toSorted();
+  };
+  await ann.update('PROJECT', projectId, ...role('ASSIGNED_TASKS'));
+  expect(await sees()).toEqual([]);
+
+  const taskId = await ann.createTask({ name: 'For Bob', projectId, groupId: low, assigned: [bobsWork] });
+  expect(await sees()).toEqual(['low', 'top']);
+  await ann.update('TASK', taskId, set('deleted', true));
+  expect(await sees()).toEqual([]);
+  await ann.update('GROUP', top, set('name', 'renamed'));
+  await ann.update('TASK', taskId, set('deleted', false));
+  expect(await sees()).toEqual(['low', 'renamed']);
+  await ann.update('GROUP', low, set('deleted', true));
+  expect(await sees()).toEqual([]);
+  await ann.update('GROUP', low, set('deleted', false));
+  expect(await sees()).toEqual(['low', 'renamed']);
+  await ann.update('TASK', taskId, set('groupId', other));
+  expect(await sees()).toEqual(['other']);
+  await ann.update(
+    'TASK',
+    taskId,
+    ...new PatchBuilder().removeByObject('assigned', { userId: bob.userId }).getPatches(),
+  );
+  expect(await sees()).toEqual([]);
+  await ann.update('TASK', taskId, ...new PatchBuilder().add('assigned', bobsWork).getPatches());
+  expect(await sees()).toEqual(['other']);
+  await ann.send('CONVERT_TASK_TO_GROUP', { taskId });
+  expect(await sees()).toEqual([]);
+});

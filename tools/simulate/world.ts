@@ -4,13 +4,13 @@ import { projectDefaults } from '../../src/shared/protocol/fields/project';
 import { groupDefaults } from '../../src/shared/protocol/fields/group';
 import { taskDefaults } from '../../src/shared/protocol/fields/task';
 
-/** Two people who know each other, with a board of each kind that both work on. */
+/** Two people who know each other, with a board of each kind that both work on, and one where Bob sees only his tasks. */
 export function fillWorld(service: SimulatedService): { ann: string; bob: string } {
   const [ann, bob] = [service.signUp('ann'), service.signUp('bob')];
   service.core.change({ userId: ann }, (work) => {
     acquaint(work, ann, bob);
     const { now } = work.actor;
-    const member = (userId: string, permissionGroup: 'ADMIN' | 'DEFAULT') => ({
+    const member = (userId: string, permissionGroup: 'ADMIN' | 'DEFAULT' | 'ASSIGNED_TASKS') => ({
       _id: work.environment.newId(),
       userId,
       permissionGroup,
@@ -19,13 +19,15 @@ export function fillWorld(service: SimulatedService): { ann: string; bob: string
     });
     const common = { createdBy: ann, ownerUserId: ann };
     const members = [member(ann, 'ADMIN'), member(bob, 'DEFAULT')];
-    const projects = ['One', 'Two'].map((name) =>
-      work.create('PROJECT', { ...projectDefaults(), name, members, ...common }),
+    const limited = [member(ann, 'ADMIN'), member(bob, 'ASSIGNED_TASKS')];
+    const projects = [members, limited].map((people) =>
+      work.create('PROJECT', { ...projectDefaults(), name: 'Board', members: people, ...common }),
     );
+    const assigned = [{ userId: bob, byUserId: ann, addedAt: now }];
     for (const { _id: projectId } of projects) {
       const group = work.create('GROUP', { ...groupDefaults(), name: 'Category', projectId, createdBy: ann });
       for (const name of ['First', 'Second']) {
-        work.create('TASK', { ...taskDefaults(), name, projectId, groupId: group._id, createdBy: ann });
+        work.create('TASK', { ...taskDefaults(), name, projectId, groupId: group._id, createdBy: ann, assigned });
       }
     }
     const board = { members, ...common, archived: false, archivedAt: null, archivedBy: null, visibility: 'PRIVATE' };

@@ -45,6 +45,8 @@ const createGroup: Edit = (context) => {
   return create(context, 'GROUP', { name: pick.text(), projectId, parentId });
 };
 
+const lastDeleted = new WeakMap<EditContext['entityManager'], Task>();
+
 export const taskEdits: Record<string, Edit> = {
   createTask,
   createAnotherTask: createTask,
@@ -144,7 +146,14 @@ export const taskEdits: Record<string, Edit> = {
       .update('dueAt', someDate(context))
       .getPatches();
   }),
-  deleteTask: onTask(() => set('deleted', true)),
+  deleteTask: onTask((task, { entityManager }) => {
+    lastDeleted.set(entityManager, task);
+    return set('deleted', true);
+  }),
+  restoreTask: ({ entityManager }) => {
+    const entity = lastDeleted.get(entityManager);
+    return entity?.isDeleted() ? entityManager.updateEntity({ entity, patches: set('deleted', false) }) : false;
+  },
   groupName: onGroup((_, { pick }) => set('name', pick.text())),
   groupStyle: onGroup((_, { pick }) => set('style', pick.one(['STYLE_1', 'STYLE_2', 'STYLE_3']))),
   groupArchived: onGroup((_, { pick }) => set('archived', pick.chance(0.5))),

@@ -2,7 +2,7 @@ import { isNews } from '../../shared/derive/discussion';
 import { type Board, type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import type { LinkName } from './links';
 import type { Payload } from './payload';
-import { isAssigned, isGuest, isMember, knows, readersOf, seesAssignedOnly, sightOf } from './sight';
+import { aroundAssigned, isAssigned, isGuest, isMember, knows, readersOf, seesAssignedOnly, sightOf } from './sight';
 import type { StoredEntity } from './storage';
 import type { Work } from './work';
 
@@ -153,11 +153,10 @@ export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): 
   switch (kind) {
     case 'PROJECT': {
       const tasks = tasksOfBoard(work, entity);
-      const isWhole = entity.members.every((member) => member.permissionGroup !== 'ASSIGNED_TASKS');
+      const { userId } = work.actor;
       const groups = found(work, 'GROUP.projectId', id);
-      payload.addAll(
-        isWhole ? groups : groups.filter((group) => readersOf(work, parseEntity(group)).includes(work.actor.userId)),
-      );
+      const sees = seesAssignedOnly(entity, userId) ? aroundAssigned(work, id, userId) : undefined;
+      payload.addAll(sees ? groups.filter((group) => sees.has(group.id)) : groups);
       addTasks(work, payload, tasks);
       break;
     }

@@ -69,8 +69,11 @@ export function categoryOn(
   return group?.projectId === projectId ? group : undefined;
 }
 
+/** The members who see the tasks that are assigned to them, and no others. */
+export const limitedMembers = (board: Entity<'PROJECT'> | undefined): string[] =>
+  (board?.members ?? []).flatMap(({ userId, permissionGroup }) => (permissionGroup === 'ASSIGNED_TASKS' ? userId : []));
 export const seesAssignedOnly = (board: Entity<'PROJECT'>, userId: string): boolean =>
-  board.members.some((member) => member.userId === userId && member.permissionGroup === 'ASSIGNED_TASKS');
+  limitedMembers(board).includes(userId);
 
 export const isAssigned = ({ assigned }: Entity<'TASK'>, userId: string): boolean =>
   assigned.some((entry) => entry.userId === userId);
@@ -83,16 +86,29 @@ function readersOfTask(lookup: Lookup, task: Entity<'TASK'> | undefined): string
   return readersOfBoard(lookup, board).filter((id) => !seesAssignedOnly(board, id) || isAssigned(task, id));
 }
 
-/** Who sees assigned tasks only sees their categories only, with those above them. */
-function readersOfGroup(lookup: Lookup, group: Entity<'GROUP'>): string[] {
-  const board = lookup.find('PROJECT', group.projectId);
+/**
+ * What a member who sees assigned tasks only sees of the board besides them: their categories with all above, and their
+ * dependencies.
+ */
+export function aroundAssigned(lookup: Lookup, projectId: string, userId: string): Set<string> {
+  const ids = new Set<string>();
+  for (const task of lookup.linked('TASK.assigned', userId)) {
+    if (task.projectId !== projectId) continue;
+    let group = categoryOn(lookup, projectId, task.groupId);
+    for (; group && !ids.has(group._id); group = categoryOn(lookup, projectId, group.parentId)) ids.add(group._id);
+    for (const dependency of lookup.linked('DEPENDENCY.task', task._id)) {
+      if (dependency.projectId === projectId) ids.add(dependency._id);
+    }
+  }
+  return ids;
+}
+
+function readersOfGroup(lookup: Lookup, { _id, projectId }: Entity<'GROUP'>): string[] {
+  const board = lookup.find('PROJECT', projectId);
   if (!board) return [];
-  const readers = readersOfBoard(lookup, board);
-  if (!readers.some((id) => seesAssignedOnly(board, id))) return readers;
-  const below = new Set([group._id]);
-  for (const id of below) for (const child of lookup.linked('GROUP.parentId', id)) below.add(child._id);
-  const tasks = lookup.linked('TASK.projectId', board._id).filter(({ groupId }) => groupId && below.has(groupId));
-  return readers.filter((id) => !seesAssignedOnly(board, id) || tasks.some((task) => isAssigned(task, id)));
+  return readersOfBoard(lookup, board).filter(
+    (id) => !seesAssignedOnly(board, id) || aroundAssigned(lookup, board._id, id).has(_id),
+  );
 }
 
 /** Whoever holds one of its tasks holds it too; on its board it waits for the return of deleted ones. */

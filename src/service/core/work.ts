@@ -18,12 +18,13 @@ import {
 } from './entity';
 import { noteFiles } from './files';
 import { type LinkedKind, type LinkName, changedLinks } from './links';
+import { watchLimitedSight } from './limited_sight';
 import { publicUserPatches, seenBy } from './presented';
 import { notFound } from './refusal';
 import { permissionsFor } from './rights';
 import { rulesAfter } from './rules';
 import { complete, shapedChange } from './shape';
-import { findBoard, isGuest, type Lookup, publicBoardIds, readersOf, readersOfBoard } from './sight';
+import { findBoard, isGuest, limitedMembers, type Lookup, publicBoardIds, readersOf, readersOfBoard } from './sight';
 import type { LinkQuery, RecordArea, Storage } from './storage';
 import { changedWords } from './words';
 
@@ -125,7 +126,9 @@ export class Work implements Lookup {
   createWhole(kind: EntityKind, record: Record<string, unknown>, options: ChangeOptions = {}): Entity {
     complete(kind, record);
     const created = held<EntityKind>(kind, record as unknown as Entity);
+    const sightChanges = watchLimitedSight(this, undefined, created);
     const text = this.#write(undefined, created);
+    for (const { userId, gained } of sightChanges()) for (const one of gained) this.show(one, [userId]);
     // Readers with the same view of the entity share one message.
     const views = new Map<string, string[]>();
     for (const userId of readersOf(this, created)) {
@@ -164,13 +167,17 @@ export class Work implements Lookup {
     const after: Held = held<EntityKind>(kind, entity as Entity);
 
     const saw = readersOf(this, before);
+    const watched = watchLimitedSight(this, before, after);
     this.#write(before, after);
+    const sightChanges = watched();
+    for (const { userId, gained } of sightChanges) for (const one of gained) this.show(one, [userId]);
     const sees = new Set(readersOf(this, after));
     const data = { type: kind, id, patches, ...(isVersioned && { version }) };
     const isMoved = ['projectId', 'paperId', 'projectBoardId'].some((home) => home in changed);
     const isRestored = before.entity.deleted && !entity.deleted;
 
-    const lost = isMoved ? saw.filter((userId) => !sees.has(userId)) : [];
+    const limited = after.kind === 'TASK' ? limitedMembers(this.find('PROJECT', after.entity.projectId)) : [];
+    const lost = saw.filter((userId) => !sees.has(userId) && (isMoved || limited.includes(userId)));
     const reloading = [...sees].filter(
       (userId) => !saw.includes(userId) || (isRestored && isBoard(after) && userId !== this.actor.userId),
     );
@@ -179,6 +186,7 @@ export class Work implements Lookup {
     this.tell(told, 'UPDATE_ENTITY', data, isEcho);
     this.tell(lost, 'DELETE_ENTITY', { type: kind, id, version });
     this.tell(reloading, 'RELOAD_ENTITY', { type: kind, id });
+    for (const change of sightChanges) this.hide(change.lost, change.userId);
     for (const userId of told) {
       const permissions = permissionsFor(after, userId);
       if (!permissions || !sees.has(userId) || isEqual(permissions, permissionsFor(before, userId))) continue;
@@ -211,6 +219,13 @@ export class Work implements Lookup {
       const seen = seenBy(one, userId);
       const version = Number(Reflect.get(seen, 'version'));
       this.tell([userId], 'CREATE_ENTITY', { type: one.kind, attributes: { ...seen }, version });
+    }
+  }
+
+  /** Takes away what somebody no longer sees. */
+  hide(entities: readonly Held[], userId: string): void {
+    for (const { kind, entity } of entities) {
+      this.tell([userId], 'DELETE_ENTITY', { type: kind, id: entity._id, version: entity.version });
     }
   }
 

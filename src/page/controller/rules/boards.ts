@@ -8,7 +8,7 @@ import type { Project } from '../../model/project';
 import type { ProjectBoard } from '../../model/project_board';
 import type { RuledRun } from './ruled_run';
 import { archivePatches } from './archive_stamps';
-import { removeUnassignedTasksAndGroupsWithNoAssignedTasks } from './assigned_tasks';
+import { removeUnassignedTasks } from './assigned_tasks';
 import { changeLocally, deleteLocally } from './local_change';
 
 type Board = Project | Paper | ProjectBoard;
@@ -43,7 +43,7 @@ export function onChangeProjectMembers(project: Project, run: RuledRun): void {
   const former = before.find(({ userId }) => userId === entityManager.user?.id)?.permissionGroup;
   const group = project.getUserPermission(entityManager.user?.id);
   if (!former || former === group) return;
-  if (group === 'ASSIGNED_TASKS') removeUnassignedTasksAndGroupsWithNoAssignedTasks(project, entityManager);
+  if (group === 'ASSIGNED_TASKS') removeUnassignedTasks(project, entityManager);
   else if (former === 'ASSIGNED_TASKS') fetchWhatWasHidden(project, run);
 }
 

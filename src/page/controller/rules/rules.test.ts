@@ -221,56 +221,21 @@ describe('what the signed-in user no longer sees', () => {
   });
 });
 
-describe('a member limited to assigned tasks', () => {
+it('leaves whoever is limited to assigned tasks no others, and loads the board when that ends', async () => {
   const limit = (group: string): Patch[] =>
     new PatchBuilder().updateByObject('members', { userId: me }, 'permissionGroup', group).getPatches();
+  hold('TASK', { _id: 'mine', projectId: 'p1', assigned: assigned(me) });
+  hold('TASK', { _id: 'other', projectId: 'p1', followers: followers(me) });
+  const project = hold('PROJECT', { _id: 'p1', members: people(me, 'u2') });
+  tell(project, ...limit('ASSIGNED_TASKS'));
+  expect(held('TASK')).toEqual(['mine']);
+  await client.entityManager.whenWritten();
+  expect(bridge.documents('TASK').map(({ _id }) => _id)).toEqual(['mine']);
 
-  beforeEach(() => {
-    for (const [_id, parentId] of [
-      ['top', null],
-      ['middle', 'top'],
-      ['low', 'middle'],
-      ['empty', 'top'],
-    ] as const) {
-      hold('GROUP', { _id, parentId, projectId: 'p1' });
-    }
-    hold('TASK', { _id: 'mine', projectId: 'p1', groupId: 'low', assigned: assigned(me) });
-    hold('TASK', { _id: 'other', projectId: 'p1', groupId: 'empty', followers: followers(me) });
-  });
-
-  it('keeps these, and their categories with all above them', async () => {
-    const project = hold('PROJECT', { _id: 'p1', members: people(me, 'u2') });
-    tell(project, ...limit('ASSIGNED_TASKS'));
-    expect([held('TASK'), held('GROUP')]).toEqual([['mine'], ['top', 'middle', 'low']]);
-    await client.entityManager.whenWritten();
-    expect(bridge.documents('TASK').map(({ _id }) => _id)).toEqual(['mine']);
-
-    tell(project, ...limit('DEFAULT'));
-    expect(client.api.asked.map(({ path }) => path)).toEqual(['PROJECT/p1']);
-    client.api.answer({ status: 500 });
-    await vi.waitFor(() => expect(reInit).toHaveBeenCalledOnce());
-  });
-
-  it('loses the categories of a board with the last of them', async () => {
-    hold('PROJECT', { _id: 'p1', members: [{ ...people(me)[0], permissionGroup: 'ASSIGNED_TASKS' }] });
-    hold('PROJECT', { _id: 'p2', members: people(me) });
-    const task = get('TASK', 'mine');
-    if (task) tell(task, updatePatch('projectId', 'p2'), updatePatch('groupId', null));
-    await Promise.resolve();
-    expect([held('TASK'), held('GROUP')]).toEqual([['mine'], []]);
-  });
-
-  it('has a category back that an own move had emptied, when the move is refused', async () => {
-    hold('PROJECT', { _id: 'p1', members: [{ ...people(me)[0], permissionGroup: 'ASSIGNED_TASKS' }] });
-    const task = get('TASK', 'mine');
-    if (!task) throw new Error('There is no task');
-    edit(task, updatePatch('groupId', 'empty'));
-    expect(held('GROUP')).toContain('low');
-    await Promise.resolve();
-    expect(held('GROUP')).toEqual(['top', 'empty']);
-    finish(403);
-    expect(held('GROUP').toSorted()).toEqual(['empty', 'low', 'middle', 'top']);
-  });
+  tell(project, ...limit('DEFAULT'));
+  expect(client.api.asked.map(({ path }) => path)).toEqual(['PROJECT/p1']);
+  client.api.answer({ status: 500 });
+  await vi.waitFor(() => expect(reInit).toHaveBeenCalledOnce());
 });
 
 it('takes those who leave a board off its tasks, and the newly limited off those that are not theirs', () => {

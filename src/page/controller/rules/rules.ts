@@ -1,6 +1,4 @@
 import type { RuledRun } from './ruled_run';
-import type { Origin } from '../../base/halvoran/collection';
-import { processTaskOrGroupParentChanged } from './assigned_tasks';
 import * as boards from './boards';
 import * as dates from './dates';
 import { onChangeGroupArchived, onChangeGroupStyle } from './groups';
@@ -24,13 +22,6 @@ export function watchEntities(run: RuledRun): void {
     (entity: M): void =>
       rule(entity, run);
 
-  /** For what the service tells by itself: a load holds nothing that the person doesn't see. */
-  const arriving =
-    <M>(rule: (entity: M, run: RuledRun) => void) =>
-    (entity: M, origin: Origin): void => {
-      if (origin === 'live') rule(entity, run);
-    };
-
   entityManager
     .getCollection('PROJECT_BOARD')
     .on('change:members', following(boards.onChangeProjectBoardMembers), run)
@@ -47,17 +38,13 @@ export function watchEntities(run: RuledRun): void {
     .getCollection('TASK')
     .on('change:projectId', following(onChangeTaskProjectId), run)
     .on('change:assigned', following(onChangeTaskAssigned), run)
-    .on('change:groupId', following(processTaskOrGroupParentChanged), run)
-    .on('add', arriving(processTaskOrGroupParentChanged), run)
     .on('change:startAt', following(dates.onChangeTaskStartAt), run)
     .on('change:dueAt', following(dates.onChangeTaskDueAt), run)
     .on('change:importantDates', following(dates.onChangeTaskImportantDates), run);
   entityManager
     .getCollection('GROUP')
     .on('change:style', following(onChangeGroupStyle), run)
-    .on('change:archived', following(onChangeGroupArchived), run)
-    .on('change:parentId', following(processTaskOrGroupParentChanged), run)
-    .on('add', arriving(processTaskOrGroupParentChanged), run);
+    .on('change:archived', following(onChangeGroupArchived), run);
   const notifications = entityManager.getCollection('NOTIFICATION');
   notifications
     .on('add', notifications.onAddNotification, run)

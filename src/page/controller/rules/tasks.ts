@@ -6,7 +6,7 @@ import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
 import type { EntityManager } from '../../sync/entity_manager';
 import type { RuledRun } from './ruled_run';
-import { removeUnassignedTasksAndGroupsWithNoAssignedTasks } from './assigned_tasks';
+import { removeUnassignedTasks } from './assigned_tasks';
 import { changeLocally } from './local_change';
 
 const boardOf = (task: Task, entityManager: EntityStore): Project | undefined =>
@@ -37,7 +37,7 @@ function processUserTaskAssignmentRemoved(task: Task, entityManager: EntityManag
   const { user } = entityManager;
   if (task.get('projectId')) {
     const board = boardOf(task, entityManager);
-    if (board) removeUnassignedTasksAndGroupsWithNoAssignedTasks(board, entityManager);
+    if (board) removeUnassignedTasks(board, entityManager);
   } else if (user && !peopleOfTask(task.attributes).includes(user.id)) entityManager.removeEntities('TASK', [task.id]);
 }
 

@@ -15,9 +15,10 @@ import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import { type BoardKind, type Entity, type Held, held, isBoard, type Step } from '../entity';
 import { projectHappenings, writeFeed } from '../feed';
+import { lostByLimiting } from '../limited_sight';
 import { notifyOfBoard } from '../notify';
 import { homeOf, isContent } from '../rights';
-import { memberIds, sightOf } from '../sight';
+import { isMember, limitedMembers, memberIds, seesAssignedOnly, sightOf } from '../sight';
 import type { Work } from '../work';
 
 type Member = Readonly<BoardMember>;
@@ -157,6 +158,11 @@ function afterBoardReturn(work: Work, board: Held<BoardKind>): void {
 }
 
 function afterProject(work: Work, before: Entity<'PROJECT'>, after: Entity<'PROJECT'>): void {
+  for (const userId of limitedMembers(after)) {
+    if (isMember(before, userId) && !seesAssignedOnly(before, userId)) {
+      work.hide(lostByLimiting(work, after._id, userId), userId);
+    }
+  }
   work.apply(
     tasksAfterMembersChange(before, after, () => work.linked('TASK.projectId', after._id)),
     { isWhole: true },
