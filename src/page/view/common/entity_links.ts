@@ -38,7 +38,13 @@ const links = new Map<string, (data: Data, isByKey: boolean) => void>(
     'discussion-link': ({ id }) => chat(id, true),
   } satisfies Record<string, (data: Data, isByKey: boolean) => void>),
 );
-const anyLink = [...links.keys()].map((name) => `.${name}`).join();
+export const anyLink = [...links.keys()].map((name) => `.${name}`).join();
+/** Leads where the link does, to this tab if it names none. */
+export function followLink({ classList, dataset }: HTMLElement, isByKey: boolean, editorTabId?: string): void {
+  const data = Object.assign({ editorTabId }, dataset);
+  for (const name of classList) links.get(name)?.(data, isByKey);
+}
+
 /** An element with links may stand inside another one. */
 const answered = new WeakSet<Event>();
 
@@ -49,6 +55,6 @@ export function attachEventHandlers(element: HTMLElement, _entityManager?: unkno
     if (!link || !element.contains(link) || answered.has(event)) return;
     answered.add(event);
     event.preventDefault();
-    for (const name of link.classList) links.get(name)?.(link.dataset, event.detail === 0);
+    followLink(link, event.detail === 0);
   });
 }

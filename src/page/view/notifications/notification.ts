@@ -16,6 +16,7 @@ import type { Notification } from '../../model/notification';
 import { getNotificationText } from '../../model/notification_text';
 import type { Task } from '../../model/task';
 import type { ShellEntityManager } from '../app/contracts';
+import { anyLink, followLink } from '../common/entity_links';
 import { drawSpinner } from '../common/states';
 import { drawTool } from '../common/tool_button';
 import { setLook } from '../list/task_look';
@@ -44,6 +45,9 @@ const linked = [
   ['userGroupId', 'USER_GROUP', 'group'],
 ] as const;
 
+/** What answers a click by itself. */
+const controls = 'a, button, input, textarea, video, audio, [contenteditable], [role="button"]';
+
 type Convert = typeof getHTMLFromHalvoranXML;
 
 /** One entry of the feed: a sentence, its time and a way to dismiss it. The kinds add details and an action. */
@@ -63,6 +67,7 @@ export class ViewNotification extends View<NotificationViewEvents> {
     this.model = model;
     this.el.className = model.isDismissed() ? 'notification' : 'notification undismissed';
     this.el.dataset['type'] = model.get('type');
+    this.listenToDom(this.el, 'click', ({ target }) => target instanceof Element && this.#open(target));
     this.listenTo(model, 'change:timestamp', () => this.requestRender());
     this.listenTo(model, 'change:data', () => this.#look());
     this.listenTo(
@@ -70,6 +75,28 @@ export class ViewNotification extends View<NotificationViewEvents> {
       'app:network',
       (state) => state === 'online' && this.state.kind === 'unreachable' && this.#look(),
     );
+  }
+
+  /** The whole entry leads where its link does, which the keys and screen readers use. Whoever has marked words wants those. */
+  #open(target: Element): void {
+    if (target.closest(controls) || getSelection()?.isCollapsed === false) return;
+    const link = this.#linkIn(target.closest('.dependant-task') ?? this.el);
+    if (!link) return;
+    followLink(link, false, target.closest('.chat-comment-content') ? 'comment' : undefined);
+    this.trigger('event:hide');
+  }
+
+  override render(): this {
+    super.render();
+    this.el.classList.toggle('opens', this.#linkIn(this.el) !== undefined);
+    return this;
+  }
+
+  /** The way to what is told of: an action that leads there, or its name in the sentence, beside those of people. */
+  #linkIn(entry: Element): HTMLElement | undefined {
+    if (this.state.kind === 'gone') return undefined;
+    const links = [...entry.querySelectorAll<HTMLElement>(`.action :is(${anyLink}), .sentence :is(${anyLink})`)];
+    return links.findLast((link) => !link.matches('.user-link')) ?? links[0];
   }
 
   start(): this {

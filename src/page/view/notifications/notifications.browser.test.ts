@@ -118,6 +118,25 @@ test('a mention is headed by its task, whose link opens the comments once and cl
   expect(hidden).toHaveBeenCalledOnce();
 });
 
+test.each<[NotificationType, NotificationData, opens: unknown]>([
+  ['TASK', { taskId: 'task', taskFeedItems }, ['task', { taskId: 'task', editorTabId: 'comment' }]],
+  ['PAPER_ITEM_MENTION', { paperItemId: 'branch', commentId: 'c' }, ['paperItem', { paperItemId: 'branch' }]],
+  ['PULSE_MENTION', { discussionMessageId: 'post' }, ['pulse', { discussionMessageId: 'post' }]],
+])('a click on the words of a %s opens what they belong to, unless one marks them', async (type, data, opens) => {
+  const screen = await aWorld();
+  aNotification(screen, type, data, `Ben wrote on ${getEntityXml('TASK', 'task', 'Weeding')}.`);
+  const [opened, hidden] = [hear('controller/load/view'), vi.fn<() => void>()];
+  openPanel(screen).on('event:hide', hidden);
+  const words = page.getByText('Said', { exact: true });
+  await words.click();
+  expect(opened.mock.calls).toMatchObject([opens]);
+  expect(hidden).toHaveBeenCalledOnce();
+
+  getSelection()?.selectAllChildren(words.element());
+  words.element().dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  expect(opened).toHaveBeenCalledOnce();
+});
+
 test('planning a task from the feed makes one its assignee', async () => {
   const screen = await aWorld();
   aNotification(screen, 'TASK', { taskId: 'task' });
