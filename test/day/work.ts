@@ -51,7 +51,7 @@ export async function sendBranches(ann: Colleague): Promise<void> {
   await ann.click('Fit to screen');
   await ann.words(cake).click();
   for (const branch of [lemonade, music]) await ann.words(branch).click({ modifiers: ['Shift'] });
-  await ann.click('Send to task board');
+  await ann.click('Turn into linked tasks');
   await ann.choose(/^Task Board:/, boards.plan);
   await ann.choose(/^Category:/, 'To do');
   await ann.see('sending branches', ann.find('button', 'Category: To do'));

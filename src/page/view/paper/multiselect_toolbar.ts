@@ -3,6 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import type { PaperItem } from '../../model/paper_item';
 import { deleteEntry, isBranchOrCentre, mayEdit } from './menus/item_entries';
 import { SelectionToolbar } from './menus/selection_toolbar';
+import { linkedTasksLabel } from './menus/task_entries';
 import type { PaperView } from './paper';
 
 type Items = readonly PaperItem[];
@@ -58,7 +59,7 @@ export class MultiSelectToolbar extends SelectionToolbar {
         sendToTaskBoard &&
           isEditable && {
             icon: 'send',
-            label: i18n.getSingular('Send to task board'),
+            label: linkedTasksLabel(items.length),
             run: (button) => sendToTaskBoard(items, button),
           },
       ])}

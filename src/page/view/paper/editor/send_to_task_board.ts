@@ -7,6 +7,7 @@ import type { PaperItem } from '../../../model/paper_item';
 import type { Project } from '../../../model/project';
 import type { ShellEntityManager } from '../../app/contracts';
 import { nameWithinMap } from '../../board/kinds';
+import { linkedTasksLabel } from '../menus/task_entries';
 import { ConditionalCreateForm } from '../../widgets/task/conditional_create_form';
 
 interface SendOptions {
@@ -68,7 +69,7 @@ export class SendToTaskBoard extends View<{ 'event:sent': []; 'event:cancel': []
 
   protected override template(): TemplateResult {
     const count = this.options.models.length;
-    return html`<h3>${i18n.getSingular('Send to task board')}</h3>
+    return html`<h3>${linkedTasksLabel(count)}</h3>
       <p class="muted">
         ${i18n.getPlural('The branch becomes a task and stays linked to it.', 'Each of the {{count}} branches becomes a task and stays linked to it.', { count })}
       </p>

@@ -5,6 +5,7 @@ import type { PaperItem } from '../../../model/paper_item';
 import { generationEntries } from '../ai/branches';
 import { detailTools, itemsActedOn, mayEdit, pictureEntries, styleTools } from '../menus/item_entries';
 import { SelectionToolbar } from '../menus/selection_toolbar';
+import { linkedTasksLabel } from '../menus/task_entries';
 import { drawArrowChoosers } from './arrow_choosers';
 
 /** The tools of the one selected item, in the sub-header. */
@@ -48,7 +49,7 @@ export class SubheaderToolbar extends SelectionToolbar {
           members.length > 0 &&
           mayEdit(map, members) && {
             icon: 'send',
-            label: i18n.getSingular('Send to task board'),
+            label: linkedTasksLabel(members.length),
             run: (button) => sendToTaskBoard(members, button),
           },
         focusIn && item.isNode() && { icon: 'focus-in', label: i18n.getSingular('Focus in'), run: () => focusIn(item) },

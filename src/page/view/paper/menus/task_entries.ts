@@ -13,6 +13,10 @@ import type { ContextMenuItem, ContextMenuItems } from '../../component_kit/cont
 import { createTask } from '../../widgets/task/create_task';
 import type { PaperView } from '../paper';
 
+/** The one name of what makes tasks of branches, wherever it is offered. */
+export const linkedTasksLabel = (count: number): string =>
+  i18n.getPlural('Turn into linked task', 'Turn into linked tasks', { count });
+
 /** The ways from an idea to a task. */
 export function taskEntries(map: PaperView, item: PaperItem): ContextMenuItems {
   const { model, entityManager } = map;
@@ -33,7 +37,7 @@ export function taskEntries(map: PaperView, item: PaperItem): ContextMenuItems {
     },
     sendToTaskBoard &&
       mayLink && {
-        label: i18n.getSingular('Turn into linked task'),
+        label: linkedTasksLabel(1),
         icon: 'send',
         onClick: () => sendToTaskBoard([item]),
       },

@@ -1,10 +1,10 @@
-import { i18n } from '../../../../shared/i18n/current';
 import { Events } from '../../../base/halvoran/events';
 import { openPopover } from '../../../kit/popover';
 import type { PaperItem } from '../../../model/paper_item';
 import type { Project } from '../../../model/project';
 import { TaskBar } from '../../task_bar/task_bar';
 import { SendToTaskBoard } from '../editor/send_to_task_board';
+import { linkedTasksLabel } from '../menus/task_entries';
 import type { PaperView } from '../paper';
 
 /** The ways from the ideas of any kind of map to tasks. */
@@ -42,7 +42,7 @@ function askWhereToSend(map: PaperView, models: readonly PaperItem[], button?: E
     hasArrow: button !== undefined,
     hasBackdrop: true,
     className: 'send-task-popover',
-    label: i18n.getSingular('Send to task board'),
+    label: linkedTasksLabel(models.length),
     onClose: () => view.remove(),
   });
   view.own(() => popup?.close());
