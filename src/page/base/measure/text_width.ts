@@ -13,6 +13,12 @@ const mostWidths = 50_000;
 let context: CanvasRenderingContext2D | undefined;
 let contextFont = '';
 const widths = new Map<string, number>();
+/** By font and code: how wide each letter is on its own. */
+const letterWidths = new Map<string, (number | undefined)[]>();
+/** The end of the Latin letters that stand alone. */
+const lastLetter = 0x17f;
+/** Of two neighbours: hardly any stand further apart than each on its own. */
+const kerning = 1.02;
 
 export const cssFont = ({ style = 'normal', weight = 'normal', family }: TextFont, size: number): string =>
   `${style} ${weight} ${size}px ${family}`;
@@ -23,13 +29,36 @@ export function textWidth(text: string, font: TextFont, size: number): number {
   const key = `${css}\n${text}`;
   let width = widths.get(key);
   if (width === undefined) {
-    context ??= makeContext();
-    if (contextFont !== css) context.font = contextFont = css;
-    width = context.measureText(text).width;
+    width = measured(text, css);
     if (widths.size >= mostWidths) widths.clear();
     widths.set(key, width);
   }
   return (width * size) / measuredSize;
+}
+
+/** Whether the text is surely no wider. It is told from its letters, which takes a fraction of the time; a no may be wrong. */
+export function surelyFits(text: string, font: TextFont, size: number, width: number): boolean {
+  const css = cssFont(font, measuredSize);
+  let letters = letterWidths.get(css);
+  if (!letters) letterWidths.set(css, (letters = []));
+  let room = (width * measuredSize) / size / kerning;
+  for (let index = 0; index < text.length && room >= 0; index++) {
+    const code = text.charCodeAt(index);
+    if (code > lastLetter) return false;
+    room -= letters[code] ??= measured(String.fromCharCode(code), css);
+  }
+  return room >= 0;
+}
+
+function measured(text: string, css: string): number {
+  context ??= makeContext();
+  if (contextFont !== css) context.font = contextFont = css;
+  return context.measureText(text).width;
+}
+
+function forget(): void {
+  widths.clear();
+  letterWidths.clear();
 }
 
 function makeContext(): CanvasRenderingContext2D {
@@ -37,7 +66,7 @@ function makeContext(): CanvasRenderingContext2D {
   if (!made) throw new Error('HV: this browser can not measure texts');
   made.textRendering = 'geometricPrecision';
   // What was measured with a font that stood in for this one is wrong from now on.
-  document.fonts.addEventListener('loadingdone', () => widths.clear());
+  document.fonts.addEventListener('loadingdone', forget);
   return made;
 }
 
@@ -49,5 +78,5 @@ export async function loadFonts(fonts: readonly TextFont[], texts: readonly stri
   const letters = [...new Set(['Aa', ...texts].join(''))].join('');
   const loading = fonts.map((font) => document.fonts.load(cssFont(font, measuredSize), letters));
   await Promise.allSettled(loading);
-  widths.clear();
+  forget();
 }

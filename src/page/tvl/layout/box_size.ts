@@ -1,7 +1,7 @@
 import { type LevelWidth, LevelWidths } from '../../../shared/protocol/fields/paper';
 import type { BoxShape, NodeHeight, NodeWidth } from '../../../shared/protocol/fields/paper_item';
 import { standardFontFamily } from '../../base/text/font_families';
-import { labelOnOneLine, type Paragraph, wrapLabel } from './label';
+import { labelOnOneLine, type Paragraph, shortLabel, wrapLabel } from './label';
 import { type LayoutTreeNode, noRoom, type Room } from './tree_node';
 
 const leastHeight = 42;
@@ -88,9 +88,11 @@ export function fitBox(node: LayoutTreeNode, paragraphs: readonly Paragraph[], l
     node.width = Math.max(captureWidths.least, wrap(captureWidths.most, 1.3 * captureWidths.most));
   } else if (parent) {
     const width = branchWidth(widthClass, level);
+    const short = shortLabel(paragraphs, width - padding);
     // Large letters would stand one word to a line.
     const widest = width * Math.max(1, 1 + ((paragraphs[0]?.[0]?.size ?? 0) - 18) / 10);
-    node.width = Math.max(width, wrap(widest, 1.6 * widest));
+    node.width = Math.max(width, short ? room.minWidth : wrap(widest, 1.6 * widest));
+    node.label = short ?? node.label;
   } else {
     const [least, most] = ideaWidths[widthClass] ?? ideaWidths['medium-w'];
     node.width = 2 * Math.ceil(Math.max(least, wrap(most, 1.3 * most)) / 2);

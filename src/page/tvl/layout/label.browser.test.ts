@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RichTextSpan } from '../renderer/shape/core/text_utils';
-import { type Label, labelOnOneLine, wrapLabel } from './label';
+import { type Label, labelOnOneLine, shortLabel, wrapLabel } from './label';
 
 const run = (text: string, looks: Partial<RichTextSpan> = {}): RichTextSpan => ({
   text,
@@ -33,4 +33,19 @@ test('lines grow for a word that is a little too long', () => {
 test('on a line paragraphs are joined by a blank, and blank text has no size', () => {
   expect(linesOf(labelOnOneLine([[run('ab')], [run('cd')]]))).toEqual(['ab cd']);
   expect(labelOnOneLine([[run('  \u200b')]])).toEqual({ lines: [], width: 0, height: 0 });
+});
+
+test.each<[string, fits: boolean]>([
+  ['Branch 12', true],
+  ['AVAWA f) f] ffi', true],
+  ['Übergröße', true],
+  [' ', true],
+  ['日本', false],
+  ['a\u2028b', false],
+])('"%s" needs no measuring where it surely fits on one line: %s', (text, fits) => {
+  const partsOf = ({ lines, width, height }: Label): Label => ({ lines, width, height });
+  const measured = wrapLabel([[run(text)]], Infinity);
+  const short = shortLabel([[run(text)]], measured.width * 1.3 + 5);
+  expect(short && partsOf(short)).toEqual(fits ? partsOf(measured) : undefined);
+  expect(shortLabel([[run(text)]], measured.width - 0.01)).toBeUndefined();
 });

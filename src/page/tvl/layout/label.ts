@@ -1,6 +1,6 @@
-import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
+import type { RichTextBlock, RichTextDocument } from '../../../shared/protocol/fields/paper_item';
 import { textOfHtml } from '../../../shared/html_text';
-import { type TextFont, textWidth } from '../../base/measure/text_width';
+import { surelyFits, type TextFont, textWidth } from '../../base/measure/text_width';
 import { clipPlain } from '../../base/text/clip';
 import { cssFontFamily, standardFontFamily } from '../../base/text/font_families';
 import { isRichText } from '../../../shared/rich_text';
@@ -33,6 +33,7 @@ export const noLabel: Label = { lines: [], width: 0, height: 0 };
 /** In sizes of the font. */
 export const lineHeight = 1.36;
 export const defaultFontSize = 14;
+const heightOfLine = (size: number): number => Math.round(size * lineHeight);
 
 /** What the editors take is a fifth of this. Measuring a longer one, from elsewhere, would hold up the whole map. */
 const mostLetters = 5000;
@@ -62,8 +63,15 @@ export function paragraphsOf(
   const size = TextUtils.getSizeOnBoard(item, paper, store) ?? styleSize;
   const fontFamily = fontFamilyOf(paper, store);
   if (isRichText(document)) {
-    return TextUtils.ensureStyled(clipped(document), item, paper, store).blocks.map((block) => {
-      const blocks = [{ ...block, text: block.text.replaceAll('\n', lineBreak) }];
+    const label = clipped(document);
+    const textOf = ({ text }: RichTextBlock): string => text.replaceAll('\n', lineBreak);
+    const looks = { size, style: 'normal', weight: 'normal', decor: 'none', color: '', fontFamily };
+    // As most are: cutting thousands into runs would hold up the opening of their map.
+    if (label.blocks.every(({ inlineStyleRanges }) => !inlineStyleRanges?.length)) {
+      return label.blocks.map((block) => (block.text ? [{ text: textOf(block), ...looks }] : []));
+    }
+    return TextUtils.ensureStyled(label, item, paper, store).blocks.map((block) => {
+      const blocks = [{ ...block, text: textOf(block) }];
       return TextUtils.buildRichTextSpans({ blocks }, size, 'normal', 'normal', 'none', '', fontFamily);
     });
   }
@@ -194,6 +202,38 @@ export function wrapLabel(paragraphs: readonly Paragraph[], width: number, mostW
   return label;
 }
 
+/** A label of one line. Its words are measured when somebody draws it. */
+class ShortLabel implements Label {
+  readonly height: number;
+  readonly #paragraphs: readonly Paragraph[];
+  #label: Label | undefined;
+
+  constructor(paragraphs: readonly Paragraph[], size: number) {
+    this.#paragraphs = paragraphs;
+    this.height = heightOfLine(size);
+  }
+
+  get lines(): readonly LabelLine[] {
+    return this.#measured.lines;
+  }
+
+  get width(): number {
+    return this.#measured.width;
+  }
+
+  get #measured(): Label {
+    return (this.#label ??= wrapLabel(this.#paragraphs, Infinity));
+  }
+}
+
+/** What `wrapLabel` answers, for a text that surely fits on one line: most do, and a layout of thousands has no need to measure them. */
+export function shortLabel(paragraphs: readonly Paragraph[], width: number): Label | undefined {
+  const [spans = [], another] = paragraphs;
+  const [span, more] = spans;
+  if (!span || more || another || !surelyFits(span.text, fontOf(span), span.size, width)) return undefined;
+  return isBlank(paragraphs) ? noLabel : new ShortLabel(paragraphs, span.size);
+}
+
 let segmenter: Intl.Segmenter | undefined;
 
 const lettersOf = ({ span, text }: Piece): Piece[] =>
@@ -221,5 +261,5 @@ function append(line: LabelLine, { span, text, width }: Piece): void {
     line.spans.push({ text, size, style, weight, decor, color, fontFamily, width });
   }
   line.width += width;
-  line.height = Math.max(line.height, Math.round(span.size * lineHeight));
+  line.height = Math.max(line.height, heightOfLine(span.size));
 }

@@ -50,6 +50,11 @@ export class MindMap extends PaperView {
     }
   }
 
+  protected override showFirst(asked: PaperItem | undefined): void {
+    super.showFirst(asked);
+    this.scene.begin();
+  }
+
   protected redrawAll(): void {
     this.layout.invalidateAll();
     this.runLayout({ animate: false });

@@ -58,6 +58,8 @@ export class Scene extends Emitter<{ drawn: [] }> {
   readonly #decorators: Decorator[] = [];
   readonly #far: FarView;
   readonly #isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+  /** Nothing is drawn before the window has its first place: it would be gone from there with the next frame. */
+  #hasBegun = false;
   /** Where there are views. */
   #covered: Rect | undefined;
   /** The views that are still to be made, those in the window first. */
@@ -90,6 +92,12 @@ export class Scene extends Emitter<{ drawn: [] }> {
       for (const view of this.#nodes.values()) this.#dropNode(view, false);
       map.layers.remove();
     });
+  }
+
+  /** The window stands where the map is to be seen first. */
+  begin(): void {
+    this.#hasBegun = true;
+    this.#draw(false);
   }
 
   // What modules ask
@@ -263,6 +271,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
 
   /** A motion leaves the views that there are as they are, and a zoom adds only what comes into sight: the rest follows when it ends. */
   #draw(fades: boolean, motion?: Motion): void {
+    if (!this.#hasBegun) return;
     const { layout, scroller } = this.#map;
     const isZooming = motion === 'zoom';
     this.isFar = this.#shouldBeFar();
