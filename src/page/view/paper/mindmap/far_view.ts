@@ -1,4 +1,5 @@
 import { cssFont } from '../../../base/measure/text_width';
+import { debounce } from '../../../base/timing/debounce';
 import type { Rect } from '../../../canvas/scroller/idea_scroller';
 import { fontOf } from '../../../tvl/layout/label';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
@@ -8,13 +9,21 @@ import type { MindMap } from '../mindmap';
 import { touchesBox, touchesLine } from './geometry';
 import type { Decorator } from './scene';
 
-/** One picture of the map from afar: plain lines and boxes. It is moved and stretched until it is drawn anew. */
+/** So long the canvas is kept for the next look from afar. */
+const keptMs = 20_000;
+
+/**
+ * One picture of the map from afar: plain lines and boxes. It is moved and stretched until it is drawn anew. The canvas only ever
+ * grows: a new one, or another size, takes the browser ten times as long as all that is drawn on it.
+ */
 export class FarView {
   readonly #map: MindMap;
   readonly #lookOf: (node: LayoutTreeNode) => ItemLook;
   readonly #decorators: readonly Decorator[];
   #canvas: HTMLCanvasElement | undefined;
-  #rect: Rect | undefined;
+  /** What the picture shows, and the pixels that it has for one unit of the map. */
+  #shown: { rect: Rect; density: number } | undefined;
+  readonly #forget = debounce(() => (this.#canvas = undefined), keptMs);
 
   constructor(map: MindMap, lookOf: (node: LayoutTreeNode) => ItemLook, decorators: readonly Decorator[]) {
     this.#map = map;
@@ -23,15 +32,18 @@ export class FarView {
   }
 
   hide(): void {
+    if (!this.#shown) return;
+    this.#shown = undefined;
     this.#canvas?.remove();
-    this.#canvas = undefined;
+    this.#forget();
   }
 
   follow(): void {
-    const [canvas, rect] = [this.#canvas, this.#rect];
-    if (!canvas || !rect) return;
+    const [canvas, shown] = [this.#canvas, this.#shown];
+    if (!canvas || !shown) return;
+    const { rect, density } = shown;
     const { left, top, zoom } = this.#map.getScrollerValues();
-    const scale = (rect.width * zoom) / canvas.width;
+    const scale = zoom / density;
     canvas.style.transform = `translate(${rect.x * zoom - left}px, ${rect.y * zoom - top}px) scale(${scale})`;
   }
 
@@ -39,17 +51,21 @@ export class FarView {
   draw(around: Rect, isCoarse: boolean): void {
     const { scroller, layout, scene } = this.#map;
     const { zoom } = scroller;
-    const rect = (this.#rect = within(around, layout.mapBounds, 600 + 8 / zoom));
+    const rect = within(around, layout.mapBounds, 600 + 8 / zoom);
+    const density = zoom * devicePixelRatio * (isCoarse ? 0.5 : 1);
+    this.#shown = { rect, density };
+    this.#forget.cancel();
     const canvas = (this.#canvas ??= Object.assign(document.createElement('canvas'), { className: 'map-from-afar' }));
     if (!canvas.isConnected) scroller.el.prepend(canvas);
-    const density = zoom * devicePixelRatio * (isCoarse ? 0.5 : 1);
-    canvas.width = Math.max(1, Math.round(rect.width * density));
-    canvas.height = Math.max(1, Math.round(rect.height * density));
+    const [width, height] = [Math.ceil(rect.width * density), Math.ceil(rect.height * density)];
+    if (canvas.width < width) canvas.width = width;
+    if (canvas.height < height) canvas.height = height;
     // Thousands of small shapes are drawn faster without the graphics card.
     const context = canvas.getContext('2d', { willReadFrequently: true });
     if (!context) return;
-    const scale = canvas.width / rect.width;
-    context.setTransform(scale, 0, 0, scale, -rect.x * scale, -rect.y * scale);
+    context.resetTransform();
+    context.clearRect(0, 0, canvas.width, canvas.height);
+    context.setTransform(density, 0, 0, density, -rect.x * density, -rect.y * density);
     // What has a state of its own has a view, too.
     const nodes = layout.visibleNodes.filter(
       (node) =>
