@@ -38,7 +38,9 @@ export function keepViews<V extends DrawnItem>(
   map.listenTo(paperItems, 'settled', ({ added, changed, removed }) => {
     for (const items of [removed, added, changed]) for (const item of items) follow(item);
   });
-  map.listenTo(map.scene, 'drawn', draw);
+  map.listenTo(map.scene, 'drawn', (isAddition) => {
+    if (!isAddition) draw();
+  });
   map.on('hoverChanged', (item, before) => {
     for (const each of [item, before]) if (each) views.get(each)?.draw();
   });

@@ -42,6 +42,8 @@ const [glideMs, fadeMs] = [220, 160];
 const [viewsAround, viewsInPan, viewsInZoom] = [6, 8, 20];
 /** In windows: how far around there are views. */
 const usualMargin = 0.5;
+/** A pan from afar asks for the next picture when only so much is left around the window. */
+const farMargin = 0.1;
 /** With each new view the browser goes through all: a pan among many small ones keeps fewer around. */
 const panningMarginAt = (zoom: number): number => (zoom < 0.75 ? 0.2 : usualMargin);
 /** A pan spreads its new views evenly over so many frames, which is about when it asks for more. */
@@ -49,7 +51,7 @@ const panningFramesAt = (zoom: number): number => (zoom < 0.75 ? 3 : 6);
 const noState: ItemState = {};
 
 /** Keeps views for what lies in and around the window, and draws them as the layout and the state of each item say. */
-export class Scene extends Emitter<{ drawn: [] }> {
+export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
   isFar = false;
   readonly #map: MindMap;
   readonly #nodes = new Map<string, NodeView>();
@@ -243,19 +245,21 @@ export class Scene extends Emitter<{ drawn: [] }> {
     this.#zoom = scroller.zoom;
     layers.show(scroller.getScrollerValues());
     this.#far.follow();
-    const isCovered =
-      this.#covered &&
-      isInside(scroller.getVisibleRect(this.isFar ? 0 : panningMarginAt(scroller.zoom) / 2), this.#covered);
+    const covered = this.#covered;
+    const margin = this.isFar ? farMargin : panningMarginAt(scroller.zoom) / 2;
+    const isCovered = covered && isInside(scroller.getVisibleRect(margin), covered);
     if (!isCovered || (this.#lacksMargin && !isZoomingIn) || this.isFar !== this.#shouldBeFar()) {
       // A pan that follows a zoom ends it.
       this.#draw(false, isZooming ? 'zoom' : this.#lacksMargin ? undefined : 'pan');
-      if (this.isFar) this.#drawFar(isZooming);
+      // While its picture still fills the window, a pan leaves the new one to the next frame.
+      const isUrgent = isZooming || !covered || !isInside(scroller.getVisibleRect(), covered);
+      if (this.isFar && isUrgent) this.#drawFar(isZooming);
     }
     this.#drawAtRest();
   }
 
   readonly #drawAtRest = debounce(() => this.#draw(false), 160);
-  readonly #drawMore = oncePerFrame(() => this.#makeViews(false, true, this.#pace));
+  readonly #drawMore = oncePerFrame(() => this.#makeViews(false, true, this.#pace, true));
   readonly #drawFarSoon = oncePerFrame(() => this.#drawFar(false));
 
   #drawFar(isCoarse: boolean): void {
@@ -319,8 +323,8 @@ export class Scene extends Emitter<{ drawn: [] }> {
     this.#makeViews(fades, isZooming, isPanning ? 0 : viewsAround);
   }
 
-  /** The `least` in this frame; unless they may wait, all of those in the window now. */
-  #makeViews(fades: boolean, mayWait: boolean, least: number): void {
+  /** The `least` in this frame; unless they may wait, all of those in the window now. An addition leaves all others as they are. */
+  #makeViews(fades: boolean, mayWait: boolean, least: number, isAddition = false): void {
     const missing = this.#missing;
     const seen = missing.findLastIndex(({ isSeen }) => isSeen) + 1;
     const count = Math.max(least, mayWait ? Math.min(seen, viewsInZoom) : seen);
@@ -328,7 +332,7 @@ export class Scene extends Emitter<{ drawn: [] }> {
     this.#drawMore.cancel();
     if (missing.length) this.#drawMore();
     if (!this.isFar && seen <= count) this.#far.hide();
-    this.trigger('drawn');
+    this.trigger('drawn', isAddition);
   }
 
   #drawItem(node: LayoutTreeNode, fades: boolean, hasBox = true, hasLine = node.parent !== undefined): void {
