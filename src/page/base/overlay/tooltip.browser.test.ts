@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { conf } from '../conf';
 import { listenForTooltips, ManualTooltip, setTooltip } from './tooltip';
 import '../../css/index.css';
 
@@ -50,6 +51,18 @@ describe('a tooltip', () => {
     expect([button.getAttribute('aria-label'), button.title]).toEqual(['Unmute', '']);
     await userEvent.unhover(button);
     expect([button.getAttribute('aria-label'), button.title]).toEqual([null, 'Unmute']);
+  });
+
+  it('waits for the pointer to move when its element comes to the pointer', async () => {
+    const former = aButton('left:300px;top:300px', '');
+    await userEvent.hover(former);
+    const button = aButton('left:300px;top:300px');
+    former.remove();
+    await expect.poll(() => button.title).toBe('');
+    await new Promise((done) => setTimeout(done, conf.tooltip.delay.short + 100));
+    expect(shown()).toBeNull();
+    await userEvent.hover(button, { position: { x: 3, y: 3 } });
+    await expect.poll(() => shown()?.textContent).toBe('Search');
   });
 
   it('asks for its text each time, and goes when its element goes', async () => {

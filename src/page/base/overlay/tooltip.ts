@@ -52,6 +52,8 @@ interface Current {
   anchor: Element;
   timer: number;
   el?: HTMLElement;
+  /** Set while the element lies below a pointer that has not moved since it came. */
+  wake?: (() => void) | undefined;
   /** Gives back what the anchor's attributes were. */
   restore: () => void;
 }
@@ -69,11 +71,19 @@ export function listenForTooltips(): void {
   // In the capture phase: screens stop some of these events.
   document.addEventListener(
     'pointerover',
-    ({ pointerType, buttons, target }) => {
+    (event) => {
+      const { pointerType, buttons, target } = event;
       // With a button held something is being dragged.
-      if (pointerType !== 'touch') follow(buttons ? null : target);
+      if (pointerType !== 'touch') follow(buttons ? null : target, !hasMoved(event));
     },
     true,
+  );
+  document.addEventListener(
+    'pointermove',
+    (event) => {
+      if (hasMoved(event)) current?.wake?.();
+    },
+    { capture: true, passive: true },
   );
   document.addEventListener('pointerdown', hideTooltip, true);
   document.addEventListener('keydown', hideTooltip, true);
@@ -86,7 +96,15 @@ export function listenForTooltips(): void {
   document.documentElement.addEventListener('pointerleave', forget);
 }
 
-function follow(target: EventTarget | null): void {
+/** What a new screen or a scroll brings below a resting pointer, nobody has pointed at. */
+const pointer = { x: NaN, y: NaN };
+function hasMoved({ clientX: x, clientY: y }: PointerEvent): boolean {
+  const isElsewhere = x !== pointer.x || y !== pointer.y;
+  Object.assign(pointer, { x, y });
+  return isElsewhere;
+}
+
+function follow(target: EventTarget | null, isResting = false): void {
   let anchor = target instanceof Element ? target : null;
   while (anchor && anchor !== current?.anchor && !bound.has(anchor) && !anchor.getAttribute('title')) {
     anchor = anchor.parentElement;
@@ -97,7 +115,14 @@ function follow(target: EventTarget | null): void {
   const options = bound.get(anchor) ?? declared(anchor);
   const isWarm = performance.now() - lastHiddenAt < warmMs;
   const delay = isWarm ? 0 : (options.delayMs ?? conf.tooltip.delay.short);
-  current = { anchor, restore: silenceTitle(anchor), timer: window.setTimeout(() => showCurrent(options), delay) };
+  const next: Current = { anchor, restore: silenceTitle(anchor), timer: 0 };
+  const start = (): void => {
+    next.wake = undefined;
+    next.timer = window.setTimeout(() => showCurrent(options), delay);
+  };
+  current = next;
+  if (isResting) next.wake = start;
+  else start();
 }
 
 function declared(anchor: Element): TooltipOptions {
@@ -158,6 +183,7 @@ function showCurrent(options: TooltipOptions): void {
 export function hideTooltip(event?: Event): void {
   if (!current || (event?.type === 'click' && !event.composedPath().includes(current.anchor))) return;
   clearTimeout(current.timer);
+  current.wake = undefined;
   erase(current.el);
   delete current.el;
 }
