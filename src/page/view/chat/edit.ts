@@ -1,8 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { hasAbility } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
+import { Cache } from '../../base/cache/cache';
 import { conf } from '../../base/conf';
 import { splitTextToEmails } from '../../base/email/email';
 import { View } from '../../base/halvoran/view';
@@ -22,7 +24,7 @@ import { isAddress } from '../members/invites';
 import { ChatName, renameChat } from './chat_name';
 import { ChatAvatar } from './edit/avatar';
 import { getPlaceholderChatName, MemberDraft } from './edit/draft';
-import { drawMembers, drawOffers, type ListsOptions } from './edit/lists';
+import { drawMembers, drawOffers, hasOffers, type ListsOptions } from './edit/lists';
 import { createChat, resolvePeople, writeMembers } from './edit/writes';
 import { followChat } from './rights';
 
@@ -75,14 +77,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
 
   protected override template(): TemplateResult {
     const { entityManager: store, model } = this.options;
-    const lists: ListsOptions = {
-      store,
-      draft: this.#draft,
-      isEditing: model !== undefined,
-      searchText: this.#typed.trim(),
-      change: (run) => this.#change(run),
-      open: (id) => this.trigger('event:open', id),
-    };
+    const lists = this.#lists;
     const title = this.#title;
     const canEditName = model ? model.isGroupDiscussion() : !this.#person;
     const name = model ? model.get('name') : this.#newName;
@@ -103,6 +98,17 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
         </div>
         ${this.#drawFooter()}
       </div>`;
+  }
+
+  get #lists(): ListsOptions {
+    return {
+      store: this.options.entityManager,
+      draft: this.#draft,
+      isEditing: this.options.model !== undefined,
+      searchText: this.#typed.trim(),
+      change: (run) => this.#change(run),
+      open: (id) => this.trigger('event:open', id),
+    };
   }
 
   /** The other one, while it is or would be a chat of two. */
@@ -239,6 +245,8 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
   async #start(): Promise<void> {
     if (this.#isStarting) return;
     const { entityManager } = this.options;
+    this.#addTyped();
+    const message = hasOffers(this.#lists) ? '' : this.#typed.trim();
     this.#name.submit();
     this.#change(() => (this.#isStarting = true));
     const people = await resolvePeople(entityManager, this.#draft.picks);
@@ -248,6 +256,15 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
     const avatarUrl = people && people.length > 1 ? await this.#avatar.storeChosen() : null;
     if (this.isRemoved) return;
     if (!people || avatarUrl === undefined) return this.#change(() => (this.#isStarting = false));
-    this.trigger('event:open', createChat(entityManager, people, { name: this.#newName, avatarUrl }).id);
+    const { id } = createChat(entityManager, people, { name: this.#newName, avatarUrl });
+    if (message) this.#handOver(id, message);
+    this.trigger('event:open', id);
+  }
+
+  /** Words that name nobody were meant for those in the chat: they wait in its input, behind what already stands there. */
+  #handOver(chatId: string, message: string): void {
+    const drafts = new Cache(this.options);
+    const former = drafts.getTaskAddCommentCache(chatId);
+    drafts.updateTaskAddCommentCache(chatId, [former, escapeHtml(message)].filter(Boolean).join(' '));
   }
 }

@@ -96,6 +96,18 @@ test('what is typed after a click on a person leaves them picked', async () => {
   expect(el.querySelector<HTMLInputElement>('.chat-edit-input input')?.value).toBe('Hi there');
 });
 
+test.each([
+  ['Hi there & <3', 'Hi there & <3'],
+  ['be', ''],
+])('starting a chat while "%s" stands in the people field leaves "%s" in its message', async (typed, message) => {
+  const { sidebar, el } = await aSidebar();
+  sidebar.addDiscussion();
+  await userEvent.click(await vi.waitUntil(() => el.querySelector('.contacts [data-id="ben"] .add')));
+  await userEvent.keyboard(typed);
+  click(el, '.start-chat');
+  await expect.poll(() => el.querySelector('.rich-input .text-editor')?.textContent.trim()).toBe(message);
+});
+
 test('two presses make one group, with the name that was still being typed', async () => {
   const { store, sidebar, el } = await aSidebar();
   sidebar.addDiscussion();

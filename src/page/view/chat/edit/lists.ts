@@ -125,12 +125,23 @@ function drawExistingChats({ store, draft, searchText, open }: ListsOptions): Te
     });
 }
 
+function offersFor(options: ListsOptions): Record<'contacts' | 'removed' | 'teams' | 'chats', TemplateResult[]> {
+  const user = signedInUser(options.store);
+  return {
+    contacts: drawPeople(options, user.getCurrentContacts()),
+    removed: options.searchText ? drawPeople(options, user.getHiddenContacts()) : [],
+    teams: drawTeams(options),
+    chats: drawExistingChats(options),
+  };
+}
+
+/** Whether what is typed finds anybody or anything. */
+export const hasOffers = (options: ListsOptions): boolean =>
+  Object.values(offersFor(options)).some((rows) => rows.length > 0);
+
 /** Everybody and everything that can be picked or opened, as far as it matches what is typed. */
 export function drawOffers(options: ListsOptions): unknown {
-  const user = signedInUser(options.store);
-  const contacts = drawPeople(options, user.getCurrentContacts());
-  const removed = options.searchText ? drawPeople(options, user.getHiddenContacts()) : [];
-  const [teams, chats] = [drawTeams(options), drawExistingChats(options)];
+  const { contacts, removed, teams, chats } = offersFor(options);
   if (![contacts, removed, teams, chats].some((rows) => rows.length)) {
     return html`<p class="muted no-offers">
       ${i18n.getSingular('Type a whole email address to chat with somebody new.')}
