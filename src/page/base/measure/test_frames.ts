@@ -3,6 +3,7 @@ import { cdp } from 'vitest/browser';
 interface TraceEvent {
   name: string;
   ts: number;
+  args: { frameSeqId?: number };
 }
 declare module 'vitest/internal/browser' {
   interface CDPSession {
@@ -17,27 +18,41 @@ declare module 'vitest/internal/browser' {
 
 export const frames = 90;
 
+export interface Frames {
+  /**
+   * From one frame to the next, when the page had each ready. They wander with the work in each, also while every refresh of the
+   * screen shows a new one: an almost empty page has 17.2 to 17.4 ms at the 95th percentile.
+   */
+  times: number[];
+  /** Refreshes of the screen without a new frame: these are seen. */
+  missed: number;
+}
+
 let onComplete: ((stream: string) => void) | undefined;
 
 /**
- * How long each frame stayed on the screen while `step` moved things, from 0 to 1. The browser's own record tells which were really
- * drawn: animation frames go on evenly while the screen stands still.
+ * The frames while `step` moved things, from 0 to 1. The browser's own record tells which were really drawn: animation frames go on
+ * evenly while the screen stands still.
  */
-export async function measureFrames(step: (part: number) => void): Promise<number[]> {
+export async function measureFrames(step: (part: number) => void): Promise<Frames> {
   if (!onComplete) {
     // The runner makes its session at the first call, and two for two calls at once: one would record, the other listen.
     await cdp().send('Tracing.getCategories');
     cdp().on('Tracing.tracingComplete', ({ stream }) => onComplete?.(stream));
   }
-  const times = await recordFrames(step);
-  if (times.length < 2) throw new Error('The browser has recorded no frames');
-  return times.slice(1).map((time, i) => time - (times[i] ?? time));
+  const drawn = await recordFrames(step);
+  if (drawn.length < 2) throw new Error('The browser has recorded no frames');
+  const refreshes = new Set(drawn.map(({ args }) => args.frameSeqId ?? NaN));
+  return {
+    times: drawn.slice(1).map(({ ts }, i) => (ts - (drawn[i]?.ts ?? ts)) / 1000),
+    missed: Math.max(...refreshes) - Math.min(...refreshes) + 1 - refreshes.size,
+  };
 }
 
 export const percentile = (values: readonly number[], part: number): number =>
   values.toSorted((a, b) => a - b)[Math.floor((values.length - 1) * part)] ?? NaN;
 
-async function recordFrames(step: (part: number) => void): Promise<number[]> {
+async function recordFrames(step: (part: number) => void): Promise<TraceEvent[]> {
   const complete = new Promise<string>((done) => (onComplete = done));
   const traceConfig = {
     includedCategories: ['disabled-by-default-devtools.timeline.frame'],
@@ -50,8 +65,7 @@ async function recordFrames(step: (part: number) => void): Promise<number[]> {
   }
   await cdp().send('Tracing.end');
   const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(await readStream(await complete));
-  const drawn = traceEvents.filter(({ name }) => name === 'DrawFrame');
-  return drawn.map(({ ts }) => ts / 1000).toSorted((a, b) => a - b);
+  return traceEvents.filter(({ name }) => name === 'DrawFrame').toSorted((a, b) => a.ts - b.ts);
 }
 
 async function readStream(handle: string): Promise<string> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { medianMs, report, reportFirstOpening } from '../../../../tools/bench/figure';
-import { frames, measureFrames, percentile } from '../../base/measure/test_frames';
+import { type Frames, frames, measureFrames, percentile } from '../../base/measure/test_frames';
 import { loadFonts } from '../../base/measure/text_width';
 import type { ScrollEngine } from '../../canvas/scroller/engine';
 import { nextFrame } from '../../kit/drag/test_mouse';
@@ -58,13 +58,13 @@ test('a canvas of 5,000 tasks in 50 categories opens fast and moves as smoothly 
   dot.style.cssText = 'position: fixed; width: 40px; height: 40px; background: teal; will-change: transform';
   const engine = scroller.getScroller();
 
-  const onEmptyPage = async (): Promise<number[]> => {
+  const onEmptyPage = async (): Promise<Frames> => {
     place.remove();
     document.body.append(dot);
     await pause(300);
     return measureFrames((part) => (dot.style.transform = `translate(${part * 900}px, 0)`));
   };
-  const onCanvas = async (move: (engine: ScrollEngine, part: number) => void): Promise<number[]> => {
+  const onCanvas = async (move: (engine: ScrollEngine, part: number) => void): Promise<Frames> => {
     dot.remove();
     document.body.append(place);
     scroller.panToAll(false);
@@ -85,8 +85,8 @@ test('a canvas of 5,000 tasks in 50 categories opens fast and moves as smoothly 
   for (const [name, move] of Object.entries(moves)) {
     const [empty, full]: [number[], number[]] = [[], []];
     for (let round = 0; round < 3; round++) {
-      empty.push(...(await onEmptyPage()));
-      full.push(...(await onCanvas(move)));
+      empty.push(...(await onEmptyPage()).times);
+      full.push(...(await onCanvas(move)).times);
     }
     expect(full.length).toBeGreaterThan(frames);
     const yardstick = percentile(empty, 0.95);

@@ -24,8 +24,8 @@ test.each([
     map.centreOnNode(branch, false);
     await pause(700);
     const { left, top, zoom } = map.getScrollerValues();
-    const frames = await measureFrames((part) => map.setScrollerValues({ left, top: top + part * 600, zoom }));
-    tell(`a frame while panning${name}, 95th percentile`, percentile(frames, 0.95), 20);
+    const { times } = await measureFrames((part) => map.setScrollerValues({ left, top: top + part * 600, zoom }));
+    tell(`a frame while panning${name}, 95th percentile`, percentile(times, 0.95), 20);
   };
   await pan('');
   tell('selecting a branch', await timeOf(() => map.selectionHandler.selectModel(branch)), 100);

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { report, reportFirstOpening } from '../../../../tools/bench/figure';
 import { Events } from '../../base/halvoran/events';
-import { measureFrames, percentile } from '../../base/measure/test_frames';
+import { frames, measureFrames, percentile } from '../../base/measure/test_frames';
 import { loadFonts } from '../../base/measure/text_width';
 import { startScreen } from '../../test_screen';
 import { maps } from '../app/map_screen';
@@ -70,7 +70,7 @@ test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async
   const bareFirst = await timeOf(bare.draw);
   tell('first frame', firstFrame, 2 * bareFirst, bareFirst);
   const bareFrames = await measureFrames((part) => (bare.sheet.style.translate = `0 ${-part * 2700}px`));
-  const bareFrame = percentile(bareFrames, 0.95);
+  const bareFrame = percentile(bareFrames.times, 0.95);
   bare.el.remove();
   screen.el.hidden = false;
 
@@ -92,12 +92,14 @@ test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async
   for (const [name, move] of Object.entries(moves)) {
     move(0);
     await pause(500);
-    tell(
-      `a frame while ${name}, 95th percentile`,
-      percentile(await measureFrames(move), 0.95),
-      bareFrame * 1.15,
-      bareFrame,
-    );
+    const { times, missed } = await measureFrames(move);
+    tell(`a frame while ${name}, 95th percentile`, percentile(times, 0.95), bareFrame * 1.15, bareFrame);
+    report({
+      name: `${themeId}: refreshes of ${frames} without a new frame while ${name}`,
+      value: missed,
+      unit: '',
+      limit: Math.floor(frames * 0.05),
+    });
   }
 
   lookAt(1);

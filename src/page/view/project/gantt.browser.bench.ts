@@ -39,7 +39,9 @@ test('figures of a timeline of 5,000 tasks with 1,000 links', async () => {
   expect(document.querySelector('.gantt-link')).not.toBeNull();
 
   const { scrollLeft } = chart.el;
-  const drawn = await measureDrawnFrames((part) => chart.el.scrollTo(scrollLeft + part * 900, part * frames * 60));
+  const { times: drawn } = await measureDrawnFrames((part) =>
+    chart.el.scrollTo(scrollLeft + part * 900, part * frames * 60),
+  );
   figure('between drawn frames while scrolling (95 of 100)', percentile(drawn, 0.95), 20);
   const scrolling = await measureFrames(async () => {
     for (let step = 0; step < frames; step++) {

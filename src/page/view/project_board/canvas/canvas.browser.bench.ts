@@ -38,7 +38,12 @@ test('A whiteboard of 5,000 notes', async () => {
   const measure = async (name: string, zoom: number, step: (part: number) => void): Promise<void> => {
     scroller.setScrollerValues({ left: 0, top: 0, zoom });
     await pause(800);
-    report({ name: `whiteboard: ${name}`, value: percentile(await measureFrames(step), 0.95), unit: 'ms', limit: 20 });
+    report({
+      name: `whiteboard: ${name}`,
+      value: percentile((await measureFrames(step)).times, 0.95),
+      unit: 'ms',
+      limit: 20,
+    });
   };
   for (const zoom of [1, 0.08]) {
     await measure(`pan at ${zoom}`, zoom, (part) =>
