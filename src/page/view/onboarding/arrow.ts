@@ -5,6 +5,28 @@ import { View } from '../../base/halvoran/view';
 import { whenKnown } from './placement';
 import type { OnboardingArrow } from './records';
 
+const sampleEvery = 12;
+
+/** What one can press on the way from the bubble to the target stays whole: the arrow leaves it out. */
+function passBehindControls({ left, top, width, height }: DOMRect, target: Element): string {
+  const controls = new Set<Element>();
+  for (let x = 0; x <= width; x += sampleEvery) {
+    for (let y = 0; y <= height; y += sampleEvery) {
+      for (const found of document.elementsFromPoint(left + x, top + y)) {
+        const control = found.closest('button, a, input');
+        const isOther = control && !control.contains(target) && !target.contains(control);
+        if (isOther && !control.closest('.onboarding-container')) controls.add(control);
+      }
+    }
+  }
+  if (!controls.size) return '';
+  const holes = Array.from(controls, (control) => {
+    const box = control.getBoundingClientRect();
+    return `M${box.left - left} ${box.top - top}h${box.width}v${box.height}h${-box.width}z`;
+  });
+  return `path(evenodd, "M0 0h${width}v${height}h${-width}z${holes.join('')}")`;
+}
+
 /** Points at a part of the screen, and goes where that goes. */
 export class Arrow extends View {
   readonly #options: OnboardingArrow;
@@ -51,6 +73,7 @@ export class Arrow extends View {
       left: `${left + (x?.align === 'right' ? width : 0) + (x?.offset ?? 0)}px`,
       top: `${top + (y?.align === 'bottom' ? height : 0) + (y?.offset ?? 0)}px`,
     });
+    this.el.style.clipPath = passBehindControls(this.el.getBoundingClientRect(), target);
   }
 
   #follow(): void {

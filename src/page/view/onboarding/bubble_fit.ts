@@ -1,6 +1,10 @@
 import type { OnboardingBubble } from './records';
 
-const mostPasses = 12;
+/** Pictures may grow by so many percent of their natural size for their words. */
+const mostGrowth = 12;
+/** The window for which the pictures were made: in a smaller one they begin smaller, and leave as much of the screen free. */
+const roomy = { width: 1440, height: 900 };
+const leastShare = 0.8;
 
 export interface FitParts {
   animation: HTMLElement;
@@ -13,8 +17,9 @@ export function fitBubble(
   { animation, content, natural }: FitParts,
   { contentPercent, baseResizePercent = 72 }: Pick<OnboardingBubble, 'contentPercent' | 'baseResizePercent'>,
 ): void {
-  for (let pass = 0; pass < mostPasses; pass++) {
-    const scale = (baseResizePercent + pass) / 100;
+  const share = Math.max(leastShare, Math.min(1, innerWidth / roomy.width, innerHeight / roomy.height));
+  for (let percent = baseResizePercent * share; percent < baseResizePercent + mostGrowth; percent++) {
+    const scale = percent / 100;
     const box = { width: natural.width * scale, height: natural.height * scale };
     const width = (box.width * contentPercent.width) / 100;
     const left = contentPercent.left === undefined ? (box.width - width) / 2 : (box.width * contentPercent.left) / 100;

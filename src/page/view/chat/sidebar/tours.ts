@@ -117,6 +117,8 @@ export class ChatTours {
       (gap: number, y: NonNullable<OnboardingPosition['y']>): Later<OnboardingPosition> =>
       (answer) =>
         answer({ x: { align: 'left', offset: sidebar.el.offsetWidth + sidebar.menuWidth + gap }, y });
+    // Boards begin at the top. The picture has an empty edge.
+    const low = { align: 'bottom', offset: -60 } as const;
     // Between the sidebar and the bubble the open menu has its entries.
     const arrow = (
       animationDataKey: AnimationKey,
@@ -174,7 +176,7 @@ export class ChatTours {
       title: i18n.getSingular('Chat, talk, speak, jibber-jabber...'),
       text: html`<p>${i18n.getSingular('Welcome to Zuvo Chat, click below to learn more.')}</p>`,
       actionButtons: [{ text: i18n.getSingular('Get Started'), onClick: () => this.#shown?.tour.renderNextStep() }],
-      position: beside(50, { align: 'top', offset: 50 }),
+      position: beside(50, low),
       baseResizePercent: 120,
       contentPercent: { top: 52, width: 58, height: 28 },
     };
@@ -190,7 +192,7 @@ export class ChatTours {
         end();
         this.#tryOneToOne(replaying);
       }),
-      position: beside(60, { align: 'top', offset: 120 }),
+      position: beside(60, low),
       baseResizePercent: 60,
       contentPercent: { top: 48, width: 60, height: 27 },
     };
