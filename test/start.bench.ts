@@ -1,5 +1,4 @@
 import { spawn } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { renameSync } from 'node:fs';
 import { join } from 'node:path';
@@ -8,14 +7,14 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { findFreePort } from '../src/main/local_service';
 import { taskDefaults } from '../src/shared/protocol/fields/task';
 import { report } from '../tools/bench/figure';
+import { DataWriter } from './data_writer';
 import { attach, createFolder, removeFolder } from './program';
-import { createAccount, type Person, Seat, waitForHome } from './seat';
+import { type Person, Seat, waitForHome } from './seat';
 import { type RunningService, startService } from './service_line';
 
 const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
 const ben = { ...ann, fullname: 'Ben', email: 'ben@example.org' };
 const entityCount = 50_000;
-const messagesInOneRequest = 100;
 /** A test that is attached slows the page down, so it stays away until the start is over. */
 const undisturbedMs = 4500;
 
@@ -26,38 +25,18 @@ let seat: Seat;
 let emptySeat: Seat;
 
 /** Tasks of the person's own, which every start has to show. */
-async function fill(authToken: string): Promise<void> {
-  const headers = { 'content-type': 'application/json', 'X-Client-Id': randomUUID(), 'X-Auth-Token': authToken };
-  const post = async (path: string, body: unknown): Promise<void> => {
-    const request = { method: 'POST', headers, body: JSON.stringify(body) };
-    const { status } = await fetch(`http://127.0.0.1:${service.port}/api/v2/${path}`, request);
-    if (status >= 300) throw new Error(`${path}: ${status}`);
-  };
-  await post('register', {});
-  for (let count = 0; count < entityCount; count += messagesInOneRequest) {
-    const messages = Array.from({ length: messagesInOneRequest }, (_, index) => ({
-      _id: randomUUID(),
-      type: 'CREATE_ENTITY',
-      timestamp: new Date().toISOString(),
-      data: {
-        type: 'TASK',
-        version: 1,
-        attributes: {
-          ...taskDefaults(),
-          _id: randomUUID(),
-          name: `Task ${count + index}`,
-          createdAt: new Date().toISOString(),
-        },
-      },
-    }));
-    await post('sync', { messages, numberQueuedMessage: messages.length });
-  }
+async function fill(): Promise<void> {
+  const data = await DataWriter.open(serviceFolder);
+  const createdAt = new Date().toISOString();
+  const tasks = Array.from({ length: entityCount }, (_, at) => ({ ...taskDefaults(), name: `Task ${at}`, createdAt }));
+  data.make(await data.signUp(ann), 'TASK', tasks);
+  await data.signUp(ben);
+  data.close();
 }
 
 beforeAll(async () => {
+  await fill();
   service = await startService(['--data', serviceFolder]);
-  await fill(await createAccount(service, ann));
-  await createAccount(service, ben);
   [seat, emptySeat] = [await takeSeat(ann), await takeSeat(ben)];
 }, 600_000);
 afterAll(async () => {
