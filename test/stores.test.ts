@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { HostBridge } from '../src/shared/bridge/host_bridge';
+import type { StorePart } from '../src/shared/bridge/values';
 import { createFolder, removeFolder, startProgram } from './program';
 
 // Of the page, where the functions given to `evaluate` run.
@@ -71,4 +72,24 @@ test('a chosen language reloads the page after the writes sent before it, and st
   const second = await startProgram({ userDataFolder });
   expect(await second.page.evaluate(readLocale)).toEqual(['ko', false]);
   await second.end();
+});
+
+test('a page reads a long store part by part, and has what it can not wait for at once', async () => {
+  const program = await startProgram({ userDataFolder });
+  const read = await program.page.evaluate(async () => {
+    const documents = Array.from({ length: 500 }, (_, n) => ({ n, text: 'ü'.repeat(5000) }));
+    const parts = await new Promise<StorePart[]>((resolve) => {
+      hostBridge.storeLoad('TRIAL', () => {});
+      hostBridge.storeInsert('TRIAL', documents, () => {});
+      hostBridge.storeRead('TRIAL', (_failure, result = []) => resolve(result));
+    });
+    await parts[0]?.arrived();
+    const isUnderWay = parts[1]?.arrived();
+    const numbers = parts.map((part) => part.read().map(({ n }) => n));
+    await isUnderWay;
+    return numbers;
+  });
+  await program.end();
+  expect(read.length).toBeGreaterThan(2);
+  expect(read.flat()).toEqual(Array.from({ length: 500 }, (_, n) => n));
 });

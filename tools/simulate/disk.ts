@@ -47,6 +47,7 @@ export class Disk {
       };
     return {
       storeLoad: to('storeLoad'),
+      storeRead: to('storeRead'),
       storeFind: to('storeFind'),
       storeFindOne: to('storeFindOne'),
       storeUpdate: to('storeUpdate'),

@@ -1,4 +1,5 @@
 import type { Commands, Notifications, Requests } from '../../shared/bridge/channels';
+import type { StoreDocument, StorePart } from '../../shared/bridge/values';
 import type { HostFrame, ListFrame, NotificationFrame, PageFrame } from '../../shared/bridge/frames';
 
 export interface BridgeData {
@@ -19,15 +20,16 @@ interface PageSocket {
   onmessage: (event: { data: string }) => void;
   onclose: () => void;
 }
-interface PagePort {
-  onmessage: () => void;
-  postMessage(value: unknown): void;
-  close(): void;
+interface PageRequest {
+  readonly status: number;
+  readonly responseText: string;
+  open(method: string, address: string, isAsync: boolean): void;
+  send(): void;
 }
 interface PageScope {
   WebSocket: new (address: string) => PageSocket;
   fetch: (address: string) => Promise<Response>;
-  MessageChannel: new () => { port1: PagePort; port2: PagePort };
+  XMLHttpRequest: new () => PageRequest;
   hostBridge: unknown;
   desktopConf: unknown;
 }
@@ -81,6 +83,11 @@ export function installBridge(data: BridgeData): void {
     }
     const request = pending.get(frame.id);
     if (request === undefined) return;
+    if ('list' in frame && request.channel === 'store-read') {
+      pending.delete(frame.id);
+      finish(request, undefined, partsOf(frame));
+      return;
+    }
     if ('list' in frame) {
       const { id } = frame;
       readList(frame).then(
@@ -91,42 +98,46 @@ export function installBridge(data: BridgeData): void {
     }
     pending.delete(frame.id);
     if ('failure' in frame) finish(request, frame.failure);
+    else if (request.channel === 'store-read') finish(request, undefined, [partOf(frame.result)]);
     else finish(request, undefined, frame.result);
   }
 
-  /** Each part is read into the same buffer: tens of megabytes in new ones would take longer than parsing them. */
-  async function readList({ list, lengths }: ListFrame): Promise<unknown[]> {
-    const { ok, status, body } = await page.fetch(list);
-    if (!ok || !body) throw new Error(`The list can't be read: ${status}`);
-    const reader = body.getReader({ mode: 'byob' });
-    const decoder = new TextDecoder();
-    const lists: unknown[][] = [];
-    let buffer = new ArrayBuffer(Math.max(...lengths));
-    for (const length of lengths) {
-      // A browser that is too old to know `min` hands over what has come so far.
-      for (let filled = 0; filled < length;) {
-        const min = length - filled;
-        const { value } = await reader.read(new Uint8Array(buffer, filled, min), { min });
-        if (!value?.length) throw new Error('The list has ended early');
-        filled += value.length;
-        ({ buffer } = value);
-      }
-      lists.push(JSON.parse(decoder.decode(new Uint8Array(buffer, 0, length))));
-      await nextTurn();
-    }
-    return lists.flat();
+  const partOf = (documents: unknown): StorePart => ({
+    arrived: () => Promise.resolve(),
+    read: () => documents as StoreDocument[],
+  });
+
+  function partsOf({ list, partCount }: ListFrame): StorePart[] {
+    return Array.from({ length: partCount }, (_value, number) => {
+      const address = `${list}/${number}`;
+      let text: string | undefined;
+      return {
+        arrived: async () => {
+          const response = await page.fetch(address);
+          if (!response.ok) throw new Error(`${address}: ${response.status}`);
+          text = await response.text();
+        },
+        read: () => JSON.parse(text ?? fetchNow(address)),
+      };
+    });
   }
 
-  /** Else what has arrived would be read without a break. A timer would be slowed down while the window is hidden. */
-  function nextTurn(): Promise<void> {
-    return new Promise((resolve) => {
-      const { port1, port2 } = new page.MessageChannel();
-      port1.onmessage = () => {
-        port1.close();
-        resolve();
-      };
-      port2.postMessage(undefined);
-    });
+  /** The one request that holds up the page: somebody needs the answer before anything else may happen. */
+  function fetchNow(address: string): string {
+    const request = new page.XMLHttpRequest();
+    request.open('GET', address, false);
+    request.send();
+    if (request.status !== 200) throw new Error(`${address}: ${request.status}`);
+    return request.responseText;
+  }
+
+  async function readList(frame: ListFrame): Promise<unknown[]> {
+    const lists: unknown[][] = [];
+    for (const part of partsOf(frame)) {
+      await part.arrived();
+      lists.push(part.read());
+    }
+    return lists.flat();
   }
 
   function finish(request: PendingRequest, failure: string | undefined, result?: unknown): void {

@@ -23,6 +23,8 @@ export interface PageChannelsOptions {
 }
 
 const maxFrameBytes = 512 * 1024 * 1024;
+/** How long a list outlasts the first request for its last part. */
+const listEndMs = 60_000;
 /** How long a page that is gone and silent may hold up the next one. */
 const handOverMs = 2000;
 
@@ -41,7 +43,7 @@ export class PageChannels {
     this.#options = options;
     options.server.on('upgrade', (request, socket, head) => this.#upgrade(request, socket, head));
     options.server.on('request', (request, response) => {
-      if (request.url?.startsWith(`${bridgePath}/`)) this.#serveList(request.url, response);
+      if (request.url?.startsWith(`${bridgePath}/`)) this.#servePart(request.url, response);
     });
   }
 
@@ -98,12 +100,14 @@ export class PageChannels {
     );
   }
 
-  #serveList(address: string, response: ServerResponse): void {
-    const list = this.#lists.get(address);
-    this.#lists.delete(address);
-    response.writeHead(list ? 200 : 404, { 'Content-Type': 'application/octet-stream', 'Cache-Control': 'no-store' });
-    for (const part of list?.parts ?? []) response.write(part);
-    response.end();
+  #servePart(address: string, response: ServerResponse): void {
+    const [, list = '', number = ''] = /^(.*)\/(\d+)$/.exec(address) ?? [];
+    const parts = this.#lists.get(list)?.parts ?? [];
+    const part = parts[Number(number)];
+    // A page that can't wait asks once more for the one that is on its way.
+    if (part && part === parts.at(-1)) setTimeout(() => this.#lists.delete(list), listEndMs).unref();
+    response.writeHead(part ? 200 : 404, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' });
+    response.end(part);
   }
 
   async #connect(page: WebSocket): Promise<void> {
@@ -149,7 +153,7 @@ export class PageChannels {
     else {
       const list = `${bridgePath}/${randomBytes(32).toString('hex')}`;
       this.#lists.set(list, result);
-      sendFrame(page, { id, list, lengths: result.parts.map(({ length }) => length) });
+      sendFrame(page, { id, list, partCount: result.parts.length });
     }
   }
 

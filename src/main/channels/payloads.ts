@@ -39,6 +39,7 @@ export const commandChecks: { [C in keyof Commands]: PayloadCheck<Commands[C]> }
 
 export const requestChecks: { [C in keyof Requests]: PayloadCheck<Requests[C]['payload']> } = {
   'store-load': list(isText),
+  'store-read': list(isText),
   'store-find': list(isText, isObject),
   'store-find-one': list(isText, isObject),
   'store-update': list(isText, isObject, isObject, isUpdateOptions),

@@ -5,6 +5,7 @@ import type { PageChannels } from './page_channels';
 
 export function registerStoreChannels(channels: PageChannels, stores: DocStore): void {
   channels.onRequest('store-load', (name) => stores.loadDatabase(name));
+  channels.onRequest('store-read', (name) => stores.find(name, {}));
   channels.onRequest('store-find', (name, query) => stores.find(name, query));
   channels.onRequest('store-find-one', (name, query) => stores.findOne(name, query));
   channels.onRequest('store-update', async (name, query, update, options) => {

@@ -4,7 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { StoreDocument, StoreLoss, StoreUpdateOptions } from '../../shared/bridge/values';
 import { isDamage } from '../../shared/data_faults';
 import { DocumentFile } from './document_file';
-import type { DocumentTexts } from './document_texts';
+import { DocumentTexts } from './document_texts';
 
 /** Its messages are changes that no service has seen: they are made safe before all else. */
 export const outboundMessages = 'OUTBOUND_MESSAGES';
@@ -30,6 +30,7 @@ export class DocStore {
   readonly #waiting = new Map<string, Operation[]>();
   /** Whole databases as they were read ahead. Each serves one request, and no other may have come between. */
   readonly #ahead = new Map<string, DocumentTexts>();
+  #readingAhead: string | undefined;
   /** Databases that have begun anew without what they held, until the page has heard of it. */
   readonly #losses = new Map<string, StoreLoss>();
   /** An earlier start has made the databases: none may be missing. */
@@ -82,17 +83,30 @@ export class DocStore {
     for (const name of names) {
       await nextTurn();
       if (this.#isClosed) return;
-      if (!namePattern.test(name) || this.#files.has(name) || this.#sizeOf(name) === 0) continue;
-      let file: DocumentFile | undefined;
-      try {
-        file = new DocumentFile(this.#pathOf(name));
-        this.#ahead.set(name, file.find({}));
-        this.#files.set(name, file);
-      } catch {
-        file?.close();
-      }
+      if (namePattern.test(name) && !this.#files.has(name) && this.#sizeOf(name) > 0) await this.#readOneAhead(name);
     }
     setTimeout(() => this.#ahead.clear(), readAheadMs).unref();
+  }
+
+  /** With breaks: meanwhile the browser starts, and has questions. */
+  async #readOneAhead(name: string): Promise<void> {
+    let file: DocumentFile | undefined;
+    try {
+      file = new DocumentFile(this.#pathOf(name));
+      this.#files.set(name, file);
+      this.#readingAhead = name;
+      const parts: Buffer[] = [];
+      for (const part of file.readParts()) {
+        parts.push(part);
+        await nextTurn();
+        // Asked for something by now, or closed.
+        if (this.#readingAhead !== name || this.#isClosed) return;
+      }
+      this.#ahead.set(name, new DocumentTexts(parts));
+    } catch {
+      file?.close();
+      this.#files.delete(name);
+    }
   }
 
   find(name: string, query: object): Promise<DocumentTexts> {
@@ -165,6 +179,7 @@ export class DocStore {
 
   #ask<Result>(name: string, run: (file: DocumentFile) => Result): Promise<Result> {
     this.#ahead.delete(name);
+    if (this.#readingAhead === name) this.#readingAhead = undefined;
     return new Promise((resolve, reject) => {
       let result: Result;
       const operation = {

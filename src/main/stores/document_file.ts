@@ -73,7 +73,7 @@ export class DocumentFile {
 
   find(query: object): DocumentTexts {
     const conditions = parseQuery(query);
-    if (conditions.length === 0) return this.#readAll();
+    if (conditions.length === 0) return new DocumentTexts([...this.readParts()]);
     return joinTexts(this.#match(conditions).map(({ document }) => JSON.stringify(document)));
   }
 
@@ -143,28 +143,24 @@ export class DocumentFile {
   }
 
   /**
-   * The database joins the texts, and they are handed on as bytes: tens of thousands of documents take a quarter of the time that
+   * All documents, oldest first. The database joins the texts, and they are handed on as bytes: tens of thousands of documents take a quarter of the time that
    * they take one by one.
    */
-  #readAll(): DocumentTexts {
+  *readParts(): Generator<Buffer> {
     const documents = 'SELECT rowid AS place, json FROM documents WHERE rowid > ? ORDER BY rowid LIMIT ?';
     const list = `SELECT max(place) AS last, CAST('[' || group_concat(json) || ']' AS BLOB) AS list FROM (${documents})`;
-    return this.#withStatement(list, (statement) => {
-      const parts: Buffer[] = [];
-      let place = 0;
-      let count = 100;
-      for (;;) {
-        const row = statement.get([place, count]);
-        const part = row?.['list'];
-        if (!(part instanceof Uint8Array)) return new DocumentTexts(parts);
-        const isTooLong = part.length > 2 * partLength && count > 1;
-        if (!isTooLong) {
-          parts.push(Buffer.from(part.buffer));
-          place = Number(row?.['last']);
-        }
-        count = Math.min(2000, Math.max(1, Math.round((count * partLength) / part.length)));
-      }
-    });
+    let place = 0;
+    let count = 100;
+    for (;;) {
+      const row = this.#withStatement(list, (statement) => statement.get([place, count]));
+      const part = row?.['list'];
+      if (!(part instanceof Uint8Array)) return;
+      const isTooLong = part.length > 2 * partLength && count > 1;
+      count = Math.min(2000, Math.max(1, Math.round((count * partLength) / part.length)));
+      if (isTooLong) continue;
+      place = Number(row?.['last']);
+      yield Buffer.from(part.buffer);
+    }
   }
 
   /** Oldest first. */

@@ -54,7 +54,7 @@ beforeEach(() => {
   };
   const made = {
     viewApp,
-    entityManager: store,
+    entityManager: Object.assign(store, { whenWhole: () => Promise.resolve() }),
     service: { isAuthenticated: () => true },
     retrieveEntityRequest: null,
     redirectSignup: note('sign up'),

@@ -135,6 +135,8 @@ export class Content {
     const { controller } = this;
     if (await this.#showAuthScreen(contentId, options)) return;
     if (!controller.viewApp && !(await controller.showApp(toLoad(options)))) return;
+    // The home alone shows nothing that may still be on its way from the disk.
+    if (contentId && contentId !== 'all') await controller.entityManager?.whenWhole();
     const { viewApp } = controller;
     if (!viewApp || !this.#isWanted(request, viewApp)) return;
     if (isEntityContent(contentId)) await this.#showEntity(viewApp, contentId, options, request);

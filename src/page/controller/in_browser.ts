@@ -21,10 +21,11 @@ export function standInForHost(): void {
   // Taken now: the page leads `open` to the bridge.
   const open = window.open.bind(window);
   const stores = new MemoryBridge();
-  const { storeLoad, storeFind, storeFindOne, storeUpdate, storeInsert, storeRemove } = stores;
+  const { storeLoad, storeRead, storeFind, storeFindOne, storeUpdate, storeInsert, storeRemove } = stores;
   const nothing = (): void => undefined;
   const bridge: HostBridge = {
     storeLoad,
+    storeRead,
     storeFind,
     storeFindOne,
     storeUpdate,

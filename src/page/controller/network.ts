@@ -90,12 +90,7 @@ export class Network {
     this.session.window.updateSyncIndicator();
     Events.trigger('app:network', 'online');
     // Whoever hears of it sees the new state before anything happens.
-    this.session.after(0, () => {
-      if (this.#state !== online) return;
-      void this.session.inbound.catchUp();
-      this.startPolling();
-      this.session.outboundMessageManager.start();
-    });
+    this.session.after(0, () => void this.#synchronise(online));
   }
 
   /** Finds out whether the service answers at all, and waits until it does. */
@@ -158,6 +153,16 @@ export class Network {
     const estimate = serverTime + Math.floor((answeredAt - askedAt) / 2);
     console.log('CTRL: server time', new Date(estimate).toISOString());
     storeLocalServerTimeDifference(answeredAt - estimate);
+  }
+
+  /** Not before all is here that was stored: what is sent and taken follows from it. */
+  async #synchronise(online: State): Promise<void> {
+    const { session } = this;
+    await session.during(session.entityManager.whenWhole());
+    if (this.#state !== online) return;
+    void session.inbound.catchUp();
+    this.startPolling();
+    if (!session.isResting) session.outboundMessageManager.start();
   }
 
   async #poll(polling: { cancelWait?: () => void }): Promise<void> {

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { StoreDocument, StorePart } from '../../shared/bridge/values';
 import { updatePatch } from '../../shared/derive/change';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
@@ -52,6 +53,8 @@ const names = ({ entityManager }: Session): string[] =>
     .map((board) => board.get('name'));
 const addBoard = (session: Session, name: string): string =>
   session.entityManager.addEntity({ entityType: 'PROJECT', attributes: { name } }).id;
+const addTask = (session: Session, projectId: string | null = null): string =>
+  session.entityManager.addEntity({ entityType: 'TASK', attributes: { name: 'Dig', projectId } }).id;
 /** Takes in all that the service has to say, until nothing is open. */
 const settled = ({ inbound, outboundMessageManager }: Session): Promise<void> =>
   vi.waitFor(
@@ -141,28 +144,99 @@ it('shows what it has when the full load fails, and catches up with it as soon a
   await vi.waitFor(() => expect(names(session)).toEqual(['Orchard']), 10_000);
 });
 
-it.each(['storeLoad', 'storeFind'] as const)(
-  'loads everything anew when %s meets a damaged store',
-  async (operation) => {
+it.each([
+  ['storeLoad', 'PROJECT'],
+  ['storeRead', 'PROJECT'],
+  ['storeRead', 'TASK'],
+] as const)('loads everything anew when %s meets a damaged store of the kind %s', async (operation, kind) => {
+  const { session: first } = await start();
+  addBoard(first, 'Garden');
+  addTask(first);
+  await settled(first);
+  await end(first);
+  const carryOut: (...given: unknown[]) => void = hostBridge[operation].bind(hostBridge) as never;
+  const damage = vi.spyOn(hostBridge, operation).mockImplementation((...given: unknown[]) => {
+    if (given[0] !== kind) return carryOut(...given);
+    damage.mockRestore();
+    // As the main process does: the store begins anew.
+    hostBridge.storeLoad(kind, () => hostBridge.storeRemove(kind, {}, () => undefined));
+    (given.at(-1) as (failure: Error) => void)(new Error('malformed'));
+  });
+
+  const { session, reloads } = await start();
+  await vi.waitFor(() => expect(reloads()).toBe(1), 10_000);
+  expect(names(session)).toEqual(['Garden']);
+  expect(session.entityManager.getCollection('TASK')).toHaveLength(1);
+  expect(await DocStore.get('fullLoadNeeded')).toBe(false);
+});
+
+describe('while the tasks are still on their way from the disk', () => {
+  let arrive: () => void;
+  let read: (part: StorePart) => StoreDocument[];
+  let board: string;
+
+  async function startWithoutTasks(): Promise<ReturnType<typeof createSession>> {
     const { session: first } = await start();
-    addBoard(first, 'Garden');
+    board = addBoard(first, 'Garden');
+    for (let n = 0; n < 20; n++) addTask(first, n % 2 ? board : null);
     await settled(first);
     await end(first);
-    const carryOut: (...given: unknown[]) => void = hostBridge[operation].bind(hostBridge) as never;
-    const damage = vi.spyOn(hostBridge, operation).mockImplementation((...given: unknown[]) => {
-      if (given[0] !== 'PROJECT') return carryOut(...given);
-      damage.mockRestore();
-      // As the main process does: the store begins anew.
-      hostBridge.storeLoad('PROJECT', () => hostBridge.storeRemove('PROJECT', {}, () => undefined));
-      (given.at(-1) as (failure: Error) => void)(new Error('malformed'));
-    });
+    const arrival = new Promise<void>((resolve) => (arrive = resolve));
+    read = (part) => part.read();
+    const { storeRead } = hostBridge;
+    vi.spyOn(hostBridge, 'storeRead').mockImplementation((name, done) =>
+      storeRead(name, (failure, parts) => {
+        const late = parts?.map((part): StorePart => ({ arrived: () => arrival, read: () => read(part) }));
+        done(failure, name === 'TASK' ? late : parts);
+      }),
+    );
+    return start();
+  }
 
-    const { session, reloads } = await start();
+  it('takes no message and sends no edit', async () => {
+    const { session } = await startWithoutTasks();
+    const sync = vi.spyOn(service.api, 'sync');
+    const other = new OtherClient(service);
+    await other.register();
+    await other.update('PROJECT', board, [updatePatch('name', 'Orchard')]);
+    await other.create('PROJECT', { name: 'Field' });
+    sync.mockClear();
+    addBoard(session, 'Meadow');
+    session.inbound.processInboundMessages();
+    await session.inbound.getAndQueueMessages();
+    await session.wait(100);
+    expect(names(session)).toEqual(['Garden', 'Meadow']);
+    expect(sync).not.toHaveBeenCalled();
+    arrive();
+    await settled(session);
+    await vi.waitFor(() => expect(names(session).toSorted()).toEqual(['Field', 'Meadow', 'Orchard']), 10_000);
+  });
+
+  it('has them for whoever asks: with a board go all its tasks, here and at the service', async () => {
+    const { session } = await startWithoutTasks();
+    const entity = session.entityManager.getCollection('PROJECT').get(board);
+    if (entity) session.entityManager.updateEntity({ entity, patches: [updatePatch('deleted', true)] });
+    expect(session.entityManager.getCollection('TASK')).toHaveLength(10);
+    arrive();
+    await settled(session);
+    await end(session);
+    vi.restoreAllMocks();
+    const { session: next } = await start();
+    await settled(next);
+    expect(next.entityManager.getCollection('TASK')).toHaveLength(10);
+  });
+
+  it('loads everything anew when some of them can not be read', async () => {
+    const { session, reloads } = await startWithoutTasks();
+    read = () => {
+      throw new SyntaxError('no JSON');
+    };
+    arrive();
     await vi.waitFor(() => expect(reloads()).toBe(1), 10_000);
-    expect(names(session)).toEqual(['Garden']);
-    expect(await DocStore.get('fullLoadNeeded')).toBe(false);
-  },
-);
+    // Nobody has opened the board, whose tasks come when somebody does.
+    expect(session.entityManager.getCollection('TASK')).toHaveLength(10);
+  });
+});
 
 it('has nothing to show when the first load of a person fails', async () => {
   const restore = answerWith('init', { status: 0 });

@@ -52,6 +52,8 @@ export class Session extends Lifetime {
   readonly recovery: Recovery;
   /** While everything comes anew from the service. */
   isLoadingAll = false;
+  /** While the window is closing. */
+  isResting = false;
   #cancelReInit: (() => void) | undefined;
 
   constructor({ service, storage, window }: SessionOptions) {
@@ -73,6 +75,7 @@ export class Session extends Lifetime {
     this.inbound = new Inbound(this);
     this.recovery = new Recovery(this);
     this.entityManager.answeredUpTo = (sequenceNumber) => this.inbound.answeredUpTo(sequenceNumber);
+    this.entityManager.onLoss = () => this.recovery.request({ reason: 'STORE_DAMAGED' });
     this.entityManager.onRefused = (edits) => window.editsRefused(edits);
     this.own(() => {
       this.outboundMessageManager.destroy();
@@ -89,11 +92,13 @@ export class Session extends Lifetime {
 
   /** The window is closing: nothing new is taken or sent. */
   rest(): void {
+    this.isResting = true;
     this.inbound.hold();
     this.outboundMessageManager.stop();
   }
 
   goOn(): void {
+    this.isResting = false;
     this.inbound.goOn();
     if (this.network.isOnline) this.outboundMessageManager.start();
   }

@@ -50,8 +50,14 @@ export async function startSession(session: Session, asked: InitRequest = {}): P
   void maybeGetPulse(session);
   if (isLoadOwed) session.recovery.request({ reason: 'LOAD_OWED', isRegistrationNeeded: road.kind === 'offline' });
   session.network.open(road.kind !== 'offline');
-  if (!session.recovery.open()) session.inbound.open();
+  void takePart(session);
   return 'ready';
+}
+
+/** The person's own data may still be on its way from the disk: the home is there before, and nothing else changes until then. */
+async function takePart(session: Session): Promise<void> {
+  await session.during(session.entityManager.whenWhole());
+  if (!session.recovery.open()) session.inbound.open();
 }
 
 function isAllStored(stored: StoredStart): boolean {

@@ -8,6 +8,7 @@ import type { HostBridge } from '../../shared/bridge/host_bridge';
 export type StoreBridge = Pick<
   HostBridge,
   | 'storeLoad'
+  | 'storeRead'
   | 'storeFind'
   | 'storeFindOne'
   | 'storeUpdate'

@@ -3,8 +3,9 @@ import { type EntityKind, entityKinds, payloadKeys } from '../../shared/protocol
 import type { Attributes } from '../../shared/protocol/patch';
 import { settle } from '../base/halvoran/settle';
 import type { EntityCore } from './entity_core';
+import type { Following } from './record_databases';
 import { runAfter } from './run_after';
-import { inSlices } from './slices';
+import { idleTurn, inSlices } from './slices';
 
 /** Entities under their payload keys, as the service and the local stores give them. */
 export type Payload = Readonly<Record<string, unknown>>;
@@ -18,6 +19,9 @@ export interface LoadOptions {
   isNewest?: boolean | undefined;
 }
 
+/** Comes by the ten thousand, and the home shows none: it is there before them. */
+const followingKind = 'TASK';
+const longestIdleWaitMs = 300;
 /** As many as can become models in a few milliseconds. */
 const modelsInOneTurn = 500;
 
@@ -25,10 +29,13 @@ const modelsInOneTurn = 500;
 export class EntityLoading {
   /** How often everything was replaced. What was asked for before is older, and the messages since then are not told again. */
   replacements = 0;
+  /** Once all that the local stores hold is in the collections. */
+  whole: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly core: EntityCore,
     private readonly kinds: () => readonly EntityKind[],
+    private readonly onLoss: () => void,
   ) {}
 
   /** Adds what is not held yet. What is held changes only by messages of the service. */
@@ -72,14 +79,25 @@ export class EntityLoading {
   /** Fills the collections from the local stores, in slices. Nothing is written: it is all there. */
   async loadFromDatabases(): Promise<void> {
     const { databases } = this.core;
+    const following = databases.readFollowing(followingKind, () => this.onLoss());
     // All are asked for at once, so that the next kind is on its way while this one is taken in.
     const reads = entityKinds
-      .filter((kind) => databases.has(kind))
+      .filter((kind) => kind !== followingKind && databases.has(kind))
       .map((kind) => ({ kind, read: databases.readWhatIsThere(kind) }));
     for (const { kind, read } of reads) {
       const documents = await read;
       console.log('EM: loading entities from database:', kind, documents.length);
       await this.#addInSlices(kind, kind === 'GROUP' ? orderGroupEntities(documents) : documents);
+    }
+    this.whole = this.#takeFollowing(await following);
+  }
+
+  async #takeFollowing(following: Following): Promise<void> {
+    const takeNext = this.core.records.addFollowing(followingKind, () => following.next());
+    for (let isFirst = true; following.hasMore(); isFirst = false) {
+      await following.arrived();
+      if (!isFirst) await idleTurn(longestIdleWaitMs);
+      takeNext();
     }
   }
 

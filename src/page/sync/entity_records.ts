@@ -21,6 +21,8 @@ export interface KindAccess {
     get(id: string): EntityModel | undefined;
     add(models: EntityModel | readonly EntityModel[], origin?: Origin): unknown;
     remove(models: EntityModel | readonly EntityModel[]): void;
+    follow(next: () => readonly EntityModel[] | undefined): void;
+    takeFollowing(): void;
   };
   make(attributes: Attributes): EntityModel;
 }
@@ -203,6 +205,30 @@ export class EntityRecords {
     for (const model of models) model.setPersisted(true);
     access.collection.add(models, options.origin ?? 'load');
     return taken;
+  }
+
+  /**
+   * Stored records that follow part by part, at the latest when somebody asks for one of their kind. Nothing of this kind was held,
+   * changed or deleted before. Answers what takes the next part.
+   */
+  addFollowing(kind: EntityKind, next: () => readonly Attributes[] | undefined): () => void {
+    const access = this.#kinds.get(kind);
+    if (!access) return () => undefined;
+    access.collection.follow(() => next()?.flatMap((record) => this.#makeStored(kind, access, record)));
+    return () => access.collection.takeFollowing();
+  }
+
+  #makeStored(kind: EntityKind, access: KindAccess, record: Attributes): EntityModel[] {
+    if (isDeleted(record)) return [];
+    try {
+      const model = keepRecord(() => access.make(record));
+      model.setPersisted(true);
+      return [model];
+    } catch (error) {
+      // One bad record must not cost the others.
+      console.error('EM: unable to take a record', kind, record['_id'], error);
+      return [];
+    }
   }
 
   /** The service has deleted an entity that is not held: an answer from before can still bring it. */

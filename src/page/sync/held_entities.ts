@@ -23,6 +23,8 @@ type BoardKind = (typeof boardKinds)[number];
 
 /** The collections with their local databases, and which boards and chats they hold in full. */
 export class HeldEntities {
+  /** Hears that some of what was stored can't be read, when the rest is in use already. */
+  onLoss: () => void = () => undefined;
   protected readonly core: EntityCore;
   protected readonly loading: EntityLoading;
   readonly #collections = new Map<EntityKind, unknown>();
@@ -41,7 +43,11 @@ export class HeldEntities {
     });
     const context = new EditContext();
     this.core = { records, databases, outbound, context, noteAnswer: (number) => noteAnswer(context, number) };
-    this.loading = new EntityLoading(this.core, () => this.getCollectionKeys());
+    this.loading = new EntityLoading(
+      this.core,
+      () => this.getCollectionKeys(),
+      () => this.onLoss(),
+    );
   }
 
   addCollection<K extends EntityKind>(
@@ -139,6 +145,11 @@ export class HeldEntities {
   /** Spares `loadEntitiesFromDatabase` the wait for the stores. */
   readDatabasesAhead(): void {
     for (const kind of entityKinds) this.core.databases.readAhead(kind);
+  }
+
+  /** Once everything that was stored is at hand. Whoever asks for it before gets it, too, but holds up the page meanwhile. */
+  whenWhole(): Promise<void> {
+    return this.loading.whole;
   }
 
   /** Fills the collections from the databases and marks again what is held in full. */

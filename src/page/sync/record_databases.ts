@@ -1,4 +1,4 @@
-import type { StoreLoss } from '../../shared/bridge/values';
+import type { StoreLoss, StorePart } from '../../shared/bridge/values';
 import type { Attributes } from '../../shared/protocol/patch';
 import { runSafely } from './run_safely';
 import { idleTurn, inSlices } from './slices';
@@ -16,7 +16,15 @@ interface Database {
   /** The emptying in progress: what is written afterwards must not be removed by it. */
   emptying?: Promise<void>;
   /** A reading that was begun ahead; it counts only until something is to be written. */
-  ahead?: Promise<Attributes[]> | undefined;
+  ahead?: Promise<StorePart[]> | undefined;
+}
+
+/** Documents that are still to be taken. */
+export interface Following {
+  hasMore(): boolean;
+  /** Once the next ones can be taken without a wait. */
+  arrived(): Promise<void>;
+  next(): Attributes[] | undefined;
 }
 
 /** The count of local writes in progress, and its mark on disk. */
@@ -122,7 +130,7 @@ export class RecordDatabases<Name extends string> {
   readAhead(name: Name): void {
     const database = this.#databases.get(name);
     if (!database || !this.isIdle) return;
-    database.ahead = database.store.find();
+    database.ahead = database.store.read();
     // A damaged database begins anew with this failure: it must be told even if nobody asks any more.
     database.ahead.catch((error: unknown) => this.#fail(name, database, error));
   }
@@ -131,10 +139,12 @@ export class RecordDatabases<Name extends string> {
   async readAll(name: Name): Promise<Attributes[]> {
     const database = this.#databases.get(name);
     if (!database) return [];
-    const reading = database.ahead ?? database.store.find();
-    database.ahead = undefined;
-    const documents = await reading;
-    database.stored = new Set(documents.map(({ _id }) => String(_id)));
+    const documents: Attributes[] = [];
+    for (const part of await this.#read(database)) {
+      await part.arrived();
+      for (const document of part.read()) documents.push(document);
+    }
+    database.stored = idsOf(documents);
     return documents;
   }
 
@@ -143,10 +153,51 @@ export class RecordDatabases<Name extends string> {
     try {
       return await this.readAll(name);
     } catch (error) {
-      const database = this.#databases.get(name);
-      if (database) await this.#fail(name, database, error);
+      await this.#failToRead(name, error);
       return [];
     }
+  }
+
+  /** The same part by part, so that nobody waits for documents that no screen shows yet. What can't be read is told to `onLoss`. */
+  async readFollowing(name: Name, onLoss: () => void): Promise<Following> {
+    const database = this.#databases.get(name);
+    let parts: StorePart[] = [];
+    try {
+      if (database) parts = await this.#read(database);
+    } catch (error) {
+      await this.#failToRead(name, error);
+    }
+    const stored = new Set<string>();
+    return {
+      hasMore: () => parts.length > 0,
+      // What fails here fails again when it is read.
+      arrived: async () => parts[0]?.arrived().catch(() => undefined),
+      next: () => {
+        const part = parts.shift();
+        if (!part) return undefined;
+        let documents: Attributes[] = [];
+        try {
+          documents = part.read();
+        } catch (error) {
+          void this.#failToRead(name, error);
+          onLoss();
+        }
+        for (const { _id: id } of documents) stored.add(String(id));
+        if (database && !parts.length) database.stored ??= stored;
+        return documents;
+      },
+    };
+  }
+
+  #read(database: Database): Promise<StorePart[]> {
+    const reading = database.ahead ?? database.store.read();
+    database.ahead = undefined;
+    return reading;
+  }
+
+  async #failToRead(name: Name, error: unknown): Promise<void> {
+    const database = this.#databases.get(name);
+    if (database) await this.#fail(name, database, error);
   }
 
   /** Empties a database and gives up the writes that still wait for it. */
@@ -244,3 +295,5 @@ export class RecordDatabases<Name extends string> {
     await this.options.onFailure(name, error);
   }
 }
+
+const idsOf = (documents: readonly Attributes[]): Set<string> => new Set(documents.map(({ _id }) => String(_id)));

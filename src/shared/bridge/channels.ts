@@ -5,6 +5,7 @@ import type {
   SignInRequest,
   StoreDocument,
   StoreLoss,
+  StorePart,
   StoreUpdateOptions,
 } from './values';
 import type { Catalogue } from '../i18n/catalogue';
@@ -38,6 +39,8 @@ export interface Commands {
 export interface Requests {
   /** The result tells once of a loss. */
   'store-load': { payload: [name: string]; result: StoreLoss | undefined };
+  /** All documents, part by part: a page with tens of thousands needn't wait for them. */
+  'store-read': { payload: [name: string]; result: StorePart[] };
   'store-find': { payload: [name: string, query: object]; result: StoreDocument[] };
   'store-find-one': { payload: [name: string, query: object]; result: StoreDocument | undefined };
   'store-update': {
@@ -87,6 +90,7 @@ export const commandChannels = {
 
 export const requestChannels = {
   storeLoad: 'store-load',
+  storeRead: 'store-read',
   storeFind: 'store-find',
   storeFindOne: 'store-find-one',
   storeUpdate: 'store-update',

@@ -25,14 +25,13 @@ export interface AnswerFrame {
   result?: unknown;
 }
 /**
- * A long list of documents is fetched from this address, once: that takes a quarter of the time that frames take. It is one JSON list
- * after another, each short enough to be read without holding up the page.
+ * A long list of documents is fetched: that takes a quarter of the time that frames take. Below this address lie its parts by number.
+ * Each is a JSON list, short enough to be read without holding up the page. They are gone soon after the last one.
  */
 export interface ListFrame {
   id: number;
   list: string;
-  /** Of those lists, in bytes. */
-  lengths: number[];
+  partCount: number;
 }
 export interface FailureFrame {
   id: number;

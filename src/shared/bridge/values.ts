@@ -1,6 +1,14 @@
 /** A record of a local store. Its reader turns it into the record's own type. */
 export type StoreDocument = Record<string, unknown>;
 
+/** Some of the documents of a local store. */
+export interface StorePart {
+  /** Once `read` needs no wait any more. */
+  arrived(): Promise<void>;
+  /** Can be called at any time, once. What has not arrived is waited for, and the page stands still. */
+  read(): StoreDocument[];
+}
+
 export interface StoreUpdateOptions {
   /** Inserts the update record when no document matches. */
   upsert?: boolean;

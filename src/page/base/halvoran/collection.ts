@@ -67,12 +67,20 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
   #list: readonly M[] | undefined;
   /** A result that is still to be sorted; then there is no list. */
   #sorting: Sorting<M> | undefined;
-  #live: Live<M> | undefined;
+  /** Only for `#live`: all else must not see a part for the whole. */
+  #state: Live<M> | undefined;
+  #following: (() => readonly M[] | undefined) | undefined;
 
   constructor(models: readonly M[] = []) {
     super();
     this.#list = [];
     if (models.length) this.add(models);
+  }
+
+  /** All that is asked of a live collection, or changed in it, goes through here. What is still to follow comes first. */
+  get #live(): Live<M> | undefined {
+    while (this.#following) this.takeFollowing();
+    return this.#state;
   }
 
   /** In the order of the collection. The list is never changed: a later read may give another one. */
@@ -146,6 +154,35 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
     });
   }
 
+  /**
+   * Takes models that are at hand but not made yet: `next` gives some more at each call, until it gives none. Whoever asks for anything
+   * meanwhile has the rest made at once, so nobody can take what is still to follow for what does not exist. Nor does anybody hear
+   * of their coming.
+   */
+  follow(next: () => readonly M[] | undefined): void {
+    this.#becomeLive();
+    this.#list = undefined;
+    this.#following = next;
+  }
+
+  /** Takes the next of those that follow. */
+  takeFollowing(): void {
+    const next = this.#following;
+    if (!next) return;
+    // Whatever this asks the collection is answered by what is there.
+    this.#following = undefined;
+    const models = next();
+    const live = this.#becomeLive();
+    for (const model of models ?? []) {
+      if (live.byId.has(model.id)) continue;
+      live.byId.set(model.id, model);
+      if (live.indexes.size) this.#index(live, model);
+      model.attach(this);
+    }
+    this.#list = undefined;
+    if (models) this.#following = next;
+  }
+
   remove(models: M | readonly M[]): void {
     const live = this.#live;
     if (!live) {
@@ -177,7 +214,7 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
   removeAllModelListners(): this {
     const models = this.models;
     for (const model of models) model.detach(this);
-    this.#live = undefined;
+    this.#state = undefined;
     this.#list = models;
     return this;
   }
@@ -309,7 +346,7 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
       origin: 'own',
     };
     const held = this.models;
-    this.#live = live;
+    this.#state = live;
     if (held.length) this.add(held);
     return live;
   }

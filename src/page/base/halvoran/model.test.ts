@@ -170,6 +170,28 @@ describe('a collection', () => {
     ]);
   });
 
+  it.each<[string, (notes: Notes) => unknown, unknown]>([
+    ['an id', (notes) => notes.get('c')?.id, 'c'],
+    ['the count', ({ length }) => length, 3],
+    ['all', ids, ['a', 'b', 'c']],
+    ['what lies under a parent', (notes) => ids(notes.filterByParentId('p')), ['c']],
+    ['a place for another', (notes) => notes.add(new Note({ _id: 'c' }))[0] === c, true],
+  ])('has those that follow as soon as somebody asks for %s, and says nothing of them', (_what, ask, answer) => {
+    const notes = new Notes();
+    const told = vi.fn();
+    notes.on('settled', told).on('add', told);
+    c.set({ parentId: 'p' });
+    const parts = [[a], [], [b, c]];
+    notes.follow(() => parts.shift());
+    notes.takeFollowing();
+    expect(parts).toHaveLength(2);
+    expect(ask(notes)).toEqual(answer);
+    expect(notes.get('c')).toBe(c);
+    expect(told).not.toHaveBeenCalled();
+    c.set({ tags: ['x'] });
+    expect(told).toHaveBeenCalledOnce();
+  });
+
   it('passes on the free events of its models', () => {
     const opened = vi.fn();
     new Notes([a]).on('opened', opened);

@@ -1,10 +1,10 @@
 import type { Completion, HostBridge } from '../../../shared/bridge/host_bridge';
-import type { StoreDocument, StoreLoss } from '../../../shared/bridge/values';
+import type { StoreDocument, StoreLoss, StorePart } from '../../../shared/bridge/values';
 
 /** The part of the bridge that reaches the document databases of the main process. */
 export type StoreBridge = Pick<
   HostBridge,
-  'storeLoad' | 'storeFind' | 'storeFindOne' | 'storeUpdate' | 'storeInsert' | 'storeRemove'
+  'storeLoad' | 'storeRead' | 'storeFind' | 'storeFindOne' | 'storeUpdate' | 'storeInsert' | 'storeRemove'
 >;
 
 /** One document database of the main process. Requests are carried out in the order in which they are made. */
@@ -18,6 +18,11 @@ export class LocalStore {
   /** Tells once when the database has begun anew without what it held. */
   load(): Promise<StoreLoss | undefined> {
     return answered((done) => this.bridge().storeLoad(this.name, done));
+  }
+
+  /** Everything, part by part. */
+  async read(): Promise<StorePart[]> {
+    return (await answered<StorePart[]>((done) => this.bridge().storeRead(this.name, done))) ?? [];
   }
 
   async find(query: object = {}): Promise<StoreDocument[]> {

@@ -1,9 +1,12 @@
 import type { HostBridge } from '../../../shared/bridge/host_bridge';
-import type { StoreLoss } from '../../../shared/bridge/values';
+import type { StoreLoss, StorePart } from '../../../shared/bridge/values';
 import { isRecord } from '../../../shared/json';
 import type { StoreBridge } from './local_store';
 
 type Document = Record<string, unknown>;
+
+/** Few, so that also small stores have several. */
+const documentsInOnePart = 5;
 
 export interface MemoryBridgeOptions {
   /** Carries out a request and its answer in one step, later; at the end of the turn when not given. */
@@ -42,6 +45,18 @@ export class MemoryBridge implements StoreBridge, Pick<HostBridge, 'protectText'
 
   storeFind: StoreBridge['storeFind'] = (name, query, done) => {
     this.#answer('storeFind', name, done, (database) => matching(database, query).map(([, entry]) => entry));
+  };
+
+  storeRead: StoreBridge['storeRead'] = (name, done) => {
+    this.storeFind(name, {}, (failure, documents = []) => {
+      if (failure) return done(failure);
+      const starts = documents.flatMap((_document, at) => (at % documentsInOnePart ? [] : [at]));
+      const partAt = (at: number): StorePart => ({
+        arrived: () => Promise.resolve(),
+        read: () => documents.slice(at, at + documentsInOnePart),
+      });
+      done(null, starts.map(partAt));
+    });
   };
 
   storeFindOne: StoreBridge['storeFindOne'] = (name, query, done) => {
