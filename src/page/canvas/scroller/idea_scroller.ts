@@ -37,6 +37,8 @@ export interface MoveOptions {
 
 /** The map holds still for so long after a click, which may be the first of two. */
 const moveDelayMs = 350;
+/** Steps of one move follow each other at least so quickly. */
+const stepMs = 100;
 const keyStep = 25;
 const zoomStep = 1.25;
 /** What a wheel zooms for a hundred pixels. */
@@ -59,6 +61,7 @@ export class PaperScroller extends View<PaperScrollerEvents> {
   readonly #keys = new Set<string>();
   readonly #pointers = new Map<number, PointerEvent>();
   #drawn: ScrollValues | undefined;
+  #movedAt = -Infinity;
   #leftEdge = 0;
   #isDisabled = false;
   #isDragged = false;
@@ -89,6 +92,11 @@ export class PaperScroller extends View<PaperScrollerEvents> {
 
   get zoom(): number {
     return this.#engine.getValues().zoom;
+  }
+
+  /** Between two steps of a wheel, too. */
+  get isMoving(): boolean {
+    return performance.now() - this.#movedAt < stepMs;
   }
 
   getScrollerValues(): ScrollValues {
@@ -270,6 +278,7 @@ export class PaperScroller extends View<PaperScrollerEvents> {
     const drawn = this.#drawn;
     if (drawn?.zoom === values.zoom && drawn.left === values.left && drawn.top === values.top) return;
     this.#drawn = values;
+    this.#movedAt = performance.now();
     this.trigger('scroll-changed', values);
   }
 

@@ -226,7 +226,7 @@ test('a change of style and back leaves the places as they were', async () => {
 test('a large map keeps views near the window only, and the selection stays put while others edit', async () => {
   const { screen, map, idea } = await openMap();
   const items = Array.from({ length: 20 }, () => screen.aBranch(idea, 'Main')).flatMap((main) =>
-    Array.from({ length: 15 }, () => screen.aBranch(main, 'Twig')),
+    Array.from({ length: 30 }, () => screen.aBranch(main, 'Twig')),
   );
   const [first = idea, last = idea] = [items[0], items.at(-1)];
   Events.trigger('paperItem:select', { paperItemId: last.id });
@@ -238,10 +238,18 @@ test('a large map keeps views near the window only, and the selection stays put 
   await expect.poll(() => map.layout.lookupNode(first.id)?.height).toBeGreaterThan(200);
   expect(map.getClientRect(last)?.y).toBeCloseTo(place);
 
+  // Also in a pan without an end.
+  screen.changeElsewhere(first, { text: 'word' });
+  const heightInPan = (): number | undefined => {
+    map.scroller.scrollBy(1, 0);
+    return map.layout.lookupNode(first.id)?.height;
+  };
+  await expect.poll(heightInPan).toBeLessThan(200);
+
   map.fitToScreen({ animate: false });
   expect([map.layers.nodes.childElementCount, map.el.querySelectorAll('canvas').length]).toEqual([0, 1]);
   map.scene.drawAll(true);
-  expect(map.layers.nodes.childElementCount).toBe(321);
+  expect(map.layers.nodes.childElementCount).toBe(621);
 });
 
 test('while ideas are collected, those of others are hidden and cannot be selected', async () => {

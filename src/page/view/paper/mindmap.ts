@@ -9,8 +9,8 @@ import { mindMapModules } from './mindmap/modules';
 import { Scene } from './mindmap/scene';
 import { PaperView, type PaperViewOptions } from './paper';
 
-/** Changes from elsewhere come in bursts. */
-const layoutPauseMs = 32;
+/** Changes from elsewhere come in bursts. On a large map they also wait for the end of a pan or a zoom, but not for long. */
+const [layoutPauseMs, longestPauseMs, largeMap] = [32, 500, 500];
 
 /** A map in one of the tree or organic styles. It holds the layout and the drawing; its modules do the rest. */
 export class MindMap extends PaperView {
@@ -80,7 +80,15 @@ export class MindMap extends PaperView {
   requestLayout(options: LayoutOptions = {}, isUrgent = true): void {
     this.#wanted = joined(this.#wanted, options);
     if (isUrgent) queueMicrotask(() => this.flushLayout());
-    else this.#cancelWait ??= this.after(layoutPauseMs, () => this.runLayout());
+    else if (!this.#cancelWait) this.#layOutInPause(performance.now() + longestPauseMs);
+  }
+
+  #layOutInPause(latest: number): void {
+    this.#cancelWait = this.after(layoutPauseMs, () => {
+      const mayWait = this.layout.visibleNodes.length > largeMap && performance.now() < latest;
+      if (mayWait && this.scroller.isMoving) this.#layOutInPause(latest);
+      else this.runLayout();
+    });
   }
 
   /** Runs the layout that has been asked for. */
