@@ -28,6 +28,8 @@ const titles: Readonly<Record<EmojiGroup, readonly [title: string, sign: string]
 
 /** Emoji to a row, as in the style sheet. */
 const columns = 9;
+/** Somewhat more than is in sight at once. */
+const drawnAtOnce = 9 * columns;
 /** Whoever sees so many goes on typing. */
 const mostFound = 12 * columns;
 
@@ -46,11 +48,13 @@ const cells = (emoji: readonly Emoji[]): string =>
 /** Its cells come in when it is scrolled near; their room is kept until then. */
 const emptyGroup = (group: EmojiGroup): string => {
   const title = escapeHtml(i18n.getSingular(titles[group][0]));
-  const rows = Math.ceil(emojiOfGroup(group).length / columns);
-  return `<section data-group="${group}" aria-label="${title}">
-    <h3>${title}</h3>
-    <div class="emoji-cells" style="--rows: ${rows}"></div>
-  </section>`;
+  const count = emojiOfGroup(group).length;
+  const parts = Array.from({ length: Math.ceil(count / drawnAtOnce) }, (_, part) => {
+    const from = part * drawnAtOnce;
+    const rows = Math.ceil(Math.min(count - from, drawnAtOnce) / columns);
+    return `<div class="emoji-cells" data-from="${from}" style="--rows: ${rows}"></div>`;
+  });
+  return `<section data-group="${group}" aria-label="${title}"><h3>${title}</h3>${parts.join('')}</section>`;
 };
 
 /** All emoji by group, with a search. It calls `onPick` and leaves it to its owner to close. */
@@ -69,7 +73,7 @@ export class EmojiGrid {
     this.el.addEventListener('keydown', (event) => this.#onKeyDown(event));
     this.#all.innerHTML = emojiGroups.map(emptyGroup).join('');
     this.#draw();
-    this.#fillNearGroups();
+    void this.#fillNearParts();
   }
 
   /** Begins anew, with all emoji and the caret in the search. */
@@ -126,22 +130,30 @@ export class EmojiGrid {
     </button>`;
   }
 
-  #fillNearGroups(): void {
-    const fill = (section: Element): void => {
-      const group = emojiGroups.find((name) => section.matches(`[data-group="${name}"]`));
-      const place = section.querySelector('.emoji-cells');
-      if (group && place) place.innerHTML = cells(emojiOfGroup(group));
-      observer.unobserve(section);
+  /** The pictures that one sees come first: hundreds of others would hold them up. */
+  async #fillNearParts(): Promise<void> {
+    const fill = (part: HTMLElement): void => {
+      const group = emojiGroups.find((name) => part.closest(`[data-group="${name}"]`));
+      const from = Number(part.dataset['from']);
+      if (group) part.innerHTML = cells(emojiOfGroup(group).slice(from, from + drawnAtOnce));
     };
+    const [first, ...others] = this.#all.querySelectorAll<HTMLElement>('.emoji-cells');
+    if (!first) return;
+    fill(first);
+    await Promise.allSettled(Array.from(first.querySelectorAll('img'), (image) => image.decode()));
+    await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => requestIdleCallback(resolve));
     const observer = new IntersectionObserver(
       (entries) => {
-        for (const { isIntersecting, target } of entries) if (isIntersecting) fill(target);
+        for (const { isIntersecting, target } of entries) {
+          if (!isIntersecting || !(target instanceof HTMLElement)) continue;
+          observer.unobserve(target);
+          fill(target);
+        }
       },
       { root: this.#list, rootMargin: '400px' },
     );
-    const [first, ...others] = this.#all.children;
-    for (const section of others) observer.observe(section);
-    if (first) fill(first);
+    for (const part of others) observer.observe(part);
   }
 
   #search(query: string): void {
