@@ -25,6 +25,9 @@ const guides = [
   'GANTT',
   'AZ',
   'MINDMAP',
+  'MINDMAP_CATEGORIES',
+  'MINDMAP_COLLAPSE',
+  'MINDMAP_AUTO_HIDE',
   'CHAT',
 ].map((name) => `WEBAPP_ONBOARDING_${name}`);
 

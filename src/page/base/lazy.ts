@@ -47,12 +47,32 @@ export function whenLoaded(code: Lazy<unknown> | undefined, run: () => void): vo
   else void code.load().catch(reportLoadFailure).then(run);
 }
 
-/** One after another, each in a pause of the page; also those that the loaded ones bring along. */
+/** One after another, each in a pause of the page; also those that the loaded ones bring along. Then comes what is to be rehearsed. */
 export async function loadLazyCodeWhenIdle(): Promise<void> {
   for (const code of known) {
-    await new Promise((resolve) => requestIdleCallback(resolve));
+    await pause();
     await code.load().catch(reportLoadFailure);
   }
+  for (let round = 0; round < rehearsalRounds; round++) {
+    for (const run of rehearsals) {
+      while ((await pause()).timeRemaining() < rehearsalMs);
+      run();
+    }
+  }
 }
+
+const pause = (): Promise<IdleDeadline> => new Promise((resolve) => requestIdleCallback(resolve));
+
+const rehearsals = new Set<() => void>();
+/** After so many rounds it runs ten times as fast as in the first one. */
+const rehearsalRounds = 16;
+/** The first round takes as long. While anything moves on the page there is no such pause. */
+const rehearsalMs = 20;
+
+/**
+ * A browser runs new code slowly until it has translated what is called most. So what a screen reckons for thousands of things when it
+ * first opens is run on a small sample before. It must leave nothing behind.
+ */
+export const rehearse = (run: () => void): void => void rehearsals.add(run);
 
 const reportLoadFailure = (error: unknown): void => reportFailure('A part of the program could not be loaded', error);

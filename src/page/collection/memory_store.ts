@@ -13,7 +13,7 @@ import type {
 } from './entities';
 import { entityClasses, makeEntity } from './entity_classes';
 
-/** Entities without a service, local stores and undo, for tests of whatever changes them. Notes what was asked of it. */
+/** Entities without a service, local stores and undo, for samples, and for tests of whatever changes them. Notes what was asked of it. */
 export class MemoryStore implements EntityStore {
   user: User | undefined;
   readonly updates: UpdateEntityOptions[] = [];

@@ -1,5 +1,6 @@
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
+import { rehearse } from '../../base/lazy';
 import type { Bounds } from '../../canvas/bounds/box';
 import { filteredAttributes, type FilterState, isFiltering } from '../../collection/filter_state';
 import { currentDrag } from '../../kit/drag/drag';
@@ -16,6 +17,7 @@ import { reaches } from './faces';
 import { followHover } from './hover';
 import { followKeys } from './keys';
 import { takeAttachments, takeMembers, takeNewOnes } from './outside_drops';
+import { arrangeSample } from './rehearsal';
 import { followTaps } from './taps';
 import { TaskNode } from './task/task';
 import { ViewLayout } from './view_layout';
@@ -38,6 +40,8 @@ const placing = [
 const waitMs = { selected: 300, created: 500, focus: 250 };
 /** Around a task that a presenter shows. */
 const lookMargin = 160;
+
+rehearse(arrangeSample);
 
 /** A task board as nested circles. It keeps the drawing in step with the records, and the window on what matters. */
 export class GroupCanvas extends Canvas {

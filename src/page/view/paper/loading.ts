@@ -44,8 +44,11 @@ export function loadMap(map: PaperView, steps: Steps): void {
     success: () => {
       entityManager.setPaperLoaded(model, conf.supportOffline);
       if (map.isRemoved) return;
-      whenFontIsThere(map, steps);
-      Events.trigger('event:board-loaded', model.id);
+      // In a turn of its own: thousands of items have just been taken, and the page may have an input to answer.
+      map.after(0, () => {
+        whenFontIsThere(map, steps);
+        Events.trigger('event:board-loaded', model.id);
+      });
     },
     error: ({ status }) => {
       if (map.isRemoved) return;

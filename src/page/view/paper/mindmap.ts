@@ -1,8 +1,10 @@
+import { rehearse } from '../../base/lazy';
 import type { Rect } from '../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../model/paper_item';
 import type { SelectionOptions } from '../../model/paper_item/events';
 import type { SelectionChange } from '../../tvl/handler/selection_handler';
 import { LayoutManager, type LayoutOptions } from '../../tvl/layout/layout_manager';
+import { layOutSample } from '../../tvl/layout/rehearsal';
 import { Folds } from './mindmap/folds';
 import { MapLayers } from './mindmap/layers';
 import { mindMapModules } from './mindmap/modules';
@@ -11,6 +13,8 @@ import { PaperView, type PaperViewOptions } from './paper';
 
 /** Changes from elsewhere come in bursts. On a large map they also wait for the end of a pan or a zoom, but not for long. */
 const [layoutPauseMs, longestPauseMs, largeMap] = [32, 500, 500];
+
+rehearse(layOutSample);
 
 /** A map in one of the tree or organic styles. It holds the layout and the drawing; its modules do the rest. */
 export class MindMap extends PaperView {

@@ -1,0 +1,26 @@
+import { MemoryStore } from '../../collection/memory_store';
+import { StyleManager } from '../styles/style_manager';
+import { LayoutManager } from './layout_manager';
+
+const ids = Array.from({ length: 60 }, (_, index) => `branch-${index}`);
+
+/** Does for a small map that nobody sees what the opening of a large one does thousands of times. */
+export function layOutSample(): void {
+  const entityManager = new MemoryStore();
+  const paper = entityManager.put('PAPER', { themeId: 'box' });
+  for (const [index, _id] of ids.entries()) {
+    entityManager.put('PAPER_ITEM', {
+      _id,
+      type: index ? 'node' : 'mainidea',
+      paperId: paper.id,
+      parentId: index ? (ids[Math.floor((index - 1) / 4)] ?? null) : null,
+      text: index % 3 ? 'Shelves' : 'Larch boards for the shelves',
+      relative: { x: index % 2 ? 240 : -240, y: 0 },
+      creationIndex: index,
+      listPosition: index,
+    });
+  }
+  const layout = new LayoutManager({ entityManager, paper, styleManager: new StyleManager(entityManager) });
+  layout.performLayout();
+  for (const { branchShape } of layout.visibleNodes) branchShape?.isTapered();
+}
