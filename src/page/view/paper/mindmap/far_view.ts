@@ -29,6 +29,7 @@ export class FarView {
     this.#map = map;
     this.#lookOf = lookOf;
     this.#decorators = decorators;
+    map.own(() => this.#forget.cancel());
   }
 
   hide(): void {
