@@ -262,7 +262,8 @@ export class SqliteStorage implements Storage {
          )`,
         [before],
       );
-      const lastOld = number(this.#all('SELECT max(id) AS id FROM texts WHERE at < ?', [before])[0]?.['id']);
+      // By age: for a plain `max(id)` the database would read all texts from the newest back to the first old one.
+      const lastOld = number(this.#all('SELECT max(+id) AS id FROM texts WHERE at < ?', [before])[0]?.['id']);
       const kept: number[] = [];
       for (let user = this.#userAfter(''); user !== ''; user = this.#userAfter(user)) {
         const [fresh] = this.#all('SELECT number FROM told WHERE user = ? AND text > ? ORDER BY number LIMIT 1', [
