@@ -21,7 +21,7 @@ export const frames = 90;
 export interface Frames {
   /**
    * From one frame to the next, when the page had each ready. They wander with the work in each, also while every refresh of the
-   * screen shows a new one: an almost empty page has 17.2 to 17.4 ms at the 95th percentile.
+   * screen shows a new one: an almost empty page has 17 to 20 ms at the 95th percentile.
    */
   times: number[];
   /** Refreshes of the screen without a new frame: these are seen. */
