@@ -82,3 +82,17 @@ test('hundreds who sign in as nobody hold up neither edits nor downloads', async
   expect(new Set(statuses)).toEqual(new Set([422, 429]));
   expect((await ann.post('/auth/login', { email: 'ann@example.org', password: 'correct horse' })).status).toBe(200);
 });
+
+test('others are answered while hundreds are told what is due', async () => {
+  const taskId = await ann.createTask({ name: 'Call' });
+  const remindAt = { date: new Date(Date.now() + 60_000).toISOString(), hasTime: true };
+  await Promise.all(Array.from({ length: 100 }, () => ann.create('REMINDER', { taskId, remindAt, notes: '' })));
+  service.clock.aheadMs = 120_000;
+  let isOver = false;
+  const telling = service.service.tick().finally(() => (isOver = true));
+  await bob.createTask({ name: 'Dig' });
+  expect(isOver).toBe(false);
+  await telling;
+  const told = (await ann.news()).filter(({ data }) => JSON.stringify(data).includes('Reminder for'));
+  expect(told).toHaveLength(100);
+});

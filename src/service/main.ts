@@ -67,14 +67,15 @@ async function start(): Promise<void> {
   });
 
   /** What fails now, because the disk is full, say, may work the next time. */
-  const every = (ms: number, run: () => void): NodeJS.Timeout =>
-    setInterval(() => {
-      try {
-        run();
-      } catch (error) {
-        report('something regular failed', error);
-      }
-    }, ms);
+  const attempt = async (run: () => void | Promise<void>): Promise<void> => {
+    try {
+      await run();
+    } catch (error) {
+      report('something regular failed', error);
+    }
+  };
+  const every = (ms: number, run: () => void | Promise<void>): NodeJS.Timeout =>
+    setInterval(() => void attempt(run), ms);
   const forget = (): void => folder.storage.dropMessages(toInstant(Date.now() - keptDays * dayMs));
   forget();
   const timers = [every(dayMs, forget), every(minuteMs / 4, service.tick)];

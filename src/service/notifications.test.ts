@@ -18,9 +18,9 @@ const events = async (client: TestClient, kind: string): Promise<unknown[]> =>
   (await told(client, kind)).map(({ type }) => type);
 
 const day = (date: string): Json => ({ date: `${date}T00:00:00.000Z`, hasTime: false });
-function pass(minutes: number): void {
+async function pass(minutes: number): Promise<void> {
   service.clock.aheadMs += minutes * minuteMs;
-  service.core.tick();
+  await service.service.tick();
 }
 
 test.for(boardKinds)('what happens to a %s is told to its other members', async (kind) => {
@@ -167,7 +167,7 @@ test('a chat that stays unread for a quarter of an hour is told of once, and aga
   const read = (): Promise<Json> =>
     bob.update('USER', bob.userId, set(`discussions/${discussionId}/lastSeenDiscussionMessageCreatedAt`, createdAt));
   const after = async (minutes: number): Promise<number> => {
-    pass(minutes);
+    await pass(minutes);
     return (await told(bob, 'UNREAD_DISCUSSION')).length;
   };
   await write();
@@ -191,8 +191,8 @@ test('a reminder that is moved after it has fired fires again', async () => {
     return { date, hasTime: true };
   };
   const id = await ann.create('REMINDER', { taskId: await ann.createTask({ name: 'Call' }), remindAt: soon() });
-  pass(6);
+  await pass(6);
   await ann.update('REMINDER', id, set('remindAt', soon()));
-  pass(6);
+  await pass(6);
   expect(await told(ann, 'REMINDER')).toHaveLength(2);
 });

@@ -379,12 +379,12 @@ describe('what follows from a change', () => {
     const window = new AbortController();
     const { body } = await fetch(`${ann.url}/realtime/channels/${ann.channelId}?key=x`, { signal: window.signal });
     await body?.getReader().read();
-    service.service.tick();
+    await service.service.tick();
     expect(await task(ann, taskId)).toMatchObject({ userIdEditingRichNotes: ann.userId });
     window.abort();
     await expect
       .poll(async () => {
-        service.service.tick();
+        await service.service.tick();
         return task(ann, taskId);
       })
       .toMatchObject({ userIdEditingRichNotes: null });
@@ -619,8 +619,8 @@ describe('notifications', () => {
     await ann.create('REMINDER', { taskId, remindAt: at(5), notes: 'Find the number' });
     const remindersAfter = async (minutes: number): Promise<unknown[]> => {
       service.clock.aheadMs = minutes * minute;
-      service.core.tick();
-      service.core.tick();
+      await service.service.tick();
+      await service.service.tick();
       return (await notifications(ann)).map(({ data }) => (data as Json)['notes'] ?? 'due');
     };
     expect(await remindersAfter(1)).toEqual([]);

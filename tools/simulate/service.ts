@@ -160,7 +160,7 @@ export class SimulatedService {
 
   #tick(): void {
     this.scheduler.after(tickMs, () => {
-      if (this.isUp) this.#push(this.core.tick());
+      if (this.isUp) for (const deliveries of this.core.tick()) this.#push(deliveries);
       this.#tick();
     });
   }

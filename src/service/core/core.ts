@@ -131,8 +131,8 @@ export class Core {
     this.storage.writeRecord('client', key, JSON.stringify({ ...client, seenAt: now }));
   }
 
-  /** Draws what follows from the time alone. Called every few seconds. */
-  tick(): Delivery[] {
+  /** Draws what follows from the time alone, part by part. Called every few seconds. */
+  tick(): Generator<Delivery[], void> {
     return afterTime(this);
   }
 

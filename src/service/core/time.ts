@@ -12,35 +12,74 @@ import { sightOf } from './sight';
 import { dueUnread, tellUnread } from './unread';
 import type { Delivery, Work } from './work';
 
-/** What is due by now: reminders, unread chats, and visits and presence statuses that end. What fell due while nothing ran comes with the start. */
-export function afterTime(core: Core): Delivery[] {
+/** So much takes a few milliseconds, of which the disk needs most. */
+const inOneTurn = 5;
+
+/** Something due, done in the name of a person. */
+interface Due {
+  key: string;
+  userOf: () => string | undefined;
+  run: (work: Work) => void;
+}
+
+/**
+ * Does what is due by now, part by part, so that others can be answered between them. What fell due while nothing ran comes with the
+ * start. Each part looks anew: people may have changed things since.
+ */
+export function* afterTime(core: Core): Generator<Delivery[], void> {
+  const tried = new Set<string>();
+  const nextPart = (): Due[] =>
+    findDue(core)
+      .filter(({ key }) => !tried.has(key))
+      .slice(0, inOneTurn);
+  for (let part = nextPart(); part.length > 0; part = nextPart()) {
+    yield part.flatMap(({ key, userOf, run }) => {
+      tried.add(key);
+      return attempt(core, () => {
+        const userId = userOf();
+        return userId ? core.change({ userId }, run) : [];
+      });
+    });
+  }
+}
+
+/** What fails holds up nothing else, and comes again. */
+function attempt<T>({ environment }: Core, run: () => T[]): T[] {
+  try {
+    return run();
+  } catch (error) {
+    environment.report('something due failed', error);
+    return [];
+  }
+}
+
+/** Reminders, unread chats, and visits and presence statuses that end. */
+function findDue(core: Core): Due[] {
   const now = core.environment.now();
-  /** What fails holds up nothing else, and comes again. */
-  const attempt = <T>(run: () => T[]): T[] => {
-    try {
-      return run();
-    } catch (error) {
-      core.environment.report('something due failed', error);
-      return [];
-    }
-  };
-  const due = (name: LinkName, to = now): string[] =>
-    attempt(() => core.storage.findEntities({ name, value: 'all', to }).map(({ id }) => id));
-  const dueOf = (userId: string | undefined, run: (work: Work) => void): Delivery[] =>
-    userId ? attempt(() => core.change({ userId }, run)) : [];
   const reader = core.work({ userId: '' });
+  const due = (
+    name: LinkName,
+    run: (work: Work, id: string) => void,
+    userOf: (id: string) => string | undefined = (id) => id,
+    to = now,
+  ): Due[] =>
+    attempt(core, () =>
+      core.storage.findIds({ name, value: 'all', to }).map((id) => ({
+        key: `${name}/${id}`,
+        userOf: () => userOf(id),
+        run: (work) => run(work, id),
+      })),
+    );
   return [
-    ...due('REMINDER.due').flatMap((id) => dueOf(reader.find('REMINDER', id)?.userId, (work) => remind(work, id))),
-    ...due('DATE_REMINDER.due').flatMap((id) =>
-      dueOf(reader.find('DATE_REMINDER', id)?.userId, (work) => remindOfDate(work, id)),
-    ),
-    ...attempt(() => dueUnread(core.storage, now)).flatMap((unread) =>
-      dueOf(unread.userId, (work) => tellUnread(work, unread)),
-    ),
-    ...due('USER.guest', toInstant(Date.parse(now) - visitMs)).flatMap((id) => dueOf(id, endVisit)),
-    ...due('USER.due').flatMap((id) =>
-      dueOf(id, (work) => work.update('USER', id, presenceResetPatches(work.require('USER', id)))),
-    ),
+    ...due('REMINDER.due', remind, (id) => reader.find('REMINDER', id)?.userId),
+    ...due('DATE_REMINDER.due', remindOfDate, (id) => reader.find('DATE_REMINDER', id)?.userId),
+    ...attempt(core, () => dueUnread(core.storage, now)).map((unread) => ({
+      key: `unread/${unread.userId}/${unread.discussionId}`,
+      userOf: () => unread.userId,
+      run: (work: Work) => tellUnread(work, unread),
+    })),
+    ...due('USER.guest', endVisit, undefined, toInstant(Date.parse(now) - visitMs)),
+    ...due('USER.due', (work, id) => work.update('USER', id, presenceResetPatches(work.require('USER', id)))),
   ];
 }
 

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { dirname } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { type RouteName, servicePrefixes } from '../../shared/protocol/routes';
 import type { Core, Session } from '../core/core';
 import { denied, Refusal } from '../core/refusal';
@@ -102,7 +103,7 @@ export interface Service {
   server: Server;
   push: (deliveries: readonly Delivery[]) => void;
   /** Tells what follows from the time alone, and from people having gone. Called every few seconds. */
-  tick: () => void;
+  tick: () => Promise<void>;
   close(): void;
 }
 
@@ -230,7 +231,13 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
   return {
     server,
     push,
-    tick: () => push([...core.tick(), ...endWriting(core, streams.has)]),
+    tick: async () => {
+      push(endWriting(core, streams.has));
+      for (const deliveries of core.tick()) {
+        push(deliveries);
+        await nextTurn();
+      }
+    },
     close: () => {
       streams.close();
       server.close();
