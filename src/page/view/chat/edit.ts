@@ -168,6 +168,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
     const csv = (): void =>
       this.#invite(i18n.getSingular('Upload CSV to Invite friends & colleagues'), new InviteCSVUpload());
     const done = (chat: Discussion): void => {
+      if (!this.#takeAddresses()) return;
       writeMembers(entityManager, chat, this.#draft);
       this.trigger('view:closed');
     };
@@ -236,6 +237,14 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
     this.#change(() => this.#draft.addByEmails(emails));
   }
 
+  /** Those that still stand in the field count, unless a sentence holds them. Answers false when a notice refuses them. */
+  #takeAddresses(): boolean {
+    const words = this.#typed.match(/[^\s,;]+/g);
+    if (!words?.every((word) => splitTextToEmails(word).length)) return true;
+    this.#addTyped();
+    return !this.#typed;
+  }
+
   #invite(title: string, content: InviteContent): void {
     const add = (users: readonly User[]): void =>
       this.#change(() => this.#draft.addByEmails(users.map((user) => user.get('email'))));
@@ -243,9 +252,8 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
   }
 
   async #start(): Promise<void> {
-    if (this.#isStarting) return;
+    if (this.#isStarting || !this.#takeAddresses()) return;
     const { entityManager } = this.options;
-    this.#addTyped();
     const message = hasOffers(this.#lists) ? '' : this.#typed.trim();
     this.#name.submit();
     this.#change(() => (this.#isStarting = true));

@@ -98,6 +98,7 @@ test('what is typed after a click on a person leaves them picked', async () => {
 
 test.each([
   ['Hi there & <3', 'Hi there & <3'],
+  ['Write to ben@new.example', 'Write to ben@new.example'],
   ['be', ''],
 ])('starting a chat while "%s" stands in the people field leaves "%s" in its message', async (typed, message) => {
   const { sidebar, el } = await aSidebar();
