@@ -100,12 +100,19 @@ export function introductionSteps(guide: Guide): Steps {
     Events.trigger('event:onboarding', { event: { type: 'PAPER', action: 'add:member:click' } });
   };
   return {
-    INTRO: step('onboardingMindMapIntro', {
-      title: i18n.getSingular('Your first Mind Map'),
-      text: i18n.getSingular('Every map grows from one central idea. Begin by choosing a look for yours.'),
-      actionButtons: [{ text: i18n.getSingular('Show me'), onClick: () => guide.showFirstLook() }],
-      actionLinks: ['dismiss'],
-    }),
+    INTRO: step(
+      'onboardingMindMapIntro',
+      {
+        title: i18n.getSingular('Your first Mind Map'),
+        text: i18n.getSingular('Every map grows from one central idea. Begin by choosing a look for yours.'),
+        actionButtons: [{ text: i18n.getSingular('Show me'), onClick: () => guide.showFirstLook() }],
+        actionLinks: ['dismiss'],
+      },
+      () => {
+        const idea = map.getCentralIdea();
+        if (idea) map.centreOnNode(idea);
+      },
+    ),
     ADD_BRANCH: doing(
       i18n.getSingular('Add a branch'),
       i18n.getSingular('Press Tab or click the plus. Type a thought, then press Enter.'),
