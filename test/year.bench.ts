@@ -28,7 +28,7 @@ afterAll(async () => {
 });
 
 interface Watched {
-  /** From the click or key until the sign of what it leads to is on the window. */
+  /** From the click, which is the release of the button, or the key until the sign of what it leads to is on the window. */
   action: number;
   /** The longest time without a frame or an answer to an input. */
   block: number;
@@ -72,43 +72,49 @@ function askAllTheTime(port: number): () => number {
   };
 }
 
+/** So long do people hold the button down. The program may use that time, for whatever it opens. */
+const press = { delay: 90 };
 const linkTo = (page: Page, name: string) => page.getByRole('main').getByRole('link', { name, exact: true });
-const goHome = (page: Page): Promise<void> => page.locator('#header').getByRole('link', { name: 'Home' }).click();
+const goHome = (page: Page): Promise<void> => page.locator('#header').getByRole('link', { name: 'Home' }).click(press);
 const view = (page: Page, name: string): Promise<void> =>
-  page.getByRole('group', { name: 'View' }).getByRole('button', { name }).click();
+  page.getByRole('group', { name: 'View' }).getByRole('button', { name }).click(press);
 
 /** What people do, with the sign that it is there. */
 type Action = readonly [name: string, act: (page: Page) => Promise<void>, sign: string];
 const home: Action = ['the home', goHome, '#home-wrapper .board-rows li'];
 const largeBoard: Action = [
   `a task board of ${largest.tasks}`,
-  (page) => linkTo(page, 'Plan 0').click(),
+  (page) => linkTo(page, 'Plan 0').click(press),
   '.task-board .pill-task',
 ];
 const largeMap: Action = [
   `a map of ${largest.branches}`,
-  (page) => linkTo(page, 'Map 0').click(),
+  (page) => linkTo(page, 'Map 0').click(press),
   '[data-item-id], .map-from-afar',
 ];
 /** A day of it. A large screen comes again, to compare its first opening with a later one. */
 const actions: readonly Action[] = [
-  ['a task board', (page) => linkTo(page, 'Plan 7').click(), '.task-board .pill-task'],
+  ['a task board', (page) => linkTo(page, 'Plan 7').click(press), '.task-board .pill-task'],
   home,
   largeBoard,
   ['its list', (page) => view(page, 'List'), '.list-column .pill-task'],
   ['its canvas', (page) => view(page, 'Canvas'), '.board-canvas .task-circle'],
   ['its chart', (page) => view(page, 'Gantt'), '.gantt-body .gantt-row'],
   ['its columns', (page) => view(page, 'Workflow'), '.task-board .pill-task'],
-  ['details of a task', (page) => page.locator('.pill-task').first().click(), '.task-sidebar'],
+  ['details of a task', (page) => page.locator('.pill-task').first().click(press), '.task-sidebar'],
   ['the home again', goHome, '#home-wrapper .board-rows li'],
   largeBoard,
   home,
-  ['maps only', (page) => page.getByRole('main').getByText('Mind Maps').click(), '.board-rows .icon-mind-map'],
+  ['maps only', (page) => page.getByRole('main').getByText('Mind Maps').click(press), '.board-rows .icon-mind-map'],
   largeMap,
   ['the home after a map', goHome, '#home-wrapper .board-rows li'],
   largeMap,
   home,
-  ['notifications', (page) => page.getByRole('button', { name: /^Notifications/ }).click(), '.notification-list > *'],
+  [
+    'notifications',
+    (page) => page.getByRole('button', { name: /^Notifications/ }).click(press),
+    '.notification-list > *',
+  ],
 ];
 
 test('a year of a busy team', async () => {

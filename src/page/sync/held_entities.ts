@@ -20,6 +20,11 @@ import { storedForm } from './stored_form';
 
 const boardKinds = ['PROJECT', 'PAPER', 'PROJECT_BOARD'] as const;
 type BoardKind = (typeof boardKinds)[number];
+const loadedKeys = {
+  PROJECT: 'loadedProjectIds',
+  PAPER: 'loadedPaperIds',
+  PROJECT_BOARD: 'loadedProjectBoardIds',
+} as const;
 
 /** The collections with their local databases, and which boards and chats they hold in full. */
 export class HeldEntities {
@@ -156,11 +161,6 @@ export class HeldEntities {
   async loadEntitiesFromDatabase(): Promise<void> {
     this.core.context.aheadUntil = (await DocStore.get('newestAnswer')) ?? 0;
     await this.loading.loadFromDatabases();
-    const loadedKeys = {
-      PROJECT: 'loadedProjectIds',
-      PAPER: 'loadedPaperIds',
-      PROJECT_BOARD: 'loadedProjectBoardIds',
-    } as const;
     for (const kind of boardKinds) {
       for (const id of await this.#marks.idsOf(loadedKeys[kind])) {
         const board = this.getCollection(kind)?.get(id);
@@ -190,22 +190,22 @@ export class HeldEntities {
     return DocStore.getDbUpdatesInProgress(callback);
   }
 
+  setBoardLoaded(kind: BoardKind, board: ModelOf<BoardKind>, isPersisted: boolean, done?: () => void): void {
+    console.log('EM: board loaded', kind, board.id);
+    board.loaded = true;
+    this.#mark(loadedKeys[kind], board.id, isPersisted, done);
+  }
+
   setProjectLoaded(project: Project, isPersisted: boolean, done?: () => void): void {
-    console.log('EM: setProjectLoaded', project.id);
-    project.loaded = true;
-    this.#mark('loadedProjectIds', project.id, isPersisted, done);
+    this.setBoardLoaded('PROJECT', project, isPersisted, done);
   }
 
   setPaperLoaded(paper: Paper, isPersisted: boolean, done?: () => void): void {
-    console.log('EM: setPaperLoaded', paper.id);
-    paper.loaded = true;
-    this.#mark('loadedPaperIds', paper.id, isPersisted, done);
+    this.setBoardLoaded('PAPER', paper, isPersisted, done);
   }
 
   setProjectBoardLoaded(projectBoard: ProjectBoard, isPersisted: boolean, done?: () => void): void {
-    console.log('EM: setProjectBoardLoaded', projectBoard.id);
-    projectBoard.loaded = true;
-    this.#mark('loadedProjectBoardIds', projectBoard.id, isPersisted, done);
+    this.setBoardLoaded('PROJECT_BOARD', projectBoard, isPersisted, done);
   }
 
   /** The chat's messages are held from this time on. */

@@ -16,6 +16,8 @@ type EntityAnswer = Partial<AnswerOf<'getEntity'>>;
 type Asked = Parameters<SyncApi['getEntity']>[0] & { entityType: EntityKind };
 
 interface Waiting {
+  /** Whoever asks tells of a failure, or nobody does. */
+  skipDefaultErrorHandling?: boolean | undefined;
   success: () => void;
   error?: ((result: EntityAnswerResult) => void) | undefined;
   persistToDbCallback?: (() => void) | undefined;
@@ -31,7 +33,6 @@ interface Flight {
 export interface Retrieval extends Waiting {
   type: EntityKind;
   id: string;
-  skipDefaultErrorHandling?: boolean | undefined;
 }
 
 /** The own messages that the service had taken in when it gave an answer with this number. */
@@ -69,9 +70,9 @@ export class EntityRetrieval {
     private readonly api: () => SyncApi,
   ) {}
 
-  fetch({ type, id, skipDefaultErrorHandling, ...waiting }: Retrieval): RequestHandle {
-    const key = `${type}/${id}/${skipDefaultErrorHandling === true}`;
-    const flight = this.#flights.get(key) ?? this.#start(key, type, id, waiting, skipDefaultErrorHandling);
+  fetch({ type, id, ...waiting }: Retrieval): RequestHandle {
+    const key = `${type}/${id}`;
+    const flight = this.#flights.get(key) ?? this.#start(key, type, id, waiting);
     flight.waiting.add(waiting);
     return {
       abort: () => {
@@ -103,7 +104,8 @@ export class EntityRetrieval {
       context.withinLoad(() => records.changeConfirmed(type, id, deletion));
       databases.write(type, [id]);
       this.removeContents(type, id);
-      for (const [key, flight] of this.#flights) if (key.startsWith(`${type}/${id}/`)) flight.isOutdated = true;
+      const flight = this.#flights.get(`${type}/${id}`);
+      if (flight) flight.isOutdated = true;
       return true;
     }
     if (result.status !== 200 || !result.body) return false;
@@ -111,17 +113,12 @@ export class EntityRetrieval {
     return true;
   }
 
-  #start(
-    key: string,
-    entityType: EntityKind,
-    entityId: string,
-    first: Waiting,
-    skipDefaultErrorHandling = false,
-  ): Flight {
+  #start(key: string, entityType: EntityKind, entityId: string, first: Waiting): Flight {
     console.log('EM: loading entity from server', entityType, entityId);
     const flight: Flight = { handle: { abort: () => undefined }, isOutdated: false, waiting: new Set([first]) };
     this.#flights.set(key, flight);
     try {
+      const { skipDefaultErrorHandling = false } = first;
       this.#ask(key, flight, { entityType, entityId, skipDefaultErrorHandling });
     } catch (error) {
       // A request that could not be made is none to wait for.
@@ -164,6 +161,12 @@ export class EntityRetrieval {
       replacements !== this.loading.replacements || Number(result.body?.sequenceNumber) < this.core.context.passedOver;
     if (hasEntity && (flight.isOutdated || isBehind) && !this.#hasEnded) {
       this.#ask(key, flight, asked);
+      return;
+    }
+    // Nobody was to hear of a failure, until somebody joined in who counts on that.
+    const isUntold = asked.skipDefaultErrorHandling && [...waiting].some((each) => !each.skipDefaultErrorHandling);
+    if (!hasEntity && isUntold && result.status !== 0 && !this.#hasEnded) {
+      this.#ask(key, flight, { ...asked, skipDefaultErrorHandling: false });
       return;
     }
     const { body } = result;

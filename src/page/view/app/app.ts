@@ -30,6 +30,7 @@ import { Launchers } from './launchers';
 import { type Board, Lookups } from './lookups';
 import { type Parts, parts as builtParts } from './parts';
 import { renderProgressPanels } from './progress_panels';
+import { fetchPressedBoards } from './pressed_board';
 import { Prompts } from './prompts';
 import { offerRendererHooks } from './renderer';
 import { FocusKeeper } from './focus_keeper';
@@ -113,6 +114,7 @@ export class App extends View {
     watchFileDrags(this);
     followAchievements(this);
     followBoards(this);
+    fetchPressedBoards(this);
     resumeFillings(entityManager);
     resumeInvitations(entityManager);
     forgetClosedMeetings(entityManager);

@@ -35,6 +35,7 @@ export class BoardPicker extends ViewComponent<BoardPickerProps> {
     if (closePopupOf(anchor)) return;
     const { activeEntity, onEntitySelect } = this.props;
     const rowOf = (board: AnyBoard, heading: string, isRepeated: boolean): EntityRow => ({
+      boardId: board.id,
       name: board.getName(),
       mark: html`<i class="icon-${icons[kindOf(board)]}"></i>`,
       heading,

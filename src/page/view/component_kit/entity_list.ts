@@ -5,6 +5,8 @@ import { plainLetters } from '../../base/text/util';
 import { nextIndex } from '../../kit/menu';
 
 export interface EntityRow {
+  /** Of the board that it opens. */
+  boardId?: string;
   name: string;
   /** Stands before the name. */
   mark: unknown;
@@ -89,6 +91,7 @@ export class EntityList extends View {
       <div
         class=${classMap({ 'menu-item': true, hover: index === this.#active, chosen: isChosen, refused: isDisabled })}
         id="${this.#id}-${index}"
+        data-id=${row.boardId ?? nothing}
         role="option"
         aria-selected=${isChosen}
         aria-disabled=${isDisabled || nothing}

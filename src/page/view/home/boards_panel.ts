@@ -50,7 +50,14 @@ export class BoardsPanel extends FoldersPanel {
       event.preventDefault();
       openFiled(board);
     };
-    return html`<a class="card link board-tile" role="link" tabindex="0" draggable="false" @click=${open}>
+    return html`<a
+      class="card link board-tile"
+      data-id=${board.id}
+      role="link"
+      tabindex="0"
+      draggable="false"
+      @click=${open}
+    >
       ${drawBoardArt(board)}
       <span class="document-content">
         <strong class="clip" dir="auto">${board.getName()}</strong>
