@@ -25,7 +25,7 @@ class CannotLoad extends View<{ retry: [] }> {
   }
 }
 
-/** Gets the items of the map and its font. With both at hand, `ready` runs in this turn. */
+/** Gets the items of the map and its font. With both at hand, `ready` runs at once. */
 export function loadMap(map: PaperView, steps: Steps): void {
   const { model, entityManager } = map;
   const { importLoading } = model.marks;
@@ -44,11 +44,8 @@ export function loadMap(map: PaperView, steps: Steps): void {
     success: () => {
       entityManager.setPaperLoaded(model, conf.supportOffline);
       if (map.isRemoved) return;
-      // In a turn of its own: thousands of items have just been taken, and the page may have an input to answer.
-      map.after(0, () => {
-        whenFontIsThere(map, steps);
-        Events.trigger('event:board-loaded', model.id);
-      });
+      whenFontIsThere(map, steps);
+      Events.trigger('event:board-loaded', model.id);
     },
     error: ({ status }) => {
       if (map.isRemoved) return;

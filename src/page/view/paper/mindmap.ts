@@ -9,10 +9,10 @@ import { Folds } from './mindmap/folds';
 import { MapLayers } from './mindmap/layers';
 import { mindMapModules } from './mindmap/modules';
 import { Scene } from './mindmap/scene';
-import { PaperView, type PaperViewOptions } from './paper';
+import { largeMap, PaperView, type PaperViewOptions } from './paper';
 
 /** Changes from elsewhere come in bursts. On a large map they also wait for the end of a pan or a zoom, but not for long. */
-const [layoutPauseMs, longestPauseMs, largeMap] = [32, 500, 500];
+const [layoutPauseMs, longestPauseMs] = [32, 500];
 
 rehearse(layOutSample);
 

@@ -26,6 +26,9 @@ import { loadMap } from './loading';
 import { sharedModules } from './modules';
 import { restoreView } from './remembered_view';
 
+/** So many items are more than one turn of the page can lay out and draw. */
+export const largeMap = 500;
+
 export interface PaperViewOptions {
   model: Paper;
   entityManager: ShellEntityManager;
@@ -129,13 +132,19 @@ export abstract class PaperView extends View<MapEvents> {
     this.el.append(this.focusEl, this.scroller.el);
     this.#showBackground();
     this.#showLoading(true);
-    loadMap(this, { ready: () => this.#start(), waiting: (isWaiting) => this.#showLoading(isWaiting) });
+    const ready = (): void => this.#inTurn(() => this.#start());
+    loadMap(this, { ready, waiting: (isWaiting) => this.#showLoading(isWaiting) });
     return this;
+  }
+
+  /** A small map is there with the click that opens it. A large one takes several turns: the page may have an input to answer. */
+  #inTurn(run: () => void): void {
+    if (this.paperItems.filterByPaperId(this.model.id).length < largeMap) run();
+    else this.after(0, run);
   }
 
   #start(): void {
     const { model, selectionHandler } = this;
-    this.#showLoading(false);
     this.scroller.reflow();
     for (const name of ['dark', 'backgroundColor', 'themeId'] as const) {
       this.listenTo(model, `change:${name}`, () => this.#showBackground());
@@ -152,6 +161,11 @@ export abstract class PaperView extends View<MapEvents> {
       selectionHandler.deselectWhere((item) => !item.canEditInCaptureMode(this.entityManager));
     });
     for (const install of sharedModules) install(this);
+    this.#inTurn(() => this.#begin());
+  }
+
+  #begin(): void {
+    this.#showLoading(false);
     this.modelLoaded = true;
     this.showFirst(this.paperItems.get(this.#idToSelect));
     this.focusOnceSeen(() => this.focus());
