@@ -53,7 +53,10 @@ describe('a tooltip', () => {
     expect([button.getAttribute('aria-label'), button.title]).toEqual([null, 'Unmute']);
   });
 
-  it('waits for the pointer to move when its element comes to the pointer', async () => {
+  it.each([
+    ['the pointer to move', (button: Element) => userEvent.hover(button, { position: { x: 3, y: 3 } })],
+    ['the focus', () => userEvent.tab()],
+  ])('waits for %s when its element comes to the pointer', async (_, ask) => {
     const former = aButton('left:300px;top:300px', '');
     await userEvent.hover(former);
     const button = aButton('left:300px;top:300px');
@@ -61,7 +64,7 @@ describe('a tooltip', () => {
     await expect.poll(() => button.title).toBe('');
     await new Promise((done) => setTimeout(done, conf.tooltip.delay.short + 100));
     expect(shown()).toBeNull();
-    await userEvent.hover(button, { position: { x: 3, y: 3 } });
+    await ask(button);
     await expect.poll(() => shown()?.textContent).toBe('Search');
   });
 

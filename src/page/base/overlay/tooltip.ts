@@ -52,7 +52,7 @@ interface Current {
   anchor: Element;
   timer: number;
   el?: HTMLElement;
-  /** Set while the element lies below a pointer that has not moved since it came. */
+  /** Set while the element lies below a pointer that has not moved since it came, and has not had the focus either. */
   wake?: (() => void) | undefined;
   /** Gives back what the anchor's attributes were. */
   restore: () => void;
@@ -109,7 +109,10 @@ function follow(target: EventTarget | null, isResting = false): void {
   while (anchor && anchor !== current?.anchor && !bound.has(anchor) && !anchor.getAttribute('title')) {
     anchor = anchor.parentElement;
   }
-  if (anchor === (current?.anchor ?? null)) return;
+  if (anchor === (current?.anchor ?? null)) {
+    if (!isResting) current?.wake?.();
+    return;
+  }
   forget();
   if (!anchor) return;
   const options = bound.get(anchor) ?? declared(anchor);
@@ -183,7 +186,8 @@ function showCurrent(options: TooltipOptions): void {
 export function hideTooltip(event?: Event): void {
   if (!current || (event?.type === 'click' && !event.composedPath().includes(current.anchor))) return;
   clearTimeout(current.timer);
-  current.wake = undefined;
+  // A key may be on the way to the element.
+  if (event?.type !== 'keydown') current.wake = undefined;
   erase(current.el);
   delete current.el;
 }
