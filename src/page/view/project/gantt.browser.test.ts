@@ -145,8 +145,10 @@ test('a row is judged again after every change', async () => {
 });
 
 test('who may only read can open a task and change nothing', async () => {
-  const { screen, wood, nails } = await start('READ_ONLY');
+  const { screen, wood, nails, view } = await start('READ_ONLY');
   const [writes, opened] = [watchWrites(screen), hear('entity/details/view')];
+  view.maybeRenderOnboarding(true);
+  expect(document.querySelector('.onboarding-container')).toBeNull();
   await dragPart(wood, '.gantt-bar', 3 * dayWidth);
   await dragPart(wood, '.name', partOf(nails, '.gantt-bar'));
   await drawOn(nails, 0, 1);

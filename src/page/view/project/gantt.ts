@@ -19,6 +19,7 @@ import type { GanttTour } from '../gantt/tour';
 import { allThemes, hueClassOf, themeClassOf } from '../list/task_look';
 import { mayOnTask } from '../list/task_rights';
 import type { OnboardingStep } from '../onboarding/onboarding';
+import { canShowOnboarding } from './board_tour';
 
 /** The tasks of one board on a timeline, under its categories. */
 export class BoardGantt extends GanttView {
@@ -97,6 +98,10 @@ export class BoardGantt extends GanttView {
       refusal: i18n.getSingular('A category needs a name.'),
       save: (name) => this.canEditParents() && this.#write(group, new PatchBuilder().update('name', name)),
     });
+  }
+
+  override maybeRenderOnboarding(isReplay = false): void {
+    if (canShowOnboarding(this.project, this.entityManager)) super.maybeRenderOnboarding(isReplay);
   }
 
   override getOwnTourSteps(tour: GanttTour): Record<string, OnboardingStep> {
