@@ -53,9 +53,10 @@ export async function loadLazyCodeWhenIdle(): Promise<void> {
     await pause();
     await code.load().catch(reportLoadFailure);
   }
+  let idle = await pause();
   for (let round = 0; round < rehearsalRounds; round++) {
     for (const run of rehearsals) {
-      while ((await pause()).timeRemaining() < rehearsalMs);
+      while (idle.timeRemaining() < rehearsalMs) idle = await pause();
       run();
     }
   }
@@ -65,9 +66,12 @@ const pause = (): Promise<IdleDeadline> => new Promise((resolve) => requestIdleC
 
 const rehearsals = new Set<() => void>();
 /** After so many rounds it runs ten times as fast as in the first one. */
-const rehearsalRounds = 16;
-/** The first round takes as long. While anything moves on the page there is no such pause. */
-const rehearsalMs = 20;
+const rehearsalRounds = 128;
+/**
+ * A pause of a page at rest has 50, so that some 10 are used of each, which nobody notices who clicks or types just then. While
+ * anything moves there is no such pause.
+ */
+const rehearsalMs = 40;
 
 /**
  * A browser runs new code slowly until it has translated what is called most. So what a screen reckons for thousands of things when it

@@ -2,7 +2,7 @@ import { MemoryStore } from '../../collection/memory_store';
 import { StyleManager } from '../styles/style_manager';
 import { LayoutManager } from './layout_manager';
 
-const ids = Array.from({ length: 60 }, (_, index) => `branch-${index}`);
+const ids = Array.from({ length: 15 }, (_, index) => `branch-${index}`);
 
 /** Does for a small map that nobody sees what the opening of a large one does thousands of times. */
 export function layOutSample(): void {

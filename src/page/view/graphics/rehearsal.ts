@@ -3,7 +3,7 @@ import { flatten, readBoard } from './board_tree';
 import { TaskNode } from './task/task';
 import { ViewLayout } from './view_layout';
 
-const [projectId, tasks] = ['sample', 60];
+const [projectId, tasks] = ['sample', 15];
 
 /** Does for a small board that nobody sees what the opening of a large canvas does thousands of times. */
 export function arrangeSample(): void {
