@@ -1,6 +1,7 @@
 import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import sqlite from 'node-sqlite3-wasm';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { DocStore } from './doc_store';
@@ -142,9 +143,10 @@ test('a file with unsent messages that is no database is reported once, and kept
 });
 
 test.each([
-  ['from its first page on', 0, 'not a database'],
-  ['somewhere inside', 4096 * 2, 'malformed'],
-])('a database of entities that is damaged %s begins anew', async (_where, at, failure) => {
+  ['from its first page on', 0, 'not a database', false],
+  ['somewhere inside', 4096 * 2, 'malformed', false],
+  ['far inside, and loaded before that is found,', 4096 * 40, 'malformed', true],
+])('a database of entities that is damaged %s begins anew', async (_where, at, failure, isLoadedMeanwhile) => {
   await stores.insert(
     'TASK',
     Array.from({ length: 500 }, (_, n) => ({ _id: `id${n}`, text: 'x'.repeat(500) })),
@@ -154,8 +156,12 @@ test.each([
   const bytes = readFileSync(file);
   writeFileSync(file, bytes.fill('x', at, at + 4096 * 20));
   stores = new DocStore(folder);
-  await stores.readAhead();
-  await expect(stores.loadDatabase('TASK').then(() => findAll())).rejects.toThrow(failure);
+  const reading = stores.readAhead();
+  if (isLoadedMeanwhile) await nextTurn();
+  else await reading;
+  const loading = stores.loadDatabase('TASK');
+  await reading;
+  await expect(loading.then(() => findAll())).rejects.toThrow(failure);
   await stores.loadDatabase('TASK');
   await stores.insert('TASK', tasks);
   expect(await findAll()).toHaveLength(3);

@@ -88,11 +88,13 @@ export class DocStore {
     setTimeout(() => this.#ahead.clear(), readAheadMs).unref();
   }
 
-  /** With breaks: meanwhile the browser starts, and has questions. */
+  /**
+   * With breaks: meanwhile the browser starts, and has questions. The page may have loaded the database by the time that this fails, so
+   * it stays open.
+   */
   async #readOneAhead(name: string): Promise<void> {
-    let file: DocumentFile | undefined;
     try {
-      file = new DocumentFile(this.#pathOf(name));
+      const file = new DocumentFile(this.#pathOf(name));
       this.#files.set(name, file);
       this.#readingAhead = name;
       const parts: Buffer[] = [];
@@ -104,8 +106,7 @@ export class DocStore {
       }
       this.#ahead.set(name, new DocumentTexts(parts));
     } catch {
-      file?.close();
-      this.#files.delete(name);
+      // The request for it fails alike.
     }
   }
 
