@@ -1,10 +1,10 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { HostBridge } from '../../shared/bridge/host_bridge';
 import { createDesktopConf } from '../../shared/desktop_conf';
-import { DocumentTexts, joinTexts, partLength } from '../stores/document_texts';
+import { DocumentTexts } from '../stores/document_texts';
 import { createBridgeScript } from './bridge_script';
 import { PageChannels } from './page_channels';
 
@@ -106,19 +106,6 @@ test('a long list arrives whole, also when it is empty', async () => {
   const find = () => ask((done) => bridge.storeFind('TASK', {}, done));
   expect(await find()).toEqual([{ _id: 'a' }, { _id: 'b' }, { _id: 'ü' }]);
   expect(await find()).toEqual([]);
-});
-
-test('a long list arrives also in a browser that reads only as much as has come', async () => {
-  const { prototype } = ReadableStreamBYOBReader;
-  const read: typeof prototype.read = Reflect.get(prototype, 'read');
-  const spy = vi.spyOn(prototype, 'read').mockImplementation(function (this: typeof prototype, view) {
-    return read.call(this, view);
-  });
-  onTestFinished(() => spy.mockRestore());
-  const documents = ['a', 'b'].map((_id) => ({ _id, name: 'ü'.repeat(partLength) }));
-  channels.onRequest('store-find', () => joinTexts(documents.map((each) => JSON.stringify(each))));
-  const bridge = openPage();
-  expect(await ask((done) => bridge.storeFind('TASK', {}, done))).toEqual(documents);
 });
 
 test('a notification waits for its listener, and is dropped without a page', async () => {

@@ -104,7 +104,7 @@ export class RecordDatabases<Name extends string> {
       callback?.();
       return;
     }
-    database.ahead = undefined;
+    dropAhead(database);
     for (const id of [...database.missed, ...ids]) database.wanted.add(id);
     database.missed.clear();
     if (callback) this.#callbacks.push(callback);
@@ -204,7 +204,7 @@ export class RecordDatabases<Name extends string> {
   empty(name: Name): Promise<void> {
     const database = this.#databases.get(name);
     if (!database) return Promise.resolve();
-    database.ahead = undefined;
+    dropAhead(database);
     database.wanted.clear();
     database.missed.clear();
     database.emptying = this.#empty(name, database);
@@ -294,6 +294,13 @@ export class RecordDatabases<Name extends string> {
     database.stored = undefined;
     await this.options.onFailure(name, error);
   }
+}
+
+/** What was read is older than what will stand there. The main process holds a long list until its last part was asked for. */
+function dropAhead(database: Database): void {
+  const { ahead } = database;
+  database.ahead = undefined;
+  ahead?.then((parts) => parts.at(-1)?.arrived()).catch(() => undefined);
 }
 
 const idsOf = (documents: readonly Attributes[]): Set<string> => new Set(documents.map(({ _id }) => String(_id)));
