@@ -90,9 +90,11 @@ export class Account {
   }
 
   async #mayLoseUnsent(): Promise<boolean> {
-    const { outboundMessageManager } = this.controller.session ?? {};
+    const { outboundMessageManager, entityManager } = this.controller.session ?? {};
     const { user } = outboundMessageManager ?? {};
     if (!user || !outboundMessageManager) return true;
+    // Right after a start nothing is sent before.
+    await entityManager?.whenWhole({ isUrgent: true });
     const hasUnsent = (): boolean => outboundMessageManager.countUnsentMessages(user.id) > 0;
     // The very click that signs out tells the service that the person is active: what is on its way is no loss.
     const giveUpAt = performance.now() + onItsWayMs;

@@ -134,15 +134,24 @@ export class Content {
   async #dispatch(contentId: string, options: ContentOptions, request: number): Promise<void> {
     const { controller } = this;
     if (await this.#showAuthScreen(contentId, options)) return;
-    if (!controller.viewApp && !(await controller.showApp(toLoad(options)))) return;
+    const isStart = !controller.viewApp;
+    if (isStart && !(await controller.showApp(toLoad(options)))) return;
     // The home alone shows nothing that may still be on its way from the disk.
-    if (contentId && contentId !== 'all') await controller.entityManager?.whenWhole();
+    if (contentId && contentId !== 'all') await this.#whenWhole(isStart);
     const { viewApp } = controller;
     if (!viewApp || !this.#isWanted(request, viewApp)) return;
     if (isEntityContent(contentId)) await this.#showEntity(viewApp, contentId, options, request);
     else if (contentId === 'chat') this.#showChat(viewApp, options);
     // Without an id: somebody has just been signed out, or there is no last place.
     else this.#showPlace(viewApp, contentId || 'all', options);
+  }
+
+  /** The splash stays for so long: an empty shell would look like a board without anything on it. */
+  async #whenWhole(isStart: boolean): Promise<void> {
+    const { controller } = this;
+    if (isStart) controller.showSplash(true);
+    await controller.entityManager?.whenWhole({ isUrgent: true });
+    if (isStart && controller.viewApp) controller.showSplash(false);
   }
 
   /** Answers whether a sign-in screen was shown, asked for or not. */

@@ -5,7 +5,7 @@ import { settle } from '../base/halvoran/settle';
 import type { EntityCore } from './entity_core';
 import type { Following } from './record_databases';
 import { runAfter } from './run_after';
-import { idleTurn, inSlices } from './slices';
+import { idleTurn, inSlices, nextTurn } from './slices';
 
 /** Entities under their payload keys, as the service and the local stores give them. */
 export type Payload = Readonly<Record<string, unknown>>;
@@ -21,7 +21,8 @@ export interface LoadOptions {
 
 /** Comes by the ten thousand, and the home shows none: it is there before them. */
 const followingKind = 'TASK';
-const longestIdleWaitMs = 300;
+/** For each part, and there are dozens. For a while after a click the browser counts no page as idle. */
+const longestIdleWaitMs = 50;
 /** As many as can become models in a few milliseconds. */
 const modelsInOneTurn = 500;
 
@@ -31,6 +32,8 @@ export class EntityLoading {
   replacements = 0;
   /** Once all that the local stores hold is in the collections. */
   whole: Promise<void> = Promise.resolve();
+  #isAwaited = false;
+  #endPause: () => void = () => undefined;
 
   constructor(
     private readonly core: EntityCore,
@@ -96,9 +99,23 @@ export class EntityLoading {
     const takeNext = this.core.records.addFollowing(followingKind, () => following.next());
     for (let isFirst = true; following.hasMore(); isFirst = false) {
       await following.arrived();
-      if (!isFirst) await idleTurn(longestIdleWaitMs);
+      if (!isFirst) await this.#pause();
       takeNext();
     }
+  }
+
+  /** Somebody has nothing else to do until all is here. */
+  hurry(): void {
+    this.#isAwaited = true;
+    this.#endPause();
+  }
+
+  #pause(): Promise<void> {
+    if (this.#isAwaited) return nextTurn();
+    return new Promise((resolve) => {
+      this.#endPause = resolve;
+      void idleTurn(longestIdleWaitMs).then(resolve);
+    });
   }
 
   #addInSlices(kind: EntityKind, documents: readonly Attributes[]): Promise<void> {

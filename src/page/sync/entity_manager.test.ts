@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { MessageResult, ServerMessageRecord } from '../../shared/protocol/message';
 import type { Patch } from '../../shared/protocol/patch';
@@ -382,6 +382,19 @@ describe('the entity manager', () => {
     });
     await entityManager.emptyEntityDatabases();
     expect([stored('PROJECT'), bridge.valueOf('loadedProjectIds')]).toEqual([[], null]);
+  });
+
+  it('has the stored tasks soon for whoever waits for them, while the browser never counts the page as idle', async () => {
+    const tasks = Array.from({ length: 30 }, (_, n) => ({ ...new Task({ _id: `t${n}` }).attributes }));
+    client.entityManager.loadEntities({ data: { tasks } });
+    await client.entityManager.whenWritten();
+    vi.stubGlobal('document', { hidden: false });
+    vi.stubGlobal('requestIdleCallback', () => 0);
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const { entityManager } = await startTestClient(bridge);
+    await entityManager.loadEntitiesFromDatabase();
+    await entityManager.whenWhole({ isUrgent: true });
+    expect(entityManager.getCollection('TASK')).toHaveLength(30);
   });
 
   it('knows after a restart which boards are held in full', async () => {

@@ -153,7 +153,8 @@ export class HeldEntities {
   }
 
   /** Once everything that was stored is at hand. Whoever asks for it before gets it, too, but holds up the page meanwhile. */
-  whenWhole(): Promise<void> {
+  whenWhole({ isUrgent = false } = {}): Promise<void> {
+    if (isUrgent) this.loading.hurry();
     return this.loading.whole;
   }
 
