@@ -139,7 +139,10 @@ function startEditing(
     const top = map.paperItems.get(map.paperItems.getParentIds(item)[0] ?? item.id);
     const isThere = map.paperItems.get(item.id) === item && top?.isNode() === false;
     end(isThere);
-    if (!isThere) tellRemoteDelete();
+    if (isThere) return;
+    tellRemoteDelete();
+    // The selection passes to another item, whose name would take what is still being typed.
+    map.after(0, () => map.deselectAllModels());
   };
 
   const followText = oncePerFrame(() => {

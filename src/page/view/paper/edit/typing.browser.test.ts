@@ -132,10 +132,13 @@ test('a rename is one update of both texts, also when the map is closed meanwhil
 
 test.each(['{F2}', '{Tab}'])('an edit begun with %s ends when the branch is deleted elsewhere', async (key) => {
   const { map, screen, select, permit, books, written } = await openGarden();
+  select(books);
   select(permit);
   await userEvent.keyboard(`${key}Half`);
   screen.changeElsewhere(permit, { deleted: true });
   await vi.waitUntil(() => !editorEl());
+  // The rest of the word is for no other branch.
+  await userEvent.keyboard('way{Enter}');
   expect(outlineOf(map)).toBe('Garden(Shelves(Boards Paint) <Books)');
   expect([written(), map.paperItems.childrenOf(permit.id)]).toEqual([[], []]);
   select(books);
