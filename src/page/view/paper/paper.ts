@@ -140,7 +140,8 @@ export abstract class PaperView extends View<MapEvents> {
   /** A small map is there with the click that opens it. A large one takes several turns: the page may have an input to answer. */
   #inTurn(run: () => void): void {
     if (this.paperItems.filterByPaperId(this.model.id).length < largeMap) run();
-    else this.after(0, run);
+    // Ahead of the next frame, which would show nothing yet.
+    else void scheduler.postTask(() => this.isRemoved || run(), { priority: 'user-blocking' });
   }
 
   #start(): void {
