@@ -1,10 +1,10 @@
-import { expect, test } from 'vitest';
+import { test } from 'vitest';
 import { report } from '../../../../tools/bench/figure';
 import { measureFrames, percentile } from '../../base/measure/test_frames';
 import { loadFonts } from '../../base/measure/text_width';
 import { startScreen } from '../../test_screen';
 import { FastCaptureView, RadialView } from './screen';
-import { aLargeMap, pause, timeOf } from './test_large_map';
+import { aLargeMap, pause, timeOf, whenDrawn } from './test_large_map';
 
 test.each([
   ['radial', RadialView],
@@ -16,8 +16,7 @@ test.each([
   const tell = (name: string, value: number, limit: number): void =>
     report({ name: `${themeId}: ${name}`, value, unit: 'ms', limit });
   const map = new Kind({ model: paper, entityManager: screen.entityManager });
-  tell('first frame', await timeOf(() => screen.show(map)), 600);
-  expect(map.modelLoaded).toBe(true);
+  tell('first frame', await timeOf(() => whenDrawn(screen.show(map))), 600);
 
   const branch = map.paperItems.get('branch-1002') ?? idea;
   const pan = async (name: string): Promise<void> => {

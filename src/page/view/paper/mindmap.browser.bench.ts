@@ -7,7 +7,7 @@ import { loadFonts } from '../../base/measure/text_width';
 import { startScreen } from '../../test_screen';
 import { maps } from '../app/map_screen';
 import { MindMap } from './mindmap';
-import { aLargeMap, branchCount, pause, timeOf } from './test_large_map';
+import { aLargeMap, branchCount, pause, timeOf, whenDrawn } from './test_large_map';
 
 /** The same boxes and lines as plain elements. */
 function barePage({ layout }: MindMap): { el: HTMLElement; sheet: HTMLElement; draw: () => void } {
@@ -39,7 +39,7 @@ test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async
   const open = (paperId: string): Promise<MindMap> =>
     new Promise((done) => {
       app.listenToOnce(Events, 'app/content/updated', ({ opts: { mindmap } }) => {
-        if (mindmap instanceof MindMap) done(mindmap);
+        if (mindmap instanceof MindMap) void whenDrawn(mindmap).then(() => done(mindmap));
       });
       app.renderContent('paper', { paperId });
     });

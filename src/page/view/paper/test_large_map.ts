@@ -1,8 +1,14 @@
+import type { PaperView } from './paper';
 import type { TestScreen } from '../../test_screen';
 
 export const branchCount = 5000;
 const words = 'shelf bench paint permit larch story swap crew key lemonade cushion plan council garden'.split(' ');
 export const pause = (ms: number): Promise<unknown> => new Promise((done) => setTimeout(done, ms));
+
+/** A large map takes several turns of the page. */
+export const whenDrawn = async (map: PaperView): Promise<void> => {
+  if (!map.modelLoaded) await new Promise<void>((done) => void map.once('paperViewLoaded', done));
+};
 
 /** Until the frame that shows it has been made. */
 export async function timeOf(run: () => unknown): Promise<number> {
