@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
 import { report } from '../../../../tools/bench/figure';
 import { measureFrames, percentile } from '../../base/measure/test_frames';
 import { loadFonts } from '../../base/measure/text_width';
@@ -17,6 +17,7 @@ test.each([
     report({ name: `${themeId}: ${name}`, value, unit: 'ms', limit });
   const map = new Kind({ model: paper, entityManager: screen.entityManager });
   tell('first frame', await timeOf(() => whenDrawn(screen.show(map))), 600);
+  expect(map.getMapBounds()).toBeDefined();
 
   const branch = map.paperItems.get('branch-1002') ?? idea;
   const pan = async (name: string): Promise<void> => {

@@ -39,7 +39,7 @@ test.each(['box', 'organic'])('a map of 5,000 branches in the style "%s"', async
   const open = (paperId: string): Promise<MindMap> =>
     new Promise((done) => {
       app.listenToOnce(Events, 'app/content/updated', ({ opts: { mindmap } }) => {
-        if (mindmap instanceof MindMap) void whenDrawn(mindmap).then(() => done(mindmap));
+        if (mindmap instanceof MindMap) done(whenDrawn(mindmap));
       });
       app.renderContent('paper', { paperId });
     });

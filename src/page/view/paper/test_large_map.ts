@@ -6,9 +6,10 @@ const words = 'shelf bench paint permit larch story swap crew key lemonade cushi
 export const pause = (ms: number): Promise<unknown> => new Promise((done) => setTimeout(done, ms));
 
 /** A large map takes several turns of the page. */
-export const whenDrawn = async (map: PaperView): Promise<void> => {
+export async function whenDrawn<M extends PaperView>(map: M): Promise<M> {
   if (!map.modelLoaded) await new Promise<void>((done) => void map.once('paperViewLoaded', done));
-};
+  return map;
+}
 
 /** Until the frame that shows it has been made. */
 export async function timeOf(run: () => unknown): Promise<number> {
