@@ -17,7 +17,9 @@ export const credentials = { email: 'ann@example.org', password: 'correct horse'
 export async function startRunningService(): Promise<{ service: Service; close: () => void }> {
   // The service is a program of its own: named at run time, it stays out of the page's types.
   const path = '../../../service/test_service';
-  const { startTestService } = (await import(path)) as { startTestService: () => Promise<TestService> };
+  const { startTestService } = (await import(/* @vite-ignore */ path)) as {
+    startTestService: () => Promise<TestService>;
+  };
   const running = await startTestService();
   globalThis.hostBridge = new MemoryBridge() as unknown as HostBridge;
   conf.supportOffline = true;
