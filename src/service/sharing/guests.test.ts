@@ -88,7 +88,7 @@ test('a page that is loaded anew keeps its guest, until the visit is over', asyn
   const { userId } = guest;
   expect((await visit(paperId, guest)).userId).toBe(userId);
   service.clock.aheadMs = visitMs + 1000;
-  service.core.tick();
+  await service.service.tick();
   expect((await guest.entity('papers', paperId)).status).toBe(403);
   expect((await visit(paperId, guest)).userId).not.toBe(userId);
 });

@@ -93,6 +93,8 @@ test('somebody who becomes a contact gets a presence; a mere favourite draws not
 test('the tooltip takes its title from the screen and shows it as text', async () => {
   const user = aPerson({ fullname: '<b>Lena</b>' });
   const avatar = show(user, { tooltipTitleCallback: (name) => `Seen by ${name}` });
+  // The pointer may rest there already, which shows nothing.
+  await userEvent.hover(document.documentElement);
   await userEvent.hover(avatar.el.querySelector('.avatar') ?? avatar.el);
   await vi.waitFor(() => expect(document.querySelector('.tooltip')?.textContent).toBe('Seen by <b>Lena</b>'));
   avatar.remove();

@@ -10,6 +10,11 @@ import { variants } from './variants';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const dialog = (name: string) => page.getByRole('dialog', { name });
+/** Until the question has faded, its buttons are beside those of the next one. */
+const answer = async (name: string): Promise<void> => {
+  await button(name).click();
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
+};
 const patchesSent = ({ sent }: TestScreen) =>
   sent.flatMap((message) => (message.type === 'UPDATE_ENTITY' ? message.data.patches : []));
 const show = (screen: TestScreen, model: AnyBoard, variant: keyof typeof variants = 'current'): BoardSettings =>
@@ -106,16 +111,15 @@ test('a board is archived, brought back and deleted, each after a question', asy
   const board = screen.aBoard('PROJECT_BOARD');
   show(screen, board);
   await button('Archive').click();
-  await button('Cancel').click();
+  await answer('Cancel');
   expect(screen.sent).toEqual([]);
   await button('Archive').click();
-  await button('Ok').click();
+  await answer('Ok');
   await button('Unarchive').click();
-  await button('Ok').click();
+  await answer('Ok');
   await expect.element(button('Archive')).toBeVisible();
   await button('Delete').click();
-  await button('Yes, delete Whiteboard').click();
-  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await answer('Yes, delete Whiteboard');
   expect(patchesSent(screen).map(({ path, value }) => [path, value])).toEqual([
     ['/archived', true],
     ['/archived', false],
