@@ -143,8 +143,8 @@ export class DocumentFile {
   }
 
   /**
-   * All documents, oldest first. The database joins the texts, and they are handed on as bytes: tens of thousands of documents take a quarter of the time that
-   * they take one by one.
+   * All documents, oldest first. The database joins the texts, and they are handed on as bytes: tens of thousands take a quarter of
+   * the time that they take one by one.
    */
   *readParts(): Generator<Buffer> {
     const documents = 'SELECT rowid AS place, json FROM documents WHERE rowid > ? ORDER BY rowid LIMIT ?';
