@@ -12,7 +12,10 @@ let service: TestService;
 beforeEach(async () => {
   service = await startTestService();
 });
-afterEach(() => service.close());
+afterEach(async () => {
+  vi.useRealTimers();
+  await service.close();
+});
 
 const credentials = { email: 'ann@example.org', password: 'correct horse' };
 
@@ -68,6 +71,8 @@ test('whoever guesses passwords on the account site is told to wait', async () =
 });
 
 test('once the authenticator app is on, signing in takes a code once, or a recovery code once', async () => {
+  // A code is good for the half minute it belongs to and its neighbours: the test must not run into the next one.
+  vi.setSystemTime(Date.now());
   const address = await openAccountSite(await service.signUp('ann'));
   let secret = '';
   const code = (ahead = 0): string => appCode(secret, Math.floor(Date.now() / 30_000) + ahead);
