@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { splitTextToEmails } from './email';
+import { findMistypedEmails, splitTextToEmails } from './email';
 
 test.each([
   [
@@ -14,4 +14,9 @@ test.each([
   ['no address, @ann, ann@example, 5 @ 3.50', []],
 ])('finds the addresses in %j', (text, expected) => {
   expect(splitTextToEmails(text)).toEqual(expected);
+});
+
+test('names what was meant for an address and is none', () => {
+  const text = 'Ann <ann@example.org>, ben@example; cleo@@example.org dan@, @eve, 5 @ 3.50 please';
+  expect(findMistypedEmails(text)).toEqual(['ben@example', 'cleo@@example.org', 'dan@']);
 });

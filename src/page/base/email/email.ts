@@ -6,3 +6,7 @@ const address =
 export const splitTextToEmails = (text: string): string[] => [
   ...new Set([...text.matchAll(address)].map(([found]) => found.toLowerCase())),
 ];
+
+/** What was meant for an address and is none, such as "ann@example". */
+export const findMistypedEmails = (text: string): string[] =>
+  text.replace(address, ' ').match(/[^\s,;<>"']+@[^\s,;<>"']*/g) ?? [];

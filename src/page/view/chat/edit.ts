@@ -6,7 +6,7 @@ import { hasAbility } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
 import { Cache } from '../../base/cache/cache';
 import { conf } from '../../base/conf';
-import { splitTextToEmails } from '../../base/email/email';
+import { findMistypedEmails, splitTextToEmails } from '../../base/email/email';
 import { View } from '../../base/halvoran/view';
 import { openDialog } from '../../base/overlay/dialog';
 import { Discussion } from '../../model/discussion';
@@ -67,6 +67,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
     followFaces(this, entityManager, redraw);
     this.listenTo(entityManager.getCollection('USER_GROUP'), 'settled', redraw);
     this.listenTo(signedInUser(entityManager), 'change:contacts', redraw);
+    this.listenToDom(this.el, 'keydown', (event) => this.#onKeyDown(event));
     this.#focus();
   }
 
@@ -133,10 +134,12 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
       ? i18n.getSingular('Enter email or contact name')
       : i18n.getSingular('Enter an email, contact or group chat name');
     const onPaste = (event: ClipboardEvent): void => {
-      const emails = splitTextToEmails(event.clipboardData?.getData('text') ?? '');
+      const pasted = event.clipboardData?.getData('text') ?? '';
+      const emails = splitTextToEmails(pasted);
       if (!emails.length) return;
       event.preventDefault();
-      this.#change(() => (this.#typed = [this.#typed.trim(), ...emails].filter(Boolean).join(', ')));
+      const all = [this.#typed.trim(), ...emails, ...findMistypedEmails(pasted)];
+      this.#change(() => (this.#typed = all.filter(Boolean).join(', ')));
     };
     return html`<form class="chat-edit-input" ?inert=${this.#isStarting} @submit=${onSubmit(() => this.#addTyped())}>
       <div class="search-field">
@@ -221,6 +224,13 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
     });
   }
 
+  /** Escape leaves what would be lost: first the text goes, and people who were chosen stay. */
+  #onKeyDown(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    if (this.#typed) this.#change(() => (this.#typed = ''));
+    else if (!this.#draft.isChanged) this.trigger('view:closed');
+  }
+
   #addTyped(): void {
     const emails = splitTextToEmails(this.#typed);
     const maxEmails = conf.MAX_ALLOWED_PASTED_EMAILS;
@@ -233,7 +243,8 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
       );
     }
     if (!emails.length) return;
-    this.#typed = '';
+    // What can't be an address stays, to be mended.
+    this.#typed = findMistypedEmails(this.#typed).join(', ');
     this.#change(() => this.#draft.addByEmails(emails));
   }
 

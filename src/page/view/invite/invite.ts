@@ -3,7 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { hasAbility } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
-import { splitTextToEmails } from '../../base/email/email';
+import { findMistypedEmails, splitTextToEmails } from '../../base/email/email';
 import { slot } from '../../base/halvoran/slot';
 import { View } from '../../base/halvoran/view';
 import { openDialog } from '../../base/overlay/dialog';
@@ -64,7 +64,7 @@ export class Invite extends View<InviteEvents> {
       create: { make: offerTyped, isOnBlur: true },
     });
     this.#field.input.id = 'add-member-from-contact-or-email';
-    this.#field.on('add', (_id, { users }) => this.#add(users, 'field'));
+    this.#field.on('add', (_id, offer) => this.#addOffer(offer));
     this.#field.on('type', () => this.#mark(false));
     this.own(() => this.#field.destroy());
     this.listenToDom(this.#field.el, 'paste', (event) => this.#onPaste(event), { capture: true });
@@ -96,8 +96,17 @@ export class Invite extends View<InviteEvents> {
       return false;
     }
     input.value = '';
-    this.#add(offer.users, 'field');
-    return true;
+    this.#addOffer(offer);
+    return !offer.mistyped?.length;
+  }
+
+  /** What can't be an address stays in the field, to be mended: its person would be missing unnoticed. */
+  #addOffer({ users, mistyped = [] }: Offer): void {
+    this.#add(users, 'field');
+    if (this.isRemoved || !mistyped.length) return;
+    const { input } = this.#field;
+    input.value = [input.value.trim(), ...mistyped].filter(Boolean).join(', ');
+    this.#mark(true);
   }
 
   #mark(hasError: boolean): void {
@@ -115,18 +124,18 @@ export class Invite extends View<InviteEvents> {
     announce(i18n.getPlural('1 person chosen', '{{count}} people chosen', { count: users.length }));
   }
 
-  /** Whatever stands between pasted addresses is dropped. A text without any is searched for. */
+  /** Whatever else stands between pasted addresses is dropped. A text without any is searched for. */
   #onPaste(event: ClipboardEvent): void {
-    const emails = splitTextToEmails(event.clipboardData?.getData('text') ?? '');
-    if (!emails.length) return;
+    const offer = offerTyped(event.clipboardData?.getData('text') ?? '');
+    if (!offer) return;
     event.preventDefault();
     const maxEmails = conf.MAX_ALLOWED_PASTED_EMAILS;
     this.#field.close();
-    if (emails.length <= maxEmails) return this.#add(emails.map(addressUser), 'field');
+    if (offer.users.length <= maxEmails) return this.#addOffer(offer);
     Alert.warn(
       i18n.getSingular(
         'You cannot add more than {{maxEmails}} emails in one go. You are trying to add {{numEmails}} emails',
-        { maxEmails, numEmails: emails.length },
+        { maxEmails, numEmails: offer.users.length },
       ),
     );
   }
@@ -193,7 +202,7 @@ export class Invite extends View<InviteEvents> {
 function offerTyped(text: string): Offer | undefined {
   const emails = splitTextToEmails(text);
   const name = emails.join(', ');
-  return name ? { id: name, name, users: emails.map(addressUser) } : undefined;
+  return name ? { id: name, name, users: emails.map(addressUser), mistyped: findMistypedEmails(text) } : undefined;
 }
 
 function drawOffer({ name, users, team }: Offer): TemplateResult {

@@ -8,6 +8,8 @@ import { personKey } from '../members/pending_people';
 export interface Offer extends TokenOption {
   users: User[];
   team?: UserGroup;
+  /** What was typed beside the addresses and can't be one. */
+  mistyped?: readonly string[];
 }
 
 export interface OfferOptions {

@@ -64,6 +64,16 @@ test('twenty pasted addresses are taken, and twenty-one are refused', async () =
   expect(cards()).toHaveLength(20);
 });
 
+test('what was meant for an address and is none stays in the field, and nobody is invited before it is mended', async () => {
+  const screen = await startScreen();
+  screen.show(show(screen, screen.aBoard('PAPER')));
+  await enter('ben@example.org, ida@elm');
+  await expect.element(field()).toHaveValue('ida@elm');
+  await page.getByRole('button', { name: 'Invite 1 person to Mind Map' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('type a whole email address');
+  expect([cards(), screen.sent]).toEqual([['ben@example.org'], []]);
+});
+
 test('a change of the members drops only those who have joined; a template is shared read-only', async () => {
   const screen = await startScreen();
   const board = screen.aBoard('PROJECT_BOARD', { type: 'TEMPLATE' });

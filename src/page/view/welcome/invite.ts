@@ -95,12 +95,15 @@ export class Invite extends View<ScreenEvents> implements ContentView {
   }
 
   #drawPending(): TemplateResult {
-    const remove = (user: User) => () => this.#setPending(this.#pending.filter((other) => other !== user));
+    const keep = (isKept: (user: User) => boolean): void => {
+      this.#setPending(this.#pending.filter(isKept));
+      this.#widget.focus();
+    };
     return html`<div class="pending-area">
-      <ul class="pending-people">
-        ${this.#pending.map((user) => drawPendingPerson(user, { onRemove: remove(user) }))}
+      <ul class="pending-people" aria-label=${i18n.getSingular('People to add')}>
+        ${this.#pending.map((user) => drawPendingPerson(user, { onRemove: () => keep((other) => other !== user) }))}
       </ul>
-      <button type="button" class="btn btn-quiet small delete-all" @click=${() => this.#setPending([])}>
+      <button type="button" class="btn btn-quiet small delete-all" @click=${() => keep(() => false)}>
         ${i18n.getSingular('Remove all')}
       </button>
     </div>`;
