@@ -1,14 +1,20 @@
 import { canTakeFocus, findTabStops } from '../../base/overlay/focus';
 import type { App } from './app';
 
-const boxes = '.edge-panel, [role="dialog"], .popover, .dropdown-menu';
+const panels = '.edge-panel, .people-sidebar-content';
+const floats = '[role="dialog"], [role="alertdialog"], .popover, .dropdown-menu';
 
 /** The keys always have a place: when what has the focus goes away, this says who gets it. A person's own choice stays. */
 export class FocusKeeper {
   /** What each region that can close was opened from, or what stands for it meanwhile. */
   readonly #openers = new Map<Element, Element>();
+  /** Where the person was before what floats over it came. */
+  #panel: Element | null = null;
 
   constructor(private readonly app: App) {
+    app.listenToDom(document, 'focusin', ({ target }) => {
+      if (target instanceof Element && !target.closest(floats)) this.#panel = target.closest(panels);
+    });
     app.listenToDom(document, 'focusout', ({ target, relatedTarget }) => {
       if (!relatedTarget && target instanceof HTMLElement && target.isConnected) this.#follow(target);
     });
@@ -48,13 +54,14 @@ export class FocusKeeper {
   }
 
   #follow(lost: HTMLElement): void {
-    const box = lost.closest(boxes);
+    const boxes = [lost.closest(`${panels}, ${floats}`), this.#panel];
     const region = [...this.#openers.keys()].find((each) => each.contains(lost));
     this.app.after(0, () => {
       const { activeElement: at, body } = document;
       // One that is still there has been left by a press beside it.
       if ((at && at !== body) || canTakeFocus(lost)) return;
-      const next = box instanceof HTMLElement && canTakeFocus(box) ? firstStopIn(box) : undefined;
+      const box = boxes.find((each) => each instanceof HTMLElement && canTakeFocus(each));
+      const next = box && (composerIn(box) ?? firstStopIn(box));
       if (next) next.focus({ preventScroll: true });
       else this.#giveBack(region);
     });
@@ -68,6 +75,10 @@ export class FocusKeeper {
     else this.toScreen();
   }
 }
+
+/** Whoever has edited or deleted a message goes on writing. */
+const composerIn = (box: Element): HTMLElement | undefined =>
+  [...box.querySelectorAll<HTMLElement>('.composer-zone [contenteditable="true"]')].find(canTakeFocus);
 
 const firstStopIn = (box: Element): HTMLElement | undefined =>
   box.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]') ?? findTabStops(box)[0];
