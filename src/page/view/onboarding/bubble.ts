@@ -45,6 +45,8 @@ export class Bubble extends View<{ next: []; dismiss: []; close: [] }> {
       this.#fit();
       onRender?.(this.el);
     });
+    // Its place may hang on a panel, which has its new size a moment later.
+    this.listenToDom(window, 'resize', () => this.after(0, () => this.#fit()));
     return this;
   }
 
