@@ -47,7 +47,7 @@ const friendlyNames: Readonly<Record<ProjectBoardItemType, () => string>> = {
   list_item: () => i18n.getSingular('List Item'),
   section: () => i18n.getSingular('Section'),
   group: () => i18n.getSingular('Group'),
-  flowchart: () => i18n.getSingular('Flowchart'),
+  flowchart: () => i18n.getSingular('Shape'),
 };
 
 const documentTypes: readonly ProjectBoardItemType[] = ['project', 'paper', 'project_board'];
@@ -118,6 +118,7 @@ export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
 
   getFriendlyTypeName(): string {
     const type = this.getType();
+    if (this.get('boxShape') === 'stroke') return i18n.getSingular('Annotation');
     return Object.hasOwn(friendlyNames, type) ? friendlyNames[type]() : '';
   }
 

@@ -14,6 +14,7 @@ import { PresentOptions } from '../slides/present_options';
 import type { Canvas } from './canvas/canvas';
 import { byReadingOrder } from './canvas/geometry';
 import { showMenu } from './canvas/menus';
+import { stageOf } from './canvas/stage';
 import { plainTextOf } from './elements';
 import type { ProjectBoard } from './project_board';
 import { drawWordedTool, SubHeaderToolbar } from './sub_header_toolbar';
@@ -58,7 +59,7 @@ export class SubHeader extends View<SubHeaderEvents> {
       this.renderComponent({
         container: this.#presentOptions,
         component: PresentOptions,
-        props: { board: entity, entityManager },
+        props: { board: entity, entityManager, stage: stageOf(canvas) },
       });
       this.listenTo(canvas, 'elementsChanged', () => this.#findsSections !== this.#hasSections && this.requestRender());
     }

@@ -2,10 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { ViewComponent } from '../../base/halvoran/component';
 import { Events } from '../../base/halvoran/events';
-import { ProjectBoard } from '../../model/project_board';
 import { readBoardSettings } from '../board/board_settings';
 import { SlidesPanel, type SlidesOptions } from './panel';
-import { makeWhiteboardStage, type Stage } from './stage';
 
 declare module '../../base/halvoran/bus_events' {
   interface BusEvents {
@@ -13,17 +11,11 @@ declare module '../../base/halvoran/bus_events' {
   }
 }
 
-/** A whiteboard needs no stage: it is steered over the bus. */
-export type PresentOptionsProps = Omit<SlidesOptions, 'stage'> & { stage?: Stage };
-
 /** The "Present" button of a map or whiteboard, and the panel of slides that it opens. For members only. */
-export class PresentOptions extends ViewComponent<PresentOptionsProps> {
-  #stage: Stage | undefined;
-
+export class PresentOptions extends ViewComponent<SlidesOptions> {
   protected override start(): void {
-    const { board, entityManager, stage } = this.props;
+    const { board, entityManager } = this.props;
     this.el.className = 'tray-part';
-    this.#stage = board instanceof ProjectBoard ? makeWhiteboardStage(this, board, entityManager) : stage;
     this.listenTo(board, 'change:members', () => this.requestRender());
     // A presentation that was left running goes on.
     if (readBoardSettings(entityManager, board).presenterActive) this.setExpanded(true);
@@ -34,10 +26,9 @@ export class PresentOptions extends ViewComponent<PresentOptionsProps> {
   }
 
   setExpanded(isOpen: boolean): void {
-    const stage = this.#stage;
-    if (!stage || isOpen === this.hasView('panel') || (isOpen && !this.#isOffered)) return;
+    if (isOpen === this.hasView('panel') || (isOpen && !this.#isOffered)) return;
     if (isOpen) {
-      const panel = this.addView('panel', new SlidesPanel({ ...this.props, stage })).open();
+      const panel = this.addView('panel', new SlidesPanel(this.props)).open();
       panel.on('view:closed', () => this.setExpanded(false));
     } else this.removeView('panel');
     this.requestRender();

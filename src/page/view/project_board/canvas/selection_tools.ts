@@ -80,10 +80,7 @@ export function drawSelectionTools(canvas: Canvas): unknown {
 }
 
 function nameOf(item: Item): string {
-  if (item.get('group')) return i18n.getSingular('Collection');
-  const kind = kindOf(item.attributes);
-  if (kind === 'stroke') return i18n.getSingular('Annotation');
-  return kind === 'shape' ? i18n.getSingular('Shape') : item.getFriendlyTypeName();
+  return item.get('group') ? i18n.getSingular('Collection') : item.getFriendlyTypeName();
 }
 
 /** Names the selection, and opens its colours where it has some. */
