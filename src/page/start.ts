@@ -15,6 +15,7 @@ import type { Halvoran } from './controller/halvoran';
 import { ignoreStrayDrops } from './kit/drop_zone';
 import { ignoreHeldEnter } from './kit/held_keys';
 import { followOwnLinksByEnter } from './kit/own_links';
+import { keepTypedAhead } from './kit/typed_ahead';
 import { warmIconsWhenIdle } from './kit/warm_icons';
 
 let application: Halvoran | undefined;
@@ -65,6 +66,7 @@ watchVisibility();
 ignoreStrayDrops();
 ignoreHeldEnter();
 followOwnLinksByEnter();
+keepTypedAhead();
 if (inBrowser) warnOfUnsent(hasUnsentMessages);
 else guardUnload(guard);
 Events.on('edits:unsafe', (isAnyUnsafe) => hostBridge.keepWindow(isAnyUnsafe));

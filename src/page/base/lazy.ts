@@ -1,6 +1,10 @@
 import { reportFailure } from './error_reporting/error_reporting';
 
 const known = new Set<Lazy<unknown>>();
+const awaited = new Set<Promise<unknown>>();
+
+/** Whether something that was asked for waits for its code. */
+export const isCodeAwaited = (): boolean => awaited.size > 0;
 
 /** Code that the start does not wait for. It is loaded on first use, or before that when the page has nothing to do. */
 export class Lazy<M> {
@@ -22,6 +26,17 @@ export class Lazy<M> {
   }
 
   load(): Promise<M> {
+    const coming = this.fetch();
+    if (this.#module !== undefined || awaited.has(coming)) return coming;
+    awaited.add(coming);
+    // In a turn of its own: whoever waits may first show something with it.
+    const end = (): unknown => setTimeout(() => awaited.delete(coming));
+    coming.then(end, end);
+    return coming;
+  }
+
+  /** For later: nobody waits for it yet. */
+  fetch(): Promise<M> {
     this.#loading ??= this.fetchModule().then(
       (module) => (this.#module = module),
       (error: unknown) => {
@@ -51,7 +66,7 @@ export function whenLoaded(code: Lazy<unknown> | undefined, run: () => void): vo
 export async function loadLazyCodeWhenIdle(): Promise<void> {
   for (const code of known) {
     await pause();
-    await code.load().catch(reportLoadFailure);
+    await code.fetch().catch(reportLoadFailure);
   }
   let idle = await pause();
   for (let round = 0; round < rehearsalRounds; round++) {

@@ -76,7 +76,7 @@ export interface FocusWish {
 export const canTakeFocus = (el: HTMLElement): boolean =>
   el.isConnected && !el.closest('[inert]') && !el.matches(':disabled') && el.checkVisibility();
 
-const fields = 'input, textarea, select, [contenteditable]';
+export const fields = 'input, textarea, select, [contenteditable]';
 let endWish: (() => void) | undefined;
 
 /** Gives the focus to an element as soon as it stands in the page and can take it, unless the person goes elsewhere first. */

@@ -1,0 +1,40 @@
+import { isCodeAwaited } from '../base/lazy';
+import { fields } from '../base/overlay/focus';
+
+/** What has the keys when a screen has just opened, or something has been pressed. None of them knows what to do with letters. */
+const pressed = 'body, main, a, button';
+
+const isWritten = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  // The key for third characters counts as both of these.
+  ['Backspace', 'Enter'].includes(key) || (key.length === 1 && ctrlKey === altKey && !metaKey);
+
+/**
+ * Whoever opens something goes on typing at once. While its code is on its way, the letters wait and are then written into the field
+ * that gets the focus; a blank or Enter would press the button again. Called once, at the start.
+ */
+export function keepTypedAhead(): void {
+  let typed = '';
+  const capture = { capture: true };
+  addEventListener('pointerdown', () => (typed = ''), capture);
+  addEventListener(
+    'keydown',
+    (event) => {
+      const { key, target } = event;
+      if (!isCodeAwaited() || !(target instanceof Element) || !target.matches(pressed)) typed = '';
+      else if (isWritten(event)) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        if (key === 'Backspace') typed = typed.slice(0, -1);
+        else if (key !== 'Enter') typed += key;
+      }
+    },
+    capture,
+  );
+  addEventListener('focusin', ({ target }) => {
+    const text = typed;
+    typed = '';
+    if (!text || !isCodeAwaited() || !(target instanceof Element) || !target.matches(fields)) return;
+    // Not before the field is ready for it: whoever gives the focus may have more to do.
+    queueMicrotask(() => document.execCommand('insertText', false, text));
+  });
+}
