@@ -43,13 +43,16 @@ test('the count follows what the service sends, not what is loaded page by page'
   const old = store.put('NOTIFICATION', { _id: 'old', timestamp: at(1) });
   notifications.add(new Notification({ _id: 'fresh', timestamp: at(2) }), 'live');
   old.set({ timestamp: at(3) });
-  expect(told).toEqual([7, 8, 'new fresh', 'moved old']);
+  expect(told).toEqual([7, 'new fresh', 8, 'moved old']);
 
   old.set({ dismissed: true });
   expect(notifications.getUndismissedCount()).toBe(7);
-  notifications.add(new Notification({ _id: 'late', timestamp: at(5) }), 'live');
+  const news = ['one', 'two'].map((_id) => new Notification({ _id, timestamp: at(3) }));
+  notifications.add([...news, new Notification({ _id: 'late', timestamp: at(5) })], 'live');
+  told.length = 0;
   notifications.dismissAllNotifications(at(3), store);
   expect(notifications.filterByNew().pluck('_id')).toEqual(['late']);
   expect(notifications.getUndismissedCount()).toBe(1);
+  expect(told).toEqual([1]);
   expect(store.updates.every(({ sendToServer }) => sendToServer === false)).toBe(true);
 });

@@ -1,6 +1,6 @@
 import { updatePatch } from '../../shared/derive/change';
 import { Collection, type Origin } from '../base/halvoran/collection';
-import { settle } from '../base/halvoran/settle';
+import { settle, type Settling, willSettle } from '../base/halvoran/settle';
 import type { Notification } from '../model/notification';
 import type { EntityStore } from './entities';
 
@@ -10,6 +10,15 @@ import type { EntityStore } from './entities';
  */
 export class CollectionNotification extends Collection<Notification> {
   #undismissedCount = 0;
+  #toldCount = 0;
+  /** The count is stored and shown: that is done once for all that arrives or is dismissed together. */
+  readonly #telling: Settling = {
+    tellSettled: () => {
+      if (this.#toldCount === this.#undismissedCount) return;
+      this.#toldCount = this.#undismissedCount;
+      this.raise('change:undismissedNotificationCount', [this.#toldCount]);
+    },
+  };
 
   /** The newest first. */
   orderByTimestamp(): this {
@@ -33,10 +42,8 @@ export class CollectionNotification extends Collection<Notification> {
   }
 
   setUndismissedCount(count: number): void {
-    const counted = Math.max(0, count);
-    if (counted === this.#undismissedCount) return;
-    this.#undismissedCount = counted;
-    this.raise('change:undismissedNotificationCount', [counted]);
+    this.#undismissedCount = Math.max(0, count);
+    settle(() => willSettle(this.#telling));
   }
 
   /** Older pages of the feed are loaded; only what the service sends by itself is new. */
@@ -66,7 +73,7 @@ export class CollectionNotification extends Collection<Notification> {
         if (entity.get('timestamp') > timestamp) continue;
         entityManager.updateEntity({ entity, patches: [updatePatch('dismissed', true)], sendToServer: false });
       }
+      this.setUndismissedCount(this.filterByNew().length);
     });
-    this.setUndismissedCount(this.filterByNew().length);
   }
 }
