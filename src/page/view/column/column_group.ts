@@ -7,6 +7,7 @@ import type { FilterState } from '../../collection/filter_state';
 import type { DragSession } from '../../kit/drag/drag';
 import { EndMark } from '../../kit/end_mark';
 import { RowList } from '../../kit/row_list';
+import { tellPlaces } from '../../kit/row_places';
 import { motionMs } from '../../kit/slide';
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
@@ -280,6 +281,7 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
     const focused = this.list.querySelector(':scope > .pill-task-wrapper:focus-within');
     const beside = focused && (findCardBeside(focused, 'next') ?? findCardBeside(focused, 'prev'));
     this.cards.drawing((isStale) => this.#rows.show(all, (row) => typeof row === 'string' || isStale(row)));
+    tellPlaces(this.list, all.length + this.tasks.length - this.#drawn.length);
     // The keys stay in the list when their card has gone.
     if (focused && !focused.isConnected) beside?.focus({ preventScroll: true });
   }

@@ -4,6 +4,7 @@ import { View } from '../../base/halvoran/view';
 import { makeDraggable } from '../../kit/drag/drag';
 import { scrollAtEdge } from '../../kit/drag/edge_scroll';
 import { RowList } from '../../kit/row_list';
+import { tellPlaces } from '../../kit/row_places';
 import { Folder } from '../../model/folder';
 import type { ShellEntityManager } from '../app/contracts';
 import { startFromTemplate } from '../board/actions';
@@ -116,12 +117,14 @@ export class FolderList extends View<FolderListEvents> {
     });
     if (listType === 'boards') this.#dropUnlisted(kept);
     const models = sortModels(entityManager, kept, this.#sortBy, this.#direction);
-    const shown = this.#paging.take(models.slice(0, most), this.#rows.el);
+    const listed = models.slice(0, most);
+    const shown = this.#paging.take(listed, this.#rows.el);
     this.#shown = new Map(shown.map((model) => [model.id, model]));
     this.#selectedIds = new Set(selection.documents.map(({ entityId }) => entityId));
     this.el.classList.toggle('has-selection', this.#selectedIds.size > 0);
     const hadFocus = this.el.contains(document.activeElement);
     this.#rows.show(shown);
+    tellPlaces(this.#rows.el, listed.length);
     // The row has left the list: the keys go on from the screen.
     if (hadFocus && !this.el.contains(document.activeElement)) this.#focusScreen();
     super.render();

@@ -6,6 +6,7 @@ import { blurBehind } from '../../base/overlay/modal';
 import { debounce } from '../../base/timing/debounce';
 import { makeSortable } from '../../kit/drag/sortable';
 import { RowList } from '../../kit/row_list';
+import { tellPlaces } from '../../kit/row_places';
 import { tabs } from '../../kit/tabs';
 import type { ShellEntityManager } from '../app/contracts';
 import { openBoardSettings } from '../board/actions';
@@ -117,6 +118,7 @@ export class BrowseDialog extends Dialog {
     this.#boards = arrangeBoards(entityManager, queryBoards(entityManager, this.kind, this.#type), this.#state);
     this.#drawn = this.#paging.take(this.#boards, this.#rows.el);
     this.#rows.show(this.#drawn);
+    tellPlaces(this.#rows.el, this.#boards.length);
     this.#stats?.watch(this.#type === 'templates' ? [] : this.#rows.el.children);
     return super.render();
   }

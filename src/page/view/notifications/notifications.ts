@@ -7,6 +7,7 @@ import { View } from '../../base/halvoran/view';
 import { NativeNotification } from '../../base/notification/native_notification';
 import type { CollectionNotification } from '../../collection/notification';
 import { EndMark } from '../../kit/end_mark';
+import { tellPlaces } from '../../kit/row_places';
 import { motionMs } from '../../kit/slide';
 import { tabs } from '../../kit/tabs';
 import type { Notification } from '../../model/notification';
@@ -102,7 +103,10 @@ export class Notifications extends View<HeaderPanelEvents> {
   /** An entry that stands stays where it is. */
   #placeEntries(): void {
     const ids = idsOf(this.#listed);
-    for (const [id, entry] of this.#entries) if (!ids.has(id)) this.#slideAway(entry);
+    const leaving = [...this.#entries.values()].filter(({ model }) => !ids.has(model.id));
+    // All are measured before the first changes: each would else have the list laid out anew.
+    const heights = leaving.map(({ el }) => el.offsetHeight);
+    for (const [at, entry] of leaving.entries()) this.#slideAway(entry, heights[at] ?? 0);
     let next: Element | null = null;
     for (const model of this.#listed.filter(({ id }, at) => at < this.#limit || this.#entries.has(id)).toReversed()) {
       let entry = this.#entries.get(model.id);
@@ -115,9 +119,11 @@ export class Notifications extends View<HeaderPanelEvents> {
       }
       next = entry.el;
     }
+    const dismissed = this.#current.state === 'done' ? this.#listed.length : undefined;
+    tellPlaces(this.#list, this.#filter === 'NEW' ? this.#all.getUndismissedCount() : dismissed);
   }
 
-  #slideAway(entry: ViewNotification): void {
+  #slideAway(entry: ViewNotification, height: number): void {
     const { el } = entry;
     this.#entries.delete(entry.model.id);
     if (el.contains(document.activeElement)) {
@@ -127,7 +133,7 @@ export class Notifications extends View<HeaderPanelEvents> {
       (neighbour?.querySelector<HTMLElement>('.dismiss') ?? this.#list).focus({ preventScroll: true });
     }
     el.inert = true;
-    el.style.height = `${el.offsetHeight}px`;
+    el.style.height = `${height}px`;
     const duration = motionMs(leavingMs);
     el.animate({ height: 0, paddingBlock: 0, opacity: 0 }, { duration, easing: 'ease', fill: 'forwards' });
     const end = this.after(duration, () => entry.remove(), 'run');

@@ -4,6 +4,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import { EndMark } from '../../kit/end_mark';
+import { tellPlaces } from '../../kit/row_places';
 import type { SearchParent } from '../../sync/api/api';
 import type { RequestHandle } from '../../sync/service_types';
 import type { ShellEntityManager } from '../app/contracts';
@@ -132,6 +133,8 @@ export class SearchResults extends View<{ 'view:change': [] }> {
     for (const card of cards?.el.querySelectorAll('.pill-task-wrapper') ?? []) card.classList.add('search-result');
     this.el.classList.toggle('is-stale', this.#phase === 'searching' && this.#start === 1);
     super.render();
+    const list = this.el.querySelector('ul');
+    if (list) tellPlaces(list, this.#phase === 'whole' ? this.#count : undefined);
     this.#end.watch(!this.#isAllDrawn || this.#phase === 'more');
     return this;
   }

@@ -5,6 +5,7 @@ import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { EndMark } from '../../../kit/end_mark';
 import { RowList } from '../../../kit/row_list';
+import { tellPlaces } from '../../../kit/row_places';
 import type { Discussion } from '../../../model/discussion';
 import type { RequestHandle } from '../../../sync/service_types';
 import { followFaces } from '../../avatar/face_template';
@@ -117,6 +118,7 @@ export class PeopleDiscussionsList extends View<{ drawn: [] }> {
     this.chats = findChats(entityManager, { ...this.question(), openEntity, selectedId });
     this.#reach = Math.max(this.#reach, this.chats.findIndex(({ id }) => id === selectedId) + 1);
     this.#rows.show(this.chats.slice(0, this.#reach));
+    tellPlaces(this.#rows.el, this.chats.length);
     this.#end.watch(this.#reach < this.chats.length);
     this.trigger('drawn');
     return this;
