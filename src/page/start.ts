@@ -15,6 +15,7 @@ import type { Halvoran } from './controller/halvoran';
 import { ignoreStrayDrops } from './kit/drop_zone';
 import { ignoreHeldEnter } from './kit/held_keys';
 import { followOwnLinksByEnter } from './kit/own_links';
+import { selectAllWithinFields } from './kit/select_all';
 import { keepTypedAhead } from './kit/typed_ahead';
 import { warmIconsWhenIdle } from './kit/warm_icons';
 
@@ -67,6 +68,7 @@ ignoreStrayDrops();
 ignoreHeldEnter();
 followOwnLinksByEnter();
 keepTypedAhead();
+selectAllWithinFields();
 if (inBrowser) warnOfUnsent(hasUnsentMessages);
 else guardUnload(guard);
 Events.on('edits:unsafe', (isAnyUnsafe) => hostBridge.keepWindow(isAnyUnsafe));

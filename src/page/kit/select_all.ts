@@ -1,0 +1,12 @@
+/**
+ * "Select all" means the text that one writes in. Elsewhere the browser would mark every word of the program, buttons and all, as
+ * if an action could follow. Called once, at the start.
+ */
+export function selectAllWithinFields(): void {
+  window.addEventListener('keydown', (event) => {
+    const { key, ctrlKey, metaKey, altKey, target } = event;
+    if (!(ctrlKey || metaKey) || altKey || key.toLowerCase() !== 'a') return;
+    const isInField = target instanceof Element && target.closest('input, textarea, [contenteditable]') !== null;
+    if (!isInField) event.preventDefault();
+  });
+}
