@@ -222,7 +222,7 @@ export abstract class GanttView extends View {
     chart.begin(join(this.getRangeFromGanttTasks(), { start: this.now, end: this.now }));
     const button = this.addView('add-entity', this.#addButton);
     this.#slots?.fill('create-entity-dropdown-wrapper', button.render(), this);
-    this.after(0, () => this.#tour.start(false));
+    this.after(0, () => this.maybeRenderOnboarding());
   }
 
   #build(): void {

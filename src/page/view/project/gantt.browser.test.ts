@@ -12,7 +12,7 @@ import { BoardGantt } from './gantt';
 import { watchWrites } from './test_board';
 
 async function start(role: 'ADMIN' | 'READ_ONLY' = 'ADMIN') {
-  const screen = await startScreen({ user: tourSeen });
+  const screen = await startScreen({ user: role === 'ADMIN' ? tourSeen : {} });
   const { entityManager } = screen;
   const board = screen.aBoard('PROJECT', { autoUpdateDependantTaskDates: true }, { role });
   const [shelves, permit] = [screen.aGroup(board), screen.aGroup(board, { name: 'Permit', style: 'STYLE_2' })];
@@ -148,13 +148,13 @@ test('who may only read can open a task and change nothing', async () => {
   const { screen, wood, nails, view } = await start('READ_ONLY');
   const [writes, opened] = [watchWrites(screen), hear('entity/details/view')];
   view.maybeRenderOnboarding(true);
-  expect(document.querySelector('.onboarding-container')).toBeNull();
   await dragPart(wood, '.gantt-bar', 3 * dayWidth);
   await dragPart(wood, '.name', partOf(nails, '.gantt-bar'));
   await drawOn(nails, 0, 1);
   expect(writes()).toEqual([]);
   await userEvent.click(partOf(nails, '.name'));
   expect(opened.mock.calls).toEqual([[nails]]);
+  expect(document.querySelector('.onboarding-container')).toBeNull();
 });
 
 test('the keys walk through the rows, move bars and rows, and close a category', async () => {
