@@ -19,10 +19,14 @@ export function distanceToShow(start: number, end: number, from: number, to: num
   return end > to + 1 ? Math.min(end - to + margin, start - from) : 0;
 }
 
+/** A slide over more than these windows would take its time, and draw all that lies between. */
+const mostWindows = 3;
+
 export function scrollTaskIntoView(containerEl: Element, taskEl: Element): void {
   const [room, card] = [containerEl.getBoundingClientRect(), taskEl.getBoundingClientRect()];
   const top = distanceToShow(card.top, card.bottom, room.top, room.bottom);
-  if (top) containerEl.scrollBy({ top, behavior: scrollBehavior() });
+  const isFar = Math.abs(top) > mostWindows * room.height;
+  if (top) containerEl.scrollBy({ top, behavior: isFar ? 'instant' : scrollBehavior() });
 }
 
 export function scrollColumnIntoView(stripEl: Element, columnEl: Element): void {
