@@ -1,12 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
 import '../../css/fonts.css';
 import { layoutTextBox, type TextBoxOptions } from './text_box';
-import { cssFont, loadFonts, type TextFont, textWidth } from './text_width';
+import { cssFont, loadFonts, surelyFits, type TextFont, textWidth } from './text_width';
 
 const font: TextFont = { family: "'Open Sans', Arial, sans-serif" };
 const mono: TextFont = { family: "'Source Code Pro', monospace" };
+const serif: TextFont = { family: 'Lora, serif', weight: 'bold' };
 
-beforeAll(() => loadFonts([font, { ...font, weight: 'bold' }, mono], ['Привет']));
+beforeAll(() => loadFonts([font, { ...font, weight: 'bold' }, mono, serif], ['Привет']));
 
 test.each([
   ['Repaint the reading corner', font, 14],
@@ -18,6 +19,11 @@ test.each([
   span.style.textRendering = 'geometricPrecision';
   expect(textWidth(text, used, size)).toBeCloseTo(span.getBoundingClientRect().width, 0);
   span.remove();
+});
+
+test('letters that keep each other at a distance fit only where their word does', () => {
+  const word = 'gjeorgjisht';
+  expect(surelyFits(word, serif, 14, textWidth(word, serif, 14) - 0.1)).toBe(false);
 });
 
 /** A letter of this font is 6 wide in size 10. */

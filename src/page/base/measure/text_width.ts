@@ -17,8 +17,8 @@ const widths = new Map<string, number>();
 const letterWidths = new Map<string, (number | undefined)[]>();
 /** The end of the Latin letters that stand alone. */
 const lastLetter = 0x17f;
-/** Of two neighbours: hardly any stand further apart than each on its own. */
-const kerning = 1.02;
+/** Some neighbours stand further apart than each on its own: whole words become this much wider at most, in any packaged font. */
+const kerning = 1.04;
 
 export const cssFont = ({ style = 'normal', weight = 'normal', family }: TextFont, size: number): string =>
   `${style} ${weight} ${size}px ${family}`;
