@@ -9,34 +9,47 @@ const candidates =
 /** Signs of common writing. */
 const neverEmoji = /^[\u00A9\u00AE\u2122]\uFE0F?$/;
 
+interface Place {
+  from: number;
+  to: number;
+  found: FoundEmoji;
+}
+
+function placesOf(text: string): Place[] {
+  return [...text.matchAll(candidates)].flatMap(({ 0: written, index }) => placesIn(written, index));
+}
+
+function placesIn(written: string, from: number): Place[] {
+  const found = neverEmoji.test(written) ? undefined : findEmoji(written);
+  if (found) return [{ from, to: from + written.length, found }];
+  // Joined by a newer system than the pictures: its parts still tell what it means.
+  const parts = written.split('\u200D');
+  if (parts.length === 1) return [];
+  let at = from;
+  return parts.flatMap((part) => {
+    const places = placesIn(part, at);
+    at += part.length + 1;
+    return places;
+  });
+}
+
 /** Between the emoji, the text is escaped. */
 function mapEmoji(text: string, show: (found: FoundEmoji, written: string) => string): string {
   let html = '';
-  let from = 0;
-  for (const { 0: written, index } of text.matchAll(candidates)) {
-    const shown = showOne(written, show);
-    if (shown === undefined) continue;
-    html += escapeHtml(text.slice(from, index)) + shown;
-    from = index + written.length;
+  let end = 0;
+  for (const { from, to, found } of placesOf(text)) {
+    html += escapeHtml(text.slice(end, from)) + show(found, text.slice(from, to));
+    end = to;
   }
-  return html + escapeHtml(text.slice(from));
+  return html + escapeHtml(text.slice(end));
 }
+
+/** Asked first, since most texts have none. */
+export const mayHaveEmoji = (text: string): boolean => /[\p{ExtPict}\p{RI}\u20E3]/u.test(text);
 
 /** Where in a text the emoji stand that have a picture. */
 export const locateEmoji = (text: string): { from: number; to: number; address: string }[] =>
-  [...text.matchAll(candidates)].flatMap(({ 0: written, index }) => {
-    const found = neverEmoji.test(written) ? undefined : findEmoji(written);
-    return found ? { from: index, to: index + written.length, address: emojiAddress(found.native) } : [];
-  });
-
-function showOne(written: string, show: (found: FoundEmoji, written: string) => string): string | undefined {
-  if (neverEmoji.test(written)) return undefined;
-  const found = findEmoji(written);
-  if (found) return show(found, written);
-  // Joined by a newer system than the pictures: its parts still tell what it means.
-  const parts = written.split('\u200D');
-  return parts.length > 1 ? parts.map((part) => showOne(part, show) ?? escapeHtml(part)).join('') : undefined;
-}
+  placesOf(text).map(({ from, to, found }) => ({ from, to, address: emojiAddress(found.native) }));
 
 function pictureOf({ emoji, tone, native }: FoundEmoji, showTitle: boolean, written: string): string {
   const title = showTitle ? ` title="${colonsOf(emoji, tone)}"` : '';

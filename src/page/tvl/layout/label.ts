@@ -1,5 +1,6 @@
 import type { RichTextBlock, RichTextDocument } from '../../../shared/protocol/fields/paper_item';
 import { textOfHtml } from '../../../shared/html_text';
+import { locateEmoji, mayHaveEmoji } from '../../base/emoji/convert';
 import { surelyFits, type TextFont, textWidth } from '../../base/measure/text_width';
 import { clipPlain } from '../../base/text/clip';
 import { cssFontFamily, standardFontFamily } from '../../base/text/font_families';
@@ -41,6 +42,9 @@ const mostLetters = 5000;
 /** Stands for a line break while the runs are cut: they would take a real one for a blank. */
 const lineBreak = '\u2028';
 
+/** Where a tab ends hangs on all that stands before it in its line. */
+const withoutTabs = (text: string): string => text.replaceAll('\t', ' ');
+
 export const fontFamilyOf = (paper: Paper, store: EntityStore): string =>
   paper.getBoardFont() || store.user?.getSetting('defaultFontFamily') || standardFontFamily;
 
@@ -64,7 +68,7 @@ export function paragraphsOf(
   const fontFamily = fontFamilyOf(paper, store);
   if (isRichText(document)) {
     const label = clipped(document);
-    const textOf = ({ text }: RichTextBlock): string => text.replaceAll('\n', lineBreak);
+    const textOf = ({ text }: RichTextBlock): string => withoutTabs(text).replaceAll('\n', lineBreak);
     const looks = { size, style: 'normal', weight: 'normal', decor: 'none', color: '', fontFamily };
     // As most are: cutting thousands into runs would hold up the opening of their map.
     if (label.blocks.every(({ inlineStyleRanges }) => !inlineStyleRanges?.length)) {
@@ -87,7 +91,7 @@ export function paragraphsOf(
     color: '',
     fontFamily,
   };
-  return clipPlain(plain, mostLetters)
+  return withoutTabs(clipPlain(plain, mostLetters))
     .split('\n')
     .map((text) => [{ text, ...looks }]);
 }
@@ -140,12 +144,13 @@ const tokens =
 
 /** Emoji are pictures, so many sizes of the font wide. */
 export const pictureWidth = 1.25;
-const pictures = /\p{RI}{2}|(?:\p{EPres}|\p{ExtPict}\uFE0F)\p{EMod}?(?:\u200D\p{ExtPict}[\uFE0F\p{EMod}]?)*/gu;
 
 export function widthWithPictures(text: string, font: TextFont, size: number): number {
-  const count = text.match(pictures)?.length;
-  if (!count) return textWidth(text, font, size);
-  return textWidth(text.replace(pictures, ''), font, size) + count * pictureWidth * size;
+  const pictures = mayHaveEmoji(text) ? locateEmoji(text) : [];
+  if (!pictures.length) return textWidth(text, font, size);
+  const ends = [0, ...pictures.map(({ to }) => to)];
+  const words = ends.map((end, index) => text.slice(end, pictures[index]?.from)).join('');
+  return textWidth(words, font, size) + pictures.length * pictureWidth * size;
 }
 
 function wordsOf(paragraphs: readonly Paragraph[]): Word[] {

@@ -42,6 +42,15 @@ test('a map opens at its central idea, which a screen reader hears, and shows te
   expect([entry?.textContent, entry?.ariaLevel]).toEqual(['<b>&amp;</b>', '3']);
 });
 
+test.each(['tab\tand\ttab', '☎ 1️⃣ ✔'])('"%s" is as wide as the layout counts on', async (text) => {
+  const { map, idea, add } = await openMap();
+  const item = add(idea, text);
+  map.centreOnNode(item, false);
+  const drawn = elementOf(map, item, '.header-text-container > div').getBoundingClientRect();
+  const width = map.layout.lookupNode(item.id)?.label.width ?? 0;
+  expect(drawn.width / map.scroller.zoom).toBeCloseTo(width, 0);
+});
+
 test('a map that is not held is fetched, and a failure offers to try again', async () => {
   const screen = await startScreen();
   const { paper } = screen.aMap();

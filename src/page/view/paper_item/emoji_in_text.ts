@@ -1,4 +1,4 @@
-import { locateEmoji } from '../../base/emoji/convert';
+import { locateEmoji, mayHaveEmoji } from '../../base/emoji/convert';
 import { pictureWidth } from '../../tvl/layout/label';
 import { setAttributes, svgElement } from './svg';
 
@@ -11,7 +11,7 @@ const waiting = new Set<SVGElement>();
 
 /** The content of a run of text, with a gap as wide as a picture for each emoji. */
 export function withEmojiGaps(text: string): (string | SVGElement)[] {
-  if (!/\p{ExtPict}|\p{RI}/u.test(text)) return [text];
+  if (!mayHaveEmoji(text)) return [text];
   let end = 0;
   const parts = locateEmoji(text).flatMap(({ from, to, address }) => {
     const before = text.slice(end, from);

@@ -1,5 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
-import { textWithPictures } from '../../base/emoji/convert';
+import { mayHaveEmoji, textWithPictures } from '../../base/emoji/convert';
 import { cssFont } from '../../base/measure/text_width';
 import { fontOf, type Label } from '../../tvl/layout/label';
 import type { LayoutTreeNode } from '../../tvl/layout/tree_node';
@@ -203,7 +203,7 @@ export class NodeView {
         run.style.font = cssFont(fontOf(span), span.size);
         run.style.color = colours[row]?.[index] ?? colour;
         if (span.decor !== 'none') run.style.textDecoration = span.decor;
-        if (/\p{ExtPict}|\p{RI}/u.test(span.text)) run.innerHTML = textWithPictures(span.text);
+        if (mayHaveEmoji(span.text)) run.innerHTML = textWithPictures(span.text);
         else run.textContent = span.text;
       }
       line.style.lineHeight = `${height}px`;
