@@ -1,7 +1,7 @@
 import type { AnswerOf } from '../../shared/protocol/routes';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
-import { storeLocalServerTimeDifference } from '../base/server_time/server_time';
+import { readClockSetting, storeLocalServerTimeDifference } from '../base/server_time/server_time';
 import type { ApiResult } from '../sync/service_types';
 import { PubnubClient } from '../sync/pubnub_client';
 import type { Session } from './session';
@@ -30,6 +30,7 @@ export class Network {
     Events.on('setAppOnline', () => this.setAppOnline(), this);
     // What came while no stream was open would else be missed until the next poll.
     Events.on('pubnub_client/connect', () => void session.inbound.catchUp(), this);
+    Events.on('clock:set', () => this.isOnline && void this.syncWithServerTime(), this);
     Events.on('outbound_message_manager/sync:start', () => session.window.updateSyncIndicator(true), this);
     Events.on(
       'outbound_message_manager/sync:end',
@@ -83,8 +84,11 @@ export class Network {
   setAppOnline(): void {
     if (!this.#isOpen || this.session.hasEnded) return;
     console.log('CTRL: setAppOnline');
-    // By itself the live channel would try again only after a while.
-    if (this.#state.kind === 'offline') this.#stream?.connect();
+    if (this.#state.kind === 'offline') {
+      // By itself the live channel would try again only after a while.
+      this.#stream?.connect();
+      void this.syncWithServerTime();
+    }
     const online = stateOf('online');
     this.#state = online;
     this.session.window.updateSyncIndicator();
@@ -143,16 +147,16 @@ export class Network {
 
   /** Measures how far this clock is from the service's; stamps are taken from that one. */
   async syncWithServerTime(): Promise<void> {
-    const askedAt = Date.now();
+    const askedAt = performance.now();
+    const setting = readClockSetting();
     const { status, body } = await this.session.ask<AnswerOf<'getServerTime'>>((done) =>
       this.session.service.api.getServerTime(done),
     );
     const serverTime = Date.parse(body?.serverTime ?? '');
     if (status !== 200 || Number.isNaN(serverTime)) return;
-    const answeredAt = Date.now();
-    const estimate = serverTime + Math.floor((answeredAt - askedAt) / 2);
+    const estimate = serverTime + Math.floor((performance.now() - askedAt) / 2);
     console.log('CTRL: server time', new Date(estimate).toISOString());
-    storeLocalServerTimeDifference(answeredAt - estimate);
+    storeLocalServerTimeDifference(Date.now() - estimate, setting);
   }
 
   /** Not before all is here that was stored: what is sent and taken follows from it. */

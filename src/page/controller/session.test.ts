@@ -1,8 +1,10 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { StoreDocument, StorePart } from '../../shared/bridge/values';
 import { updatePatch } from '../../shared/derive/change';
+import type { AnswerOf } from '../../shared/protocol/routes';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
+import { serverNow, storeLocalServerTimeDifference } from '../base/server_time/server_time';
 import { signUp, startRunningService } from '../sync/api/running_service';
 import type { Service } from '../sync/api/service';
 import type { ApiResult, Done } from '../sync/service_types';
@@ -65,7 +67,10 @@ const settled = ({ inbound, outboundMessageManager }: Session): Promise<void> =>
     { timeout: 10_000, interval: 20 },
   );
 /** The next calls of that name get this answer, as long as the answered function is not called. */
-function answerWith(name: 'init' | 'register' | 'sync' | 'getMessages' | 'getEntity', result: ApiResult): () => void {
+function answerWith(
+  name: 'init' | 'register' | 'sync' | 'getMessages' | 'getEntity' | 'getServerTime',
+  result: ApiResult,
+): () => void {
   const answer = (...given: unknown[]): { abort: () => void } => {
     const done = given.at(-1) as Done;
     queueMicrotask(() => done(result));
@@ -301,8 +306,11 @@ it.each(['slow to give it', 'not heard when it gave it'])(
   },
 );
 
-it('goes offline when nothing answers, and online again once the service is there', async () => {
+it('goes offline when nothing answers, and online again, in step with its clock, once the service is there', async () => {
   const { session } = await start();
+  const time: ApiResult<AnswerOf<'getServerTime'>> = { status: 200, body: { serverTime: '2030-01-01T00:00:00.000Z' } };
+  answerWith('getServerTime', time);
+  onTestFinished(() => storeLocalServerTimeDifference(0));
   const heard: string[] = [];
   Events.on('app:network', (state) => heard.push(state), session);
   const restore = answerWith('sync', { status: 0 });
@@ -310,6 +318,7 @@ it('goes offline when nothing answers, and online again once the service is ther
   await vi.waitFor(() => expect(heard).toEqual(['offline']));
   restore();
   await vi.waitFor(() => expect(heard).toEqual(['offline', 'online']), 5000);
+  await vi.waitFor(() => expect(serverNow()).toMatch(/^2030-01-01T00/));
   await settled(session);
   Events.off(undefined, undefined, session);
 });

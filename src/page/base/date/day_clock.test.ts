@@ -1,9 +1,35 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { Events } from '../halvoran/events';
+import { readClockSetting, storeLocalServerTimeDifference } from '../server_time/server_time';
 import { startDayClock } from './day_clock';
 
 afterEach(() => {
   vi.useRealTimers();
+});
+
+it('tells when the clock was set, until the service has been asked', () => {
+  vi.useFakeTimers({ now: new Date('2026-03-07T12:00:00') });
+  storeLocalServerTimeDifference(0);
+  const heard = vi.fn<() => void>();
+  Events.on('clock:set', heard);
+  const stop = startDayClock();
+  vi.advanceTimersByTime(60_000);
+  expect(heard).not.toHaveBeenCalled();
+
+  const setting = readClockSetting();
+  vi.setSystemTime(new Date('2026-03-07T19:00:00'));
+  vi.advanceTimersByTime(10_000);
+  expect(heard).toHaveBeenCalledOnce();
+  // Set while the question was on its way, it has to be asked again.
+  storeLocalServerTimeDifference(0, setting);
+  vi.advanceTimersByTime(10_000);
+  expect(heard).toHaveBeenCalledTimes(2);
+  storeLocalServerTimeDifference(0);
+  vi.advanceTimersByTime(60_000);
+  expect(heard).toHaveBeenCalledTimes(2);
+
+  stop();
+  Events.off('clock:set', heard);
 });
 
 it('tells of each new day once, at midnight and after a sleep', () => {

@@ -1,15 +1,15 @@
 import { Events } from '../halvoran/events';
-import { calculateServerTime } from '../server_time/server_time';
+import { calculateServerTime, wasClockSet } from '../server_time/server_time';
 import { today } from './today';
 
-const longestWaitMs = 60_000;
+const longestWaitMs = 10_000;
 
 function msUntilMidnight(): number {
   const now = calculateServerTime();
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1).getTime() - now.getTime();
 }
 
-/** Raises "day:changed" whenever `today()` has become another day. Answers how to stop it. */
+/** Raises "day:changed" whenever `today()` has become another day, and "clock:set". Answers how to stop it. */
 export function startDayClock(): () => void {
   let day = today();
   let timer: ReturnType<typeof setTimeout>;
@@ -17,6 +17,7 @@ export function startDayClock(): () => void {
     clearTimeout(timer);
     // Timers stand still while the computer sleeps: one set for midnight could come hours late.
     timer = setTimeout(check, Math.min(msUntilMidnight(), longestWaitMs));
+    if (wasClockSet()) Events.trigger('clock:set');
     const now = today();
     if (now === day) return;
     day = now;

@@ -85,6 +85,8 @@ export interface BusEvents {
   'app:visibility': [isVisible: boolean];
   /** The window is about to go: what waits for a pause in the typing must be written now. */
   'app:closing': [];
+  /** The local clock was set, or the computer has slept: the service has to be asked for its time again. */
+  'clock:set': [];
   /** A new calendar day has begun, or the computer woke up in one. */
   'day:changed': [today: string];
   'alert/actionWillCloseView': [answer: (shouldGoOn: boolean) => void];
