@@ -69,7 +69,7 @@ afterEach(() => {
 const failure = (error: Record<string, unknown>): string => JSON.stringify({ error });
 
 it('asks for messages up to five times, and tells every attempt apart', async () => {
-  answers = [503, 0, [200, 'no json'], 500, 503];
+  answers = [503, 0, [200, 'no json'], 200, 503];
   const results = await resultsOf((done) => startClient().getMessages({ start: 0 }, done));
   expect(results).toEqual([{ status: 503, textStatus: 'error', body: {} }]);
   const ids = sent.map(({ headers }) => headers['X-Request-Id']);

@@ -35,5 +35,7 @@ async function receive(
 ): Promise<Outcome> {
   const response = await fetch(url, { method, headers, signal, ...(body !== undefined && { body }) });
   const content = await (responseType === 'blob' ? response.blob() : response.text());
+  // An answer that breaks off within its headers counts for the browser as a whole one. What is asked for is never nothing.
+  if (method === 'GET' && response.status === 200 && content === '') return { kind: 'error' };
   return { kind: 'answer', status: response.status, isOk: response.ok, reason: response.statusText, content };
 }
