@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { noStatus, presencePatches } from './presence_status';
 
 import dayjs from 'dayjs';
@@ -20,4 +20,15 @@ test('another text keeps the stored end, and no change writes nothing', () => {
     { path: '/presenceStatusText' },
   ]);
   expect(presencePatches(noStatus, noStatus, wednesday)).toEqual([]);
+});
+
+test.each([
+  ['HALF_HOUR', '2026-10-25T00:40:10Z', '2026-10-25T01:10:00.000Z'],
+  ['HALF_HOUR', '2026-10-25T01:10:10Z', '2026-10-25T01:40:00.000Z'],
+  ['ONE_HOUR', '2026-10-25T00:40:10Z', '2026-10-25T01:40:00.000Z'],
+] as const)('a status for %s that begins at %s lasts as long in the hour that comes twice', (clearType, now, end) => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  const patches = presencePatches(noStatus, { ...noStatus, clearType }, dayjs(new Date(now)));
+  vi.unstubAllEnvs();
+  expect(patches.at(-1)?.value).toBe(end);
 });

@@ -27,9 +27,12 @@ export function generateDefaultCustomStatusClearAt(now: Dayjs): Dayjs {
   return later.add((5 - (later.minute() % 5)) % 5, 'minute');
 }
 
+/** Not by setting them to 0: in the hour that comes twice when the clocks go back, that would lead into the first one. */
+const withoutSeconds = (time: Dayjs): Dayjs => time.subtract(time.second(), 'second');
+
 function clearTimeOf(clearType: PresenceClearType, now: Dayjs): Dayjs | undefined {
-  if (clearType === 'HALF_HOUR') return now.add(30, 'minute').second(0);
-  if (clearType === 'ONE_HOUR') return now.add(1, 'hour').second(0);
+  if (clearType === 'HALF_HOUR') return withoutSeconds(now.add(30, 'minute'));
+  if (clearType === 'ONE_HOUR') return withoutSeconds(now.add(1, 'hour'));
   if (clearType === 'TODAY') return now.endOf('day');
   return clearType === 'THIS_WEEK' ? now.add((7 - now.day()) % 7, 'day').endOf('day') : undefined;
 }
