@@ -145,6 +145,7 @@ export class HistoryView extends View {
       if (message && this.#findRow(id)) this.#parts.startEditing(message);
     });
     this.listenTo(Events, 'app:visibility', () => this.#marks.check());
+    this.listenTo(Events, 'day:changed', () => this.#redraw());
     const list = this.#rows.el;
     const idAt = ({ target }: Event): string | undefined =>
       target instanceof Element ? target.closest<HTMLElement>(`.${rowClass}`)?.dataset['id'] : undefined;

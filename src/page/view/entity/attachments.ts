@@ -4,6 +4,7 @@ import { i18n } from '../../../shared/i18n/current';
 import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { drawAnimation } from '../../base/animation_data/animation_data';
+import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { webAddressOf } from '../../base/text/web_address';
 import { debounce } from '../../base/timing/debounce';
@@ -77,6 +78,7 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
     followItem(this, model, ['attachments', 'coverImage'], () => this.#refreshList());
     if (isItem(model)) followRights(this, entityManager, model, () => this.requestRender());
     this.listenTo(this.#files, 'progress', () => this.requestRender());
+    this.listenTo(Events, 'day:changed', () => this.requestRender());
     this.listenTo(this.#files, 'stored', () => this.#refreshList());
     this.own(
       makeDropZone(this.el, { onFiles: (files) => this.#files.addFiles(files), mayDrop: () => this.#mayAdd(false) }),

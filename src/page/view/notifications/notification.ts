@@ -70,6 +70,10 @@ export class ViewNotification extends View<NotificationViewEvents> {
     this.listenToDom(this.el, 'click', ({ target }) => target instanceof Element && this.#open(target));
     this.listenTo(model, 'change:timestamp', () => this.requestRender());
     this.listenTo(model, 'change:data', () => this.#look());
+    this.listenTo(Events, 'day:changed', () => {
+      this.#converted.clear();
+      this.requestRender();
+    });
     this.listenTo(
       Events,
       'app:network',

@@ -1,6 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { NotificationData, NotificationType } from '../../../shared/protocol/fields/notification';
+import { today } from '../../base/date/today';
+import { Events } from '../../base/halvoran/events';
 import { getEntityXml } from '../../base/i18n/util';
 import { hear, textsOf } from '../../base/test_page';
 import { startScreen, type TestScreen } from '../../test_screen';
@@ -256,4 +258,17 @@ test('what arrives while the panel is open waits behind a banner', async () => {
   expect(sentences()).toEqual([]);
   await press('Show');
   expect(sentences()).toEqual(['Late']);
+});
+
+test('after midnight an open panel calls the day before by its name', async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.setSystemTime(timeOf(0));
+  const screen = await startScreen();
+  aNotification(screen, 'PRO_TEAM_INVITE_REVOKED');
+  openPanel(screen);
+  const day = (): string | undefined => textsOf('.notification time')[0]?.split(' ')[0];
+  await expect.poll(day).toBe('Today');
+  vi.setSystemTime(timeOf(-24 * 60));
+  Events.trigger('day:changed', today());
+  await expect.poll(day).toBe('Yesterday');
 });

@@ -66,6 +66,7 @@ export class ChatComment extends View {
     followItem(this, model, ['comments'], () => this.#onChangeComments());
     followItem(this, model, ['attachments'], () => this.comment.attachments.length && this.requestRender());
     followRights(this, entityManager, model, () => this.requestRender());
+    this.listenTo(Events, 'day:changed', () => this.requestRender());
     this.listenTo(Events, 'paperComment:startEdit', (id) => id === comment._id && this.startEditing());
     this.#author = entityManager.getCollection('USER').get(comment.addedBy);
     entityManager.retrieveEntity({ type: 'USER', id: comment.addedBy, success: (user) => this.#takeAuthor(user) });
