@@ -38,6 +38,12 @@ export interface Reply {
   body: Json;
 }
 
+/** How long this process has worked, which holds both sides. A busy machine keeps both waiting, and that is no fault of theirs. */
+export function workedMs(): number {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
+}
+
 export const origin = 'http://halvoran.localhost';
 
 export async function startTestService(

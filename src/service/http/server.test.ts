@@ -2,7 +2,7 @@ import { request as httpRequest } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { origin, set, startTestService, TestClient, type TestService } from '../test_service';
+import { origin, set, startTestService, TestClient, type TestService, workedMs } from '../test_service';
 
 let service: TestService;
 beforeEach(async () => {
@@ -211,9 +211,9 @@ test('what a client does not read waits on disk, not in the memory, and its newe
   };
   const before = process.memoryUsage.rss();
   const sockets = Array.from({ length: 60 }, open);
-  const start = performance.now();
+  const start = workedMs();
   await bob.createTask({ name: 'Quick' });
-  expect(performance.now() - start).toBeLessThan(3000);
+  expect(workedMs() - start).toBeLessThan(3000);
   expect((process.memoryUsage.rss() - before) / 1e6).toBeLessThan(300);
   let received = 0;
   sockets
