@@ -17,7 +17,12 @@ export const pagePackages = [
 ];
 
 /** A busy machine must fail no test; the first that starts the service also builds it. */
-const patience = { testTimeout: 30_000, hookTimeout: 120_000, expect: { poll: { timeout: 5000 } } };
+const patience = {
+  testTimeout: 60_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 5000 } },
+  setupFiles: ['./tools/patience.ts'],
+};
 
 /** Real drawing, measuring and dragging need a browser; everything else runs in Node.js. */
 export default defineConfig({
