@@ -26,3 +26,9 @@ export function holdClock(): void {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
 }
+
+/** Only the date stands still: timers and frames go on. */
+export function setClock(localTime: string): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(localTime) });
+  onTestFinished(() => void vi.useRealTimers());
+}

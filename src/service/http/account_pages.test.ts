@@ -12,9 +12,9 @@ let service: TestService;
 beforeEach(async () => {
   service = await startTestService();
 });
-afterEach(async () => {
+afterEach(() => {
   vi.useRealTimers();
-  await service.close();
+  service.close();
 });
 
 const credentials = { email: 'ann@example.org', password: 'correct horse' };

@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Zone } from '../../../shared/protocol/fields/task';
 import { Alert } from '../../base/alert/alert';
-import { find } from '../../base/test_page';
+import { find, setClock } from '../../base/test_page';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { PlannerModeOptions } from '../overview/modes';
-import { assignedTo, modeOptions, setClock, startPlanner } from '../overview/test_planner';
+import { assignedTo, modeOptions, startPlanner } from '../overview/test_planner';
 import { cardOf, expectNames, pointAt, watchWrites } from '../project/test_board';
 import { ActionZone } from './action_zone';
 

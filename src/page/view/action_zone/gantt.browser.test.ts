@@ -3,11 +3,13 @@ import { userEvent } from 'vitest/browser';
 import type { Zone } from '../../../shared/protocol/fields/task';
 import { Events } from '../../base/halvoran/events';
 import { TestMouse } from '../../kit/drag/test_mouse';
+import { setClock } from '../../base/test_page';
 import { startScreen } from '../../test_screen';
 import { inDays, partOf, pointIn, rowNames, tourSeen } from '../gantt/test_chart';
 import { PlannerGantt } from './gantt';
 
 async function start() {
+  setClock('2026-05-06T12:00');
   const screen = await startScreen({ user: tourSeen });
   const board = screen.aBoard('PROJECT');
   const assigned = [{ userId: 'ann', byUserId: 'ann', addedAt: '2024-05-01T00:00:00.000Z' }];

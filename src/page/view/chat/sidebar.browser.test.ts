@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { tellOnScreen } from '../../base/on_screen';
 import { serverNow } from '../../base/server_time/server_time';
+import { setClock } from '../../base/test_page';
 import { Edit } from './edit';
 import { PeopleSidebar } from './sidebar';
 import { aChat, click, startChats, textsIn, timeAt } from './test_chat';
@@ -144,6 +145,7 @@ test('changes of members wait for Done; one that was taken back writes nothing',
 });
 
 test('a task sent to a person stands under Today, an old one that was completed today too', async () => {
+  setClock('2026-05-06T12:00');
   const { screen, sidebar, el } = await aSidebar();
   const assigned = [{ userId: 'ben', byUserId: 'ann', addedAt: timeAt(0) }];
   screen.aTask({ name: 'Old', assigned });

@@ -8,7 +8,8 @@ import { contentCode, controlsCode } from './sidebar';
 // With the imports, so that it takes none of the first test's time.
 await Promise.all([editorCode.load(), controlsCode.load(), contentCode.load()]);
 
-const begun = '2024-05-01T00:00:00.000Z';
+// Not at midnight, for then it would lie in April west of Greenwich.
+const begun = '2024-05-02T12:00:00.000Z';
 
 /** Ann, who has seen the tours, with her contacts Ben and Cleo. */
 export async function startChats(options: ScreenOptions = {}) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { find } from '../../base/test_page';
+import { find, setClock } from '../../base/test_page';
 import type { FilterState } from '../../collection/filter_state';
 import { type ScreenOptions, startScreen } from '../../test_screen';
 import { fitChips } from './chips';
@@ -81,13 +81,14 @@ test('a board or tag that is no longer offered leaves the filter', async () => {
 });
 
 test('a date filter is a day or "Not set", and a second press takes it back', async () => {
+  setClock('2026-05-06T12:00');
   const { raised } = await start();
   await press('Due');
   await press('Not set');
   expect(raised().due).toBeNull();
   const today = page.elementLocator(document.querySelector('.day.today') ?? document.body);
   await today.click();
-  expect(Number(raised().due)).toBe(new Date().setHours(0, 0, 0, 0));
+  expect(Number(raised().due)).toBe(new Date(2026, 4, 6).getTime());
   await today.click();
   expect(raised().due).toBeUndefined();
 });

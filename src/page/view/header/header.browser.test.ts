@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { expect, test, vi } from 'vitest';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { setClock } from '../../base/test_page';
 import { startScreen, type TestScreen } from '../../test_screen';
 import { Breadcrumbs, folderItems } from './breadcrumbs';
 import { Header } from './header';
@@ -63,6 +64,7 @@ test('the search keeps what was chosen in it from one opening to the next', asyn
 });
 
 test("the pulse reminds whoever hasn't written today, and a reply doesn't count", async () => {
+  setClock('2026-05-06T12:00');
   const screen = await startScreen();
   const ben = screen.aUser('Ben');
   screen.changeElsewhere(screen.user, { contacts: [{ userId: ben.id, status: 'CURRENT' }] });

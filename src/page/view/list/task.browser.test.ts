@@ -1,10 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
-import { today } from '../../base/date/today';
 import { Events } from '../../base/halvoran/events';
 import { flushViews } from '../../base/halvoran/view';
-import { find, holdClock } from '../../base/test_page';
+import { find, holdClock, setClock } from '../../base/test_page';
 import { makeDraggable } from '../../kit/drag/drag';
 import { TestMouse } from '../../kit/drag/test_mouse';
 import type { Task } from '../../model/task';
@@ -109,10 +108,11 @@ test.each<Given & { selector: string; text: string | undefined }>([
     text: 'B',
   },
   { task: { tags: ['A', 'B', 'A', 'C'] }, selector: '.first-tag', text: 'A+2' },
-  { task: { dueAt: { date: `${today()}T00:00:00.000Z`, hasTime: false } }, selector: '.soon', text: 'Due Today' },
+  { task: { dueAt: { date: '2026-05-06T00:00:00.000Z', hasTime: false } }, selector: '.soon', text: 'Due Today' },
   { task: { urgency: 'VHIGH' }, cards: { viewBy: 'list' }, selector: '.urgency', text: undefined },
   { task: { richNotes: '<p></p>' }, selector: '.notes', text: undefined },
 ])('$selector reads $text', async ({ selector, text, ...given }) => {
+  setClock('2026-05-06T12:00');
   const { card } = await start(given);
   expect(card.querySelector(selector)?.textContent.trim()).toBe(text);
 });

@@ -3,11 +3,12 @@ import { page, userEvent } from 'vitest/browser';
 import { userDateOfDay } from '../../../shared/user_dates';
 import { Events } from '../../base/halvoran/events';
 import { today } from '../../base/date/today';
-import { find } from '../../base/test_page';
+import { find, setClock } from '../../base/test_page';
 import { cardOf, expectNames } from '../project/test_board';
 import { assignedTo, startPlanner } from './test_planner';
 
 async function start(typeId: string, options = {}) {
+  setClock('2026-05-06T12:00');
   const screen = await startPlanner();
   const app = screen.showShell();
   app.renderContent(typeId, options);

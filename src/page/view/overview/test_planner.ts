@@ -1,4 +1,3 @@
-import { onTestFinished, vi } from 'vitest';
 import type { Task } from '../../model/task';
 import { type ScreenOptions, startScreen, type TestScreen } from '../../test_screen';
 import { toursSeen } from '../project/test_board';
@@ -11,12 +10,6 @@ const addedAt = '2024-05-01T00:00:00.000Z';
 export const assignedTo = (userId: string): Pick<Task['attributes'], 'assigned'> => ({
   assigned: [{ userId, byUserId: 'ann', addedAt }],
 });
-
-/** Only the date stands still: timers and frames go on. */
-export function setClock(localTime: string): void {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(localTime) });
-  onTestFinished(() => void vi.useRealTimers());
-}
 
 /** Ann has seen the tours, and may look at the tasks of Ben. */
 export async function startPlanner(user: ScreenOptions['user'] = {}): Promise<TestScreen> {

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
-import { find, hear } from '../../base/test_page';
+import { find, hear, setClock } from '../../base/test_page';
 import { nextFrame, TestMouse } from '../../kit/drag/test_mouse';
 import type { Task } from '../../model/task';
 import { startScreen } from '../../test_screen';
@@ -12,6 +12,7 @@ import { BoardGantt } from './gantt';
 import { watchWrites } from './test_board';
 
 async function start(role: 'ADMIN' | 'READ_ONLY' = 'ADMIN') {
+  setClock('2026-05-06T12:00');
   const screen = await startScreen({ user: role === 'ADMIN' ? tourSeen : {} });
   const { entityManager } = screen;
   const board = screen.aBoard('PROJECT', { autoUpdateDependantTaskDates: true }, { role });

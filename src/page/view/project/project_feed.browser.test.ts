@@ -4,6 +4,7 @@ import { addDays } from '../../../shared/days';
 import type { TaskFeedItemType } from '../../../shared/protocol/fields/task_feed_item';
 import { today } from '../../base/date/today';
 import { serverNow } from '../../base/server_time/server_time';
+import { setClock } from '../../base/test_page';
 import { startScreen } from '../../test_screen';
 import { pickEnd } from './feed/choice';
 import { describeKinds } from './feed/kinds';
@@ -12,6 +13,7 @@ import { ProjectFeed } from './project_feed';
 const idOf = (at: number): string => `00000000-0000-7000-8000-${String(at).padStart(12, '0')}`;
 
 async function start(lastSeen?: number) {
+  setClock('2026-05-06T12:00');
   const screen = await startScreen();
   const { entityManager, user } = screen;
   const board = screen.aBoard('PROJECT', {}, { members: [screen.aUser('Ben')] });

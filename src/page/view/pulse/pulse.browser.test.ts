@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
+import { setClock } from '../../base/test_page';
 import { type ServiceCall, startScreen, type TestScreen } from '../../test_screen';
 import { holdUploads, aFile, drop } from '../attachment/test_uploads';
 import { editorCode } from '../input/input';
@@ -13,6 +14,7 @@ const feedCall = (screen: TestScreen): Promise<ServiceCall> =>
   vi.waitUntil(() => screen.calls.find(({ url }) => url.searchParams.has('limit')));
 
 async function start(): Promise<TestScreen> {
+  setClock('2026-05-06T18:00');
   const [screen] = await Promise.all([startScreen(), editorCode.load()]);
   aPulse(screen);
   screen.put('USER_GROUP', { _id: 'crew', name: 'Crew', visibility: 'PLAN_MEMBERS', members: membersOf('ben') });

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { userDateOfDay } from '../../../shared/user_dates';
 import { Events } from '../../base/halvoran/events';
-import { find } from '../../base/test_page';
+import { find, setClock } from '../../base/test_page';
 import { middleOf, TestMouse } from '../../kit/drag/test_mouse';
 import type { DateAttribute } from '../../model/task_reader';
-import { assignedTo, modeOptions, setClock, startPlanner } from '../overview/test_planner';
+import { assignedTo, modeOptions, startPlanner } from '../overview/test_planner';
 import { cardOf, expectNames, namesIn, pointAt, watchWrites } from '../project/test_board';
 import { Schedule } from './schedule';
 

@@ -74,11 +74,12 @@ test.each([
 });
 
 test('a notice of maintenance needs to say when and how long', async () => {
-  const options = { entityManager: {}, maintenanceDate: '2027-01-04T20:00:00.000Z', maintenanceTimeframe: '' };
+  const maintenanceDate = new Date(2027, 0, 4, 20).toISOString();
+  const options = { entityManager: {}, maintenanceDate, maintenanceTimeframe: '' };
   expect(() => new MaintenanceNoticePopup(options)).toThrow('maintenanceTimeframe is required');
   const notice = new MaintenanceNoticePopup({ ...options, maintenanceTimeframe: 'Two hours' });
   await answer(notice, '.actions .close-button');
-  expect(notice.el.textContent).toMatch(/Monday 4th January \d\d:00[^]*Two hours/);
+  expect(notice.el.textContent).toMatch(/Monday 4th January 20:00[^]*Two hours/);
 });
 
 test('an outdated program can be updated, or left by signing out', async () => {
