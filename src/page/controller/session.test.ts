@@ -175,6 +175,32 @@ it.each([
   expect(await DocStore.get('fullLoadNeeded')).toBe(false);
 });
 
+it.each(['storeInsert', 'storeUpdate'] as const)(
+  'loads everything at the next start when %s meets a damaged store',
+  async (operation) => {
+    const { session: first } = await start();
+    const id = addBoard(first, 'Garden');
+    addBoard(first, 'Field');
+    await settled(first);
+    const carryOut: (...given: unknown[]) => void = hostBridge[operation].bind(hostBridge) as never;
+    const damage = vi.spyOn(hostBridge, operation).mockImplementation((...given: unknown[]) => {
+      if (given[0] !== 'PROJECT') return carryOut(...given);
+      damage.mockRestore();
+      hostBridge.storeRemove('PROJECT', {}, () => undefined);
+      (given.at(-1) as (failure: Error) => void)(new Error('database disk image is malformed'));
+    });
+    if (operation === 'storeInsert') addBoard(first, 'Orchard');
+    const entity = first.entityManager.getCollection('PROJECT').get(id);
+    if (entity) first.entityManager.updateEntity({ entity, patches: [updatePatch('name', 'Meadow')] });
+    await settled(first);
+    await end(first);
+    const expected = names(first).toSorted();
+
+    const { session } = await start();
+    await vi.waitFor(() => expect(names(session).toSorted()).toEqual(expected), 10_000);
+  },
+);
+
 describe('while the tasks are still on their way from the disk', () => {
   let arrive: () => void;
   let read: (part: StorePart) => StoreDocument[];

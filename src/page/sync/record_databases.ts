@@ -1,4 +1,5 @@
 import type { StoreLoss, StorePart } from '../../shared/bridge/values';
+import { isDamage } from '../../shared/data_faults';
 import type { Attributes } from '../../shared/protocol/patch';
 import { runSafely } from './run_safely';
 import { idleTurn, inSlices } from './slices';
@@ -275,9 +276,11 @@ export class RecordDatabases<Name extends string> {
       }
     }
     if (added.length) {
-      const putEach = (): Promise<unknown> =>
-        Promise.all(added.map(({ id, record }) => store.put({ _id: id }, record)));
-      // One that is stored after all makes the whole insert fail.
+      // One that is stored after all makes the whole insert fail. But a damaged database has lost all others with this failure.
+      const putEach = (error: unknown): Promise<unknown> => {
+        if (isDamage(error)) throw error;
+        return Promise.all(added.map(({ id, record }) => store.put({ _id: id }, record)));
+      };
       requests.push(store.insert(added.map(({ record }) => record)).catch(putEach));
     }
     if (gone.length) requests.push(store.remove({ _id: { $in: gone } }));
