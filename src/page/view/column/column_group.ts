@@ -116,6 +116,7 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
     this.el.className = 'column-group';
     this.area.className = 'column-task-group-wrapper';
     this.area.append(this.list, this.#end.el);
+    this.listenToDom(this.list, 'keydown', (event) => this.#onKeydown(event));
     this.list.classList.add('sortables');
     this.list.dataset['id'] = this.identifier;
     this.list.ariaLabel = options.name ?? null;
@@ -271,6 +272,17 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
   #drawUpTo(reach: number): void {
     this.#reach = reach;
     this.render();
+  }
+
+  /** Home and End lead from a card to the first and the last of all, drawn or not. */
+  #onKeydown(event: KeyboardEvent): void {
+    const { key, target } = event;
+    const task = key === 'End' ? this.tasks.at(-1) : key === 'Home' ? this.tasks[0] : undefined;
+    if (!task || !(target instanceof Element) || target.parentElement !== this.list) return;
+    event.preventDefault();
+    this.#reachFor(task.id);
+    this.render();
+    this.cards.findCard(task.id)?.focus();
   }
 
   #drawRows(): void {

@@ -83,6 +83,7 @@ export class FolderList extends View<FolderListEvents> {
     this.listenTo(Events, 'folders:clear:selection', () => selection.documents.length && this.#select([]));
     this.listenTo(Events, 'folders:change:selection', () => this.requestRender());
     this.listenToDom(list, 'click', (event) => this.#onClick(event));
+    this.listenToDom(document, 'keydown', (event) => this.#onKeydown(event));
     this.own(
       makeDraggable(list, {
         items: 'li',
@@ -179,6 +180,14 @@ export class FolderList extends View<FolderListEvents> {
     if (button) void this.#runAction(model, button);
     else if (model.isTypeTemplate() && !model.isArchived()) void startFromTemplate(entityManager, model);
     else openFiled(model);
+  }
+
+  /** The browser answers the key End, and would lead only to the end of what is drawn. */
+  #onKeydown({ key, target }: KeyboardEvent): void {
+    if (key !== 'End' || !(target instanceof Node)) return;
+    if (!target.contains(this.el) && !this.el.contains(target)) return;
+    this.#paging.takeAll();
+    this.render();
   }
 
   async #runAction(board: AnyBoard, button: HTMLElement): Promise<void> {

@@ -30,6 +30,10 @@ export class Paging {
     return busyId ? all.filter(({ id }, at) => at < this.#limit || id === busyId) : all.slice(0, this.#limit);
   }
 
+  takeAll(): void {
+    this.#limit = Infinity;
+  }
+
   reset(): void {
     this.#limit = this.pageSize;
   }

@@ -197,6 +197,12 @@ test('a long list is drawn as far as it is scrolled, and its order is kept for o
   await page.getByRole('menuitemradio', { name: 'Oldest first' }).click();
   await expect.poll(() => boards()[0]).toBe('1059');
   expect(screen.user.getSetting('folderSortDirection')).toBe('DESC');
+
+  const content = await find('.home-content');
+  content.focus();
+  await userEvent.keyboard('{End}');
+  await expect.poll(() => content.scrollHeight - content.scrollTop - content.clientHeight).toBeLessThan(2);
+  expect(boards()).toHaveLength(60);
 });
 
 test('only a picture that was stored becomes a cover', async () => {

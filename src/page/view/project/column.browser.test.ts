@@ -219,6 +219,15 @@ test('a task that is selected far down is drawn and scrolled to', async () => {
     .toBeLessThan(innerHeight);
 });
 
+test('End and Home lead from a card to the last and the first one, drawn or not', async () => {
+  const { tasks } = await startLong();
+  find('.pill-task-wrapper').focus();
+  await userEvent.keyboard('{End}');
+  expect(document.activeElement).toHaveAccessibleName(tasks.at(-1)?.getName());
+  await userEvent.keyboard('{Home}');
+  expect(document.activeElement).toHaveAccessibleName(tasks[0]?.getName());
+});
+
 test('a card is moved by keys, and hands the focus on when it is archived', async () => {
   const { entityManager, done, a, d } = await start();
   cardOf(a).focus();
