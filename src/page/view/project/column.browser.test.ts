@@ -209,14 +209,13 @@ test('a long list goes on without gap or repeat while tasks come and go', async 
   await expect.poll(scrollOn, { timeout: 10_000 }).toEqual(tasks.map((task) => task.getName()));
 });
 
-test('a task that is selected far down is drawn and scrolled to', async () => {
+test('a task that is selected far down is drawn and in view', async () => {
   const { tasks } = await startLong();
   Events.trigger('task:select', { taskId: tasks[100]?.id ?? null });
   flushViews();
   expect(find('.selected')).toHaveTextContent('T100');
-  await expect
-    .poll(() => find('.selected').getBoundingClientRect().bottom, { timeout: 5000 })
-    .toBeLessThan(innerHeight);
+  // At once: a slide past a hundred others would take its time.
+  expect(find('.selected').getBoundingClientRect().bottom).toBeLessThan(innerHeight);
 });
 
 test('End and Home lead from a card to the last and the first one, drawn or not', async () => {
