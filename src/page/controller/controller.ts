@@ -28,7 +28,7 @@ import { Notices } from './notices';
 import { RefusedWork } from './refused_work';
 import { Session, type SessionWindow } from './session';
 import { writesEnded } from './sign_out';
-import { keepCopyOfParted, tellUnsentLost } from './unsafe_edits';
+import { keepCopyOfParted, tellRecordsMissing, tellUnsentLost } from './unsafe_edits';
 import { startSession, type StartResult } from './start';
 
 export type Board = Project | Paper | ProjectBoard;
@@ -160,6 +160,10 @@ export class Controller implements SessionWindow {
 
   unsentLost(keptFile: string | undefined): void {
     tellUnsentLost(keptFile);
+  }
+
+  recordsMissing(): void {
+    tellRecordsMissing();
   }
 
   clientTooOld(): void {

@@ -77,6 +77,7 @@ export class Recovery {
     const { session } = this;
     this.state = 'draining';
     await session.during(session.inbound.close());
+    if (!session.network.isOnline && session.entityManager.lacksRecords) session.window.recordsMissing();
     for (let failures = 0; this.#wanted;) {
       const isDone = await this.#attempt();
       failures = isDone ? 0 : failures + 1;

@@ -349,6 +349,26 @@ it('goes offline when nothing answers, and online again, in step with its clock,
   Events.off(undefined, undefined, session);
 });
 
+it('tells without a connection that some data can not be shown, and shows it once the service answers', async () => {
+  const { session: first } = await start();
+  addBoard(first, 'Garden');
+  await settled(first);
+  await end(first);
+  const { storeRead } = hostBridge;
+  const damage = vi.spyOn(hostBridge, 'storeRead').mockImplementation((name, done) => {
+    if (name === 'PROJECT') done(new Error('database disk image is malformed'));
+    else storeRead(name, done);
+  });
+  const restore = answerWith('register', { status: 0 });
+  const { session, missing } = await start();
+  await vi.waitFor(() => expect(missing()).toBe(1));
+  expect(names(session)).toEqual([]);
+  damage.mockRestore();
+  restore();
+  await vi.waitFor(() => expect(names(session)).toEqual(['Garden']), 10_000);
+  expect([missing(), session.entityManager.lacksRecords]).toEqual([1, false]);
+});
+
 it('shows all else without a connection when the file of people was lost', async () => {
   const { session: first } = await start();
   addBoard(first, 'Garden');

@@ -27,6 +27,8 @@ export interface SessionWindow {
   setAside(): Promise<boolean>;
   /** Changes that the service has not got may be lost; a damaged file was kept under this name. */
   unsentLost(keptFile: string | undefined): void;
+  /** Some of what was stored here can't be read, and the service can't be asked for it at present. */
+  recordsMissing(): void;
   /** The service takes no clients of this version any more. */
   clientTooOld(): void;
 }

@@ -15,10 +15,13 @@ export function createSession(service: Service): {
   reloads: () => number;
   /** How often the local data was copied aside. */
   copies: () => number;
+  /** How often the person was told that some data can't be shown at present. */
+  missing: () => number;
   refused: readonly RefusedEdit[];
 } {
   let ended = 0;
   let copies = 0;
+  let missing = 0;
   const refused: RefusedEdit[] = [];
   const window: SessionWindow = {
     updateSyncIndicator: () => undefined,
@@ -29,12 +32,16 @@ export function createSession(service: Service): {
     editsRefused: (edits) => void refused.push(...edits),
     setAside: () => Promise.resolve(Boolean(++copies)),
     unsentLost: () => undefined,
+    recordsMissing: () => {
+      missing++;
+    },
     clientTooOld: () => undefined,
   };
   return {
     session: new Session({ service, storage: new LocalStorage(), window }),
     reloads: () => ended,
     copies: () => copies,
+    missing: () => missing,
     refused,
   };
 }

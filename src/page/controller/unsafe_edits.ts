@@ -50,6 +50,17 @@ export function tellUnsentLost(keptFile: string | undefined): void {
   });
 }
 
+/** Else whoever is on the way would take them for lost, and write them anew. */
+export function tellRecordsMissing(): void {
+  Alert.custom({
+    type: 'warning',
+    title: i18n.getSingular('Some of your data can’t be shown at present'),
+    text: i18n.getSingular(
+      'A file on this computer that held it is damaged or missing. It comes back by itself once you are online. You can go on working: your changes are kept.',
+    ),
+  });
+}
+
 /** The service was put back to an earlier state, which everything here gives way to. */
 export async function keepCopyOfParted(): Promise<boolean> {
   // A browser tab stores nothing.

@@ -131,6 +131,7 @@ class Client implements SimulatedClient {
         throw new Error('The service is taken for one that was put back');
       },
       unsentLost: () => undefined,
+      recordsMissing: () => undefined,
       clientTooOld: () => {
         throw new Error('The service takes this client for too old');
       },

@@ -117,6 +117,11 @@ export class HeldEntities {
     }
   }
 
+  /** Some of what was stored could not be read, and the service has not been asked for it yet. */
+  get lacksRecords(): boolean {
+    return this.core.databases.hasLosses;
+  }
+
   get databaseNames(): EntityKind[] {
     return this.core.databases.names;
   }

@@ -93,6 +93,11 @@ export class RecordDatabases<Name extends string> {
     return this.#losses.get(name);
   }
 
+  /** Whether some of what was stored could not be read, and was not replaced since then. */
+  get hasLosses(): boolean {
+    return this.#losses.size > 0;
+  }
+
   /** Nothing is written any more. */
   close(): void {
     this.#databases.clear();
@@ -198,7 +203,9 @@ export class RecordDatabases<Name extends string> {
 
   async #failToRead(name: Name, error: unknown): Promise<void> {
     const database = this.#databases.get(name);
-    if (database) await this.#fail(name, database, error);
+    if (!database) return;
+    this.#losses.set(name, {});
+    await this.#fail(name, database, error);
   }
 
   /** Empties a database and gives up the writes that still wait for it. */
@@ -206,6 +213,7 @@ export class RecordDatabases<Name extends string> {
     const database = this.#databases.get(name);
     if (!database) return Promise.resolve();
     dropAhead(database);
+    this.#losses.delete(name);
     database.wanted.clear();
     database.missed.clear();
     database.emptying = this.#empty(name, database);
