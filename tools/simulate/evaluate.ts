@@ -36,5 +36,5 @@ export function engineOf(code: string): BuiltEngine {
   // oxlint-disable-next-line typescript/no-implied-eval -- our own build, and the only way to give it other globals
   const run = new Function(...names, `${code}\nreturn engine.engine;`) as (...globals: unknown[]) => Engine;
   const evaluate: Evaluate = (globals) => run(...names.map((name) => globals[name]));
-  return { evaluate, idle: evaluate({ Date, Math, console, crypto: { randomUUID: () => '' } }) };
+  return { evaluate, idle: evaluate({ Date, Math, performance, console, crypto: { randomUUID: () => '' } }) };
 }
