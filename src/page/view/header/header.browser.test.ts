@@ -4,6 +4,7 @@ import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { setClock } from '../../base/test_page';
 import { startScreen, type TestScreen } from '../../test_screen';
+import { aChat, recordOf } from '../chat/test_chat';
 import { Breadcrumbs, folderItems } from './breadcrumbs';
 import { Header } from './header';
 import { type HeaderPanelEvents, type HeaderPanels, headerPanels } from './panels';
@@ -94,4 +95,16 @@ test('a trail leads from home through the folder to the board, with names as tex
   trail.listenTo(Events, 'controller/load/view', (...content) => asked.push(content));
   for (const label of labels) label.click();
   expect(asked).toEqual([['all'], ['folder', { folderId: folder.id }]]);
+});
+
+test('an unread message marks the menu, but none from somebody who is hidden: nobody would find it', async () => {
+  const screen = await startScreen();
+  const ben = { userId: screen.aUser('Ben').id, status: 'CURRENT' as const };
+  screen.changeElsewhere(screen.user, { contacts: [{ ...ben, lastInteractedAt: '2024-05-01T00:00:00.000Z' }] });
+  screen.put('DISCUSSION_MESSAGE', recordOf(aChat(screen, [ben.userId]), 1));
+  showHeader(screen);
+  const isMarked = (): boolean => document.querySelector('.unseen-updates') !== null;
+  await expect.poll(isMarked).toBe(true);
+  screen.changeElsewhere(screen.user, { contacts: [{ ...ben, hidden: true }] });
+  await expect.poll(isMarked).toBe(false);
 });

@@ -39,7 +39,10 @@ export class Header extends View implements HeaderView {
     this.listenTo(Events, 'navigation-mode:show', () => this.showNavigationModeWidget());
     const { user } = entityManager;
     this.listenTo(entityManager.getCollection('DISCUSSION'), 'settled', () => this.renderUnseenUpdates());
-    if (user) this.listenTo(user, 'change:discussions', () => this.renderUnseenUpdates());
+    if (user) {
+      this.listenTo(user, 'change:discussions', () => this.renderUnseenUpdates());
+      this.listenTo(user, 'change:contacts', () => this.renderUnseenUpdates());
+    }
     this.renderUnseenUpdates();
     this.initTooltips();
   }
@@ -81,11 +84,11 @@ export class Header extends View implements HeaderView {
     this.requestRender();
   }
 
-  /** Chats of whiteboards and the pulse don't count. */
+  /** Chats of whiteboards and the pulse don't count, nor those with hidden people: nobody could find and read them. */
   renderUnseenUpdates(): void {
-    const chats = this.#entityManager.getCollection('DISCUSSION');
-    const counted = chats.filterByTypes(['ONE_TO_ONE', 'MULTI_USER', 'PROJECT', 'PAPER']);
-    const hasUnseen = counted.getUnreadCount(this.#entityManager) > 0;
+    const store = this.#entityManager;
+    const chats = store.getCollection('DISCUSSION').filterByTypes(['ONE_TO_ONE', 'MULTI_USER', 'PROJECT', 'PAPER']);
+    const hasUnseen = chats.filterByNotHidden(store).getUnreadCount(store) > 0;
     if (hasUnseen !== this.#hasUnseenUpdates) this.requestRender();
     this.#hasUnseenUpdates = hasUnseen;
   }
