@@ -71,14 +71,14 @@ export const taskBoardTemplates: readonly TaskBoardTemplate[] = [
   {
     key: 'event-planning',
     name: 'Event Planning',
-    description: 'Place, programme, guests and the day itself, for a workshop as for a party.',
+    description: 'Place, program, guests and the day itself, for a workshop as for a party.',
     view: 'WORKFLOW',
     categories: {
       Basics: [
         ['Fix the purpose, date and budget'],
         ['Book the place', 'Enough seats', 'Step-free access', 'Sound and screen'],
       ],
-      Programme: [['Draft the running order'], ['Confirm speakers and helpers'], ['Order food and drinks']],
+      Program: [['Draft the running order'], ['Confirm speakers and helpers'], ['Order food and drinks']],
       Guests: [['Send the invitations'], ['Ask about diets and access needs'], ['Send a reminder with directions']],
       'On the Day': [['Set up', 'Signs', 'Name tags', 'Test the equipment'], ['Welcome the guests']],
       Afterwards: [['Thank everybody and ask for feedback'], ['Pay the bills']],
@@ -159,7 +159,7 @@ export const whiteboardTemplates: readonly WhiteboardTemplate[] = [
     sections: {
       'The question': ['How might we …?'],
       Ideas: ['One idea on each note', 'Wild ones are welcome', 'Build on those of others'],
-      Favourites: ['Move the three with the most votes here'],
+      Favorites: ['Move the three with the most votes here'],
     },
   },
 ];

@@ -51,7 +51,7 @@ export abstract class SidePanel extends View {
   /** `count` stands quietly behind the title, `tools` before the close button. */
   protected drawHeader(count: string, tools: unknown = nothing): TemplateResult {
     return html`<header>
-      <h3>${this.title}<span class="numbers">${count}</span></h3>
+      <h3>${this.title} <span class="numbers">${count}</span></h3>
       ${tools}${drawTool('close', i18n.getSingular('Close'), () => this.close())}
     </header>`;
   }
