@@ -17,7 +17,7 @@ export interface FloatOptions {
   hasAnchorWidth?: boolean;
   /** Too high for either side of its anchor, it slides over that rather than scroll. */
   mayCoverAnchor?: boolean;
-  /** The anchor has left the page. */
+  /** The anchor has left the page, or is hidden, as a tool may be in a smaller window. */
   onLost?: () => void;
 }
 
@@ -33,11 +33,14 @@ export function keepBeside(anchor: Anchor, el: HTMLElement, options: FloatOption
   } = options;
   const pointer = el.querySelector<HTMLElement>(':scope > .arrow');
   let isOver = false;
+  let wasSeen = false;
   Object.assign(el.style, { position: 'fixed', left: '0', top: '0' });
 
   const place = async (): Promise<void> => {
     const standing = anchor instanceof Element ? anchor : anchor.contextElement;
-    if (standing && !standing.isConnected) {
+    const isSeen = !(anchor instanceof Element) || anchor.getClientRects().length > 0;
+    wasSeen ||= isSeen;
+    if (standing && (!standing.isConnected || (wasSeen && !isSeen))) {
       // The first look comes before the answer, without which nobody could end this.
       await Promise.resolve();
       if (!isOver) options.onLost?.();

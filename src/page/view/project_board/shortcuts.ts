@@ -8,8 +8,8 @@ export const withControl = (key: string): string => (isMac() ? `⌘${key}` : `CT
 export function drawShortcuts(): TemplateResult {
   const arrows = '← ↑ → ↓';
   const keys = [
-    [i18n.getSingular('New note, section, list'), 'N', 'S', 'L'],
-    [i18n.getSingular('Pen'), 'P'],
+    [i18n.getSingular('New note, section, list; without a selection'), 'N', 'S', 'L'],
+    [i18n.getSingular('Pen; without a selection'), 'P'],
     [i18n.getSingular('Select, write or open'), 'Enter'],
     [i18n.getSingular('Next element; while writing, next note'), 'Tab'],
     [i18n.getSingular('Select a neighbor'), 'Alt', arrows],
