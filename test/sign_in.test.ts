@@ -79,9 +79,10 @@ async function addAuthenticator(token: string): Promise<{ code: () => string; re
   const post = async (path: string, fields: Record<string, string>): Promise<string> =>
     (await fetch(`${url}/account/app/${path}`, { method: 'POST', headers, body: new URLSearchParams(fields) })).text();
   const secret = /<code>([A-Z2-7 ]+)<\/code>/.exec(await post('start', { password: ann.password }))?.[1] ?? '';
-  const code = (ahead = 0): string => appCode(secret.replaceAll(' ', ''), Math.floor(Date.now() / 30_000) + ahead);
-  const recoveryCode = /<code>([\da-f-]+)<\/code>/.exec(await post('confirm', { code: code(-1) }))?.[1] ?? '';
-  return { code, recoveryCode };
+  // A code is good for its half minute and both neighbours. So neither that of now nor the next one runs out on its way.
+  const code = (ahead: number): string => appCode(secret.replaceAll(' ', ''), Math.floor(Date.now() / 30_000) + ahead);
+  const recoveryCode = /<code>([\da-f-]+)<\/code>/.exec(await post('confirm', { code: code(0) }))?.[1] ?? '';
+  return { code: () => code(1), recoveryCode };
 }
 
 test('somebody signs up, out and in again by keyboard, with a second factor', async () => {

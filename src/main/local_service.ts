@@ -169,9 +169,11 @@ function takePort(wanted = 0): Promise<Server> {
   });
 }
 
+/** For tests. It lies below those that systems hand out by themselves: nobody else is given it before it is used. */
 export async function findFreePort(): Promise<number> {
-  const server = await takePort();
-  const port = portOf(server);
+  const port = 15_000 + Math.floor(Math.random() * 15_000);
+  const server = await takePort(port).catch(() => undefined);
+  if (!server) return findFreePort();
   await new Promise((resolve) => server.close(resolve));
   return port;
 }

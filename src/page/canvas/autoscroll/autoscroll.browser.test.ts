@@ -54,8 +54,9 @@ describe('one step of a drag', () => {
     helper.dataset['autoscrollDelay'] = '2000';
     const run = new Autoscroll(container);
     const drag = { item: helper, helper, point: { x: 500, y: 150 } };
+    const before = performance.now();
     run.start(drag);
-    run.step(drag, performance.now() + 1900);
+    run.step(drag, before + 1900);
     expect(find('.strip').scrollTop).toBe(1000);
     run.step(drag, performance.now() + 2100);
     expect(find('.strip').scrollTop).toBeLessThan(1000);
