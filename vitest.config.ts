@@ -47,6 +47,7 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
+            connectTimeout: 300_000,
             screenshotFailures: false,
             viewport: { width: 1440, height: 900 },
             provider: playwright({ launchOptions: { executablePath: findChromium() } }),

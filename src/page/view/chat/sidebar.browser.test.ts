@@ -2,7 +2,6 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { tellOnScreen } from '../../base/on_screen';
-import { serverNow } from '../../base/server_time/server_time';
 import { setClock } from '../../base/test_page';
 import { Edit } from './edit';
 import { PeopleSidebar } from './sidebar';
@@ -149,7 +148,8 @@ test('a task sent to a person stands under Today, an old one that was completed 
   const { screen, sidebar, el } = await aSidebar();
   const assigned = [{ userId: 'ben', byUserId: 'ann', addedAt: timeAt(0) }];
   screen.aTask({ name: 'Old', assigned });
-  screen.aTask({ name: 'Done', assigned, status: 'COMPLETED', completedAt: serverNow() });
+  const completedAt = new Date(2026, 4, 6, 9).toISOString();
+  screen.aTask({ name: 'Done', assigned, status: 'COMPLETED', completedAt });
   sidebar.selectDiscussion(aChat(screen, ['ben']).id);
   click(el, '.tab[data-id="sent"]');
   click(el, '.add-task');
