@@ -19,6 +19,8 @@ export class InboundMessageManager {
   #queue: ServerMessageRecord[] = [];
   /** Arrived ahead of their turn, by number. */
   readonly #future = new Map<number, ServerMessageRecord>();
+  /** Accepted since the last line in the log. */
+  #unlogged = 0;
   #highestParked = 0;
   #gapTimer: ReturnType<typeof setTimeout> | undefined;
   readonly #requests = new Set<RequestHandle>();
@@ -163,11 +165,22 @@ export class InboundMessageManager {
       }
     }
     if (!accepted.length) return isFetchNeeded;
-    console.log(`${source}: Queuing messages`, { length: accepted.length, last: this.#sequenceNumber, from });
+    this.#logLater(accepted.length, from);
     this.#queue = this.#queue.length ? [...this.#queue, ...accepted] : accepted;
     Events.trigger('inbound_message_manager/update_sync_debugger');
     Events.trigger('inbound_message_manager/message');
     return isFetchNeeded;
+  }
+
+  /** Live messages come one by one, thousands after a change to as many things: a line for each would hold up the page. */
+  #logLater(count: number, from: string): void {
+    if (!this.#unlogged) {
+      setTimeout(() => {
+        console.log(`${source}: Queuing messages`, { length: this.#unlogged, last: this.#sequenceNumber, from });
+        this.#unlogged = 0;
+      });
+    }
+    this.#unlogged += count;
   }
 
   #park(message: ServerMessageRecord, from: string): void {
