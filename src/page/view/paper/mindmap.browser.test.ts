@@ -212,6 +212,22 @@ test('a deleted branch takes along what hangs on it, the selection goes back, an
   expect(map.paperItems.get(category.id)?.getCategoryMembers()).toEqual([twig.id]);
 });
 
+test('a picture that was loaded in a box keeps its proportions on a line', async () => {
+  const { map, idea, add } = await openMap();
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"/>';
+  const largeUrl = `data:image/svg+xml,${encodeURIComponent(drawing)}`;
+  const item = add(idea, 'Pond', { coverImage: { largeUrl, smallUrl: null, imageAlign: 'left' } });
+  map.centreOnNode(item, false);
+  const picture = (): HTMLImageElement => elementOf(map, item, '.branch-image > img') as HTMLImageElement;
+  await expect.poll(() => picture().complete).toBe(true);
+  // Its event follows.
+  await new Promise((done) => setTimeout(done, 50));
+  map.model.trigger('setStyle', 'organic');
+  map.flushLayout();
+  map.centreOnNode(item, false);
+  await expect.poll(() => picture().offsetWidth / picture().offsetHeight).toBeCloseTo(1.5, 1);
+});
+
 test('an organic branch takes its subtree along across the centre', async () => {
   const { screen, map, idea, add } = await openMap({ themeId: 'organic' });
   const one = add(idea, 'One', { relative: { x: 250, y: 0 } });

@@ -109,10 +109,12 @@ export function showCovers(map: MindMap): void {
   const onLines = new Set<NodeView>();
 
   const takeSize = (item: PaperItem, { target }: Event): void => {
-    if (!(target instanceof HTMLImageElement) || !layout.lookupNode(item.id)?.organic) return;
+    if (!(target instanceof HTMLImageElement)) return;
     const size = defaultPictureSize(target.naturalWidth, target.naturalHeight);
     if (size.width === item.marks.pictureSize?.width && size.height === item.marks.pictureSize.height) return;
+    // A box has no use for it, but another style of the map shows the same picture, which is not loaded again.
     item.marks.pictureSize = size;
+    if (!layout.lookupNode(item.id)?.organic) return;
     layout.invalidate(item);
     map.requestLayout();
   };
@@ -197,7 +199,9 @@ export function showCovers(map: MindMap): void {
     const rect = cover && pictureRectOf(node);
     const url = cover?.smallUrl || cover?.largeUrl;
     if (!url || !rect) return;
-    const fit = organic ? 'fill' : isEmojiAddress(url) ? 'contain' : fits[cover.imageStyle ?? 'fill'];
+    // Its size is known once it has been seen from near.
+    const isWhole = organic ? !cover.width && !model.marks.pictureSize : isEmojiAddress(url);
+    const fit = isWhole ? 'contain' : organic ? 'fill' : fits[cover.imageStyle ?? 'fill'];
     drawFrom(url, fit, { ...rect, x: x + rect.x, y: y + rect.y }, context);
   };
 
