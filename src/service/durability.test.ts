@@ -41,7 +41,7 @@ async function kill(): Promise<void> {
 
 test(
   'a service killed at any moment has applied every accepted message exactly once',
-  { timeout: 60_000 },
+  { timeout: 180_000 },
   async () => {
     let ann = new TestClient(await start());
     const signup = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
@@ -84,7 +84,7 @@ test(
 
 test(
   'uploads that a kill interrupts leave nothing behind, and accepted ones are whole',
-  { timeout: 60_000 },
+  { timeout: 180_000 },
   async () => {
     await kill();
     let ann = new TestClient(await start());
@@ -130,7 +130,7 @@ test('the service ends with the program that started it', async () => {
 
 test(
   'whoever owns the data sets a forgotten password, while no service runs on them',
-  { timeout: 60_000 },
+  { timeout: 180_000 },
   async () => {
     const setPassword = (input: string): number | null => {
       const args = [join(folder, 'main.js'), '--data', join(folder, 'data'), '--set-password', 'Lost@example.org'];

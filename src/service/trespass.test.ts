@@ -24,8 +24,8 @@ beforeAll(async () => {
   taskId = await ann.createTask({
     name: 'Secret task',
     projectId,
-    startAt: day('2027-01-04'),
-    dueAt: day('2027-01-05'),
+    startAt: day('2222-01-04'),
+    dueAt: day('2222-01-05'),
   });
   chatId = discussionIdOfBoard('PROJECT', projectId);
   await ann.create('DISCUSSION', { _id: chatId, type: 'PROJECT', parentId: projectId });
@@ -83,7 +83,8 @@ test.for(Object.entries(attempts))('nobody who is no member %s', async ([, attem
   const before = await secrets();
   const learned = JSON.stringify((await attempt()) ?? '');
   expect(await secrets()).toEqual(before);
-  expect(learned).not.toContain('2027-01-0');
+  // Far from any day on which this runs: what Eve has made herself tells when she made it.
+  expect(learned).not.toContain('2222-01-0');
 });
 
 test('who may only read a board moves no dates on it by dependencies of another board', async () => {
