@@ -50,6 +50,8 @@ const friendlyNames: Readonly<Record<ProjectBoardItemType, () => string>> = {
   flowchart: () => i18n.getSingular('Shape'),
 };
 
+export const storedNameOfNew = (type: ProjectBoardItemType): string => `New ${type}`;
+
 const documentTypes: readonly ProjectBoardItemType[] = ['project', 'paper', 'project_board'];
 const sidebarTypes: readonly ProjectBoardItemType[] = [
   ...documentTypes,
@@ -130,8 +132,10 @@ export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
     return entityManager.getCollection('PROJECT_BOARD').get(this.getProjectBoardId());
   }
 
+  /** None for what was stored when it was made: the word that its type is stored by is no name. */
   getName(): string | null {
-    return this.get('name');
+    const name = this.get('name');
+    return name === storedNameOfNew(this.getType()) ? null : name;
   }
 
   getPlainText(): string | null {

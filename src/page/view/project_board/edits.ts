@@ -5,6 +5,7 @@ import type { Patch } from '../../../shared/protocol/patch';
 import { settle } from '../../base/halvoran/settle';
 import { getPermissionReason, hasProjectBoardItemPermission } from '../../model/permissions/permissions';
 import type { ProjectBoard } from '../../model/project_board';
+import { storedNameOfNew } from '../../model/project_board_item';
 import { deletion } from '../../sync/deletion';
 import type { ShellEntityManager } from '../app/contracts';
 import { mayOnBoard } from '../board/kinds';
@@ -73,7 +74,7 @@ export class BoardEdits {
   getProjectBoardItemAttributes(content: Content): Content & { _id: string } {
     const createdBy = signedInUser(this.entityManager).id;
     return {
-      name: `New ${content.type}`,
+      name: storedNameOfNew(content.type),
       ...content,
       _id: crypto.randomUUID(),
       createdBy,

@@ -59,7 +59,7 @@ export function findElementHit(store: EntityStore, id: string): Hit | undefined 
   return {
     id,
     sign: html`<span class="kind"><i class="icon-${elementIcons[item.get('type')] ?? 'whiteboard'}"></i></span>`,
-    text: item.getPlainText() || (item.get('name') ?? ''),
+    text: item.getPlainText() || (item.getName() ?? item.getFriendlyTypeName()),
     maxLength: ProjectBoardItem.MaxTextLength,
     boardName: store.getCollection('PROJECT_BOARD').get(item.get('projectBoardId'))?.getName() ?? '',
     open: () => {

@@ -53,6 +53,12 @@ test('A new note stands in the middle, ready for typing, and its words are one u
   expect(canvas.scene.elOf(note)?.textContent).toBe('Larch boards');
 });
 
+test('An element without words is called by its kind, not by the name that it is stored with', async () => {
+  const { canvas } = await start();
+  const shape = canvas.edits.add({ type: 'flowchart' });
+  await expect.poll(() => canvas.scene.elOf(shape)?.ariaLabel).toBe('Shape');
+});
+
 test('Every type is drawn, and what others have written into its fields stays text', async () => {
   const { canvas, put, screen } = await start();
   const file = { _id: 'f', addedBy: 'ben', addedAt: '', filesize: 84_000, thumbnailUrl: null, type: 'UPLOAD' };

@@ -303,7 +303,8 @@ export class Scene {
     drawOrMark(
       item,
       () => {
-        el.ariaLabel = `${item.getFriendlyTypeName()}: ${titleOf(this.canvas.entityManager, item)}`;
+        const [kind, title] = [item.getFriendlyTypeName(), titleOf(this.canvas.entityManager, item)];
+        el.ariaLabel = title === kind ? kind : `${kind}: ${title}`;
         render(isFilled ? drawElement(this.canvas, item, held) : nothing, el);
       },
       (text) => {
