@@ -130,6 +130,8 @@ async function seeEverything(ann: Colleague, ben: Colleague): Promise<void> {
 
 async function seeWhatIsShared(ben: Colleague): Promise<void> {
   await ben.go('Team Pulse');
+  // Also when it was written just before midnight.
+  await ben.find('tab', 'All').click();
   await ben.words('Planning the party today').waitFor();
   await rounds.seeWhiteboard(ben);
   await ben.words('2 elements').waitFor();
