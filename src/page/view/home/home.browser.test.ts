@@ -191,6 +191,8 @@ test('a long list is drawn as far as it is scrolled, and its order is kept for o
   const { screen } = await start();
   for (let at = 1000; at < 1060; at++) screen.aBoard('PAPER', { name: String(at) });
   await expect.poll(() => boards().length).toBe(40);
+  // The keys scroll it from its first picture on.
+  await expect.poll(() => document.activeElement?.className).toBe('home-content');
   (await find('.home-content')).scrollTop = 1e6;
   await expect.poll(() => boards().length).toBe(60);
   await press(/^Order/);

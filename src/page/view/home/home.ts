@@ -39,6 +39,7 @@ export class Home extends View<ScreenEvents> implements ContentView {
     const observer = new ResizeObserver(() => this.#measure());
     observer.observe(this.el);
     this.own(() => observer.disconnect());
+    this.focusOnceSeen(() => this.takeKeys());
   }
 
   loadView(typeId: string, options: Readonly<Record<string, unknown>> = {}): void {
@@ -56,7 +57,12 @@ export class Home extends View<ScreenEvents> implements ContentView {
     const panel = this.makePanel(place);
     if (panel) this.addView('folders-panel', panel).render();
     this.render();
-    if (hadFocus) column?.focus({ preventScroll: true });
+    if (hadFocus) this.takeKeys();
+  }
+
+  /** To what scrolls: the keys for that would else lead nowhere. */
+  takeKeys(): void {
+    this.el.querySelector<HTMLElement>('.home-content')?.focus({ preventScroll: true });
   }
 
   protected makePanel(place: HomePlace): View | undefined {
