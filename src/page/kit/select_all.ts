@@ -1,3 +1,6 @@
+/** Ticks and sliders hold no text. */
+const textFields = 'input:not([type=checkbox], [type=radio], [type=range]), textarea, [contenteditable]';
+
 /**
  * "Select all" means the text that one writes in. Elsewhere the browser would mark every word of the program, buttons and all, as
  * if an action could follow. Called once, at the start.
@@ -6,7 +9,7 @@ export function selectAllWithinFields(): void {
   window.addEventListener('keydown', (event) => {
     const { key, ctrlKey, metaKey, altKey, target } = event;
     if (!(ctrlKey || metaKey) || altKey || key.toLowerCase() !== 'a') return;
-    const isInField = target instanceof Element && target.closest('input, textarea, [contenteditable]') !== null;
+    const isInField = target instanceof Element && target.closest(textFields) !== null;
     if (!isInField) event.preventDefault();
   });
 }
