@@ -226,7 +226,7 @@ export class Edit extends View<{ 'event:open': [discussionId: string] }> {
 
   /** Escape leaves what would be lost: first the text goes, and people who were chosen stay. */
   #onKeyDown(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return;
     if (this.#typed) this.#change(() => (this.#typed = ''));
     else if (!this.#draft.isChanged) this.trigger('view:closed');
   }
