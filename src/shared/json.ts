@@ -59,9 +59,12 @@ export function merge(
   return base;
 }
 
-/** Outside data may name a member "__proto__": it becomes a plain member, never the prototype. */
+/**
+ * Outside data may name a member "__proto__": it becomes a plain member, never the prototype. Other new ones are defined, too: a large
+ * record that grows by assignments to computed names becomes a dictionary, which takes more memory and is slow to read.
+ */
 function define(record: Record<string, unknown>, key: string, value: unknown): void {
-  if (key === '__proto__')
+  if (!Object.hasOwn(record, key))
     Object.defineProperty(record, key, { value, enumerable: true, writable: true, configurable: true });
   else record[key] = value;
 }

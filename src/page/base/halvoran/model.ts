@@ -67,14 +67,14 @@ export abstract class Model<F extends object, X extends EventsOf<X> = NoEvents>
     super();
     this.#entityType = entityType;
     // Added to the defaults, not the other way round: that takes half the time, and tasks come by the ten thousand.
-    const attributes: Record<string, unknown> = Object.assign(defaults, {
-      _id: given['_id'] ?? crypto.randomUUID(),
-      version: 1,
-      createdAt: given['createdAt'] ?? serverNow(),
-      deleted: false,
-      deletedBy: null,
-      deletedAt: null,
-    });
+    // One by one, by their names: so it also stays an object of a fixed form, however many fields the kind has.
+    const attributes = defaults as Record<string, unknown>;
+    attributes['_id'] = given['_id'] ?? crypto.randomUUID();
+    attributes['version'] = 1;
+    attributes['createdAt'] = given['createdAt'] ?? serverNow();
+    attributes['deleted'] = false;
+    attributes['deletedBy'] = null;
+    attributes['deletedAt'] = null;
     const isKept = mayKeepRecord;
     mayKeepRecord = false;
     // The one place where a plain record becomes typed: the defaults give every field, `given` comes from typed callers,
