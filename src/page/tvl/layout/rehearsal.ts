@@ -1,5 +1,6 @@
 import type { RichTextDocument } from '../../../shared/protocol/fields/paper_item';
 import { MemoryStore } from '../../collection/memory_store';
+import type { Paper } from '../../model/paper';
 import { StyleManager } from '../styles/style_manager';
 import { LayoutManager } from './layout_manager';
 
@@ -11,8 +12,8 @@ const documentOf = (text: string): RichTextDocument => ({
   entityMap: {},
 });
 
-/** Does for a small map that nobody sees what the opening of a large one does thousands of times. */
-export function layOutSample(): void {
+/** A small map that nobody sees. */
+export function layOutSample(): { entityManager: MemoryStore; paper: Paper; layout: LayoutManager } {
   const entityManager = new MemoryStore();
   const paper = entityManager.put('PAPER', { themeId: 'box' });
   for (const [index, _id] of ids.entries()) {
@@ -32,5 +33,5 @@ export function layOutSample(): void {
   }
   const layout = new LayoutManager({ entityManager, paper, styleManager: new StyleManager(entityManager) });
   layout.performLayout();
-  for (const { branchShape } of layout.visibleNodes) branchShape?.isTapered();
+  return { entityManager, paper, layout };
 }

@@ -4,17 +4,17 @@ import type { PaperItem } from '../../model/paper_item';
 import type { SelectionOptions } from '../../model/paper_item/events';
 import type { SelectionChange } from '../../tvl/handler/selection_handler';
 import { LayoutManager, type LayoutOptions } from '../../tvl/layout/layout_manager';
-import { layOutSample } from '../../tvl/layout/rehearsal';
 import { Folds } from './mindmap/folds';
 import { MapLayers } from './mindmap/layers';
 import { mindMapModules } from './mindmap/modules';
 import { Scene } from './mindmap/scene';
 import { largeMap, PaperView, type PaperViewOptions } from './paper';
+import { drawSample } from './rehearsal';
 
 /** Changes from elsewhere come in bursts. On a large map they also wait for the end of a pan or a zoom, but not for long. */
 const [layoutPauseMs, longestPauseMs] = [32, 500];
 
-rehearse(layOutSample);
+rehearse(drawSample);
 
 /** A map in one of the tree or organic styles. It holds the layout and the drawing; its modules do the rest. */
 export class MindMap extends PaperView {
