@@ -1,5 +1,4 @@
-/** Ticks and sliders hold no text. */
-const textFields = 'input:not([type=checkbox], [type=radio], [type=range]), textarea, [contenteditable]';
+import { textFields } from '../base/overlay/focus';
 
 /**
  * "Select all" means the text that one writes in. Elsewhere the browser would mark every word of the program, buttons and all, as

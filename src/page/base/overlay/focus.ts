@@ -77,6 +77,9 @@ export const canTakeFocus = (el: HTMLElement): boolean =>
   el.isConnected && !el.closest('[inert]') && !el.matches(':disabled') && el.checkVisibility();
 
 export const fields = 'input, textarea, select, [contenteditable]';
+/** Ticks and sliders hold no text. */
+export const textFields =
+  'input:not([type=checkbox], [type=radio], [type=range]), textarea, [contenteditable]:not([contenteditable="false"])';
 let endWish: (() => void) | undefined;
 
 /** Gives the focus to an element as soon as it stands in the page and can take it, unless the person goes elsewhere first. */

@@ -2,6 +2,7 @@ import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { onScreen } from '../../base/on_screen';
+import { textFields } from '../../base/overlay/focus';
 import { hasOpenDialogs } from '../../base/overlay/modal';
 import { serverNow } from '../../base/server_time/server_time';
 import type { User } from '../../model/user';
@@ -37,7 +38,6 @@ import {
 const signupPromptAfterMs = 10_000;
 /** Whoever types pauses no longer between two keys. */
 const pauseMs = 3000;
-const textFields = 'input:not([type=checkbox], [type=radio], [type=range]), textarea, [contenteditable=true]';
 
 /** The notices and questions that a person sees once. */
 export class Prompts {
