@@ -145,4 +145,10 @@ test('a year of a busy team', async () => {
   const value = endAsking();
   expect(value).toBeGreaterThan(0);
   report({ name: 'a year: the longest wait for the service', value, unit: 'ms', limit: limits.request });
+
+  const endAskingAgain = askAllTheTime(service.port);
+  await page.getByRole('button', { name: 'Dismiss all' }).click(press);
+  await page.waitForTimeout(3000);
+  const name = 'a year: the wait for the service while all notifications are dismissed';
+  report({ name, value: endAskingAgain(), unit: 'ms', limit: limits.request });
 });
