@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from '../../shared/devtools/connection';
+import { pipedBrowserFlags } from '../../shared/devtools/flags';
 import type { Protocol } from '../../shared/devtools/protocol';
 import type { PageSize } from '../../shared/protocol/renderer';
 
@@ -115,20 +116,17 @@ function stopper(signal: AbortSignal): { promise: Promise<never>; stop: () => vo
 function argumentsFor(profile: string, ports: Readonly<Record<string, number>>): string[] {
   const rules = Object.entries(ports).map(([host, port]) => `MAP ${host}:80 127.0.0.1:${port}`);
   return [
+    ...pipedBrowserFlags({
+      profileFolder: profile,
+      hostRules: [...rules, 'MAP * ~NOTFOUND'],
+      isRoot: process.getuid?.() === 0,
+    }),
     '--headless',
-    '--remote-debugging-pipe',
-    `--user-data-dir=${profile}`,
-    `--host-resolver-rules=${[...rules, 'MAP * ~NOTFOUND'].join(', ')}`,
     // A proxy would look names up by itself.
     '--no-proxy-server',
-    '--no-first-run',
-    '--disable-extensions',
     '--disable-background-networking',
     '--hide-scrollbars',
     '--mute-audio',
     '--force-prefers-reduced-motion',
-    '--password-store=basic',
-    // The browser refuses to start for the root user with its sandbox on.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
 }

@@ -1,10 +1,11 @@
-import { spawn, type ChildProcess } from 'node:child_process';
+import { execFile, spawn, type ChildProcess } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from '../../../shared/devtools/connection';
-import { prepareProfile } from './preferences';
+import { pipedBrowserFlags } from '../../../shared/devtools/flags';
 import type { ProtocolEvents } from '../../../shared/devtools/protocol';
+import { prepareProfile } from './preferences';
 
 export interface BrowserOptions {
   executable: string;
@@ -29,6 +30,7 @@ export interface Browser {
 }
 
 const startDeadlineMs = 10_000;
+const longestPauseMs = 2000;
 const closeDeadlineMs = 3000;
 
 /**
@@ -41,27 +43,40 @@ export async function launchBrowser(
   onTarget: (connection: Connection, target: AttachedTarget) => void,
 ): Promise<Browser> {
   const { folder, isTemporary } = prepareProfile(options.profileFolder);
+  const environment = await findEnvironment();
   const deadline = Date.now() + startDeadlineMs;
-  for (;;) {
-    const result = await tryLaunch({ ...options, profileFolder: folder }, onTarget);
+  for (let pauseMs = 100; ; pauseMs = Math.min(2 * pauseMs, longestPauseMs)) {
+    const result = await tryLaunch({ ...options, profileFolder: folder }, environment, onTarget);
     if (typeof result !== 'string') {
       if (isTemporary)
         void result.ended.then(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 }));
       return result;
     }
     if (Date.now() > deadline) throw new Error(`${options.executable} did not open a window. ${result}`);
-    await wait(100);
+    await wait(pauseMs);
   }
+}
+
+/** In a locale without UTF-8, Linux's browsers can't use folders with an umlaut in their path; one may lie at home. */
+async function findEnvironment(): Promise<NodeJS.ProcessEnv> {
+  if (process.platform !== 'linux') return process.env;
+  // The variables alone don't tell: they may name a locale that is not installed.
+  const charmap = await new Promise<string>((resolve) => {
+    execFile('locale', ['charmap'], (_error, output) => resolve(output));
+  });
+  return charmap.startsWith('UTF-8') ? process.env : { ...process.env, LC_CTYPE: 'C.UTF-8', LC_ALL: undefined };
 }
 
 /** Answers what the browser last said when it ended before it had a window. */
 async function tryLaunch(
   options: BrowserOptions,
+  environment: NodeJS.ProcessEnv,
   onTarget: (connection: Connection, target: AttachedTarget) => void,
 ): Promise<Browser | string> {
   // A process group of its own: Ctrl+C in the terminal must reach this program alone, which lets the page finish.
   const child = spawn(options.executable, browserArguments(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    env: environment,
     detached: process.platform !== 'win32',
   });
   let lastWords = '';
@@ -106,22 +121,19 @@ async function closeBrowser(child: ChildProcess, connection: Connection, ended: 
 function browserArguments(options: BrowserOptions): string[] {
   const { bounds, hosts } = options;
   const args = [
-    `--user-data-dir=${options.profileFolder}`,
+    ...pipedBrowserFlags({
+      profileFolder: options.profileFolder,
+      hostRules: Object.entries(hosts).map(([host, address]) => `MAP ${host}:80 ${address}`),
+      isRoot: process.getuid?.() === 0,
+    }),
     `--app=${options.url}`,
-    `--host-resolver-rules=${Object.entries(hosts)
-      .map(([host, address]) => `MAP ${host}:80 ${address}`)
-      .join(', ')}`,
-    '--remote-debugging-pipe',
     // Keeps the warning about the flags above off the page.
     '--test-type',
-    '--no-first-run',
     '--no-default-browser-check',
     '--disable-sync',
-    '--disable-extensions',
     '--disable-default-apps',
     '--disable-session-crashed-bubble',
     '--hide-crash-restore-bubble',
-    '--password-store=basic',
     '--autoplay-policy=no-user-gesture-required',
     // The page keeps synchronising while its window is out of sight.
     '--disable-background-timer-throttling',
@@ -130,7 +142,5 @@ function browserArguments(options: BrowserOptions): string[] {
   if (bounds) args.push(`--window-position=${bounds.x},${bounds.y}`, `--window-size=${bounds.width},${bounds.height}`);
   if (options.isHeadless) args.push('--headless', '--screen-info={1440x900}');
   if (options.devtoolsPort !== undefined) args.push(`--remote-debugging-port=${options.devtoolsPort}`);
-  // The browser refuses to start for the root user with its sandbox on.
-  if (process.getuid?.() === 0) args.push('--no-sandbox');
   return args;
 }
