@@ -1,14 +1,20 @@
 // Format, lint, types and tests of the whole repository, or of the folders and files named on the command line.
 import { spawnSync } from 'node:child_process';
+import { join, sep } from 'node:path';
 
-const folders = process.argv.slice(2).map((folder) => folder.replace(/\/+$/, ''));
-const bin = (/** @type {string} */ name) => `node_modules/.bin/${name}`;
+const folders = process.argv.slice(2).map((folder) => folder.replaceAll(sep, '/').replace(/\/+$/, ''));
 
-/** @param {string} title @param {string[]} command @param {(output: string) => string} [keep] what of the output counts */
+/**
+ * Node.js runs each tool itself: what lies in `node_modules/.bin` is no program on Windows.
+ * @param {string} title @param {string[]} command @param {(output: string) => string} [keep] what of the output counts
+ */
 function step(title, command, keep) {
   const started = performance.now();
-  const [program = '', ...args] = command;
-  const run = spawnSync(program, args, { encoding: 'utf8', maxBuffer: 1 << 28, shell: process.platform === 'win32' });
+  const [script = '', ...args] = command;
+  const run = spawnSync(process.execPath, [join('node_modules', script), ...args], {
+    encoding: 'utf8',
+    maxBuffer: 1 << 28,
+  });
   const output = `${run.stdout}${run.stderr}`;
   const faults = keep ? keep(output) : output;
   const hasFailed = run.status !== 0 && (!keep || faults !== '');
@@ -28,10 +34,10 @@ const inFolders = (/** @type {string} */ output) =>
 
 const keep = folders.length ? inFolders : undefined;
 const results = [
-  step('format', [bin('oxfmt'), '--check', ...(folders.length ? folders : ['.'])]),
-  step('lint', [bin('oxlint'), '--deny-warnings', ...folders]),
-  step('types of the Node.js side', [bin('tsc'), '--pretty', 'false', '-p', '.'], keep),
-  step('types of the page', [bin('tsc'), '--pretty', 'false', '-p', 'src/page'], keep),
-  step('tests', [bin('vitest'), 'run', '--passWithNoTests', ...folders]),
+  step('format', ['oxfmt/bin/oxfmt', '--check', ...(folders.length ? folders : ['.'])]),
+  step('lint', ['oxlint/bin/oxlint', '--deny-warnings', ...folders]),
+  step('types of the Node.js side', ['typescript/bin/tsc', '--pretty', 'false', '-p', '.'], keep),
+  step('types of the page', ['typescript/bin/tsc', '--pretty', 'false', '-p', 'src/page'], keep),
+  step('tests', ['vitest/vitest.mjs', 'run', '--passWithNoTests', ...folders]),
 ];
 process.exitCode = results.includes(true) ? 1 : 0;

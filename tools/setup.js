@@ -9,13 +9,15 @@ const leastNode = [20, 19];
 const leastChromium = 133;
 
 /** Ends the process with one clear line when something can't be installed. */
-export function setUp() {
+export function setUp({ needsBrowser = true } = {}) {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
   if (major < (leastNode[0] ?? 0) || (major === leastNode[0] && minor < (leastNode[1] ?? 0))) {
     fail(`Please install Node.js ${leastNode.join('.')} or later; this is ${process.versions.node}.`);
   }
   if (!hasPackages()) installPackages();
-  process.env['CHROMIUM'] = findUsableChromium() ?? installChromium();
+  const browser = findUsableChromium() ?? (needsBrowser ? installChromium() : undefined);
+  if (browser === undefined) delete process.env['CHROMIUM'];
+  else process.env['CHROMIUM'] = browser;
 }
 
 /** Whether the installed packages are those of the lock file; packages for other systems may be missing. */
@@ -38,9 +40,11 @@ function readPackages(file) {
 
 function installPackages() {
   console.log('Installing packages ...');
-  // npm names itself to the scripts that it runs.
+  // npm names itself to the scripts that it runs. Otherwise a shell finds it: on Windows it is no program but a script.
   const npm = process.env['npm_execpath'];
-  const isDone = npm ? run(process.execPath, [npm, 'ci']) : run('npm', ['ci']);
+  const isDone = npm
+    ? run(process.execPath, [npm, 'ci'])
+    : spawnSync('npm ci', { cwd: root, stdio: 'inherit', shell: true }).status === 0;
   if (!isDone) fail('The packages could not be installed. Please run "npm ci" and see what it says.');
 }
 
@@ -73,7 +77,7 @@ function installChromium() {
 
 /** @param {string} program @param {string[]} args @param {'inherit' | 'ignore'} [stdio] */
 function run(program, args, stdio = 'inherit') {
-  return spawnSync(program, args, { cwd: root, stdio, shell: process.platform === 'win32' }).status === 0;
+  return spawnSync(program, args, { cwd: root, stdio }).status === 0;
 }
 
 /** @param {string} text @returns {never} */

@@ -1,6 +1,10 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
+import { applicationDataFolder, argumentFault, findLostOption } from '../shared/command_line';
+
+/** Addresses of this scheme lead into the program. */
+export const linkScheme = 'com.zuvo';
 
 export interface CommandLine {
   userDataFolder: string;
@@ -30,17 +34,30 @@ export const helpText = `Usage: npm start -- [options]
   --headless             show no window
   --devtools-port PORT   let debugging programs of this machine attach to the window
   --help                 show this list
+
+In PowerShell, write '--' with its quotes.
 `;
 
 /** Answers a text when the arguments can't be used. Arguments without a name are deep links. */
-export function parseCommandLine(args: readonly string[]): CommandLine | 'help' | { fault: string } {
+export function parseCommandLine(
+  args: readonly string[],
+  env: NodeJS.ProcessEnv = process.env,
+): CommandLine | 'help' | { fault: string } {
   let values;
+  let positionals;
   try {
-    ({ values } = parseArgs({ args: [...args], options, allowPositionals: true }));
+    ({ values, positionals } = parseArgs({ args: [...args], options, allowPositionals: true }));
   } catch (error) {
-    return { fault: error instanceof Error ? (error.message.split('. ')[0] ?? '') : String(error) };
+    return { fault: argumentFault(error) };
   }
   if (values.help) return 'help';
+  const lost = findLostOption({
+    options: Object.keys(options),
+    strays: positionals.filter((text) => !text.startsWith(`${linkScheme}:`)),
+    env,
+    example: "npm start '--' --service URL",
+  });
+  if (lost !== undefined) return { fault: lost };
 
   const serviceUrl = values.service;
   if (serviceUrl !== undefined && !/^https?:$/.test(URL.canParse(serviceUrl) ? new URL(serviceUrl).protocol : '')) {
@@ -62,8 +79,5 @@ export function parseCommandLine(args: readonly string[]): CommandLine | 'help' 
 }
 
 function usualUserDataFolder(): string {
-  const { APPDATA, XDG_CONFIG_HOME } = process.env;
-  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support/Zuvo');
-  if (process.platform === 'win32') return join(APPDATA || join(homedir(), 'AppData/Roaming'), 'Zuvo');
-  return join(XDG_CONFIG_HOME || join(homedir(), '.config'), 'Zuvo');
+  return join(applicationDataFolder(process.platform, homedir(), process.env), 'Zuvo');
 }

@@ -14,7 +14,7 @@ async function start(): Promise<void> {
     return;
   }
   if ('fault' in commandLine) {
-    console.error(`${commandLine.fault}. "npm start -- --help" lists the options.`);
+    console.error(`${commandLine.fault}\n"npm start -- --help" lists the options.`);
     process.exitCode = 2;
     return;
   }

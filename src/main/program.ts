@@ -3,7 +3,7 @@ import { createDesktopConf, type DesktopConf } from '../shared/desktop_conf';
 import { createBridgeScript } from './channels/bridge_script';
 import { PageChannels } from './channels/page_channels';
 import { registerSecretChannels, registerStoreChannels } from './channels/register_stores';
-import type { CommandLine } from './command_line';
+import { type CommandLine, linkScheme } from './command_line';
 import type { DailyLog } from './daily_log';
 import { updateDockState } from './dock';
 import { describeServiceFault } from './fault_notice';
@@ -19,8 +19,6 @@ import { createSignInProviders, signInWithWindow } from './sign_in_window';
 import { DocStore } from './stores/doc_store';
 import { Updates } from './updates/updates';
 
-/** Addresses of this scheme lead into the program. */
-const scheme = 'com.zuvo';
 /** Where the page may open an export of a converted diagram: a setting of the build. */
 const diagramExportUrl = '';
 
@@ -106,9 +104,9 @@ export class Program {
     // A named folder is for trials and tests: the system's address handler would open the usual one.
     if (!this.#commandLine.isUsualFolder) return;
     try {
-      await this.#platform.setAsDefaultProtocolClient(scheme);
+      await this.#platform.setAsDefaultProtocolClient(linkScheme);
     } catch (error) {
-      this.#log.info(`Failed to register protocol: ${scheme} (${String(error)})`);
+      this.#log.info(`Failed to register protocol: ${linkScheme} (${String(error)})`);
     }
   }
 

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { build } from 'vite';
@@ -132,8 +132,8 @@ test(
   'whoever owns the data sets a forgotten password, while no service runs on them',
   { timeout: 180_000 },
   async () => {
-    const setPassword = (input: string): number | null => {
-      const args = [join(folder, 'main.js'), '--data', join(folder, 'data'), '--set-password', 'Lost@example.org'];
+    const setPassword = (input: string, data = 'data'): number | null => {
+      const args = [join(folder, 'main.js'), '--data', join(folder, data), '--set-password', 'Lost@example.org'];
       return spawnSync(process.execPath, args, { input }).status;
     };
     await kill();
@@ -142,7 +142,8 @@ test(
     expect(setPassword('brand new one\nbrand new one\n')).toBe(1);
     await kill();
     const inputs = ['short\nshort\n', 'brand new one\nbrand new two\n', 'brand new one\nbrand new one\n'];
-    expect(inputs.map(setPassword)).toEqual([1, 1, 0]);
+    expect(inputs.map((input) => setPassword(input))).toEqual([1, 1, 0]);
+    expect([setPassword('', 'elsewhere'), existsSync(join(folder, 'elsewhere'))]).toEqual([1, false]);
 
     const client = new TestClient(await start());
     const logIn = async (password: string): Promise<number> =>

@@ -1,52 +1,34 @@
 import { randomUUID } from 'node:crypto';
-import { appendFileSync, renameSync, statSync } from 'node:fs';
+import { appendFileSync, existsSync, renameSync, statSync } from 'node:fs';
 import { join, resolve as absolute } from 'node:path';
-import { parseArgs } from 'node:util';
 import { faultOf, isDamage } from '../shared/data_faults';
 import { dayMs, minuteMs, toInstant } from '../shared/days';
+import { helpText, parseServiceLine, type ServiceLine } from './command_line';
 import { Core, keptDays } from './core/core';
 import { endAbandonedJobs } from './exports/jobs';
-import { isSignupStep } from './http/accounts';
 import { createService } from './http/server';
 import { setPassword } from './set_password';
 import { openDataFolder } from './storage/data_folder';
 import { upgradeData } from './upgrade';
 
-const { values: options } = parseArgs({
-  options: {
-    data: { type: 'string' },
-    port: { type: 'string', default: '0' },
-    /** The number of an open file that listens already, in place of a port. */
-    socket: { type: 'string' },
-    origin: { type: 'string', default: 'http://halvoran.localhost' },
-    'signup-steps': { type: 'string', default: '' },
-    'set-password': { type: 'string' },
-    'with-parent': { type: 'boolean', default: false },
-  },
-});
+const appFolder = join(import.meta.dirname, '../..');
 
 const log = (line: string): void => console.error(`${new Date().toISOString()} ${line}`);
 
-/** The program with the window tells people of it. */
-function tellFault(error: unknown): void {
-  if (options['set-password'] === undefined)
-    console.log(JSON.stringify(faultOf(error, join(options.data ?? '', 'service.db'))));
-}
-
-async function start(): Promise<void> {
-  if (options.data === undefined) throw new Error('--data DIR is missing');
-  const signupSteps = options['signup-steps'].split(',').filter((step) => step !== '');
-  const unknown = signupSteps.find((step) => !isSignupStep(step));
-  if (unknown !== undefined) throw new Error(`--signup-steps does not know ${unknown}`);
-  const folder = await openDataFolder(options.data);
+async function start(line: ServiceLine): Promise<void> {
+  const { dataFolder, passwordOf } = line;
+  if (passwordOf !== undefined && !existsSync(join(dataFolder, 'service.db'))) {
+    throw new Error(`There is no service in ${dataFolder}. Name its folder with --data`);
+  }
+  const folder = await openDataFolder(dataFolder);
   const report = (text: string, error?: unknown): void => {
     log(error instanceof Error ? `${text}: ${stackOf(error)}` : text);
     // Most of a damaged file can often still be used; whoever owns it must know all the same.
-    if (isDamage(error)) tellFault(error);
+    if (isDamage(error)) tellFault(line, error);
   };
   const core = new Core(folder.storage, { now: () => new Date().toISOString(), newId: () => randomUUID(), report });
-  if (options['set-password'] !== undefined) {
-    await setPassword(core, options['set-password']).finally(() => folder.close());
+  if (passwordOf !== undefined) {
+    await setPassword(core, passwordOf).finally(() => folder.close());
     return;
   }
   upgradeData(core);
@@ -54,8 +36,8 @@ async function start(): Promise<void> {
   const service = createService({
     core,
     settings: {
-      origin: options.origin,
-      signupSteps,
+      origin: line.origin,
+      signupSteps: line.signupSteps,
       uploads: absolute(folder.uploads),
       // Built beside this program.
       page: join(import.meta.dirname, '../page'),
@@ -63,7 +45,7 @@ async function start(): Promise<void> {
       browser: process.env['CHROMIUM'],
     },
     log,
-    writeClientLog: (text) => writeClientLog(join(options.data ?? '', 'client.log'), text),
+    writeClientLog: (text) => writeClientLog(join(dataFolder, 'client.log'), text),
   });
 
   /** What fails now, because the disk is full, say, may work the next time. */
@@ -89,17 +71,35 @@ async function start(): Promise<void> {
     folder.close();
     process.exit(0);
   };
-  process.on('SIGTERM', end);
-  process.on('SIGINT', end);
-  if (options['with-parent']) process.stdin.on('end', end).on('error', end).resume();
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, end);
+  if (line.hasParent) process.stdin.on('end', end).on('error', end).resume();
 
   await new Promise<void>((resolve, reject) => {
     service.server.once('error', reject);
-    if (options.socket !== undefined) service.server.listen({ fd: Number(options.socket) }, resolve);
-    else service.server.listen(Number(options.port), '127.0.0.1', resolve);
+    if (line.socket !== undefined) service.server.listen({ fd: line.socket }, resolve);
+    else service.server.listen(line.port, '127.0.0.1', resolve);
   });
   const address = service.server.address();
-  if (typeof address === 'object' && address) console.log(JSON.stringify({ port: address.port }));
+  const port = typeof address === 'object' && address ? address.port : line.port;
+  console.log(line.hasParent ? JSON.stringify({ port }) : greeting(dataFolder, port));
+}
+
+const greeting = (dataFolder: string, port: number): string => `The service is running. Ctrl+C ends it.
+
+  All accounts and boards lie in ${dataFolder}
+  Open it on this machine with   npm start -- --service http://127.0.0.1:${port}
+
+docs/team.md tells how others reach it, and how it goes on without this terminal.`;
+
+/** The program with the window tells people of it in its own way; whoever started the service alone reads it here. */
+function tellFault({ hasParent, dataFolder, port }: ServiceLine, error: unknown): void {
+  const fault = faultOf(error, join(dataFolder, 'service.db'));
+  const said = error instanceof Error ? error.message : String(error);
+  if (hasParent) console.log(JSON.stringify(fault));
+  else if (fault.kind === 'damaged') console.error(`${fault.path} is damaged. docs/data.md tells how to go on.`);
+  else if (fault.kind === 'inUse') console.error(`${said}. End that one first.`);
+  else if (said.includes('EADDRINUSE')) console.error(`Another program uses port ${port}. Name another with --port.`);
+  else console.error(said);
 }
 
 /** Where it happened, without the message: that may hold what somebody wrote. */
@@ -116,8 +116,20 @@ function writeClientLog(file: string, text: string): void {
   appendFileSync(file, `${text}\n`, { mode: 0o600 });
 }
 
-start().catch((error: unknown) => {
-  log(error instanceof Error ? error.message : 'could not start');
-  tellFault(error);
-  process.stdout.write('', () => process.exit(1));
-});
+async function run(): Promise<void> {
+  const line = parseServiceLine(process.argv.slice(2), appFolder);
+  if (line === 'help') {
+    process.stdout.write(helpText(appFolder));
+  } else if ('fault' in line) {
+    console.error(`${line.fault}\n"npm run service -- --help" lists the options.`);
+    process.exitCode = 2;
+  } else {
+    await start(line).catch((error: unknown) => {
+      if (line.hasParent) log(error instanceof Error ? error.message : 'could not start');
+      tellFault(line, error);
+      process.stdout.write('', () => process.exit(1));
+    });
+  }
+}
+
+void run();

@@ -1,28 +1,21 @@
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
-import { parseArgs } from 'node:util';
 import { engineOf } from './evaluate';
 import { play } from './run';
 
-const { values: options } = parseArgs({
-  options: {
-    seed: { type: 'string', default: '1' },
-    runs: { type: 'string', default: '1' },
-    /** How much happens in a run. */
-    steps: { type: 'string', default: '70' },
-    /** So many runs at the same time. */
-    jobs: { type: 'string', default: '1' },
-    /** Shows what happened also when nothing went wrong. */
-    trace: { type: 'boolean', default: false },
-    /** Goes on after a failing run. */
-    all: { type: 'boolean', default: false },
-  },
-});
-const steps = Number(options.steps);
+export interface SimulationOptions {
+  seed: number;
+  runs: number;
+  steps: number;
+  jobs: number;
+  trace: boolean;
+  all: boolean;
+}
 
 interface Part {
   engineCode: string;
   first: number;
   runs: number;
+  options: SimulationOptions;
 }
 interface Result {
   failing: number[];
@@ -30,13 +23,13 @@ interface Result {
 }
 
 /** Plays the runs and answers whether all went well. */
-export async function simulate(engineCode: string): Promise<boolean> {
-  const [first, runs, jobs] = [Number(options.seed), Number(options.runs), Number(options.jobs)];
+export async function simulate(engineCode: string, options: SimulationOptions): Promise<boolean> {
+  const { seed: first, runs, jobs, steps } = options;
   const started = performance.now();
   const size = Math.ceil(runs / jobs);
   const parts = Array.from({ length: jobs }, (_, index) => index * size)
     .filter((start) => start < runs)
-    .map((start) => ({ engineCode, first: first + start, runs: Math.min(size, runs - start) }));
+    .map((start) => ({ engineCode, first: first + start, runs: Math.min(size, runs - start), options }));
   const results = await Promise.all(parts.map(parts.length > 1 ? playAside : playAll));
   const failing = results.flatMap((result) => result.failing);
   const edits = results.reduce((sum, result) => sum + result.edits, 0);
@@ -48,17 +41,17 @@ export async function simulate(engineCode: string): Promise<boolean> {
 }
 
 /** One run after another; a failing one is played again for its trace. */
-async function playAll({ engineCode, first, runs }: Part): Promise<Result> {
+async function playAll({ engineCode, first, runs, options }: Part): Promise<Result> {
   const engine = engineOf(engineCode);
   const result: Result = { failing: [], edits: 0 };
   for (let seed = first; seed < first + runs; seed++) {
-    const outcome = await play({ seed, engine, steps, ...(options.trace && { trace: console.log }) });
+    const outcome = await play({ seed, engine, steps: options.steps, ...(options.trace && { trace: console.log }) });
     result.edits += outcome.edits;
     if (!outcome.faults.length) continue;
     result.failing.push(seed);
     if (options.all) console.log(`seed ${seed}: ${outcome.faults[0]?.slice(0, 300)}`);
     else {
-      if (!options.trace) await play({ seed, engine, steps, trace: console.log });
+      if (!options.trace) await play({ seed, engine, steps: options.steps, trace: console.log });
       break;
     }
   }
@@ -67,9 +60,7 @@ async function playAll({ engineCode, first, runs }: Part): Promise<Result> {
 
 const playAside = (part: Part): Promise<Result> =>
   new Promise((resolve, reject) => {
-    new Worker(new URL(import.meta.url), { workerData: part, argv: process.argv.slice(2) })
-      .on('message', resolve)
-      .on('error', reject);
+    new Worker(new URL(import.meta.url), { workerData: part }).on('message', resolve).on('error', reject);
   });
 
 if (!isMainThread) parentPort?.postMessage(await playAll(workerData as Part));

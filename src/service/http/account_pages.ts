@@ -52,7 +52,7 @@ const lacking: ReadonlyMap<string, readonly [title: string, text: string]> = new
     '/request-demo',
     [
       'Request a demo',
-      'This service runs on your own computer, so there is nobody to ask for a demo. The templates under "New" show what Zuvo can do.',
+      'This is a service of your own, so there is nobody to ask for a demo. The templates under "New" show what Zuvo can do.',
     ],
   ],
 ]);
@@ -177,14 +177,17 @@ const signInAgain = (): Page =>
     },
   );
 
-export const forgottenPasswordPage = (dataFolder: string): Page =>
-  new Page(
-    pageHtml(
-      'Forgotten password',
-      `<p>This service runs on your own computer and sends no mail. Whoever owns its data sets a new password:</p>
-       <ol><li>Close Zuvo.</li>
-       <li>In a terminal, go to the folder from which you start it, and run this with your own address:
-       <p><code>npm run service -- --data "${escapeHtml(dataFolder)}" --set-password you@example.org</code></p></li>
-       <li>Type the new password, start Zuvo and log in. All your data are still there.</li></ol>`,
-    ),
-  );
+/** Read by whoever runs the service as well as by those who only use it. */
+export const forgottenPasswordPage = new Page(
+  pageHtml(
+    'Forgotten password',
+    `<p>This service sends no mail. Whoever runs it sets a new password for you, with the service stopped. If Zuvo
+       runs on your own computer alone, that is you.</p>
+       <ol><li>Close Zuvo, or stop the service.</li>
+       <li>In a terminal, go to the folder from which you start it, and run this with the folder of the service’s data
+       and your address:
+       <p><code>npm run service -- --data FOLDER --set-password you@example.org</code></p></li>
+       <li>Type the new password, start Zuvo or the service again, and log in. All your data are still there.</li></ol>
+       <p>“Your data and backups” in the folder “docs” tells where the data lie.</p>`,
+  ),
+);

@@ -1,5 +1,4 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { dirname } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { type RouteName, servicePrefixes } from '../../shared/protocol/routes';
 import type { Core, Session } from '../core/core';
@@ -181,7 +180,7 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
       if (url.pathname.startsWith(`${servicePrefixes.account}/`))
         sendAnswer(response, await servePage(request, url, left));
       else if (url.pathname === `${servicePrefixes.auth}/forgotten-password`) {
-        sendAnswer(response, forgottenPasswordPage(dirname(settings.uploads)));
+        sendAnswer(response, forgottenPasswordPage);
       } else if (url.pathname.startsWith(`${servicePrefixes.webapp}/`)) {
         sendAnswer(response, webappPage(core, url));
       } else if (!serveApplication(settings.page, request, response, url))

@@ -21,14 +21,9 @@ export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (te
     getMessages: ({ core, session, values }) =>
       new JsonText(core.getMessages(session, values.number('start'), values.optionalNumber('end'))),
     getEntity: ({ core, session, params }) => new JsonText(core.getEntity(session, params.word, params.id)),
-    status: ({ settings }) => ({
+    status: () => ({
       status: 'AVAILABLE',
-      capabilities: [
-        'CSV_EXPORT',
-        'DOC_EXPORT',
-        'PPT_EXPORT',
-        ...(settings.browser ? (['PDF_EXPORT', 'IMAGE_EXPORT'] as const) : []),
-      ],
+      capabilities: ['CSV_EXPORT', 'DOC_EXPORT', 'PPT_EXPORT', 'PDF_EXPORT', 'IMAGE_EXPORT'],
     }),
     getServerTime: () => ({ serverTime: new Date().toISOString() }),
     log: ({ values }) => {

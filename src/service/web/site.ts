@@ -7,22 +7,26 @@ import { pageHtml } from '../http/html';
 const roles =
   'An Admin may change everything, also the settings and what others may do. A Member adds and changes what is on the board; ' +
   'its settings say whether Members may delete things and add people. With Read Only one sees the board and changes nothing on it.';
-const noReviews = 'This service runs on your own computer. It collects no ratings and passes none on.';
+const noReviews = 'This service collects no ratings and passes none on.';
 
 /** What a product's web site has to say, and a service of one's own has not. */
 const sitePages: readonly (readonly [path: string, title: string, text: string])[] = [
   [
     '/terms-and-conditions/',
     'Terms & Conditions',
-    'This service runs on your own computer. There is nobody else to agree with.',
+    'This service is run by you or by somebody you know. There is nobody else to agree with.',
   ],
   [
     '/software-license-agreement/',
     'License Agreement',
-    'This service runs on your own computer. There is nobody else to agree with.',
+    'This service is run by you or by somebody you know. There is nobody else to agree with.',
   ],
-  ['/privacy-policy/', 'Privacy Policy', 'This service runs on your own computer, and all that you write stays on it.'],
-  ['/jump/account/', 'Email preferences', 'This service runs on your own computer and sends no mail.'],
+  [
+    '/privacy-policy/',
+    'Privacy Policy',
+    'All that you write stays with this service, on your own computer or that of whoever runs it.',
+  ],
+  ['/jump/account/', 'Email preferences', 'This service sends no mail.'],
   ['/zuvo-video-meeting/', 'Video meeting', 'Built-in video meetings are not available on this service.'],
   ['/help/mind-map-permissions', 'Permissions on a Mind Map', roles],
   [

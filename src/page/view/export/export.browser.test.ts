@@ -78,6 +78,9 @@ test('The job of another device is counted and listed, not saved; what failed sa
   entityManager.markExportJobAsStartedLocally('own');
   screen.put('EXPORT_JOB', { _id: 'own', status: 'COMPLETED', items: [anItem('d', { error: {} })] });
   await expect.element(page.getByRole('list')).toHaveTextContent(/^d Failed$/);
+  const missing = { error: { code: 'NOT_AVAILABLE' } };
+  screen.put('EXPORT_JOB', { _id: 'drawn', status: 'COMPLETED', items: [anItem('e', missing)] });
+  await expect.element(page.getByRole('list')).toHaveTextContent(/The service needs Chromium.*Failed$/);
   expect(screen.calls).toEqual([]);
 });
 

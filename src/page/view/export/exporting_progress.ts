@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import { isRecord } from '../../../shared/json';
 import type { ExportJobItem } from '../../../shared/protocol/fields/export_job';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
@@ -34,6 +35,9 @@ async function download(url: string): Promise<boolean> {
   }
 }
 
+/** Nothing is wrong with the board: the machine of the service lacks what draws it. */
+const needsBrowser = ({ error }: ExportJobItem): boolean => isRecord(error) && error['code'] === 'NOT_AVAILABLE';
+
 /** The panel of the exports. It saves the files of those that were started in this window, each once. */
 export class ExportingProgress extends JobsPanel<ExportJob> {
   readonly #downloads = new Map<string, 'saving' | 'saved' | 'failed'>();
@@ -65,7 +69,9 @@ export class ExportingProgress extends JobsPanel<ExportJob> {
       status: item.status,
       hasFailed: Boolean(item.error),
       name: this.#nameOf(job, item),
-      note: notes[this.#downloads.get(keyOf(job, item)) ?? 'saving'],
+      note: needsBrowser(item)
+        ? i18n.getSingular('The service needs Chromium, Chrome or Edge for this')
+        : notes[this.#downloads.get(keyOf(job, item)) ?? 'saving'],
       open: () => (job.get('type') === 'PROJECT_BOARD' ? this.#openBoard(item) : void this.#openFile(job, item)),
     }));
   }
