@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import { taskDefaults } from '../shared/protocol/fields/task';
 import type { EntityKind } from '../shared/protocol/kinds';
+import type { ServerMessageRecord } from '../shared/protocol/message';
 import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { Replica } from './test_replica';
@@ -298,4 +299,35 @@ test('categories come and go with the tasks of a member who sees no others', asy
   expect(await sees()).toEqual(['other']);
   await ann.send('CONVERT_TASK_TO_GROUP', { taskId });
   expect(await sees()).toEqual([]);
+});
+
+test('batches let others in between two messages, and a client has each of its messages applied once', async () => {
+  service.close();
+  service = await startTestService(undefined, [], undefined, 0);
+  const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
+  const projectId = await ann.createBoard('Shared');
+  await ann.send('ADD_PROJECT_MEMBERS', { projectId, members: [invite] });
+  const taskId = await ann.createTask({ name: 'Start', projectId });
+  const replicas = await Promise.all([ann, bob].map((client) => Replica.of(client, { projectIds: [projectId] })));
+  const renamings = (by: TestClient, count: number): Json[] =>
+    Array.from({ length: count }, (_, index) =>
+      by.message('UPDATE_ENTITY', {
+        type: 'TASK',
+        id: taskId,
+        patches: [set('name', `${by === ann ? 'ann' : 'bob'} ${index}`)],
+      }),
+    );
+  const [long, short, next] = [renamings(ann, 20), renamings(bob, 1), renamings(ann, 1)];
+  const sent = [ann.sync(...long), ann.sync(...long), ann.sync(...next), bob.sync(...short)];
+  expect(await Promise.all(sent)).toEqual([204, 204, 204, 204]);
+  const news = (await ann.get('/api/v2/messages?start=2')).body['messages'] as ServerMessageRecord[];
+  const told = news.flatMap(({ type, data }) =>
+    type === 'UPDATE_ENTITY' && data.id === taskId ? data.patches.map(({ value }) => value) : [],
+  );
+  expect(told.filter((name) => name !== 'bob 0')).toEqual([...long.map((_, index) => `ann ${index}`), 'ann 0']);
+  expect(told.indexOf('bob 0')).toBeLessThan(20);
+  for (const replica of replicas) {
+    await replica.catchUp();
+    expect(await replica.differences()).toEqual([]);
+  }
 });

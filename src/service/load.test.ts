@@ -86,7 +86,14 @@ test('hundreds who sign in as nobody hold up neither edits nor downloads', async
 test('others are answered while hundreds are told what is due', async () => {
   const taskId = await ann.createTask({ name: 'Call' });
   const remindAt = { date: new Date(Date.now() + 60_000).toISOString(), hasTime: true };
-  await Promise.all(Array.from({ length: 100 }, () => ann.create('REMINDER', { taskId, remindAt, notes: '' })));
+  const reminders = Array.from({ length: 100 }, () =>
+    ann.message('CREATE_ENTITY', {
+      type: 'REMINDER',
+      attributes: { _id: randomUUID(), taskId, remindAt, notes: '' },
+      version: 1,
+    }),
+  );
+  expect(await ann.sync(...reminders)).toBe(204);
   service.clock.aheadMs = 120_000;
   let isOver = false;
   const telling = service.service.tick().finally(() => (isOver = true));

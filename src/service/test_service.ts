@@ -50,6 +50,8 @@ export async function startTestService(
   storage: Storage = new MemoryStorage(),
   signupSteps: string[] = [],
   browser?: string,
+  /** How long a batch takes would depend on the machine: it is applied in one piece. */
+  shareMs = Infinity,
 ): Promise<TestService> {
   const logged: string[] = [];
   const uploads = mkdtempSync(join(tmpdir(), 'uploads-'));
@@ -60,7 +62,13 @@ export async function startTestService(
     report: (text, error) => logged.push(`${text} ${error instanceof Error ? (error.stack ?? '') : ''}`),
   });
   const settings = { origin, signupSteps, uploads, browser };
-  const service = createService({ core, settings, log: (line) => logged.push(line), writeClientLog: () => undefined });
+  const service = createService({
+    core,
+    settings,
+    log: (line) => logged.push(line),
+    writeClientLog: () => undefined,
+    shareMs,
+  });
   await new Promise<void>((resolve) => service.server.listen(0, '127.0.0.1', resolve));
   const { port } = service.server.address() as AddressInfo;
   const url = `http://127.0.0.1:${port}`;

@@ -59,6 +59,7 @@ export class SimulatedService {
     this.#handlers = {
       ...syncHandlers(new Accounts(this.core), streams, () => undefined),
       ...readHandlers,
+      sync: (call) => this.#applyInParts(call),
       getServerTime: () => ({ serverTime: this.#now() }),
     };
     this.#tick();
@@ -90,6 +91,17 @@ export class SimulatedService {
       if (!(error instanceof Refusal)) throw error;
       const isHopeless = match.name === 'sync' && (error.status === 413 || error.status === 422);
       return { status: isHopeless ? 400 : error.status, text: JSON.stringify({ error: error.error }) };
+    }
+  }
+
+  /** Now and then it ends between two messages: what was applied by then stays, and the client hears of no end. */
+  #applyInParts({ core, session, values, push }: Call<'sync'>): undefined {
+    for (let body = values.all; ;) {
+      const { deliveries, rest } = core.sync(session, body, () => !this.scheduler.chance(0.1));
+      push(deliveries);
+      if (rest.length === 0) return;
+      if (this.scheduler.chance(0.2)) throw new Refusal(500, 'UNKNOWN_ERROR');
+      body = { messages: rest };
     }
   }
 

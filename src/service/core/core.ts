@@ -7,7 +7,7 @@ import { initialData } from './initial';
 import { invalid, notFound, Refusal } from './refusal';
 import { isId } from './shape';
 import type { Storage } from './storage';
-import { applyBatch } from './sync';
+import { type Applied, applyBatch } from './sync';
 import { afterTime } from './time';
 import { type Delivery, Work } from './work';
 
@@ -105,9 +105,10 @@ export class Core {
     return initialData(this.work(session), request, this.lastNumber(session.userId));
   }
 
-  sync(session: Session, body: unknown): Delivery[] {
+  /** Applies a client's messages; whoever wants a break in between hands the rest in again. */
+  sync(session: Session, body: unknown, mayGoOn = (): boolean => true): Applied {
     this.requireClient(session);
-    return applyBatch(this, session, body);
+    return applyBatch(this, session, body, mayGoOn);
   }
 
   /** The server messages from `start` to `end`, both included, as JSON text. */

@@ -16,21 +16,36 @@ import { type Delivery, Work } from './work';
 
 type Message = Readonly<Record<string, unknown>>;
 
-export const maxMessages = 100;
+const maxMessages = 100;
 /** Deeper records would exhaust the stack of every program that walks through them. */
 const maxDepth = 200;
 
+/** What has become of a batch: what to push, and the messages that wait for the next call. */
+export interface Applied {
+  deliveries: Delivery[];
+  rest: readonly unknown[];
+}
+
 /**
- * Applies a batch of client messages in order, in one transaction: what was accepted is on disk when this returns.
- * A message that is refused or faulty changes nothing and fails nobody else; one that was applied before isn't again.
+ * Applies a batch of client messages in order and in one transaction, at least the first and then as many as `mayGoOn`
+ * allows. By the return they are on disk together with their results: a batch that was broken off may come again. A message
+ * that is refused or faulty changes nothing and fails nobody else; one that was applied before isn't again.
  */
-export function applyBatch(core: Core, session: Session, body: unknown): Delivery[] {
-  try {
-    return applyAll(core, session, body, false);
-  } catch (error) {
-    if (!(error instanceof HalfWritten)) throw error;
-    return applyAll(core, session, body, true);
-  }
+export function applyBatch(core: Core, session: Session, body: unknown, mayGoOn: () => boolean): Applied {
+  const messages = messagesOf(body);
+  if (messages.length === 0) return { deliveries: [], rest: [] };
+  const { deliveries, count } = applyFirst(core, session, messages, mayGoOn);
+  return { deliveries, rest: messages.slice(count) };
+}
+
+type Identified = Message & { _id: string };
+
+function messagesOf(body: unknown): Identified[] {
+  const messages = isRecord(body) ? body['messages'] : undefined;
+  // Only with this status does a client give a batch up that can never be accepted.
+  if (!Array.isArray(messages) || messages.length > maxMessages) throw new Refusal(400, 'INVALID_REQUEST');
+  // Without an id nobody waits for a result.
+  return messages.filter(isRecord).filter((message): message is Identified => isId(message['_id']));
 }
 
 /**
@@ -39,38 +54,48 @@ export function applyBatch(core: Core, session: Session, body: unknown): Deliver
  */
 class HalfWritten extends Error {}
 
-function applyAll(core: Core, session: Session, body: unknown, hasSavepoints: boolean): Delivery[] {
-  const messages = isRecord(body) ? body['messages'] : undefined;
-  // Only with this status does a client give a batch up that can never be accepted.
-  if (!Array.isArray(messages) || messages.length > maxMessages) throw new Refusal(400, 'INVALID_REQUEST');
+function applyFirst(
+  core: Core,
+  session: Session,
+  messages: readonly Identified[],
+  mayGoOn: () => boolean,
+): { deliveries: Delivery[]; count: number } {
   const { storage, environment } = core;
   const actor = { ...session, now: environment.now() };
-  return storage.transaction(() => {
+  let count = 0;
+  const apply = (goesOn: () => boolean, hasSavepoints: boolean): Delivery[] => {
     const cache = new Map<string, Held>();
     const corrections = new Corrections();
     const results: MessageResult[] = [];
     const deliveries: Delivery[] = [];
-    for (const message of messages.filter(isRecord)) {
+    for (const message of messages) {
       const { _id: messageId } = message;
-      // Without an id nobody waits for a result.
-      if (!isId(messageId)) continue;
       const key = `${session.userId}/${messageId}`;
       const former = storage.readRecord('result', key);
+      count = results.length + 1;
       if (former !== undefined) {
-        results.push({ messageId, ...(JSON.parse(former) as Omit<MessageResult, 'messageId'>) });
+        results.push({ messageId, ...(JSON.parse(former) as Result) });
         correct(corrections, message, false);
-        continue;
+      } else {
+        const work = new Work(storage, environment, actor, cache);
+        const result = applyOne(core, work, message, corrections, deliveries, hasSavepoints);
+        storage.writeRecord('result', key, JSON.stringify(result));
+        results.push({ messageId, ...result });
       }
-      const work = new Work(storage, environment, actor, cache);
-      const result = applyOne(core, work, message, corrections, deliveries, hasSavepoints);
-      storage.writeRecord('result', key, JSON.stringify(result));
-      results.push({ messageId, ...result });
+      if (!goesOn()) break;
     }
     const closing = new Work(storage, environment, actor, cache);
-    if (results.length) closing.tell([session.userId], 'SYNC_RESULTS', { results });
+    closing.tell([session.userId], 'SYNC_RESULTS', { results });
     corrections.tell(closing);
     return [...deliveries, ...closing.deliver()];
-  });
+  };
+  try {
+    return { deliveries: storage.transaction(() => apply(mayGoOn, false)), count };
+  } catch (error) {
+    if (!(error instanceof HalfWritten)) throw error;
+    const last = count;
+    return { deliveries: storage.transaction(() => apply(() => count < last, true)), count };
+  }
 }
 
 type Result = Omit<MessageResult, 'messageId'>;

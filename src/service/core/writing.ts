@@ -19,15 +19,19 @@ export function noteWriting({ storage, actor }: Work, kind: EntityKind, id: stri
   }
 }
 
-/** Ends the marks of people without an open window. Others who write in the same text then mark it again. */
-export function endWriting(core: Core, isHere: (userId: string) => boolean): Delivery[] {
-  return core.storage.findRecords('writing', '').flatMap(({ key, text }) => {
+/**
+ * Ends the marks of people without an open window, one by one: others can be answered in between. Who writes in the same text
+ * then marks it again.
+ */
+export function* endWriting(core: Core, isHere: (userId: string) => boolean): Generator<Delivery[], void> {
+  for (const { key, text } of core.storage.findRecords('writing', '')) {
     const [userId = '', id = '', mark = ''] = key.split('/');
-    if (isHere(userId)) return [];
-    return core.change({ userId }, (work) => {
+    // Whoever has come back meanwhile may have ended it already.
+    if (isHere(userId) || core.storage.readRecord('writing', key) === undefined) continue;
+    yield core.change({ userId }, (work) => {
       work.storage.writeRecord('writing', key, undefined);
       const kind = text as EntityKind;
       if (work.find(kind, id)) work.update(kind, id, [updatePatch(mark, null)]);
     });
-  });
+  }
 }

@@ -19,8 +19,8 @@ import { accountPages, forgottenPasswordPage } from './account_pages';
 import { send, sendAnswer, sendError } from './answers';
 import { authHandlers } from './auth_handlers';
 import { parseJson, readBody } from './body';
+import { applyingInTurns } from './batches';
 import type { Call, Handler, Handlers, Settings } from './call';
-import { copyingInTurns } from './copying';
 import { findRoute } from './router';
 import { Streams } from './streams';
 import { syncHandlers } from './sync_handlers';
@@ -96,6 +96,8 @@ export interface ServiceOptions {
   log: (line: string) => void;
   /** What clients have logged. */
   writeClientLog: (text: string) => void;
+  /** After so many milliseconds others are let in, between two messages of a batch. */
+  shareMs?: number;
 }
 
 export interface Service {
@@ -111,15 +113,14 @@ const header = (request: IncomingMessage, name: string): string | undefined => {
   return typeof value === 'string' && value !== '' ? value : undefined;
 };
 
-export function createService({ core, settings, log, writeClientLog }: ServiceOptions): Service {
+export function createService({ core, settings, log, writeClientLog, shareMs = 50 }: ServiceOptions): Service {
   const accounts = new Accounts(core);
   const streams = new Streams(core);
   const files = new FileStore(core, settings.uploads);
   const serveFile = serveFiles(files);
-  const { sync, ...syncing } = syncHandlers(accounts, streams, writeClientLog);
   const handlers: Handlers = {
-    ...syncing,
-    sync: copyingInTurns(sync),
+    ...syncHandlers(accounts, streams, writeClientLog),
+    sync: applyingInTurns(shareMs),
     ...authHandlers(accounts, streams),
     ...readHandlers,
     ...fileHandlers(files),
@@ -231,10 +232,11 @@ export function createService({ core, settings, log, writeClientLog }: ServiceOp
     server,
     push,
     tick: async () => {
-      push(endWriting(core, streams.has));
-      for (const deliveries of core.tick()) {
-        push(deliveries);
-        await nextTurn();
+      for (const parts of [endWriting(core, streams.has), core.tick()]) {
+        for (const deliveries of parts) {
+          push(deliveries);
+          await nextTurn();
+        }
       }
     },
     close: () => {

@@ -5,7 +5,7 @@ import { handled, JsonText } from './answers';
 import type { Handlers } from './call';
 import type { Streams } from './streams';
 
-/** The calls by which clients keep in step. */
+/** The calls by which clients keep in step; their batches are applied in turns. */
 export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (text: string) => void) {
   return {
     register: ({ core, session }) => core.register(session),
@@ -13,10 +13,6 @@ export function syncHandlers(accounts: Accounts, streams: Streams, writeLog: (te
       const lists = ['projectIds', 'paperIds', 'projectBoardIds', 'taskIds', 'paperItemIds'] as const;
       const request: InitRequest = Object.fromEntries(lists.map((name) => [name, values.ids(name)]));
       return new JsonText(core.init(session, request));
-    },
-    sync: ({ core, session, values, push }) => {
-      push(core.sync(session, values.all));
-      return undefined;
     },
     getMessages: ({ core, session, values }) =>
       new JsonText(core.getMessages(session, values.number('start'), values.optionalNumber('end'))),

@@ -48,9 +48,6 @@ const handlers: Handlers = {
   },
 };
 
-/** Whether the message copies all that stands on a board. */
-export const isCopyOfBoard = (type: unknown): boolean => typeof type === 'string' && /^IMPORT_\w+_INTO_/.test(type);
-
 const isText = (value: unknown): boolean => typeof value === 'string';
 
 /** The list that a message can't do without, and what it holds. */
