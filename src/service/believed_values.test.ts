@@ -113,6 +113,9 @@ test('naming somebody in a message tells nothing about them', async () => {
   expect(told).not.toContain('stranger@');
 });
 
+/** A picture within its address can take a browser for ever to draw. */
+const drawing = 'data:image/svg+xml,<svg/>';
+
 test.for<[EntityKind, string, unknown]>([
   ['PAPER_ITEM', 'listPosition', { toString: 1 }],
   ['PAPER_ITEM', 'richText', { blocks: 'none' }],
@@ -122,6 +125,11 @@ test.for<[EntityKind, string, unknown]>([
     { blocks: [{ text: 'a', inlineStyleRanges: [{ offset: 0, length: 1, style: 'fontsize-1e9' }] }] },
   ],
   ['PAPER_ITEM', 'attachments', [{ _id: 'a', type: 'LINK', filename: {} }]],
+  ['PAPER_ITEM', 'attachments', [{ _id: 'a', type: 'UPLOAD', filename: 'a.png', url: drawing }]],
+  ['PAPER_ITEM', 'attachments', [{ _id: 'a', type: 'UPLOAD', filename: 'a.png', url: '', thumbnailUrl: drawing }]],
+  ['PAPER_ITEM', 'coverImage', { largeUrl: drawing, smallUrl: null }],
+  ['PAPER_ITEM', 'coverImage', { largeUrl: 'http://elsewhere.example/a.png', smallUrl: null }],
+  ['PAPER_ITEM', 'fillStartColour', `url("${drawing}")`],
   ['PAPER_ITEM', 'textProperties', { size: 1e308 }],
   ['PAPER_ITEM', 'width', 1e308],
   ['PAPER_ITEM', 'boxShape', '__proto__'],
@@ -131,6 +139,8 @@ test.for<[EntityKind, string, unknown]>([
   ['PROJECT_BOARD_ITEM', 'type', 'constructor'],
   ['GROUP', 'position', { x: 'left' }],
   ['GROUP', 'style', 'STYLE_99'],
+  ['PAPER', 'previewImageUrl', drawing],
+  ['PAPER', 'backgroundColor', `url(${drawing})`],
   ['PAPER', 'boardFontSize', 1e308],
   ['PAPER', 'branchThickness', 'thick'],
   ['PAPER', 'levelWidths', { 1: 'HUGE' }],

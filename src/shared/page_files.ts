@@ -1,4 +1,5 @@
 import { extensionOf } from './file_names';
+import { pictureHosts } from './pictures';
 
 /** How the built page is handed to a browser: by the main process to its window, by the service to all others. */
 
@@ -36,7 +37,8 @@ export function contentPolicy(origin: string, serviceOrigins: readonly string[])
   return [
     `default-src 'self'`,
     `connect-src 'self' ${origin.replace(/^http/, 'ws')} ${services} data: blob:`,
-    `img-src 'self' ${services} https: data: blob:`,
+    // Pictures within the style sheets are `data:`; the records' own are held to `pictures.ts`.
+    `img-src 'self' ${services} ${pictureHosts.join(' ')} data: blob:`,
     `media-src 'self' ${services} https: data: blob:`,
     `font-src 'self' data:`,
     `frame-src 'self' ${services} https: blob:`,

@@ -15,6 +15,8 @@ export interface StoredFile {
   contentType: string;
   /** Anyone with the address may read it. */
   isPublic: boolean;
+  /** The file whose contents it shares; its own when not given. */
+  contentId?: string;
 }
 
 export function findFile(storage: Storage, fileId: string): StoredFile | undefined {

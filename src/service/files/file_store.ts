@@ -1,6 +1,5 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import {
-  copyFileSync,
   createReadStream,
   createWriteStream,
   mkdirSync,
@@ -21,6 +20,7 @@ import type { Core } from '../core/core';
 import type { Held } from '../core/entity';
 import { filesPath, findFile, opensFile, type StoredFile } from '../core/files';
 import { invalid, notFound, Refusal } from '../core/refusal';
+import { pointsOf } from './picture_size';
 
 export const uploadByteLimit = 100 * 1024 * 1024;
 const locationMs = 15 * minuteMs;
@@ -109,20 +109,30 @@ export class FileStore {
   }
 
   readText(fileId: string): string {
-    return readFileSync(this.#pathOf(fileId), 'utf8');
+    return readFileSync(this.#contentOf(fileId), 'utf8');
   }
 
   read(fileId: string): ReadStream {
-    return createReadStream(this.#pathOf(fileId));
+    return createReadStream(this.#contentOf(fileId));
   }
 
-  /** A copy of the file with an address of its own. */
+  /** How many points the picture has, if it is one. */
+  pointsOf(fileId: string): number | undefined {
+    try {
+      return pointsOf(this.#contentOf(fileId));
+    } catch {
+      // A file that is gone or cut short: whoever reads it is told.
+      return undefined;
+    }
+  }
+
+  /** Another address for the same contents, with an owner and readers of its own. */
   copy(fileId: string, userId: string, isPublic: boolean): string {
     const file = this.find(fileId);
     if (!file) throw notFound();
     const copyId = this.#core.environment.newId();
-    copyFileSync(this.#pathOf(fileId), this.#pathOf(copyId));
-    this.#core.storage.writeRecord('file', copyId, JSON.stringify({ ...file, userId, isPublic }));
+    const copy: StoredFile = { ...file, userId, isPublic, contentId: file.contentId ?? fileId };
+    this.#core.storage.writeRecord('file', copyId, JSON.stringify(copy));
     return this.addressOf(copyId, file.name);
   }
 
@@ -166,6 +176,10 @@ export class FileStore {
     const key = randomBytes(32).toString('hex');
     storage.writeRecord('setting', 'file-key', key);
     return key;
+  }
+
+  #contentOf(fileId: string): string {
+    return this.#pathOf(this.find(fileId)?.contentId ?? fileId);
   }
 
   /** Ids are the service's own; what has another form leads nowhere. */

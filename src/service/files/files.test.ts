@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { once } from 'node:events';
+import { readdirSync, rmSync } from 'node:fs';
+import { get, type IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ann, bob, service } from '../test_people';
-import type { Json, TestClient } from '../test_service';
+import { type Json, set, type TestClient } from '../test_service';
 import { uploadByteLimit } from './file_store';
 
 interface Location {
@@ -11,7 +13,9 @@ interface Location {
   form: { url: string };
 }
 
-const locate = async (content: string, options: Json = {}): Promise<Location> => {
+type Content = string | Uint8Array<ArrayBuffer>;
+
+const locate = async (content: Content, options: Json = {}): Promise<Location> => {
   const request = {
     filename: 'a "b".txt',
     filesize: Buffer.byteLength(content),
@@ -21,13 +25,13 @@ const locate = async (content: string, options: Json = {}): Promise<Location> =>
   return (await ann.post('/api/v2/upload-locations', request)).body as unknown as Location;
 };
 
-async function post(form: Location['form'], content: string): Promise<number> {
+async function post(form: Location['form'], content: Content): Promise<number> {
   const body = new FormData();
   body.append('file', new Blob([content]), 'other.html');
   return (await fetch(form.url, { method: 'POST', body })).status;
 }
 
-async function upload(content: string, options: Json = {}): Promise<string> {
+async function upload(content: Content, options: Json = {}): Promise<string> {
   const { url, form } = await locate(content, options);
   expect(await post(form, content)).toBe(204);
   return url;
@@ -104,6 +108,93 @@ test('public pictures open by their address alone, and only harmless ones in the
     'nosniff',
   ]);
   expect(drawing.headers.get('content-disposition')).toMatch(/^attachment/);
+});
+
+/** The head of a picture with this many points along each side. */
+const heads: [string, (side: number) => number[]][] = [
+  [
+    'png',
+    (side) => [
+      ...Buffer.from('\x89PNG\r\n\x1a\n....IHDR', 'latin1'),
+      0,
+      0,
+      side >> 8,
+      side & 255,
+      0,
+      0,
+      side >> 8,
+      side & 255,
+    ],
+  ],
+  ['gif', (side) => [...Buffer.from('GIF89a'), side & 255, side >> 8, side & 255, side >> 8]],
+  [
+    'jpeg',
+    (side) => [
+      0xff,
+      0xd8,
+      0xff,
+      0xe1,
+      0,
+      4,
+      0xff,
+      0xc0,
+      0xff,
+      0xff,
+      0xc2,
+      0,
+      17,
+      8,
+      side >> 8,
+      side & 255,
+      side >> 8,
+      side & 255,
+    ],
+  ],
+  [
+    'webp',
+    (side) => [
+      ...Buffer.from('RIFF....WEBPVP8X........'),
+      (side - 1) & 255,
+      (side - 1) >> 8,
+      0,
+      (side - 1) & 255,
+      (side - 1) >> 8,
+      0,
+    ],
+  ],
+];
+
+test.for(heads)(
+  'a %s of more points than a browser can hold is a file to save, and no picture',
+  async ([type, head]) => {
+    const look = async (side: number, mode: string): Promise<unknown[]> => {
+      const content = new Uint8Array([...head(side), ...Array<number>(20).fill(0)]);
+      const url = await upload(content, { public: true, contentType: `image/${type}` });
+      const request = get(service.url + new URL(url).pathname, { headers: { 'Sec-Fetch-Mode': mode } });
+      const [answer] = (await once(request, 'response')) as [IncomingMessage];
+      answer.resume();
+      return [answer.statusCode, answer.headers['content-type']];
+    };
+    expect(await look(14_000, 'no-cors')).toEqual([200, `image/${type}`]);
+    expect((await look(15_000, 'no-cors'))[0]).toBe(415);
+    expect(await look(15_000, 'navigate')).toEqual([200, 'application/octet-stream']);
+  },
+);
+
+test('copies of a file take no room', async () => {
+  const url = await upload('hello');
+  const attachment = { _id: randomUUID(), filename: 'a.txt', url, thumbnailUrl: null, type: 'UPLOAD' };
+  const entityId = await ann.createTask({ name: 'Copy', attachments: [attachment] });
+  const request = { attachmentId: attachment._id, entityId, entityType: 'TASK', isCoverImage: true };
+  const before = readdirSync(service.uploads, { recursive: true }).length;
+  const { newUrl } = (await ann.post('/api/v2/attachments/duplicate', request)).body;
+  const cover = { largeUrl: newUrl, smallUrl: null };
+  expect(await ann.update('TASK', entityId, set('coverImage', cover), set('attachments', []))).toMatchObject({
+    status: 200,
+  });
+  const second = (await ann.post('/api/v2/attachments/duplicate', { ...request, attachmentId: '' })).body['newUrl'];
+  expect(await (await read(String(second))).text()).toBe('hello');
+  expect(readdirSync(service.uploads, { recursive: true })).toHaveLength(before);
 });
 
 test('a long name may end in the middle of a character', async () => {

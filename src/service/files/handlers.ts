@@ -7,6 +7,7 @@ import { handled, send } from '../http/answers';
 import type { CallContext, Handlers } from '../http/call';
 import { addressOfAttachment, attachmentsOf, requireOwner, thumbnailsOf } from './attachments';
 import { encodedName, type FileStore, uploadsPath } from './file_store';
+import { mostPoints } from './picture_size';
 
 /** Pictures that a browser draws without running anything in them. */
 const inlineTypes = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/webp']);
@@ -56,21 +57,33 @@ export function fileHandlers(files: FileStore): Handlers {
       if (fileId === undefined) throw notFound();
       return { newUrl: files.copy(fileId, session.userId, isCoverImage) };
     },
-    getImage: ({ core, session, values, response }) => {
+    getImage: ({ core, session, values, request, response }) => {
       const one = core.work(session).get(values.id('entityId'));
       if (!one || one.kind !== values.text('entityType')) throw notFound();
       requireSight(core.work(session), one, session.userId);
       const fileId = files.fileOf(one, addressOfAttachment(one, values.text('id')));
       const file = fileId && files.find(fileId);
       if (!file) throw notFound();
-      sendFile(files, fileId, file, response);
+      sendFile(files, fileId, file, request, response);
       return handled;
     },
   };
 }
 
-function sendFile(files: FileStore, fileId: string, file: StoredFile, response: ServerResponse): void {
-  const isInline = inlineTypes.has(file.contentType);
+function sendFile(
+  files: FileStore,
+  fileId: string,
+  file: StoredFile,
+  { headers }: IncomingMessage,
+  response: ServerResponse,
+): void {
+  const isHuge = (files.pointsOf(fileId) ?? 0) > mostPoints;
+  // Browsers draw a picture whatever its type is said to be. They name what they want it for; a download is a navigation.
+  if (isHuge && (headers['sec-fetch-mode'] ?? 'navigate') !== 'navigate') {
+    send(response, 415);
+    return;
+  }
+  const isInline = inlineTypes.has(file.contentType) && !isHuge;
   const name = encodedName(file.name).replaceAll("'", '%27');
   const reading = files.read(fileId);
   reading.once('error', () => send(response, 404));
@@ -102,7 +115,7 @@ export function serveFiles(files: FileStore) {
     const [fileId = ''] = pathname.slice(filesPath.length).split('/');
     const file = files.find(fileId);
     if (!file || !files.isOpen(fileId, file, searchParams)) throw notFound();
-    sendFile(files, fileId, file, response);
+    sendFile(files, fileId, file, request, response);
     return true;
   };
 }

@@ -40,3 +40,21 @@ test('a record loses what is wrong in it, and nothing else', () => {
     dueAt,
   });
 });
+
+test('of a picture that came in as an address with contents nothing is drawn', () => {
+  const drawing = 'data:image/svg+xml,<svg/>';
+  const item = { coverImage: { largeUrl: drawing, smallUrl: null }, fillStartColour: `url(${drawing})` };
+  expect(mended('PAPER_ITEM', item)).toEqual({ coverImage: null, fillStartColour: null });
+  const people = [
+    '🌻',
+    '/assets/emoji/svg/1f33b.svg',
+    'https://images.unsplash.com/a',
+    drawing,
+    '//elsewhere.example/a',
+  ];
+  expect(people.map((avatarUrl) => mended('USER', { avatarUrl }).avatarUrl)).toEqual([
+    ...people.slice(0, 3),
+    null,
+    null,
+  ]);
+});

@@ -13,7 +13,13 @@ test.each([
 
 test.each([
   ['a script', 'a<script>alert(1)</script>b', 'ab'],
-  ['a handler', '<img src="https://x.example/a.png" onerror="alert(1)">', '<img src="https://x.example/a.png">'],
+  [
+    'a handler',
+    '<img src="https://images.unsplash.com/a" onerror="alert(1)">',
+    '<img src="https://images.unsplash.com/a">',
+  ],
+  ['a picture elsewhere', '<img src="https://x.example/a.png" alt="Map">', link('https://x.example/a.png', 'Map')],
+  ['a drawing in an address', '<img src="data:image/svg+xml,<svg/>">x', 'x'],
   ['a handler in a drawing', '<svg><g onload=alert(1)></g></svg>text', 'text'],
   ['markup hidden in a foreign namespace', '<math><mtext><table><mglyph><style><img src=x onerror=alert(1)>', ''],
   ['a script as an address', '<a href="javascript:alert(1)">read</a>', 'read'],
@@ -41,7 +47,7 @@ test.each([
 });
 
 test('handlers and style sheets go, and what only looks like a handler stays', () => {
-  const kept = '<p>turn on=off</p><img alt="the one=1" src="https://example.org/online=1">';
+  const kept = '<p>turn on=off</p><img alt="the one=1" src="/assets/online=1">';
   const hostile = kept
     .replace('<p>', '<style>p { color: red }</style><p onclick="run()">')
     .replace(' src', 'onerror=run() src');

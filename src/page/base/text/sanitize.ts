@@ -1,4 +1,6 @@
 import createPurifier, { type DOMPurify } from 'dompurify';
+import { isDrawnPicture } from '../../../shared/pictures';
+import { isWebAddress } from './web_address';
 
 /** What written text is made of; nothing that loads, runs, submits or covers the screen. */
 const tags =
@@ -66,15 +68,36 @@ function makePurifier(): DOMPurify {
     keepStyles(element);
     // Other classes make controls of this program, which act on a click.
     if (element.className !== 'emoji') element.removeAttribute('class');
+    if (element.tagName === 'IMG') linkOutsidePicture(element);
     if (element.tagName !== 'A') return;
     if (!element.hasAttribute('href')) {
       element.replaceWith(...element.childNodes);
       return;
     }
-    element.setAttribute('target', '_blank');
-    element.setAttribute('rel', 'nofollow noreferrer noopener');
+    leadOutside(element);
   });
   return made;
+}
+
+function leadOutside(link: Element): void {
+  link.setAttribute('target', '_blank');
+  link.setAttribute('rel', 'nofollow noreferrer noopener');
+}
+
+/** The page draws no pictures of other places; people open them there. */
+function linkOutsidePicture(picture: Element): void {
+  const address = picture.getAttribute('src') ?? '';
+  if (isDrawnPicture(address)) return;
+  const words = picture.getAttribute('alt') ?? '';
+  if (!isWebAddress(address)) {
+    picture.replaceWith(words);
+    return;
+  }
+  const link = document.createElement('a');
+  link.href = address;
+  leadOutside(link);
+  link.textContent = words || address;
+  picture.replaceWith(link);
 }
 
 function keepStyles(element: Element): void {

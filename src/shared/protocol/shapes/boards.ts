@@ -28,7 +28,20 @@ import { BoardPermissionGroups, LayoutTypes, LevelWidths, PaperTypes } from '../
 import { DefaultViews, ProjectPermissionGroups, ProjectTypes } from '../fields/project';
 import { ProjectBoardTypes } from '../fields/project_board';
 import type { EntityFields } from '../kinds';
-import { filled, fontSize, idOrNull, instantOrNull, permissions, rank, stamp, textOrNull, texts } from './entries';
+import {
+  colour,
+  filled,
+  fontSize,
+  idOrNull,
+  instantOrNull,
+  permissions,
+  picture,
+  pictureOrNull,
+  rank,
+  stamp,
+  textOrNull,
+  texts,
+} from './entries';
 
 const share = fields<Presentation>({
   presenter: id,
@@ -66,8 +79,8 @@ const board = <G extends string>(permissionGroup: Check<G>): Checks<BoardFields<
   ownerUserId: optional(id),
   inactiveOwner: optional(flag),
   permissions: optional(permissions),
-  previewImageUrl: optional(textOrNull),
-  thumbnailUrl: optional(textOrNull),
+  previewImageUrl: optional(pictureOrNull),
+  thumbnailUrl: optional(pictureOrNull),
   caption: optional(textOrNull),
   lastUpdatedBy: optional(idOrNull),
   lastUpdatedAt: optional(instantOrNull),
@@ -105,7 +118,7 @@ export const paper: Checks<EntityFields['PAPER']> = {
   dark: flag,
   layoutType: orNull(oneOf(LayoutTypes)),
   voting: flag,
-  backgroundColor: filled(text, '#ffffff'),
+  backgroundColor: filled(colour, '#ffffff'),
   boardFontFamily: textOrNull,
   boardFontSize: orNull(fontSize),
   branchThickness: orNull(number(0, 1000)),
@@ -118,7 +131,7 @@ export const projectBoard: Checks<EntityFields['PROJECT_BOARD']> = {
   ...board(oneOf(BoardPermissionGroups)),
   type: optional(oneOf(ProjectBoardTypes)),
   defaultProjectId: idOrNull,
-  backgroundColor: filled(text, '#ffffff'),
+  backgroundColor: filled(colour, '#ffffff'),
   voting: flag,
   boardFontFamily: textOrNull,
 };
@@ -126,7 +139,7 @@ export const projectBoard: Checks<EntityFields['PROJECT_BOARD']> = {
 export const folder: Checks<EntityFields['FOLDER']> = {
   name: relied(text),
   documents: relied(listOf(fields({ entityType: oneOf(folderDocumentTypes), entityId: key }))),
-  coverImage: orNull(fields({ largeUrl: text, smallUrl: textOrNull })),
+  coverImage: orNull(fields({ largeUrl: picture, smallUrl: pictureOrNull })),
   createdBy: optional(text),
   permissions: optional(permissions),
   lastUpdatedBy: optional(textOrNull),

@@ -20,6 +20,7 @@ import {
   textLike,
   wrong,
 } from '../check';
+import { isPictureAddress } from '../../pictures';
 import type { AttachmentEntry, CommentEntry, CoverImage, LinkedEntity, Point, ReactionEntry } from '../fields/entries';
 import type { RichTextBlock, RichTextDocument, RichTextStyleRange, TextProperties } from '../fields/paper_item';
 import type { AlignProperties } from '../fields/project_board_item';
@@ -33,6 +34,12 @@ export const filled = <T>(check: Check<T>, empty: T): Check<T> => ({ ...check, e
 export const textOrNull = orNull(text);
 export const idOrNull = orNull(id);
 export const instantOrNull = orNull(instant);
+/** A picture that others draw. One that can't be drawn safely is none. */
+export const picture = textLike(isPictureAddress);
+export const pictureOrNull = orNull(picture);
+/** It goes into style sheets and drawings, where an address would load a picture. */
+export const colour = textLike((value) => !/[:"'\\;]/.test(value), '');
+export const colourOrNull = orNull(colour);
 export const texts = listOf(text);
 /** When an entry was made. Some are not dated, and no day is invented for them. */
 export const stamp: Check<string> = {
@@ -91,18 +98,20 @@ export const people = listOf(fields<{ userId: string }>({ userId: id }));
 export const reactions = listOf(
   fields<ReactionEntry>({ addedBy: key, emoji: textLike((value) => value !== ''), addedAt: stamp }),
 );
+/** Where a file or link leads. Its contents never stand in the address: it may be drawn as a picture. */
+const fileAddress = textLike((value) => !URL.canParse(value) || new URL(value).protocol !== 'data:', '');
 export const attachments = listOf(
   fields<AttachmentEntry>({
     _id: key,
     addedBy: text,
     addedAt: stamp,
     filename: relied(text),
-    url: relied(text),
+    url: relied(fileAddress),
     filesize: orNull(count),
-    thumbnailUrl: textOrNull,
+    thumbnailUrl: pictureOrNull,
     type: relied(text),
     data: optional(anything),
-    mediumUrl: optional(text),
+    mediumUrl: optional(picture),
     mediumHeight: optional(length),
     mediumWidth: optional(length),
     discussionMessageId: optional(text),
@@ -123,11 +132,11 @@ export const linkedEntities = listOf(
   fields<LinkedEntity>({ entityId: key, entityType: key, listPosition: optional(rankOrNull) }),
 );
 export const coverImage: Checks<CoverImage> = {
-  largeUrl: relied(text),
-  smallUrl: textOrNull,
+  largeUrl: picture,
+  smallUrl: pictureOrNull,
   attachmentId: optional(textOrNull),
 };
-export const avatar = { avatarUrl: textOrNull, avatarPalette: textOrNull };
+export const avatar = { avatarUrl: pictureOrNull, avatarPalette: textOrNull };
 
 // Rich texts
 

@@ -17,7 +17,7 @@ import { JobStatuses } from '../fields/export_job';
 import { TaskFeedItemTypes } from '../fields/task_feed_item';
 import { UserTaskDataServices } from '../fields/user_task_data';
 import type { EntityFields } from '../kinds';
-import { clock, dateOrNull, filled, instantOrNull, reactions, textOrNull, texts } from './entries';
+import { clock, dateOrNull, filled, instantOrNull, pictureOrNull, reactions, textOrNull, texts } from './entries';
 
 const jobStatus = oneOf(JobStatuses, 'NOT_STARTED');
 
@@ -39,7 +39,7 @@ export const taskFeedItem: Checks<EntityFields['TASK_FEED_ITEM']> = {
       _id: text,
       fullname: optional(text),
       email: optional(text),
-      avatarUrl: optional(textOrNull),
+      avatarUrl: optional(pictureOrNull),
       avatarPalette: optional(textOrNull),
     }),
     { _id: '' },

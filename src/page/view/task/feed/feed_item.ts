@@ -4,6 +4,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import { isRecord } from '../../../../shared/json';
 import type { AttachmentEntry, CommentEntry } from '../../../../shared/protocol/fields/entries';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
+import { isPictureAddress } from '../../../../shared/pictures';
 import { Alert } from '../../../base/alert/alert';
 import { getFormattedDateShort } from '../../../base/date/util';
 import { Events } from '../../../base/halvoran/events';
@@ -147,18 +148,18 @@ export class FeedItem extends View<FeedItemEvents> {
   #drawHappening(): TemplateResult {
     const { model } = this.#options;
     const { value } = model.get('data');
-    const url =
-      model.isCoverImage() && isRecord(value) && typeof value['largeUrl'] === 'string' ? value['largeUrl'] : undefined;
+    const cover = model.isCoverImage() && isRecord(value) ? value['largeUrl'] : undefined;
+    const url = typeof cover === 'string' && isPictureAddress(cover) ? cover : undefined;
     const onError = (): void => {
       this.#isCoverGone = true;
       this.requestRender();
     };
-    const cover = this.#isCoverGone
+    const picture = this.#isCoverGone
       ? html`<p class="chat-comment-notice">${i18n.getSingular('This image has been deleted')}</p>`
       : url && html`<img class="feed-cover" src=${url} alt="" loading="lazy" @error=${onError} />`;
     const markup = getFeedItemText(model.attributes) ?? model.get('text');
     return html`<p class="feed-text" dir="auto">${this.#htmlOf(markup, getHTMLFromHalvoranXML)}</p>
-      ${cover}`;
+      ${picture}`;
   }
 
   #drawComment(comment: CommentEntry | undefined): TemplateResult {
