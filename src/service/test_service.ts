@@ -213,7 +213,7 @@ export class TestClient {
     if (status !== 200) throw new Error(`messages: ${status}`);
     const messages = body['messages'] as ServerMessageRecord[];
     this.number = messages.at(-1)?.sequenceNumber ?? this.number;
-    return messages;
+    return body['more'] ? [...messages, ...(await this.news())] : messages;
   }
 }
 

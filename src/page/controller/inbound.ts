@@ -4,8 +4,10 @@ import type { MessageResult, ServerMessageRecord } from '../../shared/protocol/m
 import type { AnswerOf } from '../../shared/protocol/routes';
 import { Events } from '../base/halvoran/events';
 import { settle } from '../base/halvoran/settle';
+import { fetchMessages, type MessageRange } from '../sync/fetch_messages';
 import type { ArrivingMessage } from '../sync/inbound_message_manager';
 import { ServerMessage } from '../sync/server_message';
+import type { ApiResult } from '../sync/service_types';
 import { nextTurn } from '../sync/slices';
 import { indicatorDelayMs } from './network';
 import { DocStore, type LastMessage } from '../sync/storage/doc_store';
@@ -73,11 +75,8 @@ export class Inbound {
     const [number, known] = [this.#lastTaken, this.#lastId];
     // The first number stands for no message.
     if (number < 2) return false;
-    const { api } = this.session.service;
     this.isLookingBack = true;
-    const { status, body } = await this.session.ask<AnswerOf<'getMessages'>>((done) =>
-      api.getMessages({ start: number, end: number }, done),
-    );
+    const { status, body } = await this.#ask({ start: number, end: number });
     this.isLookingBack = false;
     if (status === 404) return false;
     if (status !== 200) return undefined;
@@ -136,7 +135,7 @@ export class Inbound {
 
   /** Fetches what came after the last message that has arrived. */
   async getAndQueueMessages(): Promise<void> {
-    const { inboundMessageManager, network, service, recovery } = this.session;
+    const { inboundMessageManager, network, recovery } = this.session;
     const askedIn = network.state;
     if (this.#isComparisonDue) {
       const hasParted = await this.hasParted();
@@ -149,13 +148,22 @@ export class Inbound {
       this.processInboundMessages();
     }
     const start = inboundMessageManager.getExpectedSequenceNumber();
-    const result = await this.session.ask<AnswerOf<'getMessages'>>((done) => service.api.getMessages({ start }, done));
-    console.log('CTRL: finished getting messages', { messagesLength: result.body?.messages?.length ?? null });
-    network.noteAnswer(result);
-    if (result.status !== 200) return;
-    // An answer from before the connection broke says nothing about it now.
-    if (!network.isOnline && network.state === askedIn) network.setAppOnline();
-    await this.session.during(inboundMessageManager.queueMessages(result.body?.messages ?? [], '/v2/messages'));
+    const ask = async (range: MessageRange): Promise<ApiResult<AnswerOf<'getMessages'>>> => {
+      const result = await this.#ask(range);
+      console.log('CTRL: finished getting messages', { messagesLength: result.body?.messages?.length ?? null });
+      network.noteAnswer(result);
+      // An answer from before the connection broke says nothing about it now.
+      if (result.status === 200 && !network.isOnline && network.state === askedIn) network.setAppOnline();
+      return result;
+    };
+    await fetchMessages(ask, { start }, (messages) =>
+      this.session.during(inboundMessageManager.queueMessages(messages, '/v2/messages')),
+    );
+  }
+
+  #ask(range: MessageRange): Promise<ApiResult<AnswerOf<'getMessages'>>> {
+    const { api } = this.session.service;
+    return this.session.ask<AnswerOf<'getMessages'>>((done) => api.getMessages(range, done));
   }
 
   /** Own messages whose results the service had told when it gave an answer with this number. */
@@ -177,11 +185,13 @@ export class Inbound {
   }
 
   async #fetch(start: number, end: number): Promise<readonly ServerMessageRecord[] | undefined> {
-    const { api } = this.session.service;
-    const { status, body } = await this.session.ask<AnswerOf<'getMessages'>>((done) =>
-      api.getMessages({ start, end }, done),
+    const fetched: ServerMessageRecord[] = [];
+    const { status } = await fetchMessages(
+      (range) => this.#ask(range),
+      { start, end },
+      (messages) => void fetched.push(...messages),
     );
-    if (status === 200) return body?.messages ?? [];
+    if (status === 200) return fetched;
     // Thrown away long ago: the service repeats the results when the messages are sent again.
     return status === 404 ? [] : undefined;
   }

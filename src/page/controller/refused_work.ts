@@ -1,7 +1,7 @@
 import { escapeHtml, textOfHtml } from '../../shared/html_text';
 import { i18n } from '../../shared/i18n/current';
 import { isRecord } from '../../shared/json';
-import type { ClientMessageRecord } from '../../shared/protocol/message';
+import type { ClientMessageRecord, MessageResult } from '../../shared/protocol/message';
 import { Alert } from '../base/alert/alert';
 import { isDeletion } from '../sync/deletion';
 import type { RefusedEdit } from '../sync/entity_manager';
@@ -32,7 +32,7 @@ export class RefusedWork {
     if (!words.length && !missed.length) return;
     const more = words.length - mostShown;
     const lines = [
-      ...new Set((missed.length ? missed : edits).map(({ result }) => reasonFor(result.status))),
+      ...new Set((missed.length ? missed : edits).map(({ result }) => reasonFor(result))),
       ...(words.length ? ['', i18n.getSingular('You wrote:')] : []),
       ...words.slice(0, mostShown),
       ...(more > 0 ? [i18n.getPlural('and 1 more text', 'and {{count}} more texts', { count: more })] : []),
@@ -47,7 +47,11 @@ export class RefusedWork {
   }
 }
 
-function reasonFor(status: number): string {
+function reasonFor({ status, error }: MessageResult): string {
+  if (status === 413 || error?.code === 'REQUEST_TOO_LARGE')
+    return i18n.getSingular(
+      'Changes of yours could not be saved, because they are too large. Divide the text or list into smaller ones.',
+    );
   if (status === 403)
     return i18n.getSingular('Changes of yours could not be saved, because you no longer have the right to make them.');
   if (status === 404)

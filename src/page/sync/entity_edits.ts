@@ -1,7 +1,9 @@
 import { clone } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ClientMessageRecord } from '../../shared/protocol/message';
+import { limits } from '../../shared/protocol/limits';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { settle } from '../base/halvoran/settle';
 import { deletion, isDeletion } from './deletion';
 import type { Owner } from './edit_context';
@@ -71,16 +73,25 @@ export class EntityEdits {
       this.#persist(kind, owner ? [] : [id], sending);
       return;
     }
-    const message = Message.BuildCreateEntityMessage(this.clientId(), kind, textOf(model));
+    const { attributes, patches } = firstPart(textOf(model));
+    const message = Message.BuildCreateEntityMessage(this.clientId(), kind, attributes);
     this.#send(message, sending, () => {
       if (!isHeld) records.addOwn(kind, id, { messageId: message._id, created: copyOf(model), patches: [] }, { model });
     });
+    const { batchId } = sending;
+    if (patches.length) this.change({ kind, entity: model, patches, batchId });
     this.#persist(kind, [], sending);
   }
 
   change({ kind, entity, patches, sendToServer = true, silent, ...sending }: Change): void {
     const { records, context } = this.core;
     const { id } = entity;
+    if (sendToServer && patches.length > limits.change) {
+      const [first, rest] = [patches.slice(0, limits.change), patches.slice(limits.change)];
+      this.change({ kind, entity, patches: first, silent, batchId: sending.batchId });
+      this.change({ kind, entity, patches: rest, silent, ...sending });
+      return;
+    }
     const options = { isSilent: silent, model: entity };
     const draft = this.#drafts.get(id);
     if (sendToServer && !draft) {
@@ -241,6 +252,18 @@ const copyOf = (model: EntityModel): Attributes => ({ ...model.attributes });
 /** What goes to the service: a copy that later changes of the entity do not reach. */
 const textOf = (model: EntityModel): Record<string, unknown> & { createdAt: string } =>
   clone({ ...model.attributes, createdAt: String((model.attributes as Attributes)['createdAt']) });
+
+/** A category round thousands of branches is more than one message may bring: patches add its other members. */
+function firstPart<A extends Attributes>(attributes: A): { attributes: A; patches: Patch[] } {
+  const builder = new PatchBuilder();
+  const first: Record<string, unknown> = {};
+  for (const [name, list] of Object.entries(attributes)) {
+    if (!Array.isArray(list) || list.length <= limits.change || typeof list[0] !== 'string') continue;
+    first[name] = list.slice(0, limits.change);
+    for (const entry of list.slice(limits.change)) builder.add(name, entry);
+  }
+  return { attributes: { ...attributes, ...first }, patches: builder.getPatches() };
+}
 
 /** Throws for a malformed list, before anything has changed. */
 export function checkPatches(entity: EntityModel, patches: readonly Patch[]): void {

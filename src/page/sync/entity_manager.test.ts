@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { EntityKind } from '../../shared/protocol/kinds';
+import { limits } from '../../shared/protocol/limits';
 import type { MessageResult, ServerMessageRecord } from '../../shared/protocol/message';
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
@@ -67,6 +68,34 @@ describe('the entity manager', () => {
     expect(stored('TASK')).toMatchObject([{ name: 'Mine', version: 2 }]);
     expect(stored('OUTBOUND_MESSAGES')).toEqual([]);
     expect(processed).toHaveBeenCalledExactlyOnceWith({ messageId: expect.any(String) as string, status: 200 });
+  });
+
+  it('divides what is too much for one message', () => {
+    const { entityManager, outbound } = client;
+    const members = Array.from({ length: 2 * limits.change + 1 }, (_, index) => `b${index}`);
+    const attributes = { _id: 'c', type: 'category', paperId: 'p', categoryMembers: members } as const;
+    const category = entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes });
+    const sent = (): number[] =>
+      outbound.messageQueue.map(({ type, data }) =>
+        type === 'CREATE_ENTITY'
+          ? (data.attributes['categoryMembers'] as string[]).length
+          : type === 'UPDATE_ENTITY'
+            ? data.patches.length
+            : 0,
+      );
+    expect(sent()).toEqual([limits.change, limits.change, 1]);
+    finish();
+    expect(category.get('categoryMembers')).toEqual(members);
+
+    const builder = new PatchBuilder();
+    for (const member of members.slice(1)) builder.removeByValue('categoryMembers', member);
+    entityManager.updateEntity({ entity: category, patches: builder.getPatches() });
+    expect(sent()).toEqual([limits.change, limits.change]);
+    expect(category.get('categoryMembers')).toEqual(['b0']);
+
+    const places = Array.from({ length: limits.list + 1 }, () => ({ paperItemId: 'c', relative: { x: 0, y: 0 } }));
+    entityManager.queueCustomMessage({ messageType: 'SYNC_POSITIONS', data: { paperId: 'p', paperItems: places } });
+    expect(outbound.messageQueue).toHaveLength(4);
   });
 
   it('takes a refused edit back together with what followed from it, and keeps what others changed meanwhile', () => {

@@ -6,6 +6,7 @@ import type {
   MessageResult,
   ServerMessageRecord,
 } from '../../shared/protocol/message';
+import { limits } from '../../shared/protocol/limits';
 import type { Patch } from '../../shared/protocol/patch';
 import type {
   AddEntityOptions,
@@ -123,6 +124,13 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
   queueCustomMessage<T extends ClientMessageType>(custom: CustomMessage<T>): void {
     const { messageType, data, processedCallback, wantedFor } = custom;
     this.#edits.requireSender();
+    const places: unknown = 'paperItems' in data ? data.paperItems : undefined;
+    if (Array.isArray(places) && places.length > limits.list) {
+      for (let start = 0; start < places.length; start += limits.list) {
+        this.queueCustomMessage({ ...custom, data: { ...data, paperItems: places.slice(start, start + limits.list) } });
+      }
+      return;
+    }
     const message = Message.BuildBaseMessage(this.service.getClientId(), messageType, data) as ClientMessageRecord;
     if (wantedFor) Object.assign(message, { wantedFor });
     this.#edits.queue(message, processedCallback, () => this.#ownMessages.showForwarded(message, false));

@@ -2,6 +2,7 @@ import type { PartialServerMessage, ServerMessageRecord } from '../../shared/pro
 import type { AnswerOf } from '../../shared/protocol/routes';
 import { Events } from '../base/halvoran/events';
 import { answerTo } from './answer';
+import { fetchMessages } from './fetch_messages';
 import type { RequestHandle, SyncApi } from './service_types';
 import { nextTurn } from './slices';
 
@@ -94,13 +95,12 @@ export class InboundMessageManager {
 
   /** Fetches the messages with these numbers, both included, and sorts them in. What can't be had comes with a later poll. */
   async getMessagesFromServer(range: { start: number; end: number }): Promise<void> {
-    const { status, body } = await answerTo<AnswerOf<'getMessages'>>(
-      (done) => this.#api.getMessages(range, done),
-      this.#requests,
+    const { status } = await fetchMessages(
+      (part) => answerTo<AnswerOf<'getMessages'>>((done) => this.#api.getMessages(part, done), this.#requests),
+      range,
+      (messages) => this.queueMessages(messages, source),
     );
-    if (this.#hasEnded) return;
-    if (status === 200) await this.queueMessages(body?.messages ?? [], source);
-    else if (status) console.error('API Error: unable to get messages');
+    if (status && status !== 200 && !this.#hasEnded) console.error('API Error: unable to get messages');
   }
 
   /** Begins anew after a registration: nothing that came for the former one counts. */

@@ -38,6 +38,8 @@ const clientKey = (userId: string, clientId = ''): string => `${userId}/${client
 
 /** Server messages are kept this long for clients that were away. */
 export const keptDays = 30;
+/** Whoever was away for long asks several times. */
+const maxAnswerBytes = 2_000_000;
 
 /** The service without its wire: accounts, entities and messages over a store. Every call is whole when it returns. */
 export class Core {
@@ -111,16 +113,18 @@ export class Core {
     return applyBatch(this, session, body, mayGoOn);
   }
 
-  /** The server messages from `start` to `end`, both included, as JSON text. */
+  /** The server messages from `start` to `end`, both included, as JSON text; `more` when they were too many for one answer. */
   getMessages(session: Session, start: number, end = Infinity): string {
     this.requireClient(session);
     const { storage } = this;
-    const messages = storage.readMessages(session.userId, start, end);
+    const messages = storage.readMessages(session.userId, start, end, maxAnswerBytes);
     const first = Math.max(2, start);
-    const isThrownAway = first <= Math.min(end, this.lastNumber(session.userId)) && messages[0]?.number !== first;
+    const last = Math.min(end, this.lastNumber(session.userId));
+    const isThrownAway = first <= last && messages[0]?.number !== first;
     if (isThrownAway) throw notFound();
     this.#noteSeen(session);
-    return `{"messages":[${messages.map(numbered).join(',')}]}`;
+    const more = (messages.at(-1)?.number ?? last) < last;
+    return `{"messages":[${messages.map(numbered).join(',')}]${more ? ',"more":true' : ''}}`;
   }
 
   /** Once a day is enough to know that a client still follows. */

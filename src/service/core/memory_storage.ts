@@ -99,11 +99,11 @@ export class MemoryStorage implements Storage {
     this.#set(this.#numbers, userId, number);
   }
 
-  readMessages(userId: string, start: number, end = Infinity, limit = Infinity): { number: number; text: string }[] {
-    return (this.#messages.get(userId) ?? [])
-      .filter(({ number }) => number >= start && number <= end)
-      .slice(0, limit)
-      .map(({ number, text }) => ({ number, text }));
+  readMessages(userId: string, start: number, end = Infinity, most = Infinity): { number: number; text: string }[] {
+    const found = (this.#messages.get(userId) ?? []).filter(({ number }) => number >= start && number <= end);
+    let size = 0;
+    const over = found.findIndex(({ text }) => (size += Buffer.byteLength(text)) > most);
+    return found.slice(0, over < 0 ? undefined : Math.max(1, over)).map(({ number, text }) => ({ number, text }));
   }
 
   dropMessages(before: string): void {

@@ -4,6 +4,7 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import { checksOf } from '../../shared/protocol/shapes';
 import { invalid } from './refusal';
+import { requireRecordSize } from './size';
 
 export { isId } from '../../shared/protocol/check';
 export { isInstant } from '../../shared/days';
@@ -16,11 +17,6 @@ const ownChecks: ReadonlyMap<string, AnyCheck> = new Map<string, AnyCheck>([
 const checkOf = (kind: EntityKind, name: string): AnyCheck | undefined =>
   checksOf(kind).get(name) ?? ownChecks.get(name);
 
-export const isDeeper = (value: unknown, levels: number): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  (levels === 0 || Object.values(value).some((member) => isDeeper(member, levels - 1)));
-
 /** Brings what a client has made into the form of its kind: what no type names is left out, and a wrong value refused. */
 export function takeShape(kind: EntityKind, record: Record<string, unknown>): void {
   for (const name of Object.keys(record)) {
@@ -31,6 +27,7 @@ export function takeShape(kind: EntityKind, record: Record<string, unknown>): vo
     else record[name] = read;
   }
   complete(kind, record);
+  requireRecordSize({}, record);
 }
 
 /** Fills in what was left out of a new entity because it is empty, where the service reads it without asking. */
@@ -72,6 +69,7 @@ export function shapedChange(
     else delete changed[name];
     renewed.set(name, check ? [updatePatch(name, read)] : []);
   }
+  if (isOfClient) requireRecordSize(entity, changed);
   if (!renewed.size) return { changed, patches };
   const others = patches.filter((patch) => !renewed.has(attributeOf(patch)));
   return { changed, patches: [...others, ...[...renewed.values()].flat()] };

@@ -74,7 +74,8 @@ export interface Storage {
   lastNumber(userId: string): number;
   /** Texts are JSON records without their number, which the store keeps beside them. */
   appendMessage(userId: string, number: number, at: string, text: string): void;
-  readMessages(userId: string, start: number, end?: number, limit?: number): { number: number; text: string }[];
+  /** The first of them, no more than have so many bytes together, but at least one. */
+  readMessages(userId: string, start: number, end?: number, most?: number): { number: number; text: string }[];
   /** Forgets server messages older than this instant. */
   dropMessages(before: string): void;
 

@@ -9,16 +9,15 @@ import { updateByClient } from './client/update';
 import type { Held } from './entity';
 import { requireGuestMessage } from './guests';
 import { invalid, Refusal } from './refusal';
-import { isDeeper, isId } from './shape';
+import { isId } from './shape';
 import { isGuest } from './sight';
+import { requireMessageSize } from './size';
 import { StorageFault } from './storage';
 import { type Delivery, Work } from './work';
 
 type Message = Readonly<Record<string, unknown>>;
 
 const maxMessages = 100;
-/** Deeper records would exhaust the stack of every program that walks through them. */
-const maxDepth = 200;
 
 /** What has become of a batch: what to push, and the messages that wait for the next call. */
 export interface Applied {
@@ -140,7 +139,8 @@ const messageType = ({ type }: Message): string =>
 function applyMessage(work: Work, message: Message, corrections: Corrections): void {
   const { type, userId, data } = message;
   if (userId !== undefined && userId !== null && userId !== work.actor.userId) throw new Refusal(403, 'WRONG_USER');
-  if (!isRecord(data) || isDeeper(data, maxDepth)) throw invalid('data');
+  if (!isRecord(data)) throw invalid('data');
+  requireMessageSize(type, data);
   if (isGuest(work.find('USER', work.actor.userId))) requireGuestMessage(type, data);
   if (type === 'CREATE_ENTITY') createByClient(work, data, corrections);
   else if (type === 'UPDATE_ENTITY') updateByClient(work, data);

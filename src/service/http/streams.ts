@@ -5,7 +5,7 @@ import type { Delivery } from '../core/work';
 const maxWholeBytes = 32 * 1024;
 const aliveEveryMs = 25_000;
 /** How much is read ahead for a client that has missed something. */
-const messagesAtOnce = 10;
+const bytesAtOnce = 256 * 1024;
 /** A page has one, and for a moment the one that it has lost. A new one ends the oldest. */
 const maxOfClient = 3;
 const maxOfPerson = 50;
@@ -64,9 +64,9 @@ export class Streams {
   #catchUp(stream: Stream): void {
     const { session, response } = stream;
     while (isTaking(response)) {
-      const missed = this.#core.storage.readMessages(session.userId, stream.number + 1, Infinity, messagesAtOnce);
+      const missed = this.#core.storage.readMessages(session.userId, stream.number + 1, Infinity, bytesAtOnce);
       for (const message of missed) write(stream, message.number, eventOf(message));
-      if (missed.length < messagesAtOnce) return;
+      if (!missed.length) return;
     }
   }
 

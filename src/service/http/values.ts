@@ -50,10 +50,11 @@ export class Values {
     return value;
   }
 
+  /** Each once. */
   ids(name: string): string[] {
     const ids = this.texts(name);
     if (!ids.every(isId)) throw invalid(name);
-    return ids;
+    return [...new Set(ids)];
   }
 
   flag(name: string): boolean {
@@ -75,13 +76,17 @@ export class Values {
 
 /** Reads "name[]=a&name[]=b" as a list and "name[key]=c" as a record. */
 export function parseQuery(query: URLSearchParams): Record<string, unknown> {
-  const values = new Map<string, unknown>();
+  const values = new Map<string, string | string[] | Map<string, string>>();
   for (const [name, value] of query) {
     const [, base = name, key] = /^([^[\]]+)\[([^[\]]*)\]$/.exec(name) ?? [];
     const held = values.get(base);
     if (key === undefined) values.set(base, value);
-    else if (key === '') values.set(base, [...(Array.isArray(held) ? (held as unknown[]) : []), value]);
-    else values.set(base, Object.fromEntries([...Object.entries(isRecord(held) ? held : {}), [key, value]]));
+    else if (key === '') {
+      if (Array.isArray(held)) held.push(value);
+      else values.set(base, [value]);
+    } else if (held instanceof Map) held.set(key, value);
+    else values.set(base, new Map([[key, value]]));
   }
-  return Object.fromEntries(values);
+  const entries = [...values].map(([name, value]) => [name, value instanceof Map ? Object.fromEntries(value) : value]);
+  return Object.fromEntries(entries) as Record<string, unknown>;
 }

@@ -14,6 +14,12 @@ export const searchPageSize = 50;
 
 /** A pasted text is no question. */
 const mostWords = 20;
+const mostLetters = 100;
+
+const searchWords = (question: string): string[] => {
+  const words = question.toLowerCase().split(/\s+/).filter(Boolean);
+  return words.slice(0, mostWords).map((word) => word.slice(0, mostLetters));
+};
 
 const byNewest = newestFirst(({ createdAt }: Hit) => createdAt);
 
@@ -27,7 +33,7 @@ function pageOfHits(
   places: readonly LinkQuery[],
   isWanted: (hit: Hit) => boolean = () => true,
 ): { entries: Hit[]; more: boolean } {
-  const words = values.text('query').toLowerCase().split(/\s+/).filter(Boolean).slice(0, mostWords);
+  const words = searchWords(values.text('query'));
   if (words.length === 0) return { entries: [], more: false };
   const start = Math.max(1, Math.trunc(values.optionalNumber('start') ?? 1)) - 1;
   const end = start + searchPageSize;

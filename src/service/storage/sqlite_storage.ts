@@ -49,6 +49,7 @@ const schema = `
 const schemaVersion = 2;
 
 const maxLastNumbers = 10_000;
+const maxMessagesAtOnce = 1000;
 
 type Row = Record<string, SQLiteValue>;
 const text = (value: SQLiteValue | undefined): string => (typeof value === 'string' ? value : '');
@@ -242,14 +243,23 @@ export class SqliteStorage implements Storage {
     this.#lastNumbers.set(userId, messageNumber);
   }
 
-  readMessages(userId: string, start: number, end = Infinity, limit = -1): { number: number; text: string }[] {
-    return this.#all(
-      `SELECT number, text FROM messages WHERE user = ?1 AND number BETWEEN ?2 AND ?3
+  readMessages(userId: string, start: number, end = Infinity, most = Infinity): { number: number; text: string }[] {
+    const select = (column: string): string =>
+      `SELECT number, ${column}(text) AS value FROM messages WHERE user = ?1 AND number BETWEEN ?2 AND ?3
        UNION ALL
-       SELECT number, texts.text FROM told JOIN texts ON id = told.text WHERE user = ?1 AND number BETWEEN ?2 AND ?3
-       ORDER BY number LIMIT ?4`,
-      [userId, start, Math.min(end, Number.MAX_SAFE_INTEGER), limit],
-    ).map((row) => ({ number: number(row['number']), text: text(row['text']) }));
+       SELECT number, ${column}(texts.text) FROM told JOIN texts ON id = told.text
+       WHERE user = ?1 AND number BETWEEN ?2 AND ?3
+       ORDER BY number LIMIT ${maxMessagesAtOnce}`;
+    // Their lengths are known without reading them.
+    const sizes = this.#all(select('octet_length'), [userId, start, Math.min(end, Number.MAX_SAFE_INTEGER)]);
+    let size = 0;
+    const over = sizes.findIndex(({ value }) => (size += number(value)) > most);
+    const last = over < 0 ? sizes.at(-1) : sizes[Math.max(0, over - 1)];
+    if (!last) return [];
+    return this.#all(select(''), [userId, start, number(last['number'])]).map((row) => ({
+      number: number(row['number']),
+      text: text(row['value']),
+    }));
   }
 
   dropMessages(before: string): void {

@@ -130,10 +130,19 @@ export const listOf = <T>(check: Check<T>): Check<T[]> => ({
       if (read !== entry) changed ??= value.slice(0, index);
       if (read !== wrong) changed?.push(read);
     }
-    return changed ?? value;
+    return onceEach(changed ?? value);
   },
   empty: [],
 });
+
+/** Who stands twice in a list of people is kept once. */
+function onceEach(list: unknown[]): unknown[] {
+  const idOf = (entry: unknown): unknown => (isRecord(entry) ? entry['userId'] : undefined);
+  if (list.length < 2 || idOf(list[0]) === undefined) return list;
+  const people = new Map(list.map((entry, index) => [idOf(entry), index]));
+  if (people.size === list.length) return list;
+  return list.filter((entry) => people.delete(idOf(entry)));
+}
 
 /** A record whose keys are ids or other names that nobody has listed. */
 export const recordOf = <T>(check: Check<T>): Check<Record<string, T>> => ({

@@ -327,7 +327,11 @@ export const routes = {
   register: post<Nothing, RegisterAnswer>()('api', '/v2/register'),
   init: post<InitRequest, InitAnswer>()('api', '/v2/init'),
   sync: post<SyncRequest, Nothing>()('api', '/v2/sync'),
-  getMessages: get<{ start: number; end?: number }, { messages: ServerMessageRecord[] }>()('api', '/v2/messages'),
+  /** With `more` the answer ends before the range does: the rest is asked for from there. */
+  getMessages: get<{ start: number; end?: number }, { messages: ServerMessageRecord[]; more?: boolean }>()(
+    'api',
+    '/v2/messages',
+  ),
   status: get<Nothing, StatusAnswer>()('api', '/v2/status'),
   getServerTime: get<Nothing, { serverTime: string }>()('api', '/v2/server-time'),
   log: post<{ logsString: string }, Nothing>()('api', '/v2/logs'),

@@ -135,16 +135,15 @@ export abstract class LinkedPaperItem extends PicturedPaperItem {
 
   addCategoryMembers(entityManager: EntityStore, itemIds: readonly string[], builder?: PatchBuilder): void {
     const patches = builder ?? new PatchBuilder();
-    for (const itemId of itemIds)
-      if (!this.getCategoryMembers().includes(itemId)) patches.add('categoryMembers', itemId);
+    const members = new Set(this.getCategoryMembers());
+    for (const itemId of itemIds) if (!members.has(itemId)) patches.add('categoryMembers', itemId);
     if (!builder) this.endEdit(entityManager, patches);
   }
 
   removeCategoryMembers(entityManager: EntityStore, itemIds: readonly string[], builder?: PatchBuilder): void {
     const patches = builder ?? new PatchBuilder();
-    for (const itemId of itemIds) {
-      if (this.getCategoryMembers().includes(itemId)) patches.removeByValue('categoryMembers', itemId);
-    }
+    const members = new Set(this.getCategoryMembers());
+    for (const itemId of itemIds) if (members.has(itemId)) patches.removeByValue('categoryMembers', itemId);
     if (!builder) this.endEdit(entityManager, patches);
   }
 

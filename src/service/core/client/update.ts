@@ -2,6 +2,7 @@ import { updatePatch } from '../../../shared/derive/change';
 import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
+import { limits } from '../../../shared/protocol/limits';
 import { Operations, type Patch } from '../../../shared/protocol/patch';
 import {
   attributesOf,
@@ -116,6 +117,7 @@ const isPatch = (value: unknown): value is Patch =>
   Object.hasOwn(Operations, value['op']) &&
   typeof value['path'] === 'string' &&
   value['path'].startsWith('/') &&
+  value['path'].split('/').length <= limits.path + 1 &&
   (value['_p0'] === undefined || isRecord(value['_p0']));
 
 /** A client changed an entity: the patches count as a whole or not at all. */

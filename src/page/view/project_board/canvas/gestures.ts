@@ -1,3 +1,4 @@
+import { limits } from '../../../../shared/protocol/limits';
 import { isInside } from '../../../canvas/scroller/idea_scroller';
 import { outlineOf, type StrokePoint } from '../../sketch/drawing';
 import { fitsInCollection, isCollection, isSection, type Item, kindOf, plainInk, traitsOf } from '../elements';
@@ -221,6 +222,8 @@ export function beginStroke(canvas: Canvas, start: Point): Gesture {
         const [lastX = x, lastY = y] = points.at(-1) ?? [];
         const isNew = Math.hypot(x - lastX, y - lastY) * scroller.zoom >= 2;
         if (isNew) points.push([x, y, move.pointerType === 'pen' ? move.pressure : 0.5]);
+        // A line drawn for minutes on end does with half of them.
+        if (points.length === limits.list) points.splice(0, Infinity, ...points.filter((_, index) => index % 2 === 0));
       }
       line?.setAttribute('d', outlineOf({ points, colour: ink, width: penWidth, hasPressure: true }, false));
     },

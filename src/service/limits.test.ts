@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { limits } from '../shared/protocol/limits';
+import type { Patch } from '../shared/protocol/patch';
+import { PatchBuilder } from '../shared/protocol/patch_builder';
+import { type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
+
+/** Eve sends as much as she can. */
+let service: TestService;
+let eve: TestClient;
+let paperId: string;
+
+beforeAll(async () => {
+  service = await startTestService();
+  eve = await service.signUp('eve');
+  paperId = await eve.createMap('Map');
+});
+afterAll(() => service.close());
+
+const many = <T>(count: number, one: (index: number) => T): T[] =>
+  Array.from({ length: count }, (_, index) => one(index));
+const stored = (id: string): Json => ({ ...service.core.work(eve).get(id)?.entity });
+const adding = (attribute: string, entries: readonly unknown[]): Patch[] => {
+  const builder = new PatchBuilder();
+  for (const entry of entries) builder.add(attribute, entry);
+  return builder.getPatches();
+};
+
+test.for<[string, Patch[], number]>([
+  ['a text as long as a book', [set('richNotes', 'x'.repeat(limits.text))], 200],
+  ['a longer text', [set('richNotes', 'x'.repeat(limits.text + 1))], 413],
+  ['a longer text within an entry', adding('comments', [{ _id: 'a', addedBy: 'e', text: 'x'.repeat(1e6 + 1) }]), 413],
+  ['2,500 entries', [set('categoryMembers', many(limits.change, String))], 200],
+  ['more entries', [set('categoryMembers', many(limits.change + 1, String))], 413],
+  [
+    'more patches',
+    adding(
+      'categoryMembers',
+      many(limits.change + 1, () => 'a'),
+    ),
+    413,
+  ],
+  ['a path without an end', [{ op: 'UPDATE', path: `/coverImage${'/a'.repeat(limits.path)}`, value: 1 }], 422],
+])('a branch takes %s or refuses it with a reason', async ([, patches, status]) => {
+  const id = await eve.createBranch({ paperId });
+  const before = stored(id);
+  const result = await eve.update('PAPER_ITEM', id, ...patches);
+  expect(result).toMatchObject({ status, ...(status === 413 && { error: { code: 'TOO_LARGE' } }) });
+  if (status !== 200) expect(stored(id)).toEqual(before);
+});
+
+test('what is over a limit already may shrink, and changes otherwise', async () => {
+  const id = await eve.createBranch({ paperId });
+  const members = many(limits.list + 2, String);
+  service.core.change(eve, (work) => work.update('PAPER_ITEM', id, [set('categoryMembers', members)]));
+  const leave = new PatchBuilder().removeByValue('categoryMembers', '7').getPatches();
+  expect(await eve.update('PAPER_ITEM', id, ...leave, set('text', 'Fewer'))).toMatchObject({ status: 200 });
+  expect(await eve.update('PAPER_ITEM', id, ...adding('categoryMembers', ['a', 'b']))).toMatchObject({ status: 413 });
+  expect(stored(id)).toMatchObject({ text: 'Fewer', categoryMembers: { length: limits.list + 1 } });
+});
+
+test('whoever stands twice in a list of people is kept once', async () => {
+  const entry = { userId: eve.userId, byUserId: eve.userId };
+  const id = await eve.createTask({ assigned: many(2000, () => entry), followers: [{ userId: eve.userId }] });
+  expect(stored(id)).toMatchObject({ assigned: [entry], followers: { length: 1 } });
+  await eve.update('TASK', id, set('assigned', [entry, entry]));
+  expect(stored(id)).toMatchObject({ assigned: [entry] });
+  const { body } = await eve.post('/api/v2/tasks/by-ids', { taskIds: many(10_000, () => id) });
+  expect(list(body['tasks'])).toHaveLength(1);
+});
+
+test('a batch that takes too long to read is refused as a whole, so that its client halves it', async () => {
+  const messages = many(10, () => ({ _id: randomUUID(), data: many(25_000, () => ({})) }));
+  expect(await eve.sync(...messages)).toBe(400);
+  expect(await eve.sync(...messages.slice(5))).toBe(204);
+  expect((await eve.post('/api/v2/init', { messages })).status).toBe(413);
+});
+
+test('an address is read in one go, however many values it names', async () => {
+  const query = many(12_000, (index) => `a[${index}x]=`).join('&');
+  expect((await eve.get(`/api/v2/status?${query}`)).status).toBe(200);
+});
+
+test('a long absence is told in several answers', async () => {
+  const id = await eve.createTask({ name: 'Long' });
+  const start = eve.number + 1;
+  const patches = (): Patch[] => [set('notes', 'x'.repeat(900_000))];
+  for (let round = 0; round < 4; round++)
+    await eve.sync(eve.message('UPDATE_ENTITY', { type: 'TASK', id, patches: patches() }));
+  const told: number[] = [];
+  let answers = 0;
+  for (let more: unknown = true; more; answers++) {
+    const { body } = await eve.get(`/api/v2/messages?start=${(told.at(-1) ?? start - 1) + 1}`);
+    told.push(...list(body['messages']).map((message) => Number(message['sequenceNumber'])));
+    more = body['more'];
+  }
+  expect(answers).toBeGreaterThan(1);
+  expect(told).toEqual(many(told.length, (index) => start + index));
+  expect(told.at(-1)).toBe(service.core.lastNumber(eve.userId));
+});
