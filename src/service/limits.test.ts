@@ -43,10 +43,9 @@ test.for<[string, Patch[], number]>([
   ['a path without an end', [{ op: 'UPDATE', path: `/coverImage${'/a'.repeat(limits.path)}`, value: 1 }], 422],
 ])('a branch takes %s or refuses it with a reason', async ([, patches, status]) => {
   const id = await eve.createBranch({ paperId });
-  const before = stored(id);
   const result = await eve.update('PAPER_ITEM', id, ...patches);
   expect(result).toMatchObject({ status, ...(status === 413 && { error: { code: 'TOO_LARGE' } }) });
-  if (status !== 200) expect(stored(id)).toEqual(before);
+  expect(stored(id)).toMatchObject({ version: status === 200 ? 2 : 1 });
 });
 
 test('what is over a limit already may shrink, and changes otherwise', async () => {
