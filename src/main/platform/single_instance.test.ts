@@ -1,6 +1,14 @@
 import { randomBytes } from 'node:crypto';
-import { expect, test } from 'vitest';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
 import { requestSingleInstanceLock } from './single_instance';
+
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
 
 const aSecret = (): string => randomBytes(16).toString('hex');
 
@@ -21,3 +29,27 @@ test('a start for another folder runs beside it', async () => {
   expect(await requestSingleInstanceLock('/data', secret, [], () => undefined)).toBeDefined();
   expect(await requestSingleInstanceLock('/other', secret, [], () => undefined)).toBeDefined();
 });
+
+test('a program that goes on after a fault lets another one start', async () => {
+  const secret = aSecret();
+  (await requestSingleInstanceLock('/data', secret, [], () => undefined))?.release();
+  expect(await requestSingleInstanceLock('/data', secret, [], () => undefined)).toBeDefined();
+});
+
+test.skipIf(process.platform === 'win32')(
+  'on macOS one runs also after the system has cleared its folder',
+  async () => {
+    const home = mkdtempSync(join(tmpdir(), 'zuvo-'));
+    const temporary = join(home, 'T');
+    for (const folder of [temporary, join(home, 'Library/Application Support')]) mkdirSync(folder, { recursive: true });
+    vi.stubEnv('HOME', home);
+    vi.stubEnv('TMPDIR', temporary);
+    vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+    const secret = aSecret();
+    const lock = await requestSingleInstanceLock('/data', secret, [], () => undefined);
+    for (const file of readdirSync(temporary)) rmSync(join(temporary, file));
+    expect(await requestSingleInstanceLock('/data', secret, [], () => undefined)).toBeUndefined();
+    lock?.release();
+    rmSync(home, { recursive: true });
+  },
+);

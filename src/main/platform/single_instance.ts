@@ -1,10 +1,11 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
 import { rm } from 'node:fs/promises';
-import { connect, createServer, type Socket } from 'node:net';
-import { tmpdir } from 'node:os';
+import { connect, createServer, type Server, type Socket } from 'node:net';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { DataFaultError } from '../../shared/data_faults';
+import { lockAddress } from '../../shared/lock_address';
 
 /** How long a start waits for an instance that is closing or doesn't answer. */
 const waitMs = 10_000;
@@ -13,6 +14,8 @@ const answerMs = 3000;
 export interface InstanceLock {
   /** From now on later starts wait for the end of this instance in place of handing over to it. */
   markClosing(): void;
+  /** Lets a later start take the lock although this process goes on. */
+  release(): void;
 }
 
 /**
@@ -25,7 +28,10 @@ export async function requestSingleInstanceLock(
   args: readonly string[],
   onSecondInstance: (args: string[]) => void,
 ): Promise<InstanceLock | undefined> {
-  const address = lockAddress(folder, secret);
+  const name = `zuvo-${createHash('sha256').update(`${folder} ${secret}`).digest('hex').slice(0, 32)}`;
+  const address = lockAddress(name, process.platform, homedir());
+  // An earlier version that still runs has its lock there. The system clears that folder.
+  const former = process.platform === 'darwin' ? join(tmpdir(), name) : undefined;
   const deadline = Date.now() + waitMs;
   let isClosing = false;
   const receiveArgs = (given: string[]): boolean => {
@@ -33,32 +39,34 @@ export async function requestSingleInstanceLock(
     return !isClosing;
   };
   while (Date.now() < deadline) {
-    if (await tryListen(address, secret, receiveArgs)) return { markClosing: () => void (isClosing = true) };
-    const answer = await handOver(address, secret, args);
+    let answer = former === undefined ? 'nobody' : await handOver(former, secret, args);
+    if (answer === 'nobody') {
+      const server = await tryListen(address, secret, receiveArgs);
+      if (server) return { markClosing: () => void (isClosing = true), release: () => void server.close() };
+      answer = await handOver(address, secret, args);
+      // Left behind by a program that was killed. Names of pipes and abstract names go with their program.
+      if (answer === 'nobody' && process.platform === 'darwin') await rm(address, { force: true });
+    }
     if (answer === 'taken') return undefined;
-    // Left behind by a program that was killed. Names of pipes and abstract names go with their program.
-    if (answer === 'nobody' && process.platform === 'darwin') await rm(address, { force: true });
     await wait(50);
   }
   throw new DataFaultError('inUse', folder, 'Another instance is running, but does not answer');
 }
 
-function lockAddress(folder: string, secret: string): string {
-  const name = `zuvo-${createHash('sha256').update(`${folder} ${secret}`).digest('hex').slice(0, 32)}`;
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`;
-  return process.platform === 'linux' ? `\0${name}` : join(tmpdir(), name);
-}
-
-function tryListen(address: string, secret: string, receiveArgs: (args: string[]) => boolean): Promise<boolean> {
+function tryListen(
+  address: string,
+  secret: string,
+  receiveArgs: (args: string[]) => boolean,
+): Promise<Server | undefined> {
   const server = createServer((socket) => receive(socket, secret, receiveArgs));
   return new Promise((resolve, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'EADDRINUSE') resolve(false);
+      if (error.code === 'EADDRINUSE') resolve(undefined);
       else reject(error);
     });
     server.listen(address, () => {
       server.unref();
-      resolve(true);
+      resolve(server);
     });
   });
 }

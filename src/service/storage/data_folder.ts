@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, mkdirSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
-import { tmpdir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DataFaultError } from '../../shared/data_faults';
+import { lockAddress } from '../../shared/lock_address';
 import type { RecordArea } from '../core/storage';
 import { SqliteStorage } from './sqlite_storage';
 
@@ -69,12 +70,17 @@ export async function openDataFolder(folder: string): Promise<DataFolder> {
 }
 
 async function guardFolder(folder: string): Promise<Server> {
-  const name = `service-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
-  const path = process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`);
-  if (await answers(path)) {
+  const { dev, ino } = statSync(folder);
+  // Containers may share their network's names, and have different folders with the same path.
+  const path = lockAddress(nameFor(`${folder} ${dev} ${ino}`), process.platform, homedir());
+  // An earlier version that still runs has its lock there.
+  const former = nameFor(folder);
+  const formerPath = process.platform === 'win32' ? `\\\\.\\pipe\\${former}` : join(tmpdir(), `${former}.sock`);
+  if ((await answers(path)) || (await answers(formerPath))) {
     throw new DataFaultError('inUse', folder, `Another service is running on the data in ${folder}`);
   }
-  if (process.platform !== 'win32') rmSync(path, { force: true });
+  // Left behind by a service that was killed. Names of pipes and abstract names go with their program.
+  if (process.platform === 'darwin') rmSync(path, { force: true });
   const server = createServer((socket) => socket.destroy());
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
@@ -83,6 +89,8 @@ async function guardFolder(folder: string): Promise<Server> {
   server.unref();
   return server;
 }
+
+const nameFor = (text: string): string => `service-${createHash('sha256').update(text).digest('hex').slice(0, 16)}`;
 
 const answers = (path: string): Promise<boolean> =>
   new Promise((resolve) => {

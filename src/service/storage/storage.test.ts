@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync, truncateSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, truncateSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sqlite from 'node-sqlite3-wasm';
-import { afterAll, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, describe, expect, test, vi } from 'vitest';
 import { MemoryStorage } from '../core/memory_storage';
 import { type Link, type Storage, StorageFault } from '../core/storage';
 import { wordsOfStored } from '../core/words';
@@ -11,6 +11,10 @@ import { SqliteStorage } from './sqlite_storage';
 
 const folder = mkdtempSync(join(tmpdir(), 'storage-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
 
 const link = (value: string, sort: string): Link => ({ name: 'TASK.projectId', value, sort });
 const write = (storage: Storage, id: string, added: Link[], removed: Link[] = [], text = `{"_id":"${id}"}`): void =>
@@ -144,13 +148,22 @@ test('a write that could not be made does not spoil the next one', () => {
   storage.close();
 });
 
-test('data are open to one service at a time', async () => {
-  const data = join(folder, 'data');
-  const first = await openDataFolder(data);
-  await expect(openDataFolder(data)).rejects.toThrow('Another service');
-  first.close();
-  (await openDataFolder(data)).close();
-});
+test.runIf(process.platform !== 'win32').for([process.platform, 'darwin'] as const)(
+  'on %s, data are open to one service at a time, also to one that has another folder for temporary files',
+  async (system) => {
+    vi.spyOn(process, 'platform', 'get').mockReturnValue(system);
+    const home = join(folder, system);
+    mkdirSync(join(home, 'Library/Application Support'), { recursive: true });
+    vi.stubEnv('HOME', home);
+    const data = join(home, 'data');
+    const first = await openDataFolder(data);
+    await expect(openDataFolder(data)).rejects.toThrow('Another service');
+    vi.stubEnv('TMPDIR', home);
+    await expect(openDataFolder(data)).rejects.toThrow('Another service');
+    first.close();
+    (await openDataFolder(data)).close();
+  },
+);
 
 test.each([
   ['missing', (file: string): void => rmSync(file)],
