@@ -1,13 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, request } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { findFreePort } from '../src/main/local_service';
-import { attach, createFolder, readNotice, removeFolder, spawnProgram, startProgram } from './program';
+import { findChromium } from '../tools/chromium.js';
+import { attach, createFolder, endProcess, readNotice, removeFolder, spawnProgram, startProgram } from './program';
 
 let userDataFolder = '';
 beforeEach(() => {
@@ -146,6 +147,33 @@ test('the page opens no windows but those it may, and is never led away', async 
   await program.end();
 });
 
+test('what another machine may have open is left alone until somebody says that it is closed there', async () => {
+  const profile = join(userDataFolder, 'Browser');
+  mkdirSync(profile);
+  symlinkSync('old-laptop-4242', join(profile, 'SingletonLock'));
+
+  const unwatched = spawnProgram(userDataFolder, ['--headless']);
+  let said = '';
+  unwatched.stderr?.on('data', (data: Buffer) => (said += data.toString()));
+  expect(await once(unwatched, 'close')).toEqual([1, null]);
+  expect(said).toMatch(/"old-laptop".*SingletonLock/);
+
+  const port = await findFreePort();
+  const program = spawnProgram(userDataFolder, ['--headless', '--devtools-port', String(port)]);
+  const asking = await attach(program, port);
+  const question = asking.contexts()[0]?.pages()[0];
+  await soon(async () => expect(question && (await readNotice(question))).toMatch(/"old-laptop"/));
+  expect(existsSync(join(userDataFolder, 'Service'))).toBe(false);
+  const isAnswered = new Promise((resolve) => asking.once('disconnected', resolve));
+  // The window goes before the key is let go.
+  await question?.keyboard.down('Enter');
+  await isAnswered;
+  const opened = await attach(program, port);
+  await opened.contexts()[0]?.pages()[0]?.waitForSelector('[name=email]');
+  await endProcess(program, 'SIGTERM');
+  await opened.close();
+});
+
 test('a start that fails says why in a window, and ends with it', async () => {
   writeFileSync(join(userDataFolder, 'Local'), 'no folder');
   const port = await findFreePort();
@@ -157,6 +185,26 @@ test('a start that fails says why in a window, and ends with it', async () => {
   await page?.close();
   expect(await ended).toEqual([1, null]);
   await browser.close();
+});
+
+test('while a window says why there is no other, the program can be started anew and be ended', async () => {
+  const browser = join(userDataFolder, 'browser');
+  const chromium = findChromium() ?? '';
+  const env = { CHROMIUM: browser };
+  const refuse = `case "$*" in *${userDataFolder}*) exit 1;; esac`;
+  writeFileSync(browser, `#!/bin/sh\n${refuse}\nexec ${chromium} "$@"\n`, { mode: 0o755 });
+  const port = await findFreePort();
+  const failed = spawnProgram(userDataFolder, ['--headless', '--devtools-port', String(port)], env);
+  const ended = once(failed, 'exit');
+  const notice = await attach(failed, port);
+  const page = notice.contexts()[0]?.pages()[0];
+  await soon(async () => expect(page && (await readNotice(page))).toMatch(/Zuvo could not start/));
+  writeFileSync(browser, `#!/bin/sh\nexec ${chromium} "$@"\n`);
+  const next = await startProgram({ userDataFolder, env });
+  failed.kill('SIGINT');
+  expect(await ended).toEqual([1, null]);
+  await next.end();
+  await notice.close();
 });
 
 test('Alt calls the menu when nothing else is pressed before it is let go', async () => {

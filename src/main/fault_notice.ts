@@ -43,6 +43,19 @@ export function describeStartFault(fault: DataFault, said: string, i18n: Transla
   };
 }
 
+/** The first button says that it is closed there. */
+export function describeForeignOwner(machine: string, i18n: Translator): MessageBoxOptions {
+  return {
+    title: i18n.getSingular('Zuvo was last open on "{{machine}}"', { machine }),
+    message: i18n.getSingular('Is it closed there?'),
+    detail: i18n.getSingular(
+      'Two machines that have this folder open at once would damage your data. If that is only the former name of this machine, it is closed.',
+    ),
+    buttons: [i18n.getSingular('Yes, open it here'), i18n.getSingular('Cancel')],
+    cancelId: 1,
+  };
+}
+
 function causeOf({ kind, path }: DataFault, i18n: Translator): string | undefined {
   switch (kind) {
     case 'damaged':

@@ -3,28 +3,50 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { faultOf } from '../shared/data_faults';
 import type { CommandLine } from './command_line';
-import { describeStartFault } from './fault_notice';
-import { createPlatform } from './launch';
-import { Locale } from './locale/locale';
+import { describeForeignOwner, describeStartFault } from './fault_notice';
+import { createPlatform, endSignals } from './launch';
+import { Locale, type Translator } from './locale/locale';
+import type { MessageBoxOptions } from './platform/platform';
 
-/** Says in a window of its own why the program could not start. It needs nothing of the folder that may be at fault. */
+/** Says why the program could not start. */
 export async function showStartFault(appFolder: string, commandLine: CommandLine, error: unknown): Promise<void> {
+  const said = error instanceof Error ? error.message : String(error);
+  const fault = faultOf(error, commandLine.userDataFolder);
+  await showAlone(appFolder, commandLine, (i18n) => describeStartFault(fault, said, i18n));
+}
+
+/** Asks whether the program has ended on the machine that had the folder open last. */
+export async function askIfClosedOn(machine: string, appFolder: string, commandLine: CommandLine): Promise<boolean> {
+  return (await showAlone(appFolder, commandLine, (i18n) => describeForeignOwner(machine, i18n))) === 0;
+}
+
+/** Shows a message in a window of its own, which needs nothing of the folder that may be at fault. It ends with a signal. */
+async function showAlone(
+  appFolder: string,
+  commandLine: CommandLine,
+  describe: (i18n: Translator) => MessageBoxOptions,
+): Promise<number | undefined> {
   const folder = mkdtempSync(join(tmpdir(), 'zuvo-'));
   const platform = await createPlatform(appFolder, { ...commandLine, userDataFolder: folder });
-  const locale = new Locale({
-    catalogueFolder: join(appFolder, 'locale'),
-    chosenLocaleFile: join(commandLine.userDataFolder, 'locale'),
-    systemLanguages: platform.getPreferredSystemLanguages(),
-    reportError: () => undefined,
-  });
-  const said = error instanceof Error ? error.message : String(error);
-  const notice = describeStartFault(faultOf(error, commandLine.userDataFolder), said, locale);
-  const window = await platform.createWindow({
-    url: `data:text/html,<title>${platform.getName()}</title>`,
-    bounds: { x: 240, y: 160, width: 600, height: 420 },
-  });
-  const isClosed = new Promise((resolve) => window.on('closed', () => resolve(undefined)));
-  await Promise.race([platform.showMessageBox(window, notice), isClosed]);
-  await platform.end();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
+  const end = (): void => void platform.end();
+  for (const signal of endSignals) process.on(signal, end);
+  try {
+    const locale = new Locale({
+      catalogueFolder: join(appFolder, 'locale'),
+      chosenLocaleFile: join(commandLine.userDataFolder, 'locale'),
+      systemLanguages: platform.getPreferredSystemLanguages(),
+      reportError: () => undefined,
+    });
+    const window = await platform.createWindow({
+      url: `data:text/html,<title>${platform.getName()}</title>`,
+      bounds: { x: 240, y: 160, width: 600, height: 420 },
+    });
+    const isClosed = new Promise<undefined>((resolve) => window.on('closed', () => resolve(undefined)));
+    return await Promise.race([platform.showMessageBox(window, describe(locale)), isClosed]);
+  } finally {
+    await platform.end();
+    for (const signal of endSignals) process.off(signal, end);
+    for (const path of [platform.profileFolder, folder])
+      rmSync(path, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
+  }
 }

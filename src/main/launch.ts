@@ -7,6 +7,7 @@ import { DailyLog } from './daily_log';
 import { LocalService } from './local_service';
 import { mainAddress } from './main_window';
 import { ChromiumPlatform } from './platform/chromium/chromium_platform';
+import { findForeignOwner, forgetOwner, ownerFiles } from './platform/chromium/profile';
 import type { Platform } from './platform/platform';
 import { locateService } from './service_address';
 import { readWindowBounds } from './window_bounds';
@@ -14,6 +15,13 @@ import { readWindowBounds } from './window_bounds';
 const pageOrigin = 'http://halvoran.localhost';
 export const isWithoutDisplay =
   process.platform === 'linux' && !process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY'];
+
+/** A terminal or the system asks with them for the end. */
+export const endSignals = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const;
+
+/** Whether somebody sees a window, if only through the debugging port. */
+export const isWatched = ({ isHeadless, devtoolsPort }: CommandLine): boolean =>
+  !(isHeadless || isWithoutDisplay) || devtoolsPort !== undefined;
 
 /** What is under way when the rest of the main process is loaded. */
 export interface Launched {
@@ -45,17 +53,20 @@ export function createPlatform(appFolder: string, commandLine: CommandLine): Pro
 
 /**
  * Sets the browser and the local service going. They take longest, so this file imports nothing that can wait.
- * No answer: another instance runs, and has come forward.
+ * No answer: another instance runs, and has come forward, or the folder may be open on another machine.
  */
 export async function launch(
+  platform: ChromiumPlatform,
   appFolder: string,
   commandLine: CommandLine,
   args: readonly string[],
   onSecondInstance: (args: string[]) => void,
 ): Promise<Launched | undefined> {
   const { userDataFolder, serviceUrl } = commandLine;
-  const platform = await createPlatform(appFolder, commandLine);
-  if (!(await platform.requestSingleInstanceLock(args, onSecondInstance))) {
+  const isAlone =
+    (await platform.requestSingleInstanceLock(args, onSecondInstance)) &&
+    (await isClosedElsewhere(platform.profileFolder, appFolder, commandLine));
+  if (!isAlone) {
     await platform.end();
     return undefined;
   }
@@ -78,6 +89,22 @@ export async function launch(
   platform.prepareFirstWindow({ url: mainAddress(platform), bounds });
   service?.start();
   return { platform, log, boundsFile, service, serviceAddress };
+}
+
+/** The lock of this program reaches no other machine, but the browser notes in its profile where it is open. */
+async function isClosedElsewhere(profileFolder: string, appFolder: string, commandLine: CommandLine): Promise<boolean> {
+  const machine = findForeignOwner(profileFolder);
+  if (machine === undefined) return true;
+  if (!isWatched(commandLine)) {
+    throw new Error(
+      `it was last open on "${machine}". If it is closed there, delete these files and start again: ` +
+        ownerFiles.map((file) => join(profileFolder, file)).join(', '),
+    );
+  }
+  const { askIfClosedOn } = await import('./fault_window');
+  const isClosed = await askIfClosedOn(machine, appFolder, commandLine);
+  if (isClosed) forgetOwner(profileFolder);
+  return isClosed;
 }
 
 /** The page itself exchanges the code that Google's sign-in answers. */

@@ -1,7 +1,8 @@
 import { accessSync, constants, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { helpText, parseCommandLine } from './command_line';
-import { isWithoutDisplay, launch, type Launched } from './launch';
+import { createPlatform, isWatched, launch, type Launched } from './launch';
+import type { ChromiumPlatform } from './platform/chromium/chromium_platform';
 import type { Program } from './program';
 
 const appFolder = join(import.meta.dirname, '../..');
@@ -18,6 +19,7 @@ async function start(): Promise<void> {
     process.exitCode = 2;
     return;
   }
+  let platform: ChromiumPlatform | undefined;
   let launched: Launched | undefined;
   let program: Program | undefined;
   try {
@@ -25,15 +27,17 @@ async function start(): Promise<void> {
     mkdirSync(join(userDataFolder, 'Local'), { recursive: true, mode: 0o700 });
     // Without it nothing that people do could be kept.
     for (const folder of [userDataFolder, join(userDataFolder, 'Local')]) accessSync(folder, constants.W_OK);
-    launched = await launch(appFolder, commandLine, args, (given) => program?.receiveSecondInstance(given));
+    platform = await createPlatform(appFolder, commandLine);
+    launched = await launch(platform, appFolder, commandLine, args, (given) => program?.receiveSecondInstance(given));
     if (!launched) return;
     program = new (await import('./program')).Program(commandLine, launched);
     await program.run();
   } catch (error) {
     console.error(`Zuvo could not start: ${error instanceof Error ? error.message : String(error)}`);
-    await (program?.close() ?? Promise.all([launched?.platform.end(), launched?.service?.stop()]));
-    // Where nobody can see a window, the terminal has to do; unless somebody looks through the debugging port.
-    if (!(commandLine.isHeadless || isWithoutDisplay) || commandLine.devtoolsPort !== undefined) {
+    await (program?.close() ?? Promise.all([platform?.end(), launched?.service?.stop()]));
+    platform?.releaseSingleInstanceLock();
+    // Else the terminal has to do.
+    if (isWatched(commandLine)) {
       const { showStartFault } = await import('./fault_window');
       await showStartFault(appFolder, commandLine, error).catch((fault: unknown) => console.error(String(fault)));
     }

@@ -7,7 +7,7 @@ import { type CommandLine, linkScheme } from './command_line';
 import type { DailyLog } from './daily_log';
 import { updateDockState } from './dock';
 import { describeServiceFault } from './fault_notice';
-import type { Launched } from './launch';
+import { endSignals, type Launched } from './launch';
 import { Locale } from './locale/locale';
 import { closeMainWindow, createMainWindow } from './main_window';
 import { MeetingWindow } from './meeting_window';
@@ -202,7 +202,7 @@ export class Program {
 
   /** Like its user closes it: the page may finish its writes. A second signal doesn't wait. */
   #endWithSignals(): void {
-    for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) {
+    for (const signal of endSignals) {
       let isAsked = false;
       process.on(signal, () => {
         if (isAsked || !this.#window) void this.end();

@@ -53,6 +53,8 @@ export interface Platform {
   quit(): void;
   /** From now on a further start waits for the end of this one, in place of bringing its window forward. */
   markClosing(): void;
+  /** Lets a further start begin although this process goes on, once all that it had open is closed. */
+  releaseSingleInstanceLock(): void;
   /** Ends what the shell has running; all windows go without being asked. */
   end(): Promise<void>;
 }

@@ -11,6 +11,7 @@ import { createSafeStorage, keyFileStore, systemKeyStore } from '../safe_storage
 import { requestSingleInstanceLock, type InstanceLock } from '../single_instance';
 import { launchBrowser, type AttachedTarget, type Browser } from './browser';
 import { ChromiumWindow } from './chromium_window';
+import { profileFolderFor } from './profile';
 import type { Connection } from '../../../shared/devtools/connection';
 
 export interface ChromiumPlatformOptions {
@@ -43,6 +44,7 @@ export class ChromiumPlatform implements Platform {
   readonly id = process.platform;
   readonly pageServer: Server;
   readonly pageOrigin: string;
+  readonly profileFolder: string;
   readonly safeStorage;
   /** An installed browser brings none of these, and lets the page ask for camera and microphone by itself. */
   readonly autoUpdater = undefined;
@@ -89,6 +91,7 @@ export class ChromiumPlatform implements Platform {
     this.pageServer = pageServer;
     this.pageOrigin = options.pageOrigin;
     const folder = options.userDataFolder;
+    this.profileFolder = profileFolderFor(options.executable, folder);
     this.safeStorage = createSafeStorage({
       system: systemKeyStore(folder),
       file: keyFileStore(join(folder, 'storage.key')),
@@ -190,6 +193,10 @@ export class ChromiumPlatform implements Platform {
     this.#lock?.markClosing();
   }
 
+  releaseSingleInstanceLock(): void {
+    this.#lock?.release();
+  }
+
   async end(): Promise<void> {
     // One that is still on its way would stay.
     await this.#isLaunched?.catch(() => undefined);
@@ -199,13 +206,13 @@ export class ChromiumPlatform implements Platform {
   }
 
   async #launch(options: Pick<WindowOptions, 'url' | 'bounds'>): Promise<void> {
-    const { executable, userDataFolder, isHeadless, devtoolsPort, pageOrigin } = this.#options;
+    const { executable, isHeadless, devtoolsPort, pageOrigin } = this.#options;
     const address = this.pageServer.address();
     if (address === null || typeof address === 'string') throw new Error('The page has no server');
     this.#browser = await launchBrowser(
       {
         executable,
-        profileFolder: join(userDataFolder, 'Browser'),
+        profileFolder: this.profileFolder,
         url: options.url,
         bounds: options.bounds,
         hosts: { ...this.#hosts, [new URL(pageOrigin).host]: `127.0.0.1:${address.port}` },

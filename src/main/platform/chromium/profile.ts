@@ -1,0 +1,33 @@
+import { createHash } from 'node:crypto';
+import { readlinkSync, rmSync } from 'node:fs';
+import { homedir, hostname } from 'node:os';
+import { join } from 'node:path';
+
+/** Where the browser keeps its profile for this folder of user data. */
+export function profileFolderFor(executable: string, userDataFolder: string): string {
+  if (!/\/snap\/bin\//.test(executable)) return join(userDataFolder, 'Browser');
+  // The browser of a snap can't write to hidden folders of the home, where user data usually lie.
+  const name = createHash('sha256').update(userDataFolder).digest('hex').slice(0, 12);
+  return join(homedir(), 'snap/chromium/common', `zuvo-${name}`);
+}
+
+/**
+ * The other machine whose browser has the profile open, or had it when it was cut off. The browser then refuses to
+ * start. What this machine has left behind it clears away by itself.
+ */
+export function findForeignOwner(profileFolder: string): string | undefined {
+  try {
+    // A link to "machine-process".
+    const owner = readlinkSync(join(profileFolder, 'SingletonLock')).replace(/-\d+$/, '');
+    return owner === hostname() ? undefined : owner;
+  } catch {
+    // No browser has it open.
+    return undefined;
+  }
+}
+
+export const ownerFiles = ['SingletonLock', 'SingletonCookie', 'SingletonSocket'];
+
+export function forgetOwner(profileFolder: string): void {
+  for (const file of ownerFiles) rmSync(join(profileFolder, file), { force: true });
+}
