@@ -7,7 +7,7 @@ import { Accounts } from './http/accounts';
 /** Asks for a new password of the account and sets it. It is read from the input: arguments are there for everybody to see. */
 export async function setPassword(core: Core, address: string): Promise<void> {
   const accounts = new Accounts(core);
-  const email = address.trim().toLowerCase();
+  const email = accounts.addressOf(address);
   if (!accounts.find(email)) throw new Error(`These data have no account for ${email}`);
   const [password = '', again] = await askUnseen(['New password: ', 'Once more: ']);
   if (password !== again) throw new Error('The two passwords differ; nothing was changed');

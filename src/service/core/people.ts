@@ -12,9 +12,16 @@ export const newUserFields = (given: Partial<UserFields> & Pick<UserFields, 'ful
   ...given,
 });
 
-/** Addresses are compared in lower case; what can't be one is refused. */
+/** As it was typed. Earlier versions have kept addresses so. */
+export const typedEmailOf = (value: unknown): string => (typeof value === 'string' ? value.trim().toLowerCase() : '');
+
+/** The one form of an address, whatever signs it was typed with that look the same or like nothing; what can't be one is refused. */
 export function emailOf(value: unknown): string | undefined {
-  const email = typeof value === 'string' ? value.trim().toLowerCase() : '';
+  const email = typedEmailOf(value)
+    .slice(0, 1000)
+    .normalize('NFKC')
+    .replaceAll(/\p{Default_Ignorable_Code_Point}/gu, '')
+    .toLowerCase();
   return email.length <= 254 && /^[^\s@<>"]+@[^\s@<>"]+\.[^\s@<>".]+$/.test(email) ? email : undefined;
 }
 
@@ -42,7 +49,7 @@ export function acquaint(work: Work, userId: string, otherId: string): void {
 export function personByEmail(work: Work, address: unknown, fullname: unknown): Entity<'USER'> {
   const email = emailOf(address);
   if (!email) throw invalid('email');
-  const [known] = work.linked('USER.email', email);
+  const [known] = [typedEmailOf(address), email].flatMap((form) => work.linked('USER.email', form));
   const name = typeof fullname === 'string' ? fullname.trim().slice(0, 127) : '';
   const person =
     known ??

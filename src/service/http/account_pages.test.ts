@@ -43,6 +43,16 @@ test('the link to the account site is good for one visit, and leads nowhere else
   expect((await fetch(`${service.url}/account/app/start`, { method: 'POST', headers })).status).toBe(403);
 });
 
+test('a visit to the account site ends with the sign-in from which it came', async () => {
+  const ann = await service.signUp('ann');
+  const entered = await fetch(await openAccountSite(ann), { redirect: 'manual' });
+  const headers = { Cookie: entered.headers.get('set-cookie')?.split(';')[0] ?? '' };
+  const visit = async (): Promise<number> => (await fetch(`${service.url}/account/`, { headers })).status;
+  expect(await visit()).toBe(200);
+  await ann.post('/auth/logout', {});
+  expect(await visit()).toBe(401);
+});
+
 test.each([
   ['/account/request-demo', 'nobody to ask for a demo'],
   ['/account/notifications', 'under the bell'],

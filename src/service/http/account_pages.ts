@@ -91,18 +91,17 @@ export function accountPages(
 
   function visitorOf(request: IncomingMessage): Visitor | undefined {
     const token = new RegExp(`(?:^|; )${cookieName}=([\\w-]+)`).exec(request.headers.cookie ?? '')?.[1];
-    const userId = token && accounts.visitorOf(token);
+    const userId = token && accounts.visitOf(token)?.userId;
     const email = userId && core.work({ userId }).find('USER', userId)?.email;
     const account = email ? accounts.find(email) : undefined;
     return email && account ? { email, account } : undefined;
   }
 
   function enter(url: URL): Page {
-    const userId = accounts.useOneTimeToken(url.searchParams.get('token') ?? '');
-    if (!userId) return signInAgain();
+    const token = accounts.beginVisit(url.searchParams.get('token') ?? '', sessionMs);
+    if (!token) return signInAgain();
     const wanted = url.searchParams.get('continue') ?? '/';
     const place = /^\/[\w/-]*$/.test(wanted) && !wanted.startsWith('//') ? wanted : '/';
-    const token = accounts.newToken(userId, sessionMs);
     return new Page('', {
       status: 303,
       headers: {

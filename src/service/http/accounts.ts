@@ -3,7 +3,7 @@ import { type SignupStep, SignupSteps } from '../../shared/protocol/fields/user'
 import type { SignupRequest } from '../../shared/protocol/routes';
 import { createPerson } from '../core/account';
 import type { Core, Session } from '../core/core';
-import { emailOf } from '../core/people';
+import { emailOf, typedEmailOf } from '../core/people';
 import { notFound, Refusal } from '../core/refusal';
 import type { Delivery } from '../core/work';
 import { Guesses } from './guesses';
@@ -21,11 +21,21 @@ export interface Account {
   recoveryCodes?: string[];
 }
 
+/** A sign-in whose password was right. */
+export interface SignIn {
+  email: string;
+  account: Account;
+  /** By whom the wrong guesses so far are counted: not by the address alone. */
+  guessedAs: string;
+}
+
 interface Token {
   userId: string;
   createdAt: string;
   /** Set for the tokens that carry a person to the account site. */
   expiresAt?: string;
+  /** The hash of the sign-in from which the person went there. It ends with that. */
+  signIn?: string | undefined;
   /** Kept, so that a client knows a sign-in that was ended from one that this service has never seen. */
   hasEnded?: true;
 }
@@ -47,6 +57,12 @@ export class Accounts {
     return text ? (JSON.parse(text) as Account) : undefined;
   }
 
+  /** The address under which the account stands, as typed or in its one form. */
+  addressOf(given: string): string {
+    const typed = typedEmailOf(given);
+    return this.find(typed) ? typed : (emailOf(given) ?? typed);
+  }
+
   save(email: string, account: Account): void {
     this.#core.storage.writeRecord('account', email, JSON.stringify(account));
   }
@@ -59,7 +75,7 @@ export class Accounts {
     const { fullname, password, language, marketingEmails = false } = request;
     const email = emailOf(request.email);
     const faults = signupFaults({ fullname, email: request.email, password });
-    if (email && this.find(email)) faults.push('EMAIL_ALREADY_REGISTERED');
+    if (email && this.find(this.addressOf(email))) faults.push('EMAIL_ALREADY_REGISTERED');
     if (faults.length || !email) throw validationError(faults);
     const hash = await hashPassword(password, left);
     // Somebody else may have taken the address meanwhile.
@@ -87,25 +103,34 @@ export class Accounts {
     });
   }
 
-  /** The account behind the address and password. The signal tells that the caller has left. */
-  async authenticate(
-    givenEmail: string,
-    password: string,
-    left: AbortSignal,
-  ): Promise<{ email: string; account: Account }> {
+  /**
+   * The account behind the address and password. The signal tells that the caller has left. A former sign-in shows that this
+   * computer is one of the account's own: strangers who guess at the address, or at all, are not in its way.
+   */
+  async authenticate(givenEmail: string, password: string, left: AbortSignal, formerToken = ''): Promise<SignIn> {
     const missing = [...(givenEmail ? [] : ['EMAIL_MISSING']), ...(password ? [] : ['PASSWORD_MISSING'])];
     if (missing.length) throw validationError(missing);
-    const email = givenEmail.trim().toLowerCase();
-    const isRight = await this.tryPassword(email, password, this.find(email)?.password, left);
+    const email = this.addressOf(givenEmail);
+    const known = this.find(email);
+    const former = formerToken && hashToken(formerToken);
+    const isOwn = former !== '' && known !== undefined && this.#record(former)?.userId === known.userId;
+    const name = isOwn ? `${email} ${former}` : email;
+    const isRight = await this.tryPassword(name, password, known?.password, left, isOwn);
     // Read only now: another sign-in may have spent a code meanwhile.
     const account = this.find(email);
     if (!account || !isRight) throw new Refusal(422, 'AUTHENTICATION_FAILED');
-    return { email, account };
+    return { email, account, guessedAs: name };
   }
 
   /** Whether the password is right. All who try it under the same name share their guesses. */
-  tryPassword(name: string, password: string, stored: string | undefined, left: AbortSignal): Promise<boolean> {
-    return this.guesses.judge(name, left, () => isPassword(password.slice(0, 1024), stored, left));
+  tryPassword(
+    name: string,
+    password: string,
+    stored: string | undefined,
+    left: AbortSignal,
+    isOwnComputer = false,
+  ): Promise<boolean> {
+    return this.guesses.judge(name, left, () => isPassword(password.slice(0, 1024), stored, left, isOwnComputer));
   }
 
   /** Spends a code of the authenticator app; each counts once. */
@@ -125,19 +150,19 @@ export class Accounts {
     return true;
   }
 
-  newToken(userId: string, lifeMs?: number): string {
+  newToken(userId: string, lifeMs?: number, signIn?: string): string {
     const token = newToken();
     const now = Date.now();
     const record: Token = {
       userId,
       createdAt: new Date(now).toISOString(),
-      ...(lifeMs && { expiresAt: new Date(now + lifeMs).toISOString() }),
+      ...(lifeMs && { expiresAt: new Date(now + lifeMs).toISOString(), signIn }),
     };
     this.#core.storage.writeRecord('token', hashToken(token), JSON.stringify(record));
     return token;
   }
 
-  newOneTimeToken = (userId: string): string => this.newToken(userId, oneTimeMs);
+  newOneTimeToken = ({ userId, tokenHash }: Session): string => this.newToken(userId, oneTimeMs, tokenHash);
 
   /** Who holds the token. One that expires is for the account site and signs nobody in here. */
   sessionOf(token: string | undefined): Session | undefined {
@@ -149,19 +174,19 @@ export class Accounts {
 
   isValid = (tokenHash: string | undefined): boolean => tokenHash !== undefined && this.#token(tokenHash) !== undefined;
 
-  /** Whose visit to the account site the token stands for. */
-  visitorOf(token: string): string | undefined {
-    const held = this.#token(hashToken(token));
-    return held?.expiresAt && held.expiresAt > new Date().toISOString() ? held.userId : undefined;
+  /** Whose visit to the account site the token stands for, and from which sign-in. */
+  visitOf(token: string): Session | undefined {
+    const { userId = '', expiresAt = '', signIn } = this.#token(hashToken(token)) ?? {};
+    const goesOn = expiresAt > new Date().toISOString() && (signIn === undefined || this.isValid(signIn));
+    return goesOn ? { userId, tokenHash: signIn } : undefined;
   }
 
-  /** Spends a token that is good for one use within a minute. */
-  useOneTimeToken(token: string): string | undefined {
-    const hash = hashToken(token);
-    const held = this.#token(hash);
-    if (!held?.expiresAt) return undefined;
-    this.revoke(hash);
-    return held.expiresAt > new Date().toISOString() ? held.userId : undefined;
+  /** Changes a token that is good for one use within a minute into one for a visit of the account site. */
+  beginVisit(token: string, lifeMs: number): string | undefined {
+    const visit = this.visitOf(token);
+    if (!visit) return undefined;
+    this.revoke(hashToken(token));
+    return this.newToken(visit.userId, lifeMs, visit.tokenHash);
   }
 
   endSignIn(tokenHash: string): void {
@@ -170,8 +195,7 @@ export class Accounts {
   }
 
   hasEnded(token: string | undefined): boolean {
-    const text = token && this.#core.storage.readRecord('token', hashToken(token));
-    return Boolean(text && (JSON.parse(text) as Token).hasEnded);
+    return token !== undefined && this.#record(hashToken(token))?.hasEnded === true;
   }
 
   revoke(tokenHash: string): void {
@@ -179,9 +203,14 @@ export class Accounts {
   }
 
   #token(hash: string): Token | undefined {
-    const text = this.#core.storage.readRecord('token', hash);
-    const held = text ? (JSON.parse(text) as Token) : undefined;
+    const held = this.#record(hash);
     return held?.hasEnded ? undefined : held;
+  }
+
+  /** Also of a sign-in that has ended. */
+  #record(hash: string): Token | undefined {
+    const text = this.#core.storage.readRecord('token', hash);
+    return text ? (JSON.parse(text) as Token) : undefined;
   }
 }
 

@@ -2,7 +2,7 @@ import { updatePatch } from '../../shared/derive/change';
 import type { SignInAnswer, TeamInvite } from '../../shared/protocol/routes';
 import { notAvailable, Refusal } from '../core/refusal';
 import { joinTeam, teamInvites } from '../core/team';
-import { type Account, type Accounts, isSignupStep } from './accounts';
+import { type Account, type Accounts, isSignupStep, type SignIn } from './accounts';
 import type { CallContext, Handlers } from './call';
 import type { Streams } from './streams';
 
@@ -45,14 +45,22 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
       ...(signupStep && { accountTeamInvites: invitesFor(call, userId) }),
     };
   };
+  /** What a sign-in has begun with, and each of its steps brings again. */
+  const authenticate = ({ values, left }: CallContext): Promise<SignIn> =>
+    accounts.authenticate(
+      values.text('email'),
+      values.text('password'),
+      left,
+      values.optionalText('formerAuthToken')?.slice(0, 200),
+    );
   const secondStep =
     (isRight: (email: string, account: Account, code: string) => boolean, name: string, fault: string) =>
     async (call: CallContext): Promise<SignInAnswer> => {
-      const { values, left } = call;
-      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'), left);
+      const { email, account, guessedAs } = await authenticate(call);
       accounts.guesses.countCode(email);
-      if (!account.appSecret || !isRight(email, account, values.text(name))) throw new Refusal(422, fault);
-      accounts.guesses.forget(email);
+      if (!account.appSecret || !isRight(email, account, call.values.text(name))) throw new Refusal(422, fault);
+      accounts.guesses.forgetCodes(email);
+      accounts.guesses.forget(guessedAs);
       return signedIn(call, account.userId);
     };
   const notHere = (): never => {
@@ -79,10 +87,9 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
       return signedIn(call, userId);
     },
     login: async (call) => {
-      const { values, left } = call;
-      const { email, account } = await accounts.authenticate(values.text('email'), values.text('password'), left);
+      const { account, guessedAs } = await authenticate(call);
       if (account.appSecret) return { twoFactorAuthFactor: 'APP' };
-      accounts.guesses.forget(email);
+      accounts.guesses.forget(guessedAs);
       return signedIn(call, account.userId);
     },
     twoFactorAuth: secondStep(
@@ -95,8 +102,8 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
       'code',
       'TWO_FACTOR_AUTH_RECOVERY_CODE_INVALID',
     ),
-    resendTwoFactorAuthCode: async ({ values, left }) => {
-      await accounts.authenticate(values.text('email'), values.text('password'), left);
+    resendTwoFactorAuthCode: async (call) => {
+      await authenticate(call);
       // The app shows a new code by itself.
       return undefined;
     },
@@ -107,7 +114,7 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
       }
       return undefined;
     },
-    oneTimeAuth: ({ session }) => ({ authToken: accounts.newOneTimeToken(session.userId) }),
+    oneTimeAuth: ({ session }) => ({ authToken: accounts.newOneTimeToken(session) }),
     submitDataCollection: (call) => {
       const { core, session, values, push } = call;
       const jobTitle = values.has('jobTitle') ? values.text('jobTitle').trim().slice(0, 127) : '';

@@ -10,9 +10,11 @@ const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
 
 /** Half of the threads that also read files: downloads go on whatever is tried. Whoever waits is served within a second. */
 const line = new Line({ atOnce: 2, places: 16 });
+/** For computers on which the account was signed in before: a flood of guesses fills the other one. */
+const ownLine = new Line({ atOnce: 1, places: 16 });
 
-const derive = (password: string, salt: string, left: AbortSignal): Promise<Buffer> =>
-  line.pass(
+const derive = (password: string, salt: string, left: AbortSignal, isOwnComputer = false): Promise<Buffer> =>
+  (isOwnComputer ? ownLine : line).pass(
     left,
     () =>
       new Promise((resolve, reject) => {
@@ -29,9 +31,14 @@ export async function hashPassword(password: string, left: AbortSignal): Promise
 const nobody = `${randomBytes(16).toString('base64url')}.${randomBytes(32).toString('base64url')}`;
 
 /** Takes as long for an account that doesn't exist, so that nobody learns which addresses have one. */
-export async function isPassword(password: string, stored = nobody, left: AbortSignal): Promise<boolean> {
+export async function isPassword(
+  password: string,
+  stored = nobody,
+  left: AbortSignal,
+  isOwnComputer = false,
+): Promise<boolean> {
   const [salt = '', key = ''] = stored.split('.');
-  return timingSafeEqual(await derive(password, salt, left), Buffer.from(key, 'base64url'));
+  return timingSafeEqual(await derive(password, salt, left, isOwnComputer), Buffer.from(key, 'base64url'));
 }
 
 const alphabet = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567';

@@ -112,6 +112,34 @@ describe('signing in', () => {
     expect(answers.length).toBeLessThan(12);
   });
 
+  test('a flood of guesses keeps nobody from signing in where they were signed in before', async () => {
+    const ann = await service.signUp('ann');
+    const formerAuthToken = ann.token;
+    await ann.post('/auth/logout', {});
+    const signIn = async (more: object): Promise<number> =>
+      (await ann.post('/auth/login', { ...credentials, ...more })).status;
+    const guesses = Array.from({ length: 12 }, () => signIn({ password: 'wrong' }));
+    await Promise.race(guesses);
+    expect(await signIn({ formerAuthToken })).toBe(200);
+    const stranger = await service.signUp('bob');
+    expect([await signIn({}), await signIn({ formerAuthToken: stranger.token })]).toEqual([429, 429]);
+    await Promise.all(guesses);
+  });
+
+  test.for(['a\u00adnn@example.org', 'ann\u200b@example.org', '\uff41nn@example.org'])(
+    '%j is the address that it looks like',
+    async (email) => {
+      await service.signUp('ann');
+      const { body } = await new TestClient(service.url).post('/auth/signup', {
+        ...credentials,
+        fullname: 'Eve',
+        email,
+      });
+      expect(JSON.stringify(body)).toContain('EMAIL_ALREADY_REGISTERED');
+      expect((await new TestClient(service.url).post('/auth/login', { ...credentials, email })).status).toBe(200);
+    },
+  );
+
   test('goes through the steps that the service was started with, into the team of whoever invited the person', async () => {
     service.close();
     service = await startTestService(undefined, ['DATA_COLLECTION', 'JOIN_TEAM']);

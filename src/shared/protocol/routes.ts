@@ -152,6 +152,8 @@ export interface TeamInvite {
 export interface Credentials {
   email: string;
   password: string;
+  /** Of the sign-in that this computer had before. It opens nothing any more, but strangers' guesses don't hold it up. */
+  formerAuthToken?: string;
 }
 export interface SignupRequest extends Credentials {
   fullname: string;
