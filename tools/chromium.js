@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { accessSync, constants, readdirSync } from 'node:fs';
+import { accessSync, constants, readdirSync, readFileSync, statSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge'];
@@ -15,14 +15,27 @@ const usualPlaces = {
 };
 
 /**
- * The browser that shows the window and runs the browser tests: `CHROMIUM` names one, else the first that is found.
+ * The browser that shows the window and runs the browser tests: `CHROMIUM` names one, else the first that is found. One
+ * of a snap comes last: it reads and writes in few places only.
  * @returns {string | undefined}
  */
 export function findChromium() {
-  if (process.env['CHROMIUM']) return process.env['CHROMIUM'];
+  if (process.env['CHROMIUM']) return behindScript(process.env['CHROMIUM']);
   const folders = (process.env['PATH'] ?? '').split(delimiter);
   const places = process.platform === 'darwin' || process.platform === 'win32' ? usualPlaces[process.platform] : [];
-  return [...names.flatMap((name) => folders.map((folder) => join(folder, name))), ...places].find(isExecutable);
+  const named = names.flatMap((name) => folders.map((folder) => join(folder, name)));
+  const found = [...named.map(behindScript), ...places].filter(isExecutable);
+  return found.find((path) => !path.includes('/snap/bin/')) ?? found[0];
+}
+
+/**
+ * Ubuntu's `chromium-browser` is a script that only starts the browser of a snap.
+ * @param {string} path
+ */
+function behindScript(path) {
+  const { size = 0 } = statSync(path, { throwIfNoEntry: false }) ?? {};
+  if (size === 0 || size > 10_000) return path;
+  return /\bexec\s+"?([^\s"]*\/snap\/bin\/[^\s"]+)/.exec(readFileSync(path, 'utf8'))?.[1] ?? path;
 }
 
 /**
