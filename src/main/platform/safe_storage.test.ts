@@ -1,8 +1,8 @@
 import { mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
-import { createSafeStorage, keyFileStore, type KeyStore } from './safe_storage';
+import { delimiter, join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import { createSafeStorage, keyFileStore, type KeyStore, systemKeyStore } from './safe_storage';
 
 const folder = mkdtempSync(join(tmpdir(), 'zuvo-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -60,4 +60,19 @@ test('the system’s store goes first, and texts of the key file stay readable',
   const late = await storage.encryptString('late');
   expect(system.key).toHaveLength(32);
   expect(await Promise.all([early, late].map((text) => storage.decryptString(text)))).toEqual(['early', 'late']);
+});
+
+test.skipIf(process.platform === 'win32')('Windows keeps the key also for a start from PowerShell 7', async () => {
+  // Like the one that comes with Windows, it can't load the modules that the later one names.
+  const shell = '#!/bin/sh\n[ -z "$PSModulePath" ] && cat\n';
+  writeFileSync(join(folder, 'powershell'), shell, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}${delimiter}${process.env['PATH']}`);
+  vi.stubEnv('PSModulePath', 'C:\\Program Files\\PowerShell\\7\\Modules');
+  const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  const store = systemKeyStore(folder);
+  platform.mockRestore();
+  const key = Buffer.alloc(32, 7);
+  expect(await store?.write(key)).toBe(true);
+  expect(await store?.read()).toEqual(key);
+  vi.unstubAllEnvs();
 });

@@ -97,7 +97,11 @@ export function systemKeyStore(folder: string): KeyStore | undefined {
 /** Windows protects a text for the user who is signed in, but leaves keeping it to us. */
 function windowsKeyStore(path: string): KeyStore {
   const shell = (command: string, input: string): Promise<string | undefined> =>
-    run('powershell', ['-NoProfile', '-NonInteractive', '-Command', command], `${input}\n`);
+    run('powershell', ['-NoProfile', '-NonInteractive', '-Command', command], `${input}\n`, {
+      ...process.env,
+      // PowerShell 7 hands on its own modules, which this one can't load. Without the variable it takes those it came with.
+      PSModulePath: undefined,
+    });
   const reading = '[Net.NetworkCredential]::new("", (ConvertTo-SecureString ([Console]::In.ReadLine()))).Password';
   const writing = 'ConvertFrom-SecureString (ConvertTo-SecureString ([Console]::In.ReadLine()) -AsPlainText -Force)';
   return {
@@ -120,9 +124,9 @@ function parseKey(text: string | undefined): Buffer | undefined {
 }
 
 /** What the program printed; nothing when it is missing or failed. */
-function run(program: string, args: string[], input = ''): Promise<string | undefined> {
+function run(program: string, args: string[], input = '', env = process.env): Promise<string | undefined> {
   return new Promise((resolve) => {
-    const child = spawn(program, args, { stdio: ['pipe', 'pipe', 'ignore'], timeout: 60_000 });
+    const child = spawn(program, args, { env, stdio: ['pipe', 'pipe', 'ignore'], timeout: 60_000 });
     let output = '';
     child.stdout.on('data', (data: Buffer) => (output += data.toString()));
     child.stdin.on('error', () => undefined);
