@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { findFreePort, LocalService } from './local_service';
 
 test('programs that start at the same time with the same last port each get one of their own', async () => {
@@ -19,4 +19,52 @@ test('programs that start at the same time with the same last port each get one 
   for (const service of services) await service.stop();
   expect(addresses.size).toBe(3);
   expect(addresses).toContain(`127.0.0.1:${last}`);
+});
+
+test('a service may take any time to carry data over while it tells of each portion, and none to be silent', async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'service-'));
+  const program = join(dataFolder, 'service.mjs');
+  const asked = join(dataFolder, 'asked');
+  // In place of the real one: it tells of as many portions as the test asks for.
+  writeFileSync(
+    program,
+    `import { readFileSync, rmSync } from 'node:fs';
+    setInterval(() => {
+      let count = 0;
+      try {
+        count = Number(readFileSync(${JSON.stringify(asked)}, 'utf8'));
+      } catch {}
+      if (count > 0) rmSync(${JSON.stringify(asked)});
+      for (; count > 0; count--) console.log('{"isUpgrading":true}');
+    }, 5);`,
+  );
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const ended = vi.fn<(text: string) => void>();
+  const service = await LocalService.create({
+    program,
+    dataFolder,
+    origin: '',
+    log: { info: () => undefined, error: ended },
+  });
+  onTestFinished(async () => {
+    vi.useRealTimers();
+    await service.stop();
+    rmSync(dataFolder, { recursive: true });
+  });
+  let hear: ((state: string) => void) | undefined;
+  const next = (): Promise<string> => new Promise((resolve) => (hear = resolve));
+  service.onUpgrade((state) => hear?.(state));
+  service.start();
+  // The first three are nothing to speak of.
+  for (const count of [4, 1, 1]) {
+    const told = next();
+    writeFileSync(asked, String(count));
+    expect(await told).toBe('running');
+    vi.advanceTimersByTime(14_000);
+  }
+  expect(ended).not.toHaveBeenCalled();
+  const told = next();
+  vi.advanceTimersByTime(1000);
+  expect(await told).toBe('halted');
+  expect(ended).toHaveBeenCalledWith('The local service ended with SIGKILL');
 });

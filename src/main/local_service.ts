@@ -4,6 +4,8 @@ import { createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { DataFault, DataFaultKind } from '../shared/data_faults';
+import type { UpgradeState } from '../shared/bridge/values';
+import type { ServiceReport } from '../shared/service_report';
 import type { Log } from './daily_log';
 
 export interface LocalServiceOptions {
@@ -15,9 +17,12 @@ export interface LocalServiceOptions {
   log: Log;
 }
 
+/** From one sign of life to the next, until it listens. */
 const startMs = 15_000;
 const endMs = 5000;
 const restartMs = 1000;
+/** Each takes about a second. Whoever waits longer wants to know why. */
+const quietPortions = 3;
 /** The disk may have room again, or the other program have ended. */
 const faultRestartMs = 5000;
 /** Somebody has to act first, and no start may come upon a backup that is being copied. */
@@ -34,6 +39,9 @@ export class LocalService {
   /** What keeps the service from its data now. */
   #fault: DataFault | undefined;
   #onFault: ((fault: DataFault) => void) | undefined;
+  /** How many portions of an earlier version's data this start has carried over. */
+  #portions = 0;
+  #onUpgrade: ((state: UpgradeState) => void) | undefined;
 
   private constructor(options: LocalServiceOptions, port: number, socket: Server) {
     this.#options = options;
@@ -72,6 +80,11 @@ export class LocalService {
     if (this.#fault) listener(this.#fault);
   }
 
+  /** Hears again and again that it takes long to carry over the data of an earlier version, and once that it has ended. */
+  onUpgrade(listener: (state: UpgradeState) => void): void {
+    this.#onUpgrade = listener;
+  }
+
   /** Who connects from now on waits until the service answers, or hears that it can't. */
   start(): void {
     const { program, dataFolder, origin, log } = this.#options;
@@ -94,20 +107,24 @@ export class LocalService {
     let isReady = false;
     if (child.stdout) {
       createInterface({ input: child.stdout }).on('line', (line) => {
-        const told = readLine(line);
-        if (told !== 'ready') {
-          this.#noteFault(told);
-          return;
+        const told = JSON.parse(line) as ServiceReport;
+        if ('kind' in told) this.#noteFault(told);
+        else if ('isUpgrading' in told) {
+          timer.refresh();
+          if (++this.#portions > quietPortions) this.#onUpgrade?.('running');
+        } else {
+          clearTimeout(timer);
+          isReady = true;
+          this.#fault = undefined;
+          this.#endUpgrade('done');
         }
-        clearTimeout(timer);
-        isReady = true;
-        this.#fault = undefined;
       });
     }
     // Once it has ended and all that it has said was read.
     child.once('close', (code, signal) => {
       clearTimeout(timer);
       if (this.#isStopping) return;
+      this.#endUpgrade('halted');
       log.error(`The local service ended with ${signal ?? code}`);
       if (!isReady) this.#noteFault(this.#fault ?? { kind: 'unknown', path: dataFolder });
       if (isReady || !this.#fault) this.#restartLater(restartMs);
@@ -125,6 +142,11 @@ export class LocalService {
     const timer = setTimeout(() => child.kill('SIGKILL'), endMs);
     await ended;
     clearTimeout(timer);
+  }
+
+  #endUpgrade(state: UpgradeState): void {
+    if (this.#portions > quietPortions) this.#onUpgrade?.(state);
+    this.#portions = 0;
   }
 
   #noteFault(fault: DataFault): void {
@@ -177,9 +199,3 @@ export async function findFreePort(): Promise<number> {
   await new Promise((resolve) => server.close(resolve));
   return port;
 }
-
-/** The service prints one line when it listens, and one for each fault of its data. */
-const readLine = (line: string): DataFault | 'ready' => {
-  const told = JSON.parse(line) as DataFault | { port: number };
-  return 'kind' in told ? told : 'ready';
-};

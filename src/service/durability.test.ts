@@ -2,8 +2,10 @@ import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { createInterface } from 'node:readline';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { build } from 'vite';
+import type { ServiceReport } from '../shared/service_report';
 import { type Json, TestClient } from './test_service';
 
 /** Below the repository, where the program finds its packages. */
@@ -25,10 +27,13 @@ async function start(): Promise<string> {
     stdio: ['pipe', 'pipe', 'inherit'],
   });
   running = program;
-  const line = await new Promise<string>((resolve) =>
-    program.stdout.once('data', (data: Buffer) => resolve(data.toString())),
+  const port = await new Promise<number>((resolve) =>
+    createInterface({ input: program.stdout }).on('line', (line) => {
+      const told = JSON.parse(line) as ServiceReport;
+      if ('port' in told) resolve(told.port);
+    }),
   );
-  return `http://127.0.0.1:${(JSON.parse(line) as { port: number }).port}`;
+  return `http://127.0.0.1:${port}`;
 }
 
 async function kill(): Promise<void> {

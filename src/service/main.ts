@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { appendFileSync, existsSync, renameSync, statSync } from 'node:fs';
 import { join, resolve as absolute } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { faultOf, isDamage } from '../shared/data_faults';
 import { dayMs, minuteMs, toInstant } from '../shared/days';
+import type { ServiceReport } from '../shared/service_report';
 import { helpText, parseServiceLine, type ServiceLine } from './command_line';
 import { Core, keptDays } from './core/core';
 import { endAbandonedJobs } from './exports/jobs';
@@ -14,6 +16,9 @@ import { upgradeData } from './upgrade';
 const appFolder = join(import.meta.dirname, '../..');
 
 const log = (line: string): void => console.error(`${new Date().toISOString()} ${line}`);
+
+/** The program with the window reads it. */
+const tell = (report: ServiceReport): void => console.log(JSON.stringify(report));
 
 async function start(line: ServiceLine): Promise<void> {
   const { dataFolder, passwordOf } = line;
@@ -31,7 +36,18 @@ async function start(line: ServiceLine): Promise<void> {
     await setPassword(core, passwordOf).finally(() => folder.close());
     return;
   }
-  upgradeData(core);
+  /** Until it listens, there is nothing to close. */
+  let end = (): void => process.exit(0);
+  if (line.hasParent) {
+    const endWithParent = (): void => end();
+    process.stdin.on('end', endWithParent).on('error', endWithParent).resume();
+  }
+  const upgrading = upgradeData(core);
+  for (let portions = 1; !upgrading.next().done; portions++) {
+    if (line.hasParent) tell({ isUpgrading: true });
+    else if (portions === 1) console.log('Carrying over the data of an earlier version …');
+    await nextTurn();
+  }
   endAbandonedJobs(core);
   const service = createService({
     core,
@@ -58,12 +74,14 @@ async function start(line: ServiceLine): Promise<void> {
   };
   const every = (ms: number, run: () => void | Promise<void>): NodeJS.Timeout =>
     setInterval(() => void attempt(run), ms);
-  const forget = (): void => folder.storage.dropMessages(toInstant(Date.now() - keptDays * dayMs));
-  forget();
+  const forget = async (): Promise<void> => {
+    const dropping = folder.storage.dropMessages(toInstant(Date.now() - keptDays * dayMs));
+    while (!dropping.next().done) await nextTurn();
+  };
   const timers = [every(dayMs, forget), every(minuteMs / 4, service.tick)];
 
   let isEnding = false;
-  const end = (): void => {
+  end = (): void => {
     if (isEnding) return;
     isEnding = true;
     for (const timer of timers) clearInterval(timer);
@@ -72,7 +90,6 @@ async function start(line: ServiceLine): Promise<void> {
     process.exit(0);
   };
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, end);
-  if (line.hasParent) process.stdin.on('end', end).on('error', end).resume();
 
   await new Promise<void>((resolve, reject) => {
     service.server.once('error', reject);
@@ -81,7 +98,9 @@ async function start(line: ServiceLine): Promise<void> {
   });
   const address = service.server.address();
   const port = typeof address === 'object' && address ? address.port : line.port;
-  console.log(line.hasParent ? JSON.stringify({ port }) : greeting(dataFolder, port));
+  if (line.hasParent) tell({ port });
+  else console.log(greeting(dataFolder, port));
+  void attempt(forget);
 }
 
 const greeting = (dataFolder: string, port: number): string => `The service is running. Ctrl+C ends it.
@@ -95,7 +114,7 @@ docs/team.md tells how others reach it, and how it goes on without this terminal
 function tellFault({ hasParent, dataFolder, port }: ServiceLine, error: unknown): void {
   const fault = faultOf(error, join(dataFolder, 'service.db'));
   const said = error instanceof Error ? error.message : String(error);
-  if (hasParent) console.log(JSON.stringify(fault));
+  if (hasParent) tell(fault);
   else if (fault.kind === 'damaged') console.error(`${fault.path} is damaged. docs/data.md tells how to go on.`);
   else if (fault.kind === 'inUse') console.error(`${said}. End that one first.`);
   else if (said.includes('EADDRINUSE')) console.error(`Another program uses port ${port}. Name another with --port.`);

@@ -1,7 +1,13 @@
-import { expect, test } from 'vitest';
+import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import { lookupPermission } from '../shared/permissions';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import type { PermissionMap } from '../shared/protocol/permissions';
+import { Core } from './core/core';
+import { SqliteStorage } from './storage/sqlite_storage';
 import { ann, bob, service } from './test_people';
 import { type Json, list, set } from './test_service';
 import { upgradeData } from './upgrade';
@@ -12,16 +18,60 @@ const right = (board: Json | undefined, path: string): string =>
 test('an account of an earlier version gets the older screens and the templates by its messages, once', async () => {
   service.core.change(ann, (work) => work.update('USER', ann.userId, [set('legacyFeatures', undefined)]));
   await ann.news();
-  upgradeData(service.core);
+  Array.from(upgradeData(service.core));
   const news = await ann.news();
   expect(news.filter(({ type }) => type === 'RELOAD_ENTITY')).toHaveLength(9);
   expect(JSON.stringify(news)).toContain('URGENCY_LISTS');
-  upgradeData(service.core);
+  Array.from(upgradeData(service.core));
   expect(await ann.news()).toEqual([]);
   const legacyFeatures = ['SCHEDULE', 'URGENCY_LISTS', 'EFFORT', 'ALL_TASKS_USER_PICKER'];
   const { user } = await (await service.signUp('cleo')).init();
   expect(user).toMatchObject({ legacyFeatures });
   expect(await ann.update('USER', ann.userId, set('features', ['ALL']))).toMatchObject({ status: 403 });
+});
+
+test('a service that is killed again and again while it carries over a large folder gets done', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'upgrade-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const count = 3000;
+  let storage = new SqliteStorage(join(folder, 'service.db'));
+  const open = (): Core => {
+    storage = new SqliteStorage(join(folder, 'service.db'));
+    const now = (): string => new Date().toISOString();
+    return new Core(storage, { now, newId: randomUUID, report: () => undefined });
+  };
+  storage.transaction(() => {
+    for (let index = 0; index < count; index++) {
+      const id = `task${index}`;
+      const text = JSON.stringify({ _id: id, name: `Roof ${index}` });
+      const added = [{ name: 'TASK.projectId', value: 'board', sort: '' }] as const;
+      storage.writeEntity({ id, kind: 'TASK', text }, { isNew: true, added, removed: [] });
+    }
+  });
+  const found = (): number => storage.search({ name: 'TASK.projectId', value: 'board' }, ['roof']).length;
+  storage.close();
+
+  const progress: number[] = [];
+  for (let isDone = false; !isDone; progress.push(found()), storage.close()) {
+    const upgrading = upgradeData(open(), 0);
+    for (let portion = 0; portion < 2 && !isDone; portion++) isDone = upgrading.next().done === true;
+    // Within the third one.
+    const write = storage.writeRecord.bind(storage);
+    storage.writeRecord = (...record) => {
+      write(...record);
+      throw new Error('killed');
+    };
+    try {
+      if (!isDone) upgrading.next();
+    } catch {
+      // What it had written is gone.
+    }
+  }
+  expect(progress.slice(0, 3)).toEqual([200, 400, 600]);
+  expect(progress.at(-1)).toBe(count);
+  open();
+  expect(storage.findRecords('product-template', '')).toHaveLength(9);
+  storage.close();
 });
 
 test('a deleted folder stands in no other, also where an earlier version left it', async () => {
@@ -32,7 +82,7 @@ test('a deleted folder stands in no other, also where an earlier version left it
   await ann.update('FOLDER', entityId, set('deleted', true));
   expect(await inParent()).toMatchObject({ documents: [] });
   service.core.change(ann, (work) => work.update('FOLDER', parentId, [set('documents', documents)]));
-  upgradeData(service.core);
+  Array.from(upgradeData(service.core));
   expect(await inParent()).toMatchObject({ documents: [] });
 });
 
@@ -43,7 +93,7 @@ test.for([
 ] as const)(
   'everybody starts a %s from a product template, and nobody changes it',
   async ([kind, root, name, word, key]) => {
-    upgradeData(service.core);
+    Array.from(upgradeData(service.core));
     const templates = list((await ann.init())[`${root}s`]).filter(({ type }) => type === 'ZUVO_TEMPLATE');
     expect(templates).toHaveLength(3);
     const templateId = String(templates[0]?.['_id']);

@@ -1,26 +1,79 @@
 import { updatePatch } from '../shared/derive/change';
+import type { EntityKind } from '../shared/protocol/kinds';
 import { legacyFeatures } from './core/account';
 import type { Core } from './core/core';
 import { tidy } from './core/rules/folder';
+import type { Work } from './core/work';
 import { wordsOfStored } from './core/words';
 import type { Account } from './http/accounts';
-import { addProductTemplates } from './templates/product_templates';
+import { addProductTemplate } from './templates/product_templates';
+
+/** Does a small part of what is to do, and answers whether more may be left. */
+type Step = (work: Work) => boolean;
 
 /**
- * Gives the data what this version of the service adds, at each start. Clients that hold everything already learn of it
- * by their messages.
+ * What this version of the service adds to the data of earlier ones. A new step is a line here, mostly `throughAll`
+ * with a name of its own: that visits each entity of a kind once, deleted ones too, and remembers how far it has come.
+ * Any other step is asked again at each start, and has to find in the data what it has done.
  */
-export function upgradeData(core: Core): void {
-  core.storage.noteWords(wordsOfStored);
-  core.change({ userId: '' }, (work) => {
-    const accounts = core.storage.findRecords('account', '');
-    const userIds = accounts.map(({ text }) => (JSON.parse(text) as Account).userId);
-    for (const template of addProductTemplates(work)) work.tell(userIds, 'RELOAD_ENTITY', template);
-    const patches = [updatePatch('legacyFeatures', legacyFeatures)];
-    work.apply(
-      userIds.map((id) => ({ type: 'USER', id, patches })),
-      { isWhole: true },
+const steps: readonly Step[] = [
+  throughAll('words', ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'], ({ storage }, id) => {
+    const stored = storage.readEntity(id);
+    const words = stored && wordsOfStored(stored);
+    if (words) storage.noteWords(id, words);
+  }),
+  (work) => {
+    const template = addProductTemplate(work);
+    if (!template) return false;
+    const accounts = work.storage.findRecords('account', '').map(({ text }) => JSON.parse(text) as Account);
+    work.tell(
+      accounts.map(({ userId }) => userId),
+      'RELOAD_ENTITY',
+      template,
     );
-    for (const userId of userIds) for (const folder of work.linked('FOLDER.user', userId)) tidy(work, folder);
-  });
+    return true;
+  },
+  throughAll('legacy-features', ['USER'], (work, id) => {
+    if (work.find('USER', id)?.status !== 'ACTIVE') return;
+    work.apply([{ type: 'USER', id, patches: [updatePatch('legacyFeatures', legacyFeatures)] }], { isWhole: true });
+  }),
+  throughAll('folders', ['FOLDER'], (work, id) => {
+    const folder = work.find('FOLDER', id);
+    if (folder) tidy(work, folder);
+  }),
+];
+
+const partSize = 100;
+
+function throughAll(name: string, kinds: readonly EntityKind[], visit: (work: Work, id: string) => void): Step {
+  const placeName = `${name}-place`;
+  return (work) => {
+    const { storage } = work;
+    if (storage.readRecord('setting', name) !== undefined) return false;
+    const part = storage.listEntities(Number(storage.readRecord('setting', placeName) ?? 0), partSize);
+    for (const { id, kind } of part) if (kinds.includes(kind)) visit(work, id);
+    const last = part.at(-1);
+    storage.writeRecord('setting', placeName, last && String(last.place));
+    if (!last) storage.writeRecord('setting', name, '1');
+    return last !== undefined;
+  };
+}
+
+/**
+ * Brings the data up to this version, in portions that stay done: a start that is broken off goes on where it was.
+ * Stops after each portion with more to come. Clients that hold everything already learn of it by their messages.
+ */
+export function* upgradeData(core: Core, portionMs = 1000): Generator<void, void> {
+  const left = [...steps];
+  for (;;) {
+    core.change({ userId: '' }, (work) => {
+      const end = performance.now() + portionMs;
+      for (let isOver = false; left[0] && !isOver;) {
+        if (left[0](work)) isOver = performance.now() >= end;
+        else left.shift();
+      }
+    });
+    if (left.length === 0) return;
+    yield;
+  }
 }

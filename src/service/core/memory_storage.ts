@@ -1,4 +1,14 @@
-import type { EntityChanges, Hit, Link, LinkQuery, RecordArea, Storage, StoredEntity, Words } from './storage';
+import type {
+  EntityChanges,
+  Hit,
+  Link,
+  LinkQuery,
+  ListedEntity,
+  RecordArea,
+  Storage,
+  StoredEntity,
+  Words,
+} from './storage';
 
 interface Logged {
   number: number;
@@ -78,8 +88,13 @@ export class MemoryStorage implements Storage {
     return hits.toSorted((a, b) => b.score - a.score || compare(b.createdAt, a.createdAt)).slice(0, limit);
   }
 
-  noteWords(): void {
-    // Nothing here is older than this program.
+  noteWords(id: string, words: Words): void {
+    this.#set(this.#words, id, words);
+  }
+
+  listEntities(after: number, limit: number): ListedEntity[] {
+    const all = [...this.#entities.values()].slice(after, after + limit);
+    return all.map(({ id, kind }, index) => ({ place: after + index + 1, id, kind }));
   }
 
   countEntities(query: LinkQuery): number {
@@ -106,7 +121,7 @@ export class MemoryStorage implements Storage {
     return found.slice(0, over < 0 ? undefined : Math.max(1, over)).map(({ number, text }) => ({ number, text }));
   }
 
-  dropMessages(before: string): void {
+  dropMessages(before: string): IterableIterator<void> {
     for (const [userId, messages] of this.#messages) {
       this.#set(
         this.#messages,
@@ -115,6 +130,7 @@ export class MemoryStorage implements Storage {
         messages.filter(({ at }, index) => at >= before || index === messages.length - 1),
       );
     }
+    return [].values();
   }
 
   readRecord(area: RecordArea, key: string): string | undefined {

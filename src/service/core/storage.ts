@@ -8,6 +8,13 @@ export interface StoredEntity {
   text: string;
 }
 
+/** An entity by its place among all. */
+export interface ListedEntity {
+  place: number;
+  id: string;
+  kind: EntityKind;
+}
+
 /** A way from a value to the entities that hold it, for example from a board to its tasks. */
 export interface Link {
   name: LinkName;
@@ -67,8 +74,10 @@ export interface Storage {
   countEntities(query: LinkQuery): number;
   /** The entities that hold all words, which are in lower case: best first, and of equal ones the newest. */
   search(query: LinkQuery, words: readonly string[]): Hit[];
-  /** Notes once what the entities of an earlier version are found by. */
-  noteWords(wordsOf: (entity: StoredEntity) => Words | undefined): void;
+  /** What an entity of an earlier version is found by. */
+  noteWords(id: string, words: Words): void;
+  /** The next entities in the order of their making, after one whose place is known; 0 begins. */
+  listEntities(after: number, limit: number): ListedEntity[];
 
   /** The number of the user's last server message; 0 before the first. */
   lastNumber(userId: string): number;
@@ -76,8 +85,8 @@ export interface Storage {
   appendMessage(userId: string, number: number, at: string, text: string): void;
   /** The first of them, no more than have so many bytes together, but at least one. */
   readMessages(userId: string, start: number, end?: number, most?: number): { number: number; text: string }[];
-  /** Forgets server messages older than this instant. */
-  dropMessages(before: string): void;
+  /** Forgets server messages older than this instant, and stops after each portion. */
+  dropMessages(before: string): IterableIterator<void>;
 
   /** Small records that are no entities: accounts, tokens, clients, results. */
   readRecord(area: RecordArea, key: string): string | undefined;

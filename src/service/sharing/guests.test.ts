@@ -22,7 +22,7 @@ async function visit(entityId: string, guest = new TestClient(service.url)): Pro
 }
 
 test('a guest follows the one public board, without anybody’s address, until it is taken back', async () => {
-  upgradeData(service.core);
+  Array.from(upgradeData(service.core));
   const [paperId, other] = [await publicMap(), await publicMap('Other')];
   const branch = await ann.createBranch({ paperId });
   const guest = await visit(branch);

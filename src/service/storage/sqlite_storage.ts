@@ -3,11 +3,13 @@ import { resolve } from 'node:path';
 import sqlite, { type Database, type RunResult, type SQLiteValue, type Statement } from 'node-sqlite3-wasm';
 import { DataFaultError } from '../../shared/data_faults';
 import { readWithRecovery } from '../../shared/sqlite_recovery';
+import type { EntityKind } from '../../shared/protocol/kinds';
 import { kindOfLink } from '../core/links';
 import {
   type EntityChanges,
   type Hit,
   type LinkQuery,
+  type ListedEntity,
   type RecordArea,
   type Storage,
   StorageFault,
@@ -50,6 +52,8 @@ const schemaVersion = 2;
 
 const maxLastNumbers = 10_000;
 const maxMessagesAtOnce = 1000;
+/** So many old messages are dropped at a time. */
+const portionSize = 2000;
 
 type Row = Record<string, SQLiteValue>;
 const text = (value: SQLiteValue | undefined): string => (typeof value === 'string' ? value : '');
@@ -192,20 +196,18 @@ export class SqliteStorage implements Storage {
     }));
   }
 
-  noteWords(wordsOf: (entity: StoredEntity) => Words | undefined): void {
-    if (this.readRecord('setting', 'words') !== undefined) return;
-    this.transaction(() => {
-      for (let last = -1; ;) {
-        const rows = this.#all('SELECT row, id, kind, text FROM entities WHERE row > ? ORDER BY row LIMIT 500', [last]);
-        for (const row of rows) {
-          const words = wordsOf(storedOf(row));
-          if (words) this.#writeWords(number(row['row']), words);
-          last = number(row['row']);
-        }
-        if (!rows.length) break;
-      }
-      this.writeRecord('setting', 'words', '1');
-    });
+  noteWords(id: string, words: Words): void {
+    const [row] = this.#all('SELECT row FROM entities WHERE id = ?', [id]);
+    if (row) this.#writeWords(number(row['row']), words);
+  }
+
+  listEntities(after: number, limit: number): ListedEntity[] {
+    const rows = this.#all('SELECT row, id, kind FROM entities WHERE row > ? ORDER BY row LIMIT ?', [after, limit]);
+    return rows.map((row) => ({
+      place: number(row['row']),
+      id: text(row['id']),
+      kind: text(row['kind']) as EntityKind,
+    }));
   }
 
   findIds(query: LinkQuery): string[] {
@@ -262,7 +264,20 @@ export class SqliteStorage implements Storage {
     }));
   }
 
-  dropMessages(before: string): void {
+  *dropMessages(before: string): Generator<void, void> {
+    for (let at = ''; at !== before;) {
+      const [next] = this.#all(
+        `SELECT at FROM messages WHERE at > ?1 AND at < ?2 UNION ALL SELECT at FROM texts WHERE at > ?1 AND at < ?2
+         ORDER BY at LIMIT 1 OFFSET ?3`,
+        [at, before, portionSize],
+      );
+      at = next ? text(next['at']) : before;
+      this.#dropBefore(at);
+      yield;
+    }
+  }
+
+  #dropBefore(before: string): void {
     this.transaction(() => {
       // The last message of each user stays: the numbers go on from it.
       this.#run(

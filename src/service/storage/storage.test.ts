@@ -22,6 +22,8 @@ const write = (storage: Storage, id: string, added: Link[], removed: Link[] = []
 const found = (storage: Storage, query: object = {}): string[] =>
   storage.findEntities({ name: 'TASK.projectId', value: 'board', ...query }).map(({ id }) => id);
 
+const drop = (storage: Storage, before: string): void => void Array.from(storage.dropMessages(before));
+
 /** The simulation believes in the memory, people in the disk: both have to do the same. */
 describe.for([
   ['in memory', () => new MemoryStorage()],
@@ -93,7 +95,7 @@ describe.for([
 
   test('forgets old messages but goes on counting from them', () => {
     storage.appendMessage('ann', 3, '2026', '{}');
-    storage.dropMessages('2027');
+    drop(storage, '2027');
     expect([storage.readMessages('ann', 0, 9).map(({ number }) => number), storage.lastNumber('ann')]).toEqual([
       [3],
       3,
@@ -120,7 +122,11 @@ test('the data of an earlier version are found and told on as those of this one'
   `);
   database.close();
   const storage = new SqliteStorage(file);
-  storage.noteWords(wordsOfStored);
+  for (const { id } of storage.listEntities(0, 9)) {
+    const stored = storage.readEntity(id);
+    const words = stored && wordsOfStored(stored);
+    if (words) storage.noteWords(id, words);
+  }
   const [hit, ...others] = storage.search({ name: 'TASK.projectId', value: 'board' }, ['roof']);
   expect([hit?.entity.id, others]).toEqual(['task', []]);
   expect([storage.lastNumber('ann'), storage.lastNumber('bob'), storage.lastNumber('cat')]).toEqual([3, 2, 0]);
@@ -131,11 +137,27 @@ test('the data of an earlier version are found and told on as those of this one'
     storage.appendMessage(user, number, '2027', '{"all":1}');
   const told = (user: string): string[] => storage.readMessages(user, 0).map(({ text }) => text);
   expect([told('ann'), told('cat')]).toEqual([['{"a":2}', '{"a":3}', '{"all":1}'], ['{"all":1}']]);
-  storage.dropMessages('2026');
+  drop(storage, '2026');
   expect([told('ann'), told('bob')]).toEqual([['{"a":3}', '{"all":1}'], ['{"b":2}']]);
   storage.appendMessage('ann', 5, '2028', '{"a":5}');
-  storage.dropMessages('2028');
+  drop(storage, '2028');
   expect([told('ann'), told('bob'), told('cat')]).toEqual([['{"a":5}'], ['{"b":2}'], ['{"all":1}']]);
+  storage.close();
+});
+
+test('many old messages go in portions, each of which leaves the rest in order', () => {
+  const storage = new SqliteStorage(join(folder, 'many.db'));
+  const at = (number: number): string => String(number).padStart(6, '0');
+  storage.transaction(() => {
+    storage.appendMessage('bob', 2, at(1), '{"last":true}');
+    for (let number = 2; number <= 5000; number++) storage.appendMessage('ann', number, at(number), `{"at":${number}}`);
+  });
+  const dropping = storage.dropMessages(at(4900));
+  const first = [];
+  while (!dropping.next().done) first.push(storage.readMessages('ann', 0)[0]?.number);
+  expect(first).toEqual([2001, 4002, 4900]);
+  expect(storage.readMessages('ann', 4900)).toHaveLength(101);
+  expect(storage.readMessages('bob', 0)).toEqual([{ number: 2, text: '{"last":true}' }]);
   storage.close();
 });
 

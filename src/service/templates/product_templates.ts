@@ -13,24 +13,24 @@ import {
 } from './catalogue';
 import { documentOf, mapFields, place, put, putIdeas } from './making';
 
-/** Makes the templates that the data have never had, and answers them. */
-export function addProductTemplates(work: Work): { type: BoardKind; id: string }[] {
-  const addAll = <T extends { key: string }>(
+/** Makes one of the templates that the data have never had; none when they have had all. */
+export function addProductTemplate(work: Work): { type: BoardKind; id: string } | undefined {
+  const addFirst = <T extends { key: string }>(
     type: BoardKind,
     templates: readonly T[],
     make: (work: Work, template: T) => string,
-  ): { type: BoardKind; id: string }[] =>
-    templates.flatMap((template) => {
-      if (work.readRecord('product-template', template.key) !== undefined) return [];
-      const id = make(work, template);
-      work.storage.writeRecord('product-template', template.key, id);
-      return { type, id };
-    });
-  return [
-    ...addAll('PROJECT', taskBoardTemplates, makeTaskBoard),
-    ...addAll('PAPER', mapTemplates, makeMap),
-    ...addAll('PROJECT_BOARD', whiteboardTemplates, makeWhiteboard),
-  ];
+  ): { type: BoardKind; id: string } | undefined => {
+    const template = templates.find(({ key }) => work.readRecord('product-template', key) === undefined);
+    if (!template) return undefined;
+    const id = make(work, template);
+    work.storage.writeRecord('product-template', template.key, id);
+    return { type, id };
+  };
+  return (
+    addFirst('PROJECT', taskBoardTemplates, makeTaskBoard) ??
+    addFirst('PAPER', mapTemplates, makeMap) ??
+    addFirst('PROJECT_BOARD', whiteboardTemplates, makeWhiteboard)
+  );
 }
 
 const boardFields = ({ name, description }: { name: string; description: string }): Record<string, unknown> => ({

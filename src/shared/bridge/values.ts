@@ -20,6 +20,9 @@ export interface StoreLoss {
   keptFile?: string;
 }
 
+/** Whether the service on this machine is carrying over the data of an earlier version, or has stopped before the end. */
+export type UpgradeState = 'running' | 'done' | 'halted';
+
 export interface OsData {
   /** `darwin`, `win32`, `linux` or another identifier. */
   platform: string;
