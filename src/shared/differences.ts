@@ -54,20 +54,20 @@ function linesOf(pieces: readonly string[]): { lines: string[]; places: number[]
 }
 
 /** The fewest additions and removals that make one list of the other. */
-function compare(before: readonly string[], after: readonly string[]): Difference[] {
+export function compare(before: readonly string[], after: readonly string[], most = maxSteps): Difference[] {
   let start = 0;
   while (start < before.length && start < after.length && before[start] === after[start]) start++;
   let [to, end] = [before.length, after.length];
   while (to > start && end > start && before[to - 1] === after[end - 1]) [to, end] = [to - 1, end - 1];
   if (to === start && end === start) return [];
-  const ways = to > start && end > start ? search(before.slice(start, to), after.slice(start, end)) : undefined;
+  const ways = to > start && end > start ? search(before.slice(start, to), after.slice(start, end), most) : undefined;
   if (!ways) return [{ from: start, to, start, end }];
   return ways.map((one) => moved(one, start));
 }
 
 /** `reached[diagonal]` is how far the first list can be followed with a number of steps, each an addition or a removal. */
-function search(before: readonly string[], after: readonly string[]): Difference[] | undefined {
-  const most = Math.min(before.length + after.length, maxSteps);
+function search(before: readonly string[], after: readonly string[], limit: number): Difference[] | undefined {
+  const most = Math.min(before.length + after.length, limit);
   const reached = new Int32Array(2 * most + 3);
   const at = (diagonal: number): number => reached[diagonal + most + 1] ?? 0;
   const former: ((diagonal: number) => number)[] = [];

@@ -20,6 +20,12 @@ export function isEqual(a: unknown, b: unknown): boolean {
   return true;
 }
 
+/** Equal values have the same text, whatever the order of their members: so one is found among thousands without a search. */
+export const contentOf = (value: unknown): string =>
+  JSON.stringify(value, (_, member: unknown) =>
+    isRecord(member) ? Object.fromEntries(Object.entries(member).toSorted(([a], [b]) => (a < b ? -1 : 1))) : member,
+  ) ?? '';
+
 /** A copy that shares no list or record with the original; everything else is taken as it is. */
 export function clone<T>(value: T): T;
 export function clone(value: unknown): unknown {

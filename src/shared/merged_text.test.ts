@@ -84,6 +84,24 @@ test('a long text that was written anew keeps what somebody else adds', () => {
   expect(mergedText(before, `${words(3000, 'b')} end`, `${before} more`)).toBe(`${words(3000, 'b')} end more`);
 });
 
+test('in a text as long as a book both keep their words, also within one sentence', () => {
+  const sentences = (from: number, to: number): string =>
+    Array.from({ length: to - from }, (_, n) => `Chapter ${from + n} tells of the sea and of its fish. `).join('');
+  const [start, end] = [sentences(0, 9000), sentences(9001, 20_000)];
+  const text = (word: string, more = ''): string => `${start}Chapter 9000 tells ${word}of the sea. ${end}${more}`;
+  expect(mergedText(text(''), `New. ${text('much ')}`, text('again ', 'End.'))).toBe(
+    `New. ${text('again much ', 'End.')}`,
+  );
+
+  const document = (...lines: string[]): object => ({ blocks: lines.map((line) => ({ text: line })) });
+  const merged = mergedText(
+    document(start, 'a b', end),
+    document(start, 'a b c', end),
+    document('New', start, 'x b', end),
+  );
+  expect(merged).toMatchObject(document('New', start, 'x b c', end));
+});
+
 test('documents keep the styles of both', () => {
   const block = (text: string, offset?: number, length = 0) => ({
     key: 'k',

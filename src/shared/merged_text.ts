@@ -1,5 +1,6 @@
 import { beginsLine, type Difference, differencesOf } from './differences';
 import { isEqual } from './json';
+import { mergedParts } from './merged_parts';
 import type { RichTextBlock, RichTextDocument } from './protocol/fields/paper_item';
 import { isRichText, styledRuns, styleRanges } from './rich_text';
 
@@ -20,16 +21,73 @@ export function mergedText(base: unknown, mine: unknown, held: unknown): unknown
   if (isUntouched || held === null || held === undefined || isEqual(mine, held)) return mine;
   const texts = [base ?? '', mine ?? '', held];
   if (texts.every((text) => typeof text === 'string')) {
-    const [from, own, other] = texts.map(piecesOf);
-    if (!from || !own || !other) return mine;
-    const merged = mergedPieces(from, own, other);
-    const isNested = [own, other].every((pieces) => nested(pieces).length === pieces.length);
-    return joined(isNested ? nested(merged) : merged) || mine;
+    const [from = '', own = '', other = ''] = texts;
+    return (isLong(texts) ? mergedSentences(from, own, other) : mergedWords(from, own, other)) || mine;
   }
   if (!texts.every((text) => typeof text === 'string' || isRichText(text))) return mine;
-  const [from, own, other] = texts.map((text) => blockPieces(text as string | RichTextDocument));
-  return from && own && other ? documentOf(mergedPieces(from, own, other)) : mine;
+  const [from, own, other] = texts.map((text) => blocksOf(text as string | RichTextDocument));
+  if (!from || !own || !other) return mine;
+  return isLong([from, own, other].flat().map(lookOf))
+    ? mergedBlocks(from, own, other)
+    : mergedLabels(from, own, other);
 }
+
+/** With more letters than this, comparing every word would keep everybody else waiting. */
+const maxLetters = 60_000;
+const isLong = (texts: readonly string[]): boolean => texts.reduce((sum, { length }) => sum + length, 0) > maxLetters;
+
+function mergedWords(base: string, mine: string, held: string): string {
+  const [own, other] = [piecesOf(mine), piecesOf(held)];
+  const merged = mergedPieces(piecesOf(base), own, other);
+  const isNested = [own, other].every((pieces) => nested(pieces).length === pieces.length);
+  return joined(isNested ? nested(merged) : merged);
+}
+
+/** Sentences and lines; a few short ones may stand together. */
+const sentencesOf = (text: string): string[] => text.match(/[^]{40,}?(?:[.!?]\s|\n|>|$)|[^]+$/g) ?? [];
+
+/** Looks at the words of those sentences only that both have changed. Where they are too many, both versions stay. */
+const mergedSentences = (base: string, mine: string, held: string): string =>
+  mergedParts(
+    sentencesOf(base),
+    sentencesOf(mine),
+    sentencesOf(held),
+    inTurn((...parts) => {
+      const [from = '', own = '', other = ''] = parts.map((sentences) => sentences.join(''));
+      return [mergedWords(from, own, other)];
+    }),
+  ).join('');
+
+const mergedLabels = (...versions: [RichTextBlock[], RichTextBlock[], RichTextBlock[]]): RichTextDocument => {
+  const [base, mine, held] = versions.map(blockPieces);
+  return documentOf(mergedPieces(base ?? [], mine ?? [], held ?? []));
+};
+
+/** The same for a document, by blocks. */
+function mergedBlocks(...versions: [RichTextBlock[], RichTextBlock[], RichTextBlock[]]): RichTextDocument {
+  const read = (blocks: readonly string[]): RichTextBlock[] =>
+    blocks.map((block) => JSON.parse(block) as RichTextBlock);
+  const [base = [], mine = [], held = []] = versions.map((blocks) => blocks.map(lookOf));
+  const merge = inTurn((...parts) => {
+    const [from = [], own = [], other = []] = parts.map(read);
+    return mergedLabels(from, own, other).blocks.map(lookOf);
+  });
+  return { blocks: read(mergedParts(base, mine, held, merge)), entityMap: {} };
+}
+
+type Merge = Parameters<typeof mergedParts>[3];
+
+/** Merges as many stretches as may be looked at closely; of the others both versions stay. */
+function inTurn(merge: Merge): Merge {
+  let letters = 0;
+  return (...parts) => {
+    letters += parts.flat().reduce((sum, { length }) => sum + length, 0);
+    const [, mine, held] = parts;
+    return letters > maxLetters ? [...held, ...mine] : merge(...parts);
+  };
+}
+
+const lookOf = (block: RichTextBlock): string => JSON.stringify(block);
 
 const piecesOf = (text: string): Piece[] =>
   (text.match(/<\/?[a-z][^<>]*>|&#?\w+;|[\p{L}\p{M}\p{N}_]+|[^\S\n]+|./gsu) ?? []).map((piece) => ({ text: piece }));
@@ -143,29 +201,38 @@ const emptyTags = new Set(['br', 'hr', 'img', 'input', 'wbr', 'col']);
 /** Without the ends of tags that are not open, and with those that are missing. */
 function nested(pieces: readonly Piece[]): Piece[] {
   const open: string[] = [];
+  const counts = new Map<string, number>();
   const found: Piece[] = [];
+  const count = (tag: string, more: number): void => void counts.set(tag, (counts.get(tag) ?? 0) + more);
   const close = (depth: number): void => {
-    while (open.length > depth) found.push({ text: `</${open.pop()}>` });
+    for (const tag of open.splice(depth).toReversed()) {
+      count(tag, -1);
+      found.push({ text: `</${tag}>` });
+    }
   };
   for (const piece of pieces) {
     const [, slash, name = ''] = /^<(\/?)([a-z][\w-]*)/i.exec(piece.text) ?? [];
     const tag = name.toLowerCase();
     if (slash) {
-      const depth = open.lastIndexOf(tag);
-      if (depth < 0) continue;
-      close(depth + 1);
+      if (!counts.get(tag)) continue;
+      close(open.lastIndexOf(tag) + 1);
       open.pop();
-    } else if (tag && !emptyTags.has(tag)) open.push(tag);
+      count(tag, -1);
+    } else if (tag && !emptyTags.has(tag)) {
+      open.push(tag);
+      count(tag, 1);
+    }
     found.push(piece);
   }
   close(0);
   return found;
 }
 
+const blocksOf = (document: string | RichTextDocument): RichTextBlock[] =>
+  typeof document === 'string' ? document.split('\n').map((line) => ({ text: line })) : document.blocks;
+
 /** Each block begins with a line end whose look is all that is known of the block; that of a word are its styles. */
-function blockPieces(document: string | RichTextDocument): Piece[] {
-  const lines = (text: string): RichTextBlock[] => text.split('\n').map((line) => ({ text: line }));
-  const blocks = typeof document === 'string' ? lines(document) : document.blocks;
+function blockPieces(blocks: readonly RichTextBlock[]): Piece[] {
   return blocks.flatMap(({ text, inlineStyleRanges = [], ...block }) => [
     { text: '\n', look: JSON.stringify({ ...block, entityRanges: [] }) },
     ...styledRuns(text, inlineStyleRanges).flatMap((run) =>

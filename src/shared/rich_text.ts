@@ -1,3 +1,4 @@
+import { groupBy } from './group_by';
 import { isRecord } from './json';
 import type { RichTextBlock, RichTextDocument, RichTextStyleRange } from './protocol/fields/paper_item';
 
@@ -61,19 +62,29 @@ export const editorStateToRaw = ({ blocks, entityMap }: EditorState): Required<R
   entityMap: { ...entityMap },
 });
 
+/** No letter has so many looks, and every piece names all of its own. */
+const mostStyles = 50;
+
 /** Cuts a text where its looks change. Ranges count UTF-16 units, may overlap and, when they came from elsewhere, be wrong. */
 export function styledRuns(text: string, ranges: readonly RichTextStyleRange[]): StyledRun[] {
-  const known = ranges.flatMap(({ offset, length, style }) => {
+  const known = ranges.flatMap(({ offset, length, style }, order) => {
     const from = wholeCharacter(text, offset);
     const to = wholeCharacter(text, offset + length);
-    return style && to > from ? { from, to, style } : [];
+    return style && to > from ? { from, to, style, order } : [];
   });
   const cuts = new Set([0, text.length, ...known.flatMap(({ from, to }) => [from, to])]);
   const ends = [...cuts].toSorted((a, b) => a - b);
+  const [beginning, ending] = [groupBy(known, ({ from }) => from), groupBy(known, ({ to }) => to)];
+  /** Those around the present piece, in the order in which they are stored. */
+  const around: typeof known = [];
   return ends.slice(1).map((to, index) => {
     const from = ends[index] ?? 0;
-    const styles = known.filter((range) => range.from <= from && range.to >= to).map(({ style }) => style);
-    return { text: text.slice(from, to), styles: [...new Set(styles)] };
+    for (const range of ending.get(from) ?? []) around.splice(around.indexOf(range), 1);
+    for (const range of beginning.get(from) ?? []) {
+      around.splice(around.findLastIndex(({ order }) => order < range.order) + 1, 0, range);
+    }
+    const styles = new Set(around.slice(-mostStyles).map(({ style }) => style));
+    return { text: text.slice(from, to), styles: [...styles] };
   });
 }
 
@@ -89,18 +100,23 @@ const isWithinPair = (text: string, place: number): boolean =>
 /** The ranges that stand for these runs, each as long as possible, in an order that gives the same runs again. */
 export function styleRanges(runs: readonly StyledRun[]): RichTextStyleRange[] {
   const ranges: RichTextStyleRange[] = [];
+  /** The last range of each style. */
+  const latest = new Map<string, number>();
   let offset = 0;
   for (const { text, styles } of runs) {
     // The ranges of a run must follow each other as its styles do, so one that would come too early begins anew.
     let last = -1;
     for (const style of styles) {
-      const open = ranges.findIndex(
-        (range, index) => index > last && range.style === style && range.offset + range.length === offset,
-      );
-      const range = ranges[open];
-      if (range) range.length += text.length;
-      else ranges.push({ offset, length: text.length, style });
-      last = range ? open : ranges.length - 1;
+      const open = latest.get(style) ?? -1;
+      const range = open > last ? ranges[open] : undefined;
+      if (range && range.offset + range.length === offset) {
+        range.length += text.length;
+        last = open;
+        continue;
+      }
+      ranges.push({ offset, length: text.length, style });
+      last = ranges.length - 1;
+      latest.set(style, last);
     }
     offset += text.length;
   }

@@ -4,7 +4,7 @@ import type { TaskFields } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
 import type { Entity } from './entity';
 import { dateXml, entityXml, userXml, valueXml } from './markup';
-import { categoryOn } from './sight';
+import { categoryOn, memberIds } from './sight';
 import { timeId } from './time_id';
 import type { Work } from './work';
 
@@ -95,6 +95,11 @@ export function taskHappenings(work: Work, before: Task | undefined, after: Task
   return told;
 }
 
+function missingIn(list: readonly string[] = [], others: readonly string[] = []): string[] {
+  const held = new Set(list);
+  return others.filter((entry) => !held.has(entry));
+}
+
 type Tell = (type: TaskFeedItemType, text: string, data?: TaskFeedItemData) => void;
 
 function tellLists(work: Work, before: Task, after: Task, tell: Tell): void {
@@ -113,19 +118,16 @@ function tellLists(work: Work, before: Task, after: Task, tell: Tell): void {
       tell('UPDATE_SUBTASKS_UPDATE_STATUS', `${word} checklist item ${valueXml(name)}.`);
     }
   }
-  for (const tag of after.tags) if (!before.tags.includes(tag)) tell('UPDATE_TAGS_ADD', `Added tag ${valueXml(tag)}.`);
-  for (const tag of before.tags)
-    if (!after.tags.includes(tag)) tell('UPDATE_TAGS_REMOVE', `Removed tag ${valueXml(tag)}.`);
+  for (const tag of missingIn(before.tags, after.tags)) tell('UPDATE_TAGS_ADD', `Added tag ${valueXml(tag)}.`);
+  for (const tag of missingIn(after.tags, before.tags)) tell('UPDATE_TAGS_REMOVE', `Removed tag ${valueXml(tag)}.`);
 
-  const nameOf = ({ userId }: { userId: string }): string => userXml(work.find('USER', userId));
-  const isIn = (list: Task['assigned'], userId: string): boolean => list.some((entry) => entry.userId === userId);
-  for (const entry of after.assigned) {
-    if (isIn(before.assigned, entry.userId)) continue;
-    tell('UPDATE_ASSIGNED_ADD', `Assigned to ${nameOf(entry)}.`, { value: entry.userId });
+  const nameOf = (userId: string): string => userXml(work.find('USER', userId));
+  const [former, assigned] = [before, after].map((task) => task.assigned.map(({ userId }) => userId));
+  for (const value of missingIn(former, assigned)) {
+    tell('UPDATE_ASSIGNED_ADD', `Assigned to ${nameOf(value)}.`, { value });
   }
-  for (const entry of before.assigned) {
-    if (isIn(after.assigned, entry.userId)) continue;
-    tell('UPDATE_ASSIGNED_REMOVE', `No longer assigned to ${nameOf(entry)}.`, { value: entry.userId });
+  for (const value of missingIn(assigned, former)) {
+    tell('UPDATE_ASSIGNED_REMOVE', `No longer assigned to ${nameOf(value)}.`, { value });
   }
   const dates = compared(before.importantDates, after.importantDates);
   for (const { startAt } of dates.added) tell('UPDATE_IMPORTANT_DATE_ADD', `Added important date ${dateXml(startAt)}.`);
@@ -186,16 +188,13 @@ export function projectHappenings(
     const text = after.archived ? 'Task Board archived.' : 'Task Board unarchived.';
     told.push({ type: 'UPDATE_PROJECT_ARCHIVED', text, data: { value: after.archived } });
   }
-  const missingIn = (list: typeof after.members, other: typeof after.members): string[] =>
-    list
-      .filter(({ userId }) => !other.some((member) => member.userId === userId))
-      .map(({ userId }) => userXml(work.find('USER', userId)));
+  const nameOf = (userId: string): string => userXml(work.find('USER', userId));
   const people = (type: TaskFeedItemType, word: string, userEntitiesXml: string[]): void => {
     if (userEntitiesXml.length === 0) return;
     told.push({ type, text: `${word} Task Board members: ${userEntitiesXml.join(', ')}.`, data: { userEntitiesXml } });
   };
-  people('UPDATE_MEMBER_ADD', 'Added', missingIn(after.members, before.members));
-  people('UPDATE_MEMBER_REMOVE', 'Removed', missingIn(before.members, after.members));
+  people('UPDATE_MEMBER_ADD', 'Added', missingIn(memberIds(before), memberIds(after)).map(nameOf));
+  people('UPDATE_MEMBER_REMOVE', 'Removed', missingIn(memberIds(after), memberIds(before)).map(nameOf));
   return told;
 }
 

@@ -149,9 +149,10 @@ export function changedLinks(
 ): { added: Link[]; removed: Link[] } {
   const old = before ? linksOf(kind, before) : [];
   const next = linksOf(kind, after);
-  const isSame = (a: Link, b: Link): boolean => a.name === b.name && a.value === b.value && a.sort === b.sort;
+  const keyOf = ({ name, value, sort }: Link): string => `${name} ${sort} ${value}`;
+  const [held, kept] = [new Set(old.map(keyOf)), new Set(next.map(keyOf))];
   return {
-    added: next.filter((link) => !old.some((held) => isSame(held, link))),
-    removed: old.filter((link) => !next.some((kept) => isSame(kept, link))),
+    added: next.filter((link) => !held.has(keyOf(link))),
+    removed: old.filter((link) => !kept.has(keyOf(link))),
   };
 }

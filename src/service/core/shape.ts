@@ -4,7 +4,7 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import { checksOf } from '../../shared/protocol/shapes';
 import { invalid } from './refusal';
-import { requireRecordSize } from './size';
+import { requireFewWalks, requireRecordSize } from './size';
 
 export { isId } from '../../shared/protocol/check';
 export { isInstant } from '../../shared/days';
@@ -57,6 +57,7 @@ export function shapedChange(
   patches: readonly Patch[],
   isOfClient: boolean,
 ): ShapedChange {
+  if (isOfClient) requireFewWalks(entity, patches);
   const changed = patchedAttributes(entity, patches);
   const renewed = new Map<string, Patch[]>();
   for (const name of Object.keys(changed)) {

@@ -1,4 +1,5 @@
 import { fits, limits, sizeOf } from '../../shared/protocol/limits';
+import { inRuns, type Patch } from '../../shared/protocol/patch';
 import { invalid, Refusal } from './refusal';
 
 type Attributes = Readonly<Record<string, unknown>>;
@@ -14,6 +15,12 @@ export function requireMessageSize(type: unknown, data: Attributes): void {
   if (!fits(sizeOf(data))) throw tooLarge();
   const mostEntries = ofWholeMaps.has(type) ? limits.list : limits.change;
   if (Object.values(data).some((list) => Array.isArray(list) && list.length > mostEntries)) throw tooLarge();
+}
+
+/** Refuses patches for which a long list would have to be walked through thousands of times. */
+export function requireFewWalks(entity: Attributes, patches: readonly Patch[]): void {
+  if (patches.length * limits.list <= limits.looks) return;
+  if (inRuns(patches).length * sizeOf(entity).list > limits.looks) throw tooLarge();
 }
 
 /** Refuses what a client's change would make of a record. One that is over a limit already may shrink. */

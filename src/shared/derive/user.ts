@@ -70,6 +70,7 @@ export function taskExchangePatches(
 /** Tags that the user put on a task are offered for the next one. */
 export function knownTagPatches({ tags }: Pick<UserFields, 'tags'>, added: readonly string[]): Patch[] {
   const builder = new PatchBuilder();
-  for (const tag of new Set(added)) if (!tags.includes(tag)) builder.add('tags', tag);
+  const known = new Set(tags);
+  for (const tag of new Set(added)) if (!known.has(tag)) builder.add('tags', tag);
   return builder.getPatches();
 }

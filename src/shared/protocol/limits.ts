@@ -11,6 +11,8 @@ export const limits = {
   list: 10_000,
   /** New entries or patches in one change. A category may be drawn round a map of 2,000 branches, and its undo names each. */
   change: 2_500,
+  /** Entries that are looked at for one change, when its patches change a long list in turns. */
+  looks: 2_000_000,
   /** Steps of the way to a value within a record. */
   path: 20,
   /** Lists and records within each other: deeper ones would exhaust the stack of every program that walks through them. */

@@ -90,6 +90,32 @@ describe('a patch list', () => {
     expect(Object.hasOwn(Object.prototype, 'polluted')).toBe(false);
   });
 
+  it('gives what its patches give one by one', () => {
+    let seed = 7;
+    const one = <T>(...choices: T[]): T => choices[(seed = (seed * 48_271) % 2_147_483_647) % choices.length] as T;
+    const aPatch = (): Patch => {
+      const matchObject = one<Record<string, unknown>>(
+        { id: one(1, 2, 3) },
+        { id: one(1, 2), kind: one<unknown>({ a: 1 }, 'b') },
+      );
+      const value = one<unknown>({ ...matchObject, text: one('x', 'y') }, { id: one(1, 2, 3) }, 'plain', 'other');
+      return one<Patch>(
+        { op: 'ADD', path: '/list/_p0', value, _p0: one({ push: true }, { matchObject }) },
+        { op: 'REMOVE', path: '/list/_p0', _p0: one({ matchObject }, { matchValue: one('plain', 'other') }) },
+        { op: 'UPDATE', path: `/list/_p0/${one('text', 'id')}`, value: one(1, 2, 3), _p0: { matchObject } },
+      );
+    };
+    for (let round = 0; round < 2000; round++) {
+      // Patches of one kind come in a row.
+      const patches = Array.from({ length: 4 }, aPatch).toSorted((a, b) => one(0, a.op < b.op ? -1 : 1));
+      const list: unknown[] = [{ id: 1 }, 'plain', { id: 2, kind: { a: 1 } }, 'plain', { id: 1, kind: 'b' }];
+      const expected = patches.reduce((record, patch) => ({ ...record, ...patchedAttributes(record, [patch]) }), {
+        list,
+      });
+      expect({ list, ...patchedAttributes({ list }, patches) }, JSON.stringify(patches)).toEqual(expected);
+    }
+  });
+
   it('tells the first update of an attribute, also inside it', () => {
     const nested: Patch = { op: 'UPDATE', path: '/settings/theme', value: 'DARK' };
     const added: Patch = { op: 'ADD', path: '/settings/_p0', value: 1 };

@@ -1,4 +1,4 @@
-import { isEqual, isRecord } from '../json';
+import { contentOf, isEqual, isRecord } from '../json';
 import { mergedText } from '../merged_text';
 
 /** One change to one entity, the same in memory, in the stores and on the wire. */
@@ -39,12 +39,54 @@ export const isReachable = (key: string): boolean => !forbidden.has(key);
  */
 export function patchedAttributes(attributes: Attributes, patches: readonly Patch[]): Record<string, unknown> {
   const changed: Record<string, unknown> = {};
-  for (const patch of patches) applyPatch(attributes, patch, changed);
+  const copies = new Set<unknown>();
+  for (const patch of inRuns(patches)) applyPatch(attributes, patch, changed, copies);
   return changed;
 }
 
-/** Applies one patch into `changed`, the attributes that earlier patches of the list changed. */
-export function applyPatch(attributes: Attributes, patch: Patch, changed: Record<string, unknown>): void {
+/** Changes of many entries of one list are made in one walk through it. */
+interface Run extends Patch {
+  others?: readonly Patch[];
+}
+
+export function inRuns(patches: readonly Patch[]): readonly Run[] {
+  if (patches.length < 3) return patches;
+  const runs: { first: Patch; kind: string | undefined; patches: Patch[] }[] = [];
+  for (const patch of patches) {
+    const [kind, run] = [kindOfRun(patch), runs.at(-1)];
+    if (run && kind !== undefined && run.kind === kind) run.patches.push(patch);
+    else runs.push({ first: patch, kind, patches: [patch] });
+  }
+  return runs.map((run) => (run.patches.length > 1 ? { ...run.first, others: run.patches } : run.first));
+}
+
+/** The same for patches that change entries of the same list in the same way, each found by a value that it leaves as it is. */
+function kindOfRun({ op, path, value, _p0 = {} }: Patch): string | undefined {
+  const { matchKey, matchObject, matchValue } = _p0;
+  if (matchKey !== undefined) return undefined;
+  if (!matchObject) {
+    const isPlain = op === 'ADD' ? isPlainEntry(value) : op === 'REMOVE' && isPlainEntry(matchValue);
+    return isPlain ? `${op} ${path}` : undefined;
+  }
+  const names = Object.keys(matchObject);
+  const [, field] = /^[^_]+\/_p0\/([^/_]+)$/.exec(path) ?? [];
+  const staysFound =
+    op === 'ADD' ? matches(value, matchObject) : op === 'REMOVE' || (field !== undefined && !names.includes(field));
+  return staysFound ? `${op} ${path} ${JSON.stringify(names)}` : undefined;
+}
+
+const isPlainEntry = (value: unknown): boolean => typeof value === 'string' || typeof value === 'number';
+
+/**
+ * Applies one patch into `changed`, the attributes that earlier patches of the list changed. `copies` are the containers in it that
+ * were made for this list of patches.
+ */
+export function applyPatch(
+  attributes: Attributes,
+  patch: Run,
+  changed: Record<string, unknown>,
+  copies = new Set<unknown>(),
+): void {
   if (!Object.hasOwn(Operations, patch.op)) throw new Error(`Invalid patch operation=${String(patch.op)}`);
   const segments = patch.path.split('/').slice(1);
   const selected = segments.findIndex(isSelector);
@@ -61,12 +103,14 @@ export function applyPatch(attributes: Attributes, patch: Patch, changed: Record
   if (selected < 0) {
     if (plain.length === 1)
       changed[attribute] = valueOf(patch, Object.hasOwn(changed, attribute) ? changed : attributes);
-    else write(descend(attributes, changed, plain.slice(0, -1), 'record'), plain.at(-1) ?? attribute, patch.value);
+    else
+      write(descend(attributes, changed, plain.slice(0, -1), 'record', copies), plain.at(-1) ?? attribute, patch.value);
     return;
   }
   const selector = patch._p0 ?? {};
-  const container = descend(attributes, changed, plain, kindOfContainer(patch, selector));
-  if (patch.op === 'ADD') add(asList(container, patch), patch.value, selector);
+  const container = descend(attributes, changed, plain, kindOfContainer(patch, selector), copies);
+  if (patch.others) changeEntries(asList(container, patch), patch.others, segments.slice(selected + 1));
+  else if (patch.op === 'ADD') add(asList(container, patch), patch.value, selector);
   else if (patch.op === 'REMOVE') remove(container, selector);
   else update(container, segments.slice(selected + 1), patch, selector);
 }
@@ -84,8 +128,14 @@ export function findAttributePatch(patches: readonly Patch[], attribute: string)
 }
 
 /** Whether an element of a list is one that the record of fields describes. */
-export const matches = (element: unknown, fields: Readonly<Record<string, unknown>>): boolean =>
-  isRecord(element) && Object.keys(fields).every((key) => isEqual(element[key], fields[key]));
+export function matches(element: unknown, fields: Readonly<Record<string, unknown>>): boolean {
+  if (typeof element !== 'object' || element === null) return false;
+  for (const key in fields) {
+    const [held, wanted] = [(element as Attributes)[key], fields[key]];
+    if (held !== wanted && (typeof held !== 'object' || !isEqual(held, wanted))) return false;
+  }
+  return isRecord(element);
+}
 
 const isSelector = (segment: string): boolean => segment.startsWith('_p');
 
@@ -102,11 +152,17 @@ function descend(
   changed: Record<string, unknown>,
   segments: readonly string[],
   last: 'list' | 'record',
+  copies: Set<unknown>,
 ): Container {
   let container: Container = changed;
   for (const [depth, segment] of segments.entries()) {
     const held = depth > 0 || Object.hasOwn(changed, segment) ? read(container, segment) : read(attributes, segment);
+    if (copies.has(held)) {
+      container = held as Container;
+      continue;
+    }
     const copy = copied(held, depth === segments.length - 1 ? last : 'record', segment);
+    copies.add(copy);
     write(container, segment, copy);
     container = copy;
   }
@@ -147,11 +203,38 @@ function updatedCopy(held: unknown, [segment = '', ...rest]: readonly string[], 
   return copy;
 }
 
+/** All patches are of one kind. */
+function changeEntries(list: unknown[], patches: readonly Patch[], rest: readonly string[]): void {
+  const [{ op, _p0 } = { op: 'UPDATE' }] = patches;
+  const names = _p0?.matchObject && Object.keys(_p0.matchObject);
+  const keyOf = (element: unknown): unknown => {
+    if (!names) return element;
+    if (!isRecord(element)) return undefined;
+    const key = names.length === 1 ? element[names[0] ?? ''] : undefined;
+    return isPlainEntry(key) ? key : `\0${contentOf(names.map((name) => element[name]))}`;
+  };
+  const wanted = new Map<unknown, Patch[]>();
+  for (const patch of patches) {
+    const key = keyOf(patch._p0?.matchObject ?? (op === 'ADD' ? patch.value : patch._p0?.matchValue));
+    const others = wanted.get(key);
+    if (others) others.push(patch);
+    else wanted.set(key, [patch]);
+  }
+  const added = new Set(op === 'ADD' ? wanted.values() : []);
+  const kept = list.flatMap((element) => {
+    const found = wanted.get(keyOf(element));
+    if (!found) return [element];
+    if (op === 'UPDATE') return [found.reduce((held, { value }) => updatedCopy(held, rest, value), element)];
+    return added.delete(found) ? [found.at(-1)?.value] : [];
+  });
+  list.length = 0;
+  for (const element of kept) list.push(element);
+  for (const patch of added) list.push(patch.at(-1)?.value);
+}
+
 function add(list: unknown[], value: unknown, { matchObject }: Selector): void {
-  const isPlain = typeof value === 'string' || typeof value === 'number';
-  const isSame = (element: unknown): boolean =>
-    matchObject ? matches(element, matchObject) : isPlain && element === value;
-  const first = list.findIndex(isSame);
+  const isSame = (element: unknown): boolean => (matchObject ? matches(element, matchObject) : element === value);
+  const first = matchObject || isPlainEntry(value) ? list.findIndex(isSame) : -1;
   if (first < 0) {
     list.push(value);
     return;

@@ -1,4 +1,4 @@
-import { isEqual, isRecord } from '../../../shared/json';
+import { contentOf, isEqual, isRecord } from '../../../shared/json';
 import { denied } from '../refusal';
 
 type Attributes = Readonly<Record<string, unknown>>;
@@ -6,8 +6,13 @@ type Attributes = Readonly<Record<string, unknown>>;
 const entriesOf = (value: unknown): Attributes[] => (Array.isArray(value) ? (value as unknown[]).filter(isRecord) : []);
 
 /** Entries that only one of the lists has, in this very form. */
-const different = (one: readonly Attributes[], other: readonly Attributes[]): Attributes[] =>
-  one.filter((entry) => !other.some((held) => isEqual(held, entry)));
+function different(one: readonly Attributes[], other: readonly Attributes[]): Attributes[] {
+  const same = new Set(other);
+  const changed = one.filter((entry) => !same.has(entry));
+  if (!changed.length) return changed;
+  const contents = new Set(other.map(contentOf));
+  return changed.filter((entry) => !contents.has(contentOf(entry)));
+}
 
 /** Reactions come and go by their authors only. */
 function requireOwnReactions(before: unknown, after: unknown, userId: string): void {

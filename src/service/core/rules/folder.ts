@@ -1,4 +1,4 @@
-import { unfilePatches } from '../../../shared/derive/folder';
+import { updatePatch } from '../../../shared/derive/change';
 import type { Entity } from '../entity';
 import type { Work } from '../work';
 
@@ -10,6 +10,9 @@ export function afterFolder(work: Work, before: Entity<'FOLDER'> | undefined, af
 
 /** Takes out the folders that are gone. */
 export function tidy(work: Work, folder: Entity<'FOLDER'>): void {
-  const gone = folder.documents.filter((held) => held.entityType === 'FOLDER' && !work.find('FOLDER', held.entityId));
-  for (const held of gone) work.apply([{ type: 'FOLDER', id: folder._id, patches: unfilePatches(folder, held) }]);
+  const documents = folder.documents.filter(
+    (held) => held.entityType !== 'FOLDER' || work.find('FOLDER', held.entityId),
+  );
+  if (documents.length < folder.documents.length)
+    work.update('FOLDER', folder._id, [updatePatch('documents', documents)]);
 }
