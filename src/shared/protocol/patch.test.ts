@@ -112,7 +112,7 @@ describe('a patch list', () => {
       const expected = patches.reduce((record, patch) => ({ ...record, ...patchedAttributes(record, [patch]) }), {
         list,
       });
-      expect({ list, ...patchedAttributes({ list }, patches) }, JSON.stringify(patches)).toEqual(expected);
+      expect({ list, ...patchedAttributes({ list }, patches) }).toEqual(expected);
     }
   });
 
