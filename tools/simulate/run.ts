@@ -2,6 +2,7 @@ import type { BuiltEngine } from './evaluate';
 import { Machine } from './machine';
 import { differences } from './compare';
 import { lostWords, repeatedEdits, unkeptPromises } from './edits_once';
+import { outOfSight } from './in_sight';
 import { Network } from './network';
 import { Scheduler } from './scheduler';
 import { SimulatedService } from './service';
@@ -220,6 +221,7 @@ class Run {
     for (const machine of this.#machines) faults.push(...differences(machine, this.#service, this.engine.idle));
     for (const machine of this.#machines) faults.push(...unkeptPromises(machine, this.#service));
     faults.push(...repeatedEdits(this.#service), ...lostWords(this.#service));
+    faults.push(...outOfSight(this.#service, [...new Set(this.#machines.map(({ userId }) => userId))]));
   }
 }
 

@@ -1,9 +1,9 @@
+import { isDeletion } from '../../shared/derive/deletion';
 import { escapeHtml, textOfHtml } from '../../shared/html_text';
 import { i18n } from '../../shared/i18n/current';
 import { isRecord } from '../../shared/json';
 import type { ClientMessageRecord, MessageResult } from '../../shared/protocol/message';
 import { Alert } from '../base/alert/alert';
-import { isDeletion } from '../sync/deletion';
 import type { RefusedEdit } from '../sync/entity_manager';
 import { isMark } from '../sync/undo_manager_inverse';
 
@@ -56,6 +56,8 @@ function reasonFor({ status, error }: MessageResult): string {
     return i18n.getSingular('Changes of yours could not be saved, because you no longer have the right to make them.');
   if (status === 404)
     return i18n.getSingular('Changes of yours could not be saved, because what they belong to has been deleted.');
+  if (status === 409)
+    return i18n.getSingular('What you moved stays where it was, because somebody else has moved it meanwhile.');
   return i18n.getSingular('Changes of yours could not be saved, because the service did not accept them.');
 }
 

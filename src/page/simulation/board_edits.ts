@@ -4,7 +4,7 @@ import { Paper } from '../model/paper';
 import { Project } from '../model/project';
 import type { ProjectBoard } from '../model/project_board';
 import type { ProjectBoardItem } from '../model/project_board_item';
-import { create, createBoard, type Edit, type EditContext, onOneOf, set } from './editing';
+import { create, createBoard, type Edit, type EditContext, oldest, onOneOf, set } from './editing';
 
 type Board = Project | Paper | ProjectBoard;
 
@@ -20,6 +20,14 @@ const onBoard = (patchesFor: (board: Board, context: EditContext) => readonly Pa
 
 const onItem = (patchesFor: (item: ProjectBoardItem, context: EditContext) => readonly Patch[] | undefined): Edit =>
   onOneOf(({ entityManager }) => entityManager.getCollection('PROJECT_BOARD_ITEM').models, patchesFor);
+
+function toAnotherParent(item: ProjectBoardItem, { entityManager, pick }: EditContext): Patch[] {
+  const below = new Set([item, ...item.getDescendantModels(entityManager)]);
+  const others = entityManager
+    .getCollection('PROJECT_BOARD_ITEM')
+    .models.filter((other) => !below.has(other) && other.get('projectBoardId') === item.get('projectBoardId'));
+  return set('parentId', pick.one(pick.chance(0.5) ? oldest(others) : others)?.id ?? null);
+}
 
 const createItem: Edit = (context) => {
   const { entityManager, pick } = context;
@@ -105,13 +113,11 @@ export const boardEdits: Record<string, Edit> = {
   createAnotherItem: createItem,
   itemText: onItem((_, { pick }) => set('text', pick.text())),
   itemPlace: onItem((_, { pick }) => set('position', { x: pick.below(500), y: pick.below(500) })),
-  itemParent: onItem((item, { entityManager, pick }) => {
-    const below = new Set([item, ...item.getDescendantModels(entityManager)]);
-    const others = entityManager
-      .getCollection('PROJECT_BOARD_ITEM')
-      .models.filter((other) => !below.has(other) && other.get('projectBoardId') === item.get('projectBoardId'));
-    return set('parentId', pick.one(others)?.id ?? null);
-  }),
+  itemParent: onItem(toAnotherParent),
+  itemParentTogether: onOneOf(
+    ({ entityManager }) => oldest(entityManager.getCollection('PROJECT_BOARD_ITEM').models),
+    toAnotherParent,
+  ),
   itemToBoard: onItem((_, { entityManager, pick }) => {
     const board = pick.one(entityManager.getCollection('PROJECT_BOARD').models);
     return board && new PatchBuilder().update('projectBoardId', board.id).update('parentId', null).getPatches();

@@ -45,3 +45,7 @@ export const createBoard = (context: EditContext, kind: 'PROJECT' | 'PAPER' | 'P
   const members = [{ ...member, permissionGroup: 'ADMIN' as const }];
   return create(context, kind, { name: context.pick.text(), ownerUserId: userId, members });
 };
+
+/** A few that everybody knows: there people meet. */
+export const oldest = <M extends AnyEntity>(entities: readonly M[]): M[] =>
+  entities.toSorted((a, b) => (a.id < b.id ? -1 : 1)).slice(0, 4);

@@ -2,13 +2,18 @@ import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { settle } from '../base/halvoran/settle';
 import type { PaperItem } from '../model/paper_item';
-import { create, createBoard, type Edit, type EditContext, onOneOf, set } from './editing';
+import { create, createBoard, type Edit, type EditContext, oldest, onOneOf, set } from './editing';
 
 const itemsOf = ({ entityManager }: EditContext): readonly PaperItem[] =>
   entityManager.getCollection('PAPER_ITEM').models;
 
+/** A map ends the typing in a new branch before anything else happens. */
+const drafts = new WeakSet<PaperItem>();
+
 const branches = (context: EditContext): PaperItem[] =>
-  itemsOf(context).filter((item) => ['node', 'mainidea', 'floatingidea'].includes(item.get('type')));
+  itemsOf(context).filter(
+    (item) => ['node', 'mainidea', 'floatingidea'].includes(item.get('type')) && !drafts.has(item),
+  );
 
 const onBranch = (patchesFor: (item: PaperItem, context: EditContext) => readonly Patch[] | undefined): Edit =>
   onOneOf(branches, patchesFor);
@@ -43,8 +48,10 @@ const draftBranch: Edit = (context) => {
     relative: place(context),
   } as const;
   const entity = entityManager.addDraft({ entityType: 'PAPER_ITEM', attributes });
+  drafts.add(entity);
   const [text, delayMs] = [pick.chance(0.6) && pick.text(), pick.below(3000)];
   setTimeout(() => {
+    drafts.delete(entity);
     if (text) {
       entityManager.updateEntity({ entity, patches: set('text', text) });
       entityManager.keepDraft(entity);
@@ -52,6 +59,15 @@ const draftBranch: Edit = (context) => {
   }, delayMs);
   return true;
 };
+
+const oldestBranches = (context: EditContext): PaperItem[] => oldest(branches(context));
+
+function toAnotherParent(item: PaperItem, context: EditContext): Patch[] | undefined {
+  const below = new Set([item, ...item.getDescendantModels(context.entityManager)]);
+  const others = branches(context).filter((other) => !below.has(other) && other.get('paperId') === item.get('paperId'));
+  const parent = context.pick.one(context.pick.chance(0.5) ? oldest(others) : others);
+  return parent && set('parentId', parent.id);
+}
 
 /** Two or more branches of the same map. */
 function together(context: EditContext): PaperItem[] {
@@ -111,14 +127,12 @@ export const mapEdits: Record<string, Edit> = {
       .update('strokeWidth', pick.below(9))
       .getPatches(),
   ),
-  branchParent: onBranch((item, context) => {
-    const below = new Set([item, ...item.getDescendantModels(context.entityManager)]);
-    const others = branches(context).filter(
-      (other) => !below.has(other) && other.get('paperId') === item.get('paperId'),
-    );
-    const parent = context.pick.one(others);
-    return parent && set('parentId', parent.id);
-  }),
+  branchParent: onBranch(toAnotherParent),
+  branchParentAgain: onBranch(toAnotherParent),
+  /** Several people rearrange the same few branches: they move them into each other, and below what somebody else deletes. */
+  branchParentTogether: onOneOf(oldestBranches, toAnotherParent),
+  branchParentTogetherAgain: onOneOf(oldestBranches, toAnotherParent),
+  deleteOldBranch: onOneOf(oldestBranches, () => deletion),
   branchToMap: onBranch((item, { entityManager, pick }) => {
     const paper = pick.one(entityManager.getCollection('PAPER').models.filter(({ id }) => id !== item.get('paperId')));
     return paper && new PatchBuilder().update('paperId', paper.id).update('parentId', null).getPatches();

@@ -1,6 +1,6 @@
+import { isDeletion } from '../../shared/derive/deletion';
 import { isEqual, isRecord } from '../../shared/json';
 import { applyPatch, type Attributes, type Patch } from '../../shared/protocol/patch';
-import { isDeletion } from './deletion';
 
 /*
  * How this client keeps an entity that it has changed itself. The confirmed record is what the service's answers and

@@ -1,3 +1,4 @@
+import { deletion, isDeletion } from '../../shared/derive/deletion';
 import { clone } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ClientMessageRecord } from '../../shared/protocol/message';
@@ -5,7 +6,6 @@ import { limits } from '../../shared/protocol/limits';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { settle } from '../base/halvoran/settle';
-import { deletion, isDeletion } from './deletion';
 import type { Owner } from './edit_context';
 import type { EntityCore } from './entity_core';
 import type { EntityModel } from './entity_records';
@@ -96,6 +96,8 @@ export class EntityEdits {
     const draft = this.#drafts.get(id);
     if (sendToServer && !draft) {
       const message = Message.BuildUpdateEntityMessage(this.clientId(), kind, id, clone([...patches]));
+      // Also when nothing goes along: the service takes nothing that is not named.
+      if (isDeletion(patches)) Object.assign(message, { followUps: [] });
       this.#send(message, sending, () => {
         records.addOwn(kind, id, { messageId: message._id, patches: message.data.patches }, options);
       });

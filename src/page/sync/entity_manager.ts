@@ -1,3 +1,4 @@
+import { isDeletion } from '../../shared/derive/deletion';
 import { peopleOfTask } from '../../shared/derive/task_people';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type {
@@ -23,7 +24,6 @@ import type { ProjectBoard } from '../model/project_board';
 import type { Task } from '../model/task';
 import type { User } from '../model/user';
 import { CascadeRemoval } from './cascade_removal';
-import { isDeletion } from './deletion';
 import { checkPatches, EntityEdits } from './entity_edits';
 import { Message } from './message';
 import { OwnMessages } from './own_messages';

@@ -1,3 +1,4 @@
+import { isDeletion } from '../../shared/derive/deletion';
 import { isRecord } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ClientMessageRecord } from '../../shared/protocol/message';
@@ -19,19 +20,23 @@ export type QueuedMessage = ClientMessageRecord & {
   sentAt?: string;
   /** Rises with each message: clocks are shifted and two edits may share a millisecond. Absent in records of former clients. */
   queueNumber?: number;
+  /** Former clients stored none with some deletions. */
   followUps?: FollowUp[];
   /** The entity that the result is wanted for: a callback does not outlast a restart, this does. */
   wantedFor?: string;
 };
 
-/** The message as the service takes it, without what only this client needs. */
+/** The message as the service takes it: of what only this client needs, it gets the names of what a deletion took along. */
 export function forService({
   queueNumber: _number,
-  followUps: _followUps,
+  followUps,
   wantedFor: _wantedFor,
   ...message
 }: QueuedMessage): ClientMessageRecord {
-  return message as ClientMessageRecord;
+  if (message.type !== 'UPDATE_ENTITY' || !isDeletion(message.data.patches) || !followUps) return message;
+  const { type } = message.data;
+  const along = followUps.filter((one) => one.type === type && isDeletion(one.patches)).map(({ id }) => id);
+  return { ...message, data: { ...message.data, along } };
 }
 
 /** A stored message, perhaps of a former client and of a type that only the service judges; nothing for a document that is none. */

@@ -1,10 +1,10 @@
+import { deletion } from '../../shared/derive/deletion';
 import { isRecord } from '../../shared/json';
 import { type EntityKind, payloadKeys } from '../../shared/protocol/kinds';
 import type { Attributes } from '../../shared/protocol/patch';
 import type { AnswerOf } from '../../shared/protocol/routes';
 import { settle } from '../base/halvoran/settle';
 import { isFollowed } from './board_followers';
-import { deletion } from './deletion';
 import type { EntityCore } from './entity_core';
 import type { EntityLoading } from './entity_loading';
 import { runAfter } from './run_after';

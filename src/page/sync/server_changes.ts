@@ -1,4 +1,5 @@
 import { updatePatch } from '../../shared/derive/change';
+import { deletion, isDeletion } from '../../shared/derive/deletion';
 import { isForwarded } from '../../shared/derive/forwarded_changes';
 import { placePatches } from '../../shared/derive/paper_item';
 import type { EntityKind } from '../../shared/protocol/kinds';
@@ -6,7 +7,6 @@ import type { BranchLayout, BranchPosition, ForwardedType, ServerMessageRecord }
 import type { Attributes, Patch } from '../../shared/protocol/patch';
 import { settle } from '../base/halvoran/settle';
 import { standingOf } from './confirmed';
-import { deletion, isDeletion } from './deletion';
 import type { EntityCore } from './entity_core';
 import { hasContents } from './retrieval';
 import type { UndoRecorder } from './service_types';

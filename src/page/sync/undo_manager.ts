@@ -1,3 +1,4 @@
+import { deletion, isDeletion, isRestoration } from '../../shared/derive/deletion';
 import { changesAfterDeletion } from '../../shared/derive/paper_item';
 import { i18n } from '../../shared/i18n/current';
 import { clone } from '../../shared/json';
@@ -10,7 +11,6 @@ import { hasOpenDialogs } from '../base/overlay/modal';
 import type { AnyEntity, EntityStore } from '../collection/entities';
 import { PaperItem } from '../model/paper_item';
 import { ProjectBoardItem } from '../model/project_board_item';
-import { deletion, isDeletion } from './deletion';
 import type { UndoRecorder } from './service_types';
 import { inversePatches } from './undo_manager_inverse';
 import { removeUndoNotice, showUndoNotice } from './undo_manager_notice';
@@ -359,9 +359,6 @@ const changedRemotely = (direction: Direction): string =>
   direction === 'undo'
     ? i18n.getSingular('The element was changed remotely and is no longer available to Undo.')
     : i18n.getSingular('The element was changed remotely and is no longer available to Redo.');
-
-const isRestoration = (patches: readonly Patch[]): boolean =>
-  patches.some(({ path, value }) => path === '/deleted' && value === false);
 
 const changesDeleted = (patches: readonly Patch[]): boolean => patches.some(({ path }) => path === '/deleted');
 

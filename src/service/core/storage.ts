@@ -108,6 +108,8 @@ export type RecordArea =
   | 'inviters'
   /** By deleted board: what its return has to put together again. */
   | 'deleted-board'
+  /** By deleted item of a map or whiteboard: what went along with it. */
+  | 'deleted-item'
   /** By reader and chat: messages that wait to be read, and those that the reader has been reminded of. */
   | 'unread'
   | 'unread-told'

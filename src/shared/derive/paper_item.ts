@@ -1,3 +1,4 @@
+import type { Point } from '../protocol/fields/entries';
 import type { PaperItemFields } from '../protocol/fields/paper_item';
 import type { EntityRecord } from '../protocol/kinds';
 import type { ClientMessageData } from '../protocol/message';
@@ -55,12 +56,25 @@ export function changesAfterDeletion(id: string, items: PaperItemSource): ItemCh
   ];
 }
 
-function withoutMembers({ _id, categoryMembers }: Item, gone: ReadonlySet<string>): ItemChange {
+export function withoutMembers({ _id, categoryMembers }: Item, gone: ReadonlySet<string>): ItemChange {
   const patches: Patch[] = categoryMembers
     .filter((member) => gone.has(member))
     .map((member) => ({ op: 'REMOVE', path: '/categoryMembers/_p0', _p0: { matchValue: member } }));
   if (patches.length === categoryMembers.length) patches.push(updatePatch('deleted', true));
   return change(_id, patches);
+}
+
+/** Where a branch stays on the map when its parent's parent takes it over: on its side of the central idea, though it may bend back. */
+export function placeAboveParent(place: Readonly<Point>, parent: Readonly<Point>): Point {
+  const across = place.x + parent.x;
+  return { x: across * parent.x > 0 ? across : parent.x, y: place.y + parent.y };
+}
+
+/** What changes on a branch besides its parent when those between it and its new parent are gone. */
+export function patchesAfterRise({ relative }: Item, passed: readonly Item[]): Patch[] {
+  if (!relative) return [];
+  const place = passed.reduce((at, holder) => (holder.relative ? placeAboveParent(at, holder.relative) : at), relative);
+  return [updatePatch('relative', place), updatePatch('controlPoints', null)];
 }
 
 /** The descendants of an item that went to another map go there too. */

@@ -38,7 +38,8 @@ export interface TaskImport {
 /** What each type of message carries when a client sends it. */
 export interface ClientMessageData {
   CREATE_ENTITY: { type: EntityKind; attributes: Record<string, unknown>; version: number };
-  UPDATE_ENTITY: { type: EntityKind; id: string; patches: Patch[] };
+  /** A deletion names what its author saw go `along`. All of it goes when nothing is named, as by former clients. */
+  UPDATE_ENTITY: { type: EntityKind; id: string; patches: Patch[]; along?: string[] };
   ADD_PROJECT_MEMBERS: { projectId: string; members: MemberInvite[]; assignToTaskId?: string };
   ADD_PAPER_MEMBERS: { paperId: string; members: MemberInvite[] };
   ADD_PROJECT_BOARD_MEMBERS: { projectBoardId: string; members: MemberInvite[] };

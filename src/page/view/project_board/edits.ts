@@ -1,3 +1,4 @@
+import { deletion } from '../../../shared/derive/deletion';
 import { isEqual } from '../../../shared/json';
 import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
@@ -6,7 +7,6 @@ import { settle } from '../../base/halvoran/settle';
 import { getPermissionReason, hasProjectBoardItemPermission } from '../../model/permissions/permissions';
 import type { ProjectBoard } from '../../model/project_board';
 import { storedNameOfNew } from '../../model/project_board_item';
-import { deletion } from '../../sync/deletion';
 import type { ShellEntityManager } from '../app/contracts';
 import { mayOnBoard } from '../board/kinds';
 import { showPermissionAlert } from '../common/permission_alerts';

@@ -9,6 +9,7 @@ import { introduceGuest } from '../guests';
 import { linkedProjectFields } from '../linked_project';
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
+import { placeOf } from '../rules/trees';
 import { isId, isInstant, takeShape } from '../shape';
 import { findBoard, isMember, isProductTemplate, knows, memberIds, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
@@ -73,6 +74,8 @@ function decidedFields(work: Work, one: Held, corrections: Corrections): Attribu
     requireReferences(work, undefined, one);
     if (one.kind === 'TASK' && !one.entity.projectId) requireKnown(work, memberIds({ members: one.entity.assigned }));
     if (one.kind === 'DEPENDENCY') requireDependency(work, one.entity);
+    // Others may already have hung on it what it is to hang on.
+    if (one.kind === 'GROUP' && placeOf(work, one).isRing) return { parentId: null };
     if (one.kind !== 'TASK' || one.entity.followers.some((follower) => follower.userId === userId)) return {};
     // Who writes a task down hears what becomes of it.
     return { followers: [...one.entity.followers, { userId, reason: 'AUTHOR' }] };

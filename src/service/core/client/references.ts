@@ -1,6 +1,7 @@
 import type { Held } from '../entity';
-import { invalid } from '../refusal';
+import { invalid, Refusal } from '../refusal';
 import { type ContentKind, homeId, isContent, mayMove } from '../rights';
+import { isInTree, placeOf } from '../rules/trees';
 import type { Work } from '../work';
 
 /** The others of its kind that the entity hangs on. */
@@ -21,6 +22,14 @@ export function requireReferences(work: Work, before: Held<ContentKind> | undefi
     if (!other || (isContent(other) && homeId(other)[1] === boardId)) continue;
     if (!isParentThatLeft(work, after, other)) throw invalid('reference to another board');
   }
+}
+
+/** Two people can move things into each other: the later move does not take place. */
+export function requireNoRing(work: Work, before: Held<ContentKind>, after: Held<ContentKind>): void {
+  if (!isInTree(before) || !isInTree(after) || before.entity.parentId === after.entity.parentId) return;
+  const { isRing, passed } = placeOf(work, after);
+  // Moved onto what hung on it and is deleted, it stays where it is, as with any move that a deletion has overtaken.
+  if (isRing) throw passed.length ? new Refusal(404, 'DELETED') : new Refusal(409, 'MOVED_MEANWHILE');
 }
 
 /** Somebody may add to a branch without knowing yet that it has gone to another map: the new one follows it there. */

@@ -1,4 +1,5 @@
 import { updatePatch } from '../../../shared/derive/change';
+import { isDeletion, isRestoration } from '../../../shared/derive/deletion';
 import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
@@ -27,12 +28,13 @@ import {
   requireSight,
 } from '../rights';
 import { attributeOf, isId, type ShapedChange, shapedChange } from '../shape';
+import { isItem, keepUnseen } from '../rules/trees';
 import { findBoard, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
 import { noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
 import { requireOwnEntries } from './own_entries';
-import { requireReferences } from './references';
+import { requireNoRing, requireReferences } from './references';
 
 /** What no client changes by itself. */
 const fixed = new Set([
@@ -130,8 +132,12 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   const isFixed = (name: string): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
   const judged = requireChange(work, one, patches);
+  // It has come back with what it hangs on.
+  if (isRestoration(judged) && judged.length === 1 && !one.entity.deleted) return;
   if (kind !== 'USER') introduceGuest(work);
   noteWriting(work, kind, id, judged);
+  const { along } = data;
+  if (isItem(one) && isDeletion(judged) && Array.isArray(along)) keepUnseen(work, one, new Set(along.filter(isId)));
   work.update(kind, id, judged, { isEcho: true });
 }
 
@@ -140,8 +146,7 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): readon
   const { userId } = work.actor;
   const { entity } = one;
   // Only bringing it back reaches an entity that is deleted; what is judged then is the right to delete it.
-  const isRestored = patches.some(({ path, value }) => path === '/deleted' && value === false);
-  if (entity.deleted && !isRestored) throw new Refusal(404, 'DELETED');
+  if (entity.deleted && !isRestoration(patches)) throw new Refusal(404, 'DELETED');
   const present: Held = held<EntityKind>(one.kind, { ...entity, deleted: false } as Entity);
   requireSight(work, present, userId);
   const { changed, patches: shaped } = changeOf(one, patches);
@@ -158,6 +163,7 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): readon
     requireContentChange(work, present, judged, userId);
     requireMove(work, present, after, userId);
     requireReferences(work, present, after);
+    requireNoRing(work, present, after);
     const isTurned = 'predecessorTaskId' in changed || 'successorTaskId' in changed;
     if (after.kind === 'DEPENDENCY' && isTurned) requireDependency(work, after.entity);
   } else if (!isBoard(present) && !isContent(present)) requireOtherChange(work, present, judged);

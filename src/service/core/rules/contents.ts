@@ -3,12 +3,13 @@ import { updatePatch } from '../../../shared/derive/change';
 import { handedDownArchive, handedDownStyle } from '../../../shared/derive/group';
 import { placeAfter } from '../../../shared/derive/list_position';
 import { changesAfterDeletion, changesAfterMove, type PaperItemSource } from '../../../shared/derive/paper_item';
-import { changesAfterElementDeletion } from '../../../shared/derive/project_board_item';
+import { changesAfterElementDeletion, changesAfterElementMove } from '../../../shared/derive/project_board_item';
 import { type Entity, held } from '../entity';
 import { groupHappenings, writeFeed } from '../feed';
 import { notifyOfItemComments } from '../notify_comments';
 import { mayMove } from '../rights';
 import type { Work } from '../work';
+import { bringBack, keepInSight, takeAlong } from './trees';
 
 /** A category hands its style and its place in the archive down to those below it, level by level. */
 export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, after: Entity<'GROUP'>): void {
@@ -54,13 +55,15 @@ export function afterPaperItem(
   if (before) {
     notifyOfItemComments(work, held('PAPER_ITEM', after), before);
     if (after.deleted && !before.deleted) {
-      work.apply(changesAfterDeletion(after._id, paperItemsOf(work, before.paperId)), { isWhole: true });
+      takeAlong(work, after._id, changesAfterDeletion(after._id, paperItemsOf(work, before.paperId)));
     }
     if (after.paperId !== before.paperId) {
       work.apply(changesAfterMove(after._id, after.paperId, paperItemsOf(work, before.paperId)), { isWhole: true });
     }
   }
   followParent(work, before, after);
+  keepInSight(work, held('PAPER_ITEM', after), before);
+  if (before?.deleted && !after.deleted) bringBack(work, after._id);
 }
 
 /**
@@ -81,11 +84,16 @@ export function afterElement(
   before: Entity<'PROJECT_BOARD_ITEM'> | undefined,
   after: Entity<'PROJECT_BOARD_ITEM'>,
 ): void {
-  if (!before) return;
-  const childrenOf = (id: string): Entity<'PROJECT_BOARD_ITEM'>[] =>
-    work.linked('PROJECT_BOARD_ITEM.parentId', id).filter((child) => child.projectBoardId === before.projectBoardId);
-  notifyOfItemComments(work, held('PROJECT_BOARD_ITEM', after), before);
-  if (after.deleted && !before.deleted) {
-    work.apply(changesAfterElementDeletion(after._id, childrenOf), { isWhole: true });
+  const { _id, deleted, projectBoardId } = after;
+  if (before) {
+    const childrenOf = (id: string): Entity<'PROJECT_BOARD_ITEM'>[] =>
+      work.linked('PROJECT_BOARD_ITEM.parentId', id).filter((child) => child.projectBoardId === before.projectBoardId);
+    notifyOfItemComments(work, held('PROJECT_BOARD_ITEM', after), before);
+    if (deleted && !before.deleted) takeAlong(work, _id, changesAfterElementDeletion(_id, childrenOf));
+    if (projectBoardId !== before.projectBoardId) {
+      work.apply(changesAfterElementMove(_id, projectBoardId, childrenOf), { isWhole: true });
+    }
   }
+  keepInSight(work, held('PROJECT_BOARD_ITEM', after), before);
+  if (before?.deleted && !deleted) bringBack(work, _id);
 }

@@ -1,4 +1,5 @@
 import { LIST_POSITION_INCREMENT } from '../../../../shared/derive/list_position';
+import { placeAboveParent } from '../../../../shared/derive/paper_item';
 import { i18n } from '../../../../shared/i18n/current';
 import { Alert } from '../../../base/alert/alert';
 import type { PaperItem } from '../../../model/paper_item';
@@ -107,10 +108,7 @@ export function deleteImmediatelyKeepChildren(map: PaperView, step: Step, item: 
   for (const [index, each] of row.entries()) {
     const listPosition = (index + 1) * LIST_POSITION_INCREMENT;
     if (parent && each.getParentId() === item.id) {
-      // A child may bend back, but it stays on its side of the central idea.
-      const across = item.getX() + each.getX();
-      const x = across * item.getX() > 0 ? across : item.getX();
-      const relative = { x, y: item.getY() + each.getY() };
+      const relative = placeAboveParent({ x: each.getX(), y: each.getY() }, { x: item.getX(), y: item.getY() });
       step.update(each, { ...asLastChild(map, parent), listPosition, relative, controlPoints: null });
     } else if (map.may('paperItem/update/listPosition', each)) step.update(each, { listPosition });
   }

@@ -1,0 +1,167 @@
+import { type DerivedChange, updatePatch } from '../../../shared/derive/change';
+import { LIST_POSITION_INCREMENT } from '../../../shared/derive/list_position';
+import { patchesAfterRise, withoutMembers } from '../../../shared/derive/paper_item';
+import { patchesAfterElementRise } from '../../../shared/derive/project_board_item';
+import { placeInTree, type TreePlace } from '../../../shared/derive/tree';
+import type { Patch } from '../../../shared/protocol/patch';
+import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { type Entity, type Held, held } from '../entity';
+import { homeId } from '../rights';
+import type { Work } from '../work';
+
+/** What hangs on others of its kind. */
+type TreeKind = 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM' | 'GROUP';
+export const isInTree = (one: Held): one is Held<TreeKind> => one.kind === 'GROUP' || isItem(one);
+
+/** What is deleted while others may hang on it. Categories are archived, with all that is in them. */
+type ItemKind = Exclude<TreeKind, 'GROUP'>;
+export const isItem = (one: Held): one is Held<ItemKind> =>
+  one.kind === 'PAPER_ITEM' || one.kind === 'PROJECT_BOARD_ITEM';
+
+const childLink = ({ kind }: Held<ItemKind>) => `${kind}.parentId` as const;
+
+const boardOf = (kind: TreeKind, entity: Entity<TreeKind>): string | null => homeId(held<TreeKind>(kind, entity))[1];
+
+/** Where the entity belongs by what every tree must stay. What is on another board can't hold it. */
+export function placeOf(
+  work: Work,
+  one: Held<TreeKind>,
+  isLeaving: (id: string) => boolean = () => false,
+): TreePlace<Entity<TreeKind>> {
+  const boardId = boardOf(one.kind, one.entity);
+  const isHere = (holder: Entity<TreeKind>): boolean => boardOf(one.kind, holder) === boardId;
+  const place = placeInTree(
+    one.entity,
+    (id) => {
+      const other = work.get(id);
+      return other?.kind === one.kind ? (other.entity as Entity<TreeKind>) : undefined;
+    },
+    (holder) => holder.deleted || isLeaving(holder._id) || !isHere(holder),
+  );
+  return { ...place, passed: place.passed.filter(isHere) };
+}
+
+/** What comes, or comes to another place, goes on to the nearest one where somebody sees it. */
+export function keepInSight(work: Work, { kind, entity }: Held<ItemKind>, before: Entity<ItemKind> | undefined): void {
+  // Another rule may have taken it elsewhere since.
+  const one = work.get(entity._id);
+  if (!one || !isItem(one) || one.entity.deleted) return;
+  const isNew = !before || before.deleted;
+  if (one.kind === 'PAPER_ITEM' && isTie(one.entity)) {
+    const names = ['sourceId', 'targetId', 'categoryMembers'] as const;
+    if (isNew || names.some((name) => Reflect.get(before, name) !== one.entity[name])) followTied(work, one.entity);
+  } else if (isNew || before.parentId !== entity.parentId || boardOf(kind, before) !== boardOf(kind, entity)) {
+    rise(work, one, placeOf(work, one));
+  }
+}
+
+function rise(work: Work, one: Held<ItemKind>, { parentId, passed, isRing }: TreePlace<Entity<TreeKind>>): void {
+  const { kind, entity } = one;
+  if (parentId === entity.parentId && !isRing) return;
+  const holderId = parentId ?? centreFor(work, one);
+  const siblings = holderId ? work.linked(childLink(one), holderId) : [];
+  const last = siblings.reduce((most, { listPosition }) => Math.max(most, listPosition ?? 0), 0);
+  const patches =
+    kind === 'PAPER_ITEM'
+      ? patchesAfterRise(entity, passed as Entity<'PAPER_ITEM'>[])
+      : patchesAfterElementRise(entity, passed as Entity<'PROJECT_BOARD_ITEM'>[]);
+  const place = [updatePatch('parentId', holderId), updatePatch('listPosition', last + LIST_POSITION_INCREMENT)];
+  work.update(kind, entity._id, [...place, ...patches]);
+}
+
+/** Nobody sees what hangs on a branch that hangs on nothing: it would wait in the idea bank without its own branches. */
+function centreFor(work: Work, { kind, entity }: Held<ItemKind>): string | null {
+  if (kind !== 'PAPER_ITEM' || entity.type !== 'node') return null;
+  const found = work.linked('PAPER_ITEM.paperId', entity.paperId, { holding: '"mainidea"' });
+  return found.find(({ type, parentId }) => type === 'mainidea' && !parentId)?._id ?? null;
+}
+
+/** Nobody deletes what they couldn't see: what hangs below the item without their knowledge moves up before it goes. */
+export function keepUnseen(work: Work, one: Held<ItemKind>, seen: ReadonlySet<string>): void {
+  const boardId = boardOf(one.kind, one.entity);
+  const leaving = new Set([one.entity._id]);
+  for (const id of leaving) {
+    for (const child of work.linked(childLink(one), id)) {
+      // Those of other boards may name it, but nothing that happens here reaches there.
+      if (boardOf(one.kind, child) !== boardId) continue;
+      const below = held<ItemKind>(one.kind, child);
+      if (seen.has(child._id)) leaving.add(child._id);
+      else
+        rise(
+          work,
+          below,
+          placeOf(work, below, (holderId) => leaving.has(holderId)),
+        );
+    }
+  }
+}
+
+/** What went along with an item, for its return. */
+interface TakenAlong {
+  id: string;
+  /** Those that a category has lost. */
+  members?: string[];
+}
+
+const notesOf = (work: Work, id: string): TakenAlong[] =>
+  JSON.parse(work.readRecord('deleted-item', id) ?? '[]') as TakenAlong[];
+
+/** Makes the changes that follow from the deletion of an item, and notes them. */
+export function takeAlong(work: Work, id: string, changes: readonly DerivedChange<ItemKind>[]): void {
+  const taken = changes.map(({ id: takenId, patches }): TakenAlong => {
+    const members = patches.flatMap(({ op, _p0 }) => (op === 'REMOVE' ? String(_p0?.matchValue) : []));
+    return { id: takenId, ...(members.length && { members }) };
+  });
+  if (!taken.length) return;
+  work.storage.writeRecord('deleted-item', id, JSON.stringify([...notesOf(work, id), ...taken]));
+  work.apply(changes, { isWhole: true });
+}
+
+/** Brings back what went along: branches after their parents, then what ties them together. */
+export function bringBack(work: Work, id: string): void {
+  const taken = notesOf(work, id);
+  if (!taken.length) return;
+  work.storage.writeRecord('deleted-item', id, undefined);
+  const ties: [tie: Entity<'PAPER_ITEM'>, members: readonly string[] | undefined][] = [];
+  for (const { id: takenId, members } of taken) {
+    const one = work.get(takenId);
+    if (one?.kind === 'PAPER_ITEM' && isTie(one.entity)) ties.push([one.entity, members]);
+    else if (one && isItem(one) && one.entity.deleted) work.update(one.kind, takenId, restoration);
+  }
+  for (const [tie, members] of ties) {
+    const patches = tiedAgain(work, tie, members);
+    if (patches.length) work.update('PAPER_ITEM', tie._id, patches);
+  }
+}
+
+const restoration = [updatePatch('deleted', false)];
+
+const isTie = ({ type }: Entity<'PAPER_ITEM'>): boolean => type === 'relationship' || type === 'category';
+
+/** What has gone to another map meanwhile is not tied to anything here any more. */
+function tiedAgain(work: Work, tie: Entity<'PAPER_ITEM'>, members: readonly string[] = []): readonly Patch[] {
+  const isHere = (id: string | null): boolean => {
+    const other = work.get(id);
+    return other?.kind === 'PAPER_ITEM' && other.entity.paperId === tie.paperId;
+  };
+  const back = tie.deleted ? restoration : [];
+  if (tie.type === 'relationship') return isHere(tie.sourceId) && isHere(tie.targetId) ? back : [];
+  const lost = members.filter((id) => isHere(id) && work.find('PAPER_ITEM', id));
+  const builder = new PatchBuilder();
+  for (const id of lost) builder.add('categoryMembers', id);
+  return lost.length ? [...back, ...builder.getPatches()] : [];
+}
+
+/** A relationship or category that comes while what it ties together is deleted goes along with that. */
+function followTied(work: Work, { _id, sourceId, targetId, categoryMembers }: Entity<'PAPER_ITEM'>): void {
+  const isGone = (id: string | null): id is string => {
+    const other = work.get(id);
+    return other?.kind === 'PAPER_ITEM' && other.entity.deleted;
+  };
+  const end = [sourceId, targetId].find(isGone);
+  if (end) takeAlong(work, end, [{ type: 'PAPER_ITEM', id: _id, patches: [updatePatch('deleted', true)] }]);
+  for (const member of categoryMembers.filter(isGone)) {
+    const category = work.find('PAPER_ITEM', _id);
+    if (category) takeAlong(work, member, [withoutMembers(category, new Set([member]))]);
+  }
+}

@@ -1,0 +1,57 @@
+import type { Entity } from '../../src/service/core/entity';
+import type { Work } from '../../src/service/core/work';
+import type { SimulatedService } from './service';
+
+type Item = Entity<'PAPER_ITEM' | 'PROJECT_BOARD_ITEM' | 'GROUP'>;
+
+/** What lives on the boards of these people, and what no screen would show: everybody would lack it alike. */
+export function outOfSight({ core }: SimulatedService, userIds: readonly string[]): string[] {
+  const faults = new Set<string>();
+  for (const userId of userIds) {
+    const work = core.work({ userId });
+    const judge = (kind: string, items: readonly Item[]): void => {
+      for (const item of items) {
+        const fault = 'categoryMembers' in item && isTie(item) ? faultOfTie(work, item) : faultOfPlace(items, item);
+        if (fault) faults.add(`nobody sees ${kind} ${item._id}: it ${fault}`);
+      }
+    };
+    for (const { _id } of work.linked('PAPER.member', userId))
+      judge('PAPER_ITEM', work.linked('PAPER_ITEM.paperId', _id));
+    for (const { _id } of work.linked('PROJECT_BOARD.member', userId)) {
+      judge('PROJECT_BOARD_ITEM', work.linked('PROJECT_BOARD_ITEM.projectBoardId', _id));
+    }
+    for (const { _id } of work.linked('PROJECT.member', userId)) judge('GROUP', work.linked('GROUP.projectId', _id));
+  }
+  return [...faults];
+}
+
+const isTie = ({ type }: Entity<'PAPER_ITEM'>): boolean => type === 'relationship' || type === 'category';
+
+/** The items are all that live on the board. */
+function faultOfPlace(items: readonly Item[], item: Item): string | undefined {
+  const byId = new Map(items.map((one) => [one._id, one]));
+  const met = new Set<string>();
+  for (let one = item; one.parentId;) {
+    if (met.has(one._id)) return 'hangs on what hangs on it';
+    met.add(one._id);
+    const holder = byId.get(one.parentId);
+    // Screens show a category without its parent by itself.
+    if (!holder)
+      return 'categoryMembers' in item || 'projectBoardId' in item
+        ? `hangs on ${one.parentId}, which is gone`
+        : undefined;
+    one = holder;
+  }
+  return undefined;
+}
+
+/** Between two maps nothing is drawn: one of the ends has left. */
+function faultOfTie(
+  work: Work,
+  { type, sourceId, targetId, categoryMembers }: Entity<'PAPER_ITEM'>,
+): string | undefined {
+  const isGone = (id: string | null): boolean => work.get(id)?.entity.deleted === true;
+  const lost = [sourceId, targetId, ...categoryMembers].find(isGone);
+  if (lost) return `ties ${lost}, which is gone`;
+  return type === 'category' && !categoryMembers.length ? 'ties nothing' : undefined;
+}
