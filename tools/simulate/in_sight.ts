@@ -48,9 +48,12 @@ function faultOfPlace(items: readonly Item[], item: Item): string | undefined {
 /** Between two maps nothing is drawn: one of the ends has left. */
 function faultOfTie(
   work: Work,
-  { type, sourceId, targetId, categoryMembers }: Entity<'PAPER_ITEM'>,
+  { type, paperId, sourceId, targetId, categoryMembers }: Entity<'PAPER_ITEM'>,
 ): string | undefined {
-  const isGone = (id: string | null): boolean => work.get(id)?.entity.deleted === true;
+  const isGone = (id: string | null): boolean => {
+    const other = work.get(id);
+    return other?.kind === 'PAPER_ITEM' && other.entity.deleted && other.entity.paperId === paperId;
+  };
   const lost = [sourceId, targetId, ...categoryMembers].find(isGone);
   if (lost) return `ties ${lost}, which is gone`;
   return type === 'category' && !categoryMembers.length ? 'ties nothing' : undefined;

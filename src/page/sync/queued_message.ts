@@ -33,7 +33,7 @@ export function forService({
   wantedFor: _wantedFor,
   ...message
 }: QueuedMessage): ClientMessageRecord {
-  if (message.type !== 'UPDATE_ENTITY' || !isDeletion(message.data.patches) || !followUps) return message;
+  if (!followUps || message.type !== 'UPDATE_ENTITY' || !isDeletion(message.data.patches)) return message;
   const { type } = message.data;
   const along = followUps.filter((one) => one.type === type && isDeletion(one.patches)).map(({ id }) => id);
   return { ...message, data: { ...message.data, along } };

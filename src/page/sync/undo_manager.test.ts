@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { changesAfterDeletion } from '../../shared/derive/paper_item';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
@@ -95,6 +96,7 @@ describe('undo and redo', () => {
     outbound = new OutboundMessageManager({ api });
     entityManager = new EntityManager({ service, storage: new LocalStorage(), outboundMessageManager: outbound });
     addAllCollections(entityManager);
+    takeAlong();
     await outbound.setupDatabase();
     await entityManager.setupDatabases();
     const { body } = await answerOf(api.init.bind(api, {}));
@@ -115,6 +117,18 @@ describe('undo and redo', () => {
     close();
     vi.restoreAllMocks();
   });
+
+  /** As a signed-in run does: what hangs on a branch goes with it, and the service is told what that was. */
+  function takeAlong(): void {
+    const items = entityManager.getCollection('PAPER_ITEM');
+    items.on('remove', (item) => {
+      if (!item.isDeleted() || !entityManager.isWithinOwnEdit) return;
+      for (const { id, patches } of changesAfterDeletion(item.id, items.source).toReversed()) {
+        const entity = items.get(id);
+        if (entity) entityManager.updateEntity({ entity, patches, sendToServer: false });
+      }
+    });
+  }
 
   /** Takes in what the service tells until it has answered every message. */
   async function settle(): Promise<void> {
@@ -242,26 +256,28 @@ describe('undo and redo', () => {
     expect(undoManager.hasRedo()).toBe(false);
   });
 
-  it('brings nothing back below what somebody else has deleted meanwhile', async () => {
-    const notify = vi.spyOn(entityManager.undoManager, 'notifyUser').mockReturnValue();
+  it('brings a branch back to the nearest one that somebody else has not deleted meanwhile, but no lost ties', async () => {
     paperId = entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden' } }).id;
-    const parent = add({ text: 'parent' });
-    const branch = add({ parentId: parent.id, text: 'branch' });
+    const top = add({ text: 'top' });
+    const parent = add({ parentId: top.id, text: 'parent', relative: { x: 100, y: 10 } });
+    const branch = add({ parentId: parent.id, text: 'branch', relative: { x: 5, y: 5 } });
     const other = add({ text: 'other' });
     const leaf = add({ parentId: branch.id, text: 'leaf' });
     add({ type: 'relationship', sourceId: leaf.id, targetId: other.id, text: 'relationship' });
-    add({ type: 'category', categoryMembers: [other.id, leaf.id], text: 'category' });
+    const category = add({ type: 'category', categoryMembers: [other.id, leaf.id], text: 'category' });
     await settle();
     remove(branch);
     await settle();
-    const colleague = { entity: parent, patches: build((b) => b.update('deleted', true)), undoable: false };
-    entityManager.updateEntity(colleague);
+    for (const entity of [parent, other]) {
+      entityManager.updateEntity({ entity, patches: build((b) => b.update('deleted', true)), undoable: false });
+    }
     await settle();
     await run('undo');
-    expect(notify).toHaveBeenCalledWith('The element was changed remotely and is no longer available to Undo.');
-    expect(outbound.messageQueue).toEqual([]);
-    expect(namesHeld()).toEqual(['category', 'other']);
-    expect(entityManager.undoManager.hasRedo()).toBe(false);
+    expect(branch.attributes).toMatchObject({ parentId: top.id, relative: { x: 105, y: 15 } });
+    await settle();
+    expect(branch.attributes).toMatchObject({ parentId: top.id, relative: { x: 105, y: 15 } });
+    const names = ['branch', 'category', 'leaf', 'top'];
+    expect([namesHeld(), await namesAtService(), category.get('categoryMembers')]).toEqual([names, names, [leaf.id]]);
   });
 
   it('sends the former layout of a map again', async () => {

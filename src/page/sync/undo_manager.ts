@@ -1,5 +1,7 @@
+import { updatePatch } from '../../shared/derive/change';
 import { deletion, isDeletion, isRestoration } from '../../shared/derive/deletion';
-import { changesAfterDeletion } from '../../shared/derive/paper_item';
+import { changesAfterDeletion, patchesAfterRise } from '../../shared/derive/paper_item';
+import { patchesAfterElementRise } from '../../shared/derive/project_board_item';
 import { i18n } from '../../shared/i18n/current';
 import { clone } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
@@ -30,9 +32,12 @@ export type UndoRecord = EntityUndoRecord | LayoutUndoRecord;
 interface Stashed {
   entity: AnyEntity;
   isDeletedHere: boolean;
-  /** What was not there around it even then. */
+  /** What held it then, the nearest first. */
+  holders: readonly Item[];
+  /** The ends of a relationship that were not there even then. */
   missing: readonly string[];
 }
+type Item = PaperItem | ProjectBoardItem;
 type Step = UndoRecord[];
 type Direction = 'undo' | 'redo';
 
@@ -223,8 +228,8 @@ export class UndoManager implements UndoRecorder {
 
   #remember(entity: AnyEntity, patches: readonly Patch[]): void {
     if (!changesDeleted(patches)) return;
-    const missing = this.#missingAround(entity);
-    this.#stash.set(entity.id, { entity, isDeletedHere: isDeletion(patches), missing });
+    const [holders, missing] = isItem(entity) ? [this.#holdersOf(entity), this.#missingEnds(entity)] : [[], []];
+    this.#stash.set(entity.id, { entity, isDeletedHere: isDeletion(patches), holders, missing });
   }
 
   /** What goes along with a deleted element. An undo runs backwards: parents come back before their children, ties at last. */
@@ -277,8 +282,9 @@ export class UndoManager implements UndoRecorder {
     let hasChanged = false;
     for (const record of records) {
       if ('customMessage' in record) continue;
-      const patches = this.#withoutLostMembers(record[side]);
-      const entity = this.#findEntity(record, patches);
+      const wanted = this.#withoutLostMembers(record[side]);
+      const entity = this.#findEntity(record, wanted);
+      const patches = entity && isRestoration(wanted) ? [...wanted, ...this.#placeAgain(entity)] : wanted;
       const found = entity ? this.#obstacleTo(entity, patches, direction) : changedRemotely(direction);
       if (found || !entity) {
         console.log(`UM: Skip edit of ${record.type} ${record.id}`);
@@ -320,10 +326,10 @@ export class UndoManager implements UndoRecorder {
   /** Nobody's work goes away unseen, and nothing comes back to where nobody sees it. */
   #obstacleTo(entity: AnyEntity, patches: readonly Patch[], direction: Direction): string | undefined {
     if (!patches.length) return changedRemotely(direction);
-    if (!(entity instanceof PaperItem || entity instanceof ProjectBoardItem)) return undefined;
+    if (!isItem(entity)) return undefined;
     if (isRestoration(patches)) {
       const missing = this.#stash.get(entity.id)?.missing ?? [];
-      const isLost = this.#missingAround(entity).some((id) => !missing.includes(id));
+      const isLost = this.#missingEnds(entity).some((id) => !missing.includes(id));
       return isLost ? changedRemotely(direction) : undefined;
     }
     if (!isDeletion(patches) || entity.getChildModels(this.#entityManager).isEmpty()) return undefined;
@@ -332,13 +338,51 @@ export class UndoManager implements UndoRecorder {
       : i18n.getSingular('Child elements have been added remotely so this change is no longer available to Redo.');
   }
 
-  /** What holds the element, or what a relationship joins, as far as it is not there. */
-  #missingAround(entity: AnyEntity): string[] {
-    if (!(entity instanceof PaperItem || entity instanceof ProjectBoardItem)) return [];
-    const items = this.#entityManager.getCollection(entity instanceof PaperItem ? 'PAPER_ITEM' : 'PROJECT_BOARD_ITEM');
-    const { parentId } = entity.attributes;
-    const ends = entity instanceof PaperItem ? [entity.get('sourceId'), entity.get('targetId')] : [];
-    return [parentId, ...ends].filter((id) => typeof id === 'string' && id !== '' && !items.get(id)) as string[];
+  #itemsLike(item: Item): { get(id: string | null): Item | undefined } {
+    return this.#entityManager.getCollection(item instanceof PaperItem ? 'PAPER_ITEM' : 'PROJECT_BOARD_ITEM');
+  }
+
+  #holdersOf(item: Item): Item[] {
+    const holders: Item[] = [];
+    const items = this.#itemsLike(item);
+    let holder = items.get(item.attributes.parentId);
+    for (; holder && !holders.includes(holder); holder = items.get(holder.attributes.parentId)) holders.push(holder);
+    return holders;
+  }
+
+  /** What held it may have been deleted since: it goes to the nearest that is there, as the service would have it. */
+  #placeAgain(entity: AnyEntity): Patch[] {
+    const holders = this.#stash.get(entity.id)?.holders ?? [];
+    if (!isItem(entity) || !holders.length) return [];
+    const items = this.#itemsLike(entity);
+    const nearest = holders.findIndex(({ id }) => items.get(id));
+    const passed = nearest < 0 ? holders : holders.slice(0, nearest);
+    if (!passed.length) return [];
+    const parent = updatePatch('parentId', holders[nearest]?.id ?? null);
+    return entity instanceof PaperItem
+      ? [
+          parent,
+          ...patchesAfterRise(
+            entity.attributes,
+            passed.map(({ attributes }) => attributes as PaperItem['attributes']),
+          ),
+        ]
+      : [
+          parent,
+          ...patchesAfterElementRise(
+            entity.attributes,
+            passed.map(({ attributes }) => attributes as ProjectBoardItem['attributes']),
+          ),
+        ];
+  }
+
+  /** What a relationship joins, as far as it is not there. */
+  #missingEnds(item: Item): string[] {
+    if (!(item instanceof PaperItem)) return [];
+    const items = this.#entityManager.getCollection('PAPER_ITEM');
+    return [item.get('sourceId'), item.get('targetId')].filter(
+      (id) => id !== null && id !== '' && !items.get(id),
+    ) as string[];
   }
 
   /** A category takes back only those that came back themselves; without any it stays away. */
@@ -351,6 +395,8 @@ export class UndoManager implements UndoRecorder {
     return kept.some(isMember) || !isRestoration(kept) ? kept : [];
   }
 }
+
+const isItem = (entity: AnyEntity): entity is Item => entity instanceof PaperItem || entity instanceof ProjectBoardItem;
 
 const yKey = 89;
 const zKey = 90;
