@@ -101,6 +101,7 @@ export class Program {
     this.#launched.service?.onFault((fault) => {
       void this.#platform.showMessageBox(this.#window, describeServiceFault(fault, this.#locale));
     });
+    this.#launched.service?.onUpgrade((state) => this.#channels.send('service-upgrade', state));
     // A named folder is for trials and tests: the system's address handler would open the usual one.
     if (!this.#commandLine.isUsualFolder) return;
     try {

@@ -17,6 +17,7 @@ import { ignoreHeldEnter } from './kit/held_keys';
 import { followOwnLinksByEnter } from './kit/own_links';
 import { selectAllWithinFields } from './kit/select_all';
 import { keepTypedAhead } from './kit/typed_ahead';
+import { showUpgrade } from './kit/upgrade_notice';
 import { warmIconsWhenIdle } from './kit/warm_icons';
 
 let application: Halvoran | undefined;
@@ -72,6 +73,7 @@ selectAllWithinFields();
 if (inBrowser) warnOfUnsent(hasUnsentMessages);
 else guardUnload(guard);
 Events.on('edits:unsafe', (isAnyUnsafe) => hostBridge.keepWindow(isAnyUnsafe));
+hostBridge.handleServiceUpgrade(showUpgrade);
 hostBridge.handleDeepLink((url) => Events.trigger('handle-deep-link', url));
 showSplash();
 

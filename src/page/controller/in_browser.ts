@@ -56,6 +56,7 @@ export function standInForHost(): void {
     closeJitsiMeetingWindow: nothing,
     handleDeepLink: nothing,
     handleJitsiMeetingWindowClosed: nothing,
+    handleServiceUpgrade: nothing,
   };
   globalThis.hostBridge = bridge;
   globalThis.desktopConf = createDesktopConf({ serviceUrl: location.origin });

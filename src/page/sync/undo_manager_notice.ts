@@ -1,3 +1,5 @@
+import { appendToast } from '../base/overlay/toast';
+
 const shownForMs = 3000;
 const fadesForMs = 500;
 
@@ -5,7 +7,7 @@ let notice: { element: HTMLElement; fade: Animation } | undefined;
 
 /** Tells shortly why nothing happened. A notice that is on screen already stays for its full time again. */
 export function showUndoNotice(text: string): void {
-  const element = notice?.element ?? appendNotice(text);
+  const element = notice?.element ?? appendToast('toast', text);
   notice?.fade.cancel();
   const fade = element.animate({ opacity: [1, 0] }, { delay: shownForMs, duration: fadesForMs });
   fade.addEventListener('finish', removeUndoNotice);
@@ -16,14 +18,4 @@ export function removeUndoNotice(): void {
   notice?.fade.cancel();
   notice?.element.remove();
   notice = undefined;
-}
-
-function appendNotice(text: string): HTMLElement {
-  const element = document.createElement('div');
-  element.id = 'toast';
-  element.className = 'toast';
-  element.role = 'status';
-  element.append(Object.assign(document.createElement('span'), { textContent: text }));
-  (document.getElementById('content') ?? document.body).append(element);
-  return element;
 }

@@ -7,6 +7,7 @@ import type {
   StoreLoss,
   StorePart,
   StoreUpdateOptions,
+  UpgradeState,
 } from './values';
 import type { Catalogue } from '../i18n/catalogue';
 
@@ -64,6 +65,8 @@ export interface Requests {
 export interface Notifications {
   'handle-deep-link': [url: string];
   'jitsi-meeting-window-closed': [videoMeetingId: string];
+  /** Told only when it takes more than a few seconds, and then again and again. */
+  'service-upgrade': [state: UpgradeState];
 }
 
 /** The operation of `hostBridge` for each channel. */
@@ -105,4 +108,5 @@ export const requestChannels = {
 export const notificationChannels = {
   handleDeepLink: 'handle-deep-link',
   handleJitsiMeetingWindowClosed: 'jitsi-meeting-window-closed',
+  handleServiceUpgrade: 'service-upgrade',
 } as const satisfies Record<string, keyof Notifications>;
