@@ -1,15 +1,14 @@
 import { isDeletion } from '../../shared/derive/deletion';
-import { escapeHtml, textOfHtml } from '../../shared/html_text';
+import { textOfHtml } from '../../shared/html_text';
 import { i18n } from '../../shared/i18n/current';
 import { isRecord } from '../../shared/json';
 import type { ClientMessageRecord, MessageResult } from '../../shared/protocol/message';
-import { Alert } from '../base/alert/alert';
 import type { RefusedEdit } from '../sync/entity_manager';
 import { isMark } from '../sync/undo_manager_inverse';
+import { reasonDeleted, tellLostWords } from '../view/common/lost_words';
 
 /** Results come in several answers: what is refused at one time is told as one. */
 const gatherMs = 1000;
-const mostShown = 8;
 
 /** Attributes that people write in. The entries of `lists` have such attributes of their own. */
 const written = ['name', 'text', 'plainText', 'notes', 'richNotes', 'description', 'richDescription'];
@@ -30,20 +29,8 @@ export class RefusedWork {
     const words = refusedWords(edits);
     const missed = edits.filter(isMissed);
     if (!words.length && !missed.length) return;
-    const more = words.length - mostShown;
-    const lines = [
-      ...new Set((missed.length ? missed : edits).map(({ result }) => reasonFor(result))),
-      ...(words.length ? ['', i18n.getSingular('You wrote:')] : []),
-      ...words.slice(0, mostShown),
-      ...(more > 0 ? [i18n.getPlural('and 1 more text', 'and {{count}} more texts', { count: more })] : []),
-    ];
-    Alert.custom({
-      type: 'error',
-      title: i18n.getSingular('Something went wrong'),
-      html: true,
-      text: lines.map(escapeHtml).join('<br>'),
-      copies: words.join('\n'),
-    });
+    const reasons = (missed.length ? missed : edits).map(({ result }) => reasonFor(result));
+    tellLostWords([...new Set(reasons)], words);
   }
 }
 
@@ -54,8 +41,7 @@ function reasonFor({ status, error }: MessageResult): string {
     );
   if (status === 403)
     return i18n.getSingular('Changes of yours could not be saved, because you no longer have the right to make them.');
-  if (status === 404)
-    return i18n.getSingular('Changes of yours could not be saved, because what they belong to has been deleted.');
+  if (status === 404) return reasonDeleted();
   if (status === 409)
     return i18n.getSingular('What you moved stays where it was, because somebody else has moved it meanwhile.');
   return i18n.getSingular('Changes of yours could not be saved, because the service did not accept them.');

@@ -106,7 +106,8 @@ export class EntityEdits {
     }
     // Whoever names the batch means all of it: a mark set before an edit and taken back after it must not end in two places.
     const owner = draft ?? this.#batchOf(sending)?.local ?? context.owner;
-    if (!context.takes(isDeletion(patches))) {
+    // Nobody else knows of a draft, so nobody would repeat what becomes of it here.
+    if (!draft && !context.takes(isDeletion(patches))) {
       sending.persistToDbCallback?.();
       return;
     }

@@ -74,8 +74,10 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
     const kind = kindOf(this.model);
     if (kind === this.#kind) return;
     this.#kind = kind;
+    const goOnEditing = this.content.commands.handOnEditing?.();
     this.content = this.#make();
     this.render();
+    goOnEditing?.(this.content);
   }
 
   #make(): PaperView {

@@ -4,6 +4,7 @@ import type { EntityTab } from '../../base/entity_tab';
 import type { PaperItem } from '../../model/paper_item';
 import type { SelectionOptions } from '../../model/paper_item/events';
 import type { SelectionChange } from '../../tvl/handler/selection_handler';
+import type { PaperView } from './paper';
 
 /** Adds one concern to an open map. All that it listens to and owns through the map ends with the map. */
 export type MapModule<M> = (map: M) => void;
@@ -40,6 +41,8 @@ export interface MapCommands {
   edit(item: PaperItem, options?: EditOptions): void;
   /** Keeps what was typed and closes the editor. */
   stopEditing(): void;
+  /** The same because the map is drawn anew under the hands of whoever types. Answers how they go on in the new drawing. */
+  handOnEditing(): ((map: PaperView) => void) | undefined;
   /** Asks for the right and, where needed, the person. */
   deleteItems(items: readonly PaperItem[]): void;
   /** These act on the selection. */
@@ -140,6 +143,7 @@ export interface MapEvents {
   /** A press on the background has become a pan or a lasso. */
   'mouse-drag-start': [];
   multiSelectModeChanged: [isOn: boolean];
+  /** `map.edited` has changed. */
   editingChanged: [item: PaperItem | undefined];
   /** The item has been folded or opened for this screen only. */
   foldShown: [item: PaperItem];

@@ -58,6 +58,8 @@ export abstract class PaperView extends View<MapEvents> {
   modelLoaded = false;
   readonly isGuided: boolean;
   readonly #presented = new Set<'slides' | 'bookmarks'>();
+  /** Whose label is being written on the map. */
+  edited: PaperItem | undefined;
   multiSelectMode = false;
   autoCollapse = false;
   /** What was asked for before the map could show it. */

@@ -6,7 +6,7 @@ import { addLayer, contains } from '../../../base/overlay/layers';
 import { oncePerFrame } from '../../../base/timing/throttle';
 import type { Rect } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
-import { showUndoNotice } from '../../../sync/undo_manager_notice';
+import { tellDeletedWhileWriting } from '../../common/lost_words';
 import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
 import { PaperItemInput } from '../../input/paper_item_input';
 import type { EditOptions } from '../contracts';
@@ -55,8 +55,6 @@ export const plainTextOf = ({ blocks }: RichTextDocument): string =>
     .replaceAll('\u200B', '')
     .trim();
 
-export const tellRemoteDelete = (): void => showUndoNotice(i18n.getSingular('Remote delete received'));
-
 function startEditingPermissionCheck(map: PaperView, item: PaperItem): boolean {
   if (isDraft(item)) return doAddPermissionCheck(map);
   const isAllowed = map.mayChange(item, permissionName);
@@ -78,46 +76,74 @@ function rehearseWhenIdle(map: PaperView): void {
   map.own(() => cancelIdleCallback(request));
 }
 
+/** What becomes of the words when the editor closes. A new item without any goes, unless it is handed on to another editor. */
+type Ending = 'kept' | 'handedOn' | 'dropped';
+
+interface Session {
+  /** Whether anything was typed. */
+  isChanged(): boolean;
+  end(ending: Ending): void;
+}
+
 /** Edits labels where they stand, one at a time. The editor has the focus before the key that opened it is done. */
 export function editLabels(map: PaperView): void {
-  let submit: (() => void) | undefined;
-  const stopEditing = (): void => submit?.();
+  let session: Session | undefined;
+  const stopEditing = (): void => session?.end('kept');
   const edit = (item: PaperItem, options: EditOptions = {}): void => {
     stopEditing();
     if (item.getType() === 'category') return map.commands.editCategory?.(item, undefined, options.text);
     const isPicture = item.getType() === 'floatingidea' && item.hasCoverImage() && !item.hasText();
     const host = map.labelHosts.find((each) => each.placeOf(item));
     if (host && !isPicture && startEditingPermissionCheck(map, item)) {
-      submit = startEditing(map, host, item, options, () => (submit = undefined));
+      session = startEditing(map, host, item, options, () => (session = undefined));
     } else if (isDraft(item)) cancelAddedNode(map, item);
   };
-  map.provide({ edit, stopEditing });
+  const handOnEditing = () => {
+    const item = map.edited;
+    if (!item || !session) return undefined;
+    const options = { dontSelect: session.isChanged() };
+    session.end('handedOn');
+    return (next: PaperView): void => goOnEditing(next, item, options);
+  };
+  map.provide({ edit, stopEditing, handOnEditing });
   rehearseWhenIdle(map);
   for (const event of ['paperDisplayOptions:shown', 'paperBoardOptions:shown', 'app:closing'] as const) {
     map.listenTo(Events, event, stopEditing);
   }
 }
 
-/** Answers how to end it with what has been typed. */
+/** What is still being typed is for this item, or else for none. */
+function goOnEditing(map: PaperView, item: PaperItem, options: EditOptions): void {
+  const open = (): void => {
+    map.selectionHandler.selectModel(item, { pan: false });
+    map.commands.edit?.(item, options);
+    if (map.edited !== item) map.deselectAllModels();
+  };
+  if (map.modelLoaded) return open();
+  map.once('paperViewLoaded', open);
+  map.own(() => map.modelLoaded || !isDraft(item) || cancelAddedNode(map, item));
+}
+
 function startEditing(
   map: PaperView,
   host: LabelHost,
   item: PaperItem,
   { text = '', dontSelect = false, isNew = false }: EditOptions,
   onEnd: () => void,
-): () => void {
+): Session {
   const { entityManager, scroller, commands } = map;
   const first = host.placeOf(item);
   let isOpen = true;
 
-  const end = (isKept: boolean): void => {
+  const end = (ending: Ending): void => {
     if (!isOpen) return;
     isOpen = false;
     onEnd();
     const { editor } = input;
     const richText = input.getRawContent();
     // An idea without a picture keeps its old text rather than none.
-    const isWritten = isKept && (!editor.isEmpty || ((host.mayBeEmpty || item.hasCoverImage()) && editor.isChanged));
+    const isWritten =
+      ending !== 'dropped' && (!editor.isEmpty || ((host.mayBeEmpty || item.hasCoverImage()) && editor.isChanged));
     const isChanged = editor.isChanged;
     for (const stop of ends) stop();
     if (isOurs(document.activeElement)) map.focus();
@@ -128,19 +154,20 @@ function startEditing(
     if (!isDraft(item)) {
       if (values && isChanged) inOneStep(map, (step) => step.update(item, values), { undoable: !isNew });
     } else if (values) keepAddedNode(map, item, values);
-    else cancelAddedNode(map, item);
+    else if (ending !== 'handedOn') cancelAddedNode(map, item);
+    map.edited = undefined;
     map.trigger('editingChanged', undefined);
   };
 
   const place = (): void => {
     const found = host.placeOf(item);
     if (found) return putAt(input.el, found, scroller.zoom);
-    // Somebody else has deleted it, or folded it away.
+    // What somebody else has folded away is written to its end where it stands.
     const top = map.paperItems.get(map.paperItems.getParentIds(item)[0] ?? item.id);
-    const isThere = map.paperItems.get(item.id) === item && top?.isNode() === false;
-    end(isThere);
-    if (isThere) return;
-    tellRemoteDelete();
+    if (map.paperItems.get(item.id) === item && top?.isNode() === false) return;
+    const typed = input.editor.isChanged ? plainTextOf(input.getRawContent()) : '';
+    end('dropped');
+    tellDeletedWhileWriting(typed);
     // The selection passes to another item, whose name would take what is still being typed.
     map.after(0, () => map.deselectAllModels());
   };
@@ -161,11 +188,11 @@ function startEditing(
     toolsDelayMs: isDraft(item) || text ? toolsPauseMs : 0,
     placeholder: item.isNode() ? undefined : i18n.getSingular('Type here'),
     onChange: followText,
-    onEscape: () => end(false),
+    onEscape: () => end('dropped'),
     onSubmit: (_document, addChild, box) => {
       // A second Tab has nothing to add to yet.
       if (addChild && isDraft(item) && input.editor.isEmpty) return;
-      end(true);
+      end('kept');
       if (addChild) commands.insert?.({ parentId: item.id, box });
     },
     onTextAlignmentClicked: (align) => {
@@ -174,7 +201,7 @@ function startEditing(
     onOpenSidebar:
       showDetails &&
       (() => {
-        end(true);
+        end('kept');
         if (map.paperItems.get(item.id)) showDetails(item);
       }),
   });
@@ -190,7 +217,7 @@ function startEditing(
     )
       return event.stopPropagation();
     // The second press of a double click on a button that adds a branch is not meant to take that away.
-    if (!isOurs(target) && !(target instanceof Element && target.closest('.node-add-target'))) end(true);
+    if (!isOurs(target) && !(target instanceof Element && target.closest('.node-add-target'))) end('kept');
   };
 
   host.showEditing(item, true);
@@ -201,15 +228,16 @@ function startEditing(
     map.listenToDom(document, 'pointerdown', clickOffInput, { capture: true }),
     map.listenToDom(document, 'focusin', clickOffInput),
     // Above the panel of the item: Escape ends the typing and no more.
-    addLayer({ el: input.el, dismiss: () => end(false) }),
+    addLayer({ el: input.el, dismiss: () => end('dropped') }),
   ];
   scroller.on('scroll-changed', place);
   ends.push(() => scroller.off('scroll-changed', place));
   place();
   input.focus({ autoSelect: !dontSelect, text });
   followText();
+  map.edited = item;
   map.trigger('editingChanged', item);
-  return () => end(true);
+  return { isChanged: () => input.editor.isChanged, end };
 }
 
 function putAt(el: HTMLElement, { rect, fit }: LabelPlace, zoom: number): void {

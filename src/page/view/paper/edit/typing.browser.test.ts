@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { Events } from '../../../base/halvoran/events';
+import { startScreen } from '../../../test_screen';
+import { MapScreen, maps } from '../../app/map_screen';
 import { openMap } from '../test_map';
 import { editorEl, garden, oneStepTo, openGarden, outlineOf } from './test_editing';
 
@@ -137,13 +139,46 @@ test.each(['{F2}', '{Tab}'])('an edit begun with %s ends when the branch is dele
   await userEvent.keyboard(`${key}Half`);
   screen.changeElsewhere(permit, { deleted: true });
   await vi.waitUntil(() => !editorEl());
-  // The rest of the word is for no other branch.
-  await userEvent.keyboard('way{Enter}');
+  // The rest of the word is for no other branch, and closes nothing.
+  await userEvent.keyboard('way {Enter}');
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent(/You wrote:Half/);
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
   expect(outlineOf(map)).toBe('Garden(Shelves(Boards Paint) <Books)');
   expect([written(), map.paperItems.childrenOf(permit.id)]).toEqual([[], []]);
   select(books);
   await userEvent.keyboard('!{Enter}');
   expect(books.getText()).toBe('Books!');
+});
+
+test.each([
+  ['organic', 'Half'],
+  ['organic', ''],
+  ['radial', 'Half'],
+  ['radial', ''],
+])('the style "%s" that somebody else chooses after "%s" leaves the typing where it is', async (themeId, typed) => {
+  const screen = await startScreen();
+  const { paper, idea } = screen.aMap({ themeId: 'box', layoutType: 'FULL' });
+  await maps.load();
+  const { entityManager } = screen;
+  const shown = screen.show(new MapScreen({ model: paper, entityManager, options: {} }));
+  await vi.waitUntil(() => shown.content.modelLoaded);
+  shown.content.selectionHandler.selectModel(idea);
+  shown.takeKeys();
+  await userEvent.keyboard(`{Tab}${typed}`);
+  screen.changeElsewhere(paper, { themeId });
+  await userEvent.keyboard('way there{Enter}');
+  const texts = shown.content.paperItems.filterByPaperId(paper.id).models.map((item) => item.getText());
+  expect(texts).toEqual(['Garden', `${typed}way there`]);
+});
+
+test('what somebody else folds away is written to its end', async () => {
+  const { screen, map, select, shelves, paint } = await openGarden();
+  select(paint);
+  await userEvent.keyboard('{F2}Half');
+  screen.changeElsewhere(shelves, { collapsed: true });
+  await vi.waitUntil(() => !map.layout.lookupNode(paint.id));
+  await userEvent.keyboard('way{Enter}');
+  expect([paint.getText(), shelves.getText()]).toEqual(['Halfway', 'Shelves']);
 });
 
 test('a folded branch opens for a new child, and for others only once that has a text', async () => {

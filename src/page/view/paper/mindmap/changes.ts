@@ -71,7 +71,7 @@ function processThemeChange(map: MindMap): void {
   const { model, layout, styleManager } = map;
   // Another kind of view has taken over.
   if (map.isRemoved || model.isRadialTheme() || model.isCaptureTheme()) return;
-  map.commands.stopEditing?.();
+  const goOnEditing = map.commands.handOnEditing?.();
   map.folds.followSetting();
   styleManager.styleChanged(model.id, model.getThemeId() ?? Styles.box);
   const showIdeaBank = model.getThemeId() === Styles.vey;
@@ -81,4 +81,9 @@ function processThemeChange(map: MindMap): void {
   }
   layout.invalidateAll();
   map.requestLayout({ animate: false });
+  if (!goOnEditing) return;
+  queueMicrotask(() => {
+    map.flushLayout();
+    goOnEditing(map);
+  });
 }

@@ -2,7 +2,7 @@ import type { Point } from '../../../../shared/protocol/fields/entries';
 import { PointerHold } from '../../../kit/drag/pointer_hold';
 import type { PaperItem } from '../../../model/paper_item';
 import type { Gesture, LayoutManager } from '../../../tvl/layout/layout_manager';
-import { tellRemoteDelete } from '../edit/label_editing';
+import { tellRemoteDelete } from '../../common/lost_words';
 import type { PaperView } from '../paper';
 
 /** A map whose layout holds still during a gesture. */

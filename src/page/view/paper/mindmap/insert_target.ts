@@ -19,7 +19,6 @@ export function showInsertTargets(map: MindMap): void {
   const { layout, scene, selectionHandler, model } = map;
   let hovered: PaperItem | undefined;
   let node: LayoutTreeNode | undefined;
-  let isEditing = false;
   let cancelLeave: (() => void) | undefined;
 
   const button = (id: string, label: string, icon: string, onPress: typeof startDrawing): HTMLElement => {
@@ -30,7 +29,7 @@ export function showInsertTargets(map: MindMap): void {
     if (icon) el.append(Object.assign(document.createElement('i'), { className: `icon-${icon}` }));
     map.listenToDom(el, 'mousedown', (event) => event.preventDefault());
     map.listenToDom(el, 'pointerdown', (event) => {
-      if (event.button !== 0 || !node || isEditing) return;
+      if (event.button !== 0 || !node || map.edited) return;
       map.focus();
       onPress(map, event, node);
     });
@@ -39,7 +38,7 @@ export function showInsertTargets(map: MindMap): void {
   const addButton = (id: string, offset: number): HTMLElement => {
     const el = button(id, i18n.getSingular('Add Child Branch'), 'plus', startDrawing);
     map.listenToDom(el, 'click', ({ shiftKey: box }) => {
-      if (!node || isEditing) return;
+      if (!node || map.edited) return;
       el.classList.add('is-spent');
       map.after(lingerMs, () => {
         el.classList.remove('is-spent');
@@ -67,7 +66,7 @@ export function showInsertTargets(map: MindMap): void {
   };
   const draw = (): void => {
     const item = selectionHandler.getSelectedCount() > 1 ? undefined : (hovered ?? map.getSelectedModel());
-    const isFree = !isEditing && !layout.isBusy() && !map.presentingBookmarks && !map.multiSelectMode;
+    const isFree = !map.edited && !layout.isBusy() && !map.presentingBookmarks && !map.multiSelectMode;
     const isShown = item && isFree && !item.marks.cut && scene.isShown(item.id);
     node = isShown ? layout.lookupNode(item.id) : undefined;
     const spots = node ? spotsAt(map, node) : {};
@@ -92,10 +91,7 @@ export function showInsertTargets(map: MindMap): void {
   });
   map.on('selectionChanged', () => hover(undefined));
   map.on('multiSelectModeChanged', draw);
-  map.on('editingChanged', (item) => {
-    isEditing = item !== undefined;
-    draw();
-  });
+  map.on('editingChanged', draw);
   map.listenTo(scene, 'drawn', draw);
   map.listenTo(model, 'change:freehand', draw);
   for (const event of ['drag:start', 'draw:start'] as const) map.listenTo(layout, event, draw);

@@ -72,11 +72,10 @@ export function showButtons(map: RadialView): void {
   const el = Object.assign(document.createElement('div'), { id: 'insertTargets' });
   el.dataset['keepsDetails'] = '';
   map.layers.overlay.append(el);
-  let isEditing = false;
   const draw = (): void => {
     const { centre } = layout;
     const [item, another] = map.getSelectionModels();
-    const isFree = !isEditing && !layout.gesture && !map.presentingBookmarks && !map.multiSelectMode;
+    const isFree = !map.edited && !layout.gesture && !map.presentingBookmarks && !map.multiSelectMode;
     const node = isFree && !another && map.may('paperItem/create') ? layout.getNodeById(item?.id) : undefined;
     // Made anew for each place, they wait there until the rings have arrived.
     const targets = node
@@ -90,8 +89,5 @@ export function showButtons(map: RadialView): void {
   });
   for (const event of ['layoutComplete', 'drag:start', 'drag:end'] as const) map.listenTo(layout, event, draw);
   map.on('multiSelectModeChanged', draw);
-  map.on('editingChanged', (item) => {
-    isEditing = item !== undefined;
-    draw();
-  });
+  map.on('editingChanged', draw);
 }

@@ -53,6 +53,24 @@ test('A new note stands in the middle, ready for typing, and its words are one u
   expect(canvas.scene.elOf(note)?.textContent).toBe('Larch boards');
 });
 
+test.each(['', ' boards'])(
+  'A note that somebody else deletes after "%s" takes no key with it that acts',
+  async (typed) => {
+    const { screen, canvas, put, click } = await start();
+    const note = put('Larch', 300, 300);
+    // Whoever presses is no longer in the middle of a word.
+    await click(30, 30);
+    canvas.editing.begin(note);
+    if (typed) await userEvent.keyboard(typed);
+    screen.changeElsewhere(note, { deleted: true });
+    await userEvent.keyboard('nails, lists {Enter}');
+    expect([canvas.scene.size, canvas.editing.item]).toEqual([0, undefined]);
+    if (!typed) return;
+    await expect.element(page.getByRole('alertdialog')).toHaveTextContent(/You wrote:Larch boards/);
+    await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  },
+);
+
 test('An element without words is called by its kind, not by the name that it is stored with', async () => {
   const { canvas } = await start();
   const shape = canvas.edits.add({ type: 'flowchart' });

@@ -8,6 +8,7 @@ import { isRichText } from '../../../../shared/rich_text';
 import { View } from '../../../base/halvoran/view';
 import { debounce } from '../../../base/timing/debounce';
 import type { User } from '../../../model/user';
+import { tellDeletedWhileWriting } from '../../common/lost_words';
 import { LabelEditor } from '../../editor/label_editor';
 import { Writers } from '../../entity/writers';
 import { patchesOf } from '../edits';
@@ -107,10 +108,13 @@ export class Editing {
     const { entityManager, edits, scene } = canvas;
     const { item, editor, isDraft } = session;
     const { hasFocus, isEmpty } = editor;
+    const { user } = entityManager.getOutboundMessageManager();
+    const typed = editor.isChanged || session.before ? editor.getText() : '';
+    const isGone = !edits.holds(item);
     this.#saveSoon.cancel();
     this.#session = undefined;
     session.presence?.remove();
-    if (edits.holds(item) && entityManager.getOutboundMessageManager().user) {
+    if (!isGone && user) {
       if (isDraft && isEmpty) entityManager.dropDraft(item);
       else this.#save(session);
       if (isDraft && !isEmpty) entityManager.keepDraft(item);
@@ -120,6 +124,7 @@ export class Editing {
     scene.redraw([item]);
     editor.destroy();
     canvas.overlay.refresh();
+    if (isGone && user) tellDeletedWhileWriting(typed);
   }
 
   /** The elements have changed. What others write comes in beside what is being typed. */

@@ -1,0 +1,21 @@
+import { debounce } from '../base/timing/debounce';
+
+const pauseMs = 700;
+
+/**
+ * The text that somebody is writing has gone. Whoever is in the middle of a word sees that late: until they pause, their keys are
+ * meant for that text, and do nothing.
+ */
+export function dropTypedOn(): void {
+  const ending = new AbortController();
+  const options = { signal: ending.signal, capture: true };
+  const endSoon = debounce(() => ending.abort(), pauseMs);
+  const drop = (event: KeyboardEvent): void => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    endSoon();
+  };
+  addEventListener('keydown', drop, options);
+  addEventListener('pointerdown', () => ending.abort(), options);
+  endSoon();
+}

@@ -1,0 +1,37 @@
+import { escapeHtml } from '../../../shared/html_text';
+import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
+import { dropTypedOn } from '../../kit/typed_on';
+import { showUndoNotice } from '../../sync/undo_manager_notice';
+
+const mostShown = 8;
+
+export const reasonDeleted = (): string =>
+  i18n.getSingular('Changes of yours could not be saved, because what they belong to has been deleted.');
+
+/** Hands words that stand nowhere else back to whoever wrote them. */
+export function tellLostWords(reasons: readonly string[], words: readonly string[]): void {
+  const more = words.length - mostShown;
+  const lines = [
+    ...reasons,
+    ...(words.length ? ['', i18n.getSingular('You wrote:')] : []),
+    ...words.slice(0, mostShown),
+    ...(more > 0 ? [i18n.getPlural('and 1 more text', 'and {{count}} more texts', { count: more })] : []),
+  ];
+  Alert.custom({
+    type: 'error',
+    title: i18n.getSingular('Something went wrong'),
+    html: true,
+    text: lines.map(escapeHtml).join('<br>'),
+    copies: words.join('\n'),
+  });
+}
+
+export const tellRemoteDelete = (): void => showUndoNotice(i18n.getSingular('Remote delete received'));
+
+/** Somebody else has deleted what was being written in. `typed` is its text, if that was changed here. */
+export function tellDeletedWhileWriting(typed: string): void {
+  dropTypedOn();
+  if (typed.trim()) tellLostWords([reasonDeleted()], [typed.trim()]);
+  else tellRemoteDelete();
+}
