@@ -160,7 +160,7 @@ test.each([
   const { paper, idea } = screen.aMap({ themeId: 'box', layoutType: 'FULL' });
   await maps.load();
   const { entityManager } = screen;
-  const shown = screen.show(new MapScreen({ model: paper, entityManager, options: {} }));
+  const shown = screen.show(new MapScreen({ model: paper, entityManager, typeId: paper.id, options: {} }));
   await vi.waitUntil(() => shown.content.modelLoaded);
   shown.content.selectionHandler.selectModel(idea);
   shown.takeKeys();
