@@ -21,13 +21,14 @@ export const pageConfig = {
   },
 };
 
-/** @param {string} name @returns {import('vite').InlineConfig} */
-function nodeProgram(name) {
+/** With what it starts beside itself. @param {string} name @param {string[]} others @returns {import('vite').InlineConfig} */
+function nodeProgram(name, others = []) {
   return {
     root,
     publicDir: false,
     build: {
-      ssr: join(root, `src/${name}/main.ts`),
+      ssr: true,
+      rollupOptions: { input: [`src/${name}/main.ts`, ...others].map((file) => join(root, file)) },
       outDir: join(root, `dist/${name}`),
       emptyOutDir: true,
       target: 'node20',
@@ -40,7 +41,10 @@ function nodeProgram(name) {
 /** What `dist` is made of. @type {Record<string, { sources: string[], config: import('vite').InlineConfig }>} */
 export const parts = {
   main: { sources: ['src/main', 'src/shared'], config: nodeProgram('main') },
-  service: { sources: ['src/service', 'src/shared'], config: nodeProgram('service') },
+  service: {
+    sources: ['src/service', 'src/shared'],
+    config: nodeProgram('service', ['src/service/exports/exporter.ts']),
+  },
   page: { sources: ['src/page', 'src/shared', 'public', 'tools/start_chunks.js'], config: pageConfig },
   /** The window layer's script beside the page. */
   shell: {

@@ -59,6 +59,7 @@ async function start(line: ServiceLine): Promise<void> {
       page: join(import.meta.dirname, '../page'),
       // The one that shows the window, as the program that starts this one has found it.
       browser: process.env['CHROMIUM'],
+      exporter: join(import.meta.dirname, 'exporter.js'),
     },
     log,
     writeClientLog: (text) => writeClientLog(join(dataFolder, 'client.log'), text),

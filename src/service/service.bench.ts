@@ -24,7 +24,7 @@ const newStorage = (): SqliteStorage => new SqliteStorage(join(folder, `${files+
 const now = (): string => new Date().toISOString();
 const environment = { now, newId: () => randomUUID(), report: () => undefined };
 
-const writes = ['writeEntity', 'appendMessage', 'writeRecord'] as const;
+const writes = ['writeEntity', 'appendMessages', 'writeRecord'] as const;
 type Write = (storage: Storage) => void;
 
 /** Notes what is written, to write it again without anything around it. */
@@ -128,7 +128,7 @@ test('init with 20,000 visible tasks', async () => {
     core.sync(ann, { messages: tasks });
   }
   let text = '';
-  const value = await medianMs(5, () => (text = core.init(ann, {})));
+  const value = await medianMs(5, () => (text = core.init(ann, {}).join('')));
   const answer: unknown = JSON.parse(text);
   expect(answer).toMatchObject({ tasks: { length: 20_000 } });
   const stringify = await medianMs(5, () => JSON.stringify(answer));

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
-import { taskRows } from './exports/task_csv';
+import { boardSource, taskRows } from './exports/task_csv';
 import { type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
 
 /** Ann has a board of her own; Eve knows its ids from the time when she was a member, and Ann as a contact. */
@@ -161,7 +161,7 @@ test('the names of categories are told on their own board only', async () => {
   await eve.update('TASK', ownTaskId, set('groupId', groupId));
   const history = (await eve.get(`/api/v2/task-feed-items?projectId=${boardId}`)).body;
   const options = { includeSubtasks: false, includeArchivedTasks: false, removeNotesNewlines: false };
-  const rows = taskRows(service.core.work(eve), { projectId: boardId, ...options });
+  const rows = taskRows(boardSource(service.core.work(eve), { projectId: boardId, ...options }));
   expect(JSON.stringify([history, rows])).not.toContain('Secret');
 });
 

@@ -48,7 +48,7 @@ export function differences(machine: Machine, service: SimulatedService, engine:
   const work = core.work({ userId });
   const shown: Entities = new Map(client.held().map(({ kind, record }) => [String(record['_id']), { kind, record }]));
 
-  const given = entitiesIn(core.init({ userId }, client.loadedBoards()));
+  const given = entitiesIn(core.init({ userId }, client.loadedBoards()).join(''));
   for (const [id, { kind }] of given) {
     // Screens ask for the history that they lack.
     if (!shown.has(id) && kind !== 'TASK_FEED_ITEM') faults.push(`${name} lacks ${kind} ${id}`);

@@ -29,7 +29,7 @@ export interface Answer {
 
 export interface Listener {
   session: Session;
-  hear(delivery: Omit<Delivery, 'userId'>): void;
+  hear(message: { number: number; text: string }): void;
   end(): void;
 }
 
@@ -86,7 +86,7 @@ export class SimulatedService {
     try {
       const given = handler(call);
       if (given === undefined) return { status: 204, text: '' };
-      return { status: 200, text: given instanceof JsonText ? given.text : JSON.stringify(given) };
+      return { status: 200, text: given instanceof JsonText ? given.pieces.join('') : JSON.stringify(given) };
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       const isHopeless = match.name === 'sync' && (error.status === 413 || error.status === 422);
@@ -178,7 +178,10 @@ export class SimulatedService {
   }
 
   #push(deliveries: readonly Delivery[]): void {
-    for (const { userId, ...delivery } of deliveries) {
+    const messages = deliveries.flatMap(({ userId, number, texts }) =>
+      texts.map((text, index) => ({ userId, number: number + index, text })),
+    );
+    for (const { userId, ...delivery } of messages) {
       this.told.push({ userId, text: delivery.text });
       this.trace?.(`service: tells ${this.#names.get(userId) ?? userId} ${delivery.number} ${delivery.text}`);
       for (const listener of this.#listeners) if (listener.session.userId === userId) listener.hear(delivery);

@@ -3,7 +3,7 @@ import { type Board, type BoardKind, type Entity, type Held, held, parseEntity, 
 import type { LinkName } from './links';
 import type { Payload } from './payload';
 import { aroundAssigned, isAssigned, isGuest, isMember, knows, readersOf, seesAssignedOnly, sightOf } from './sight';
-import type { StoredEntity } from './storage';
+import type { LinkQuery, StoredEntity } from './storage';
 import type { Work } from './work';
 
 const found = (work: Work, name: LinkName, value: string): StoredEntity[] => work.storage.findEntities({ name, value });
@@ -93,9 +93,13 @@ export function addGroups(work: Work, payload: Payload, ids: Iterable<string>): 
   }
 }
 
-/** Unarchived tasks of a board as the reader sees them. */
-export function tasksOfBoard(work: Work, board: Entity<'PROJECT'>): StoredEntity[] {
-  const tasks = work.storage.findEntities({ name: 'TASK.projectId', value: board._id, to: '' });
+/** Tasks of a board as the reader sees them; without a range those that are not in the archive. */
+export function tasksOfBoard(
+  work: Work,
+  board: Entity<'PROJECT'>,
+  range: Omit<LinkQuery, 'name' | 'value'> = { to: '' },
+): StoredEntity[] {
+  const tasks = work.storage.findEntities({ name: 'TASK.projectId', value: board._id, ...range });
   const { userId } = work.actor;
   if (!seesAssignedOnly(board, userId)) return tasks;
   return tasks.filter((task) => {

@@ -4,6 +4,7 @@ import { type InitRequest, pathWords, type RegisterAnswer } from '../../shared/p
 import type { Held } from './entity';
 import { entityAnswer } from './entity_answer';
 import { initialData } from './initial';
+import type { LongText } from './payload';
 import { invalid, notFound, Refusal } from './refusal';
 import { isId } from './shape';
 import type { Storage } from './storage';
@@ -103,7 +104,7 @@ export class Core {
     return client?.channelId === channelId ? client : undefined;
   }
 
-  init(session: Session, request: InitRequest): string {
+  init(session: Session, request: InitRequest): LongText {
     return initialData(this.work(session), request, this.lastNumber(session.userId));
   }
 
@@ -141,7 +142,7 @@ export class Core {
     return afterTime(this);
   }
 
-  getEntity(session: Session, word: string, id: string): string {
+  getEntity(session: Session, word: string, id: string): LongText {
     const kind = word === pathWords.ZOOM_MEETING ? 'VIDEO_MEETING' : kindOfWord(word);
     const work = this.work(session);
     const one = work.get(id);

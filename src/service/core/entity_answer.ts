@@ -1,14 +1,14 @@
 import { addBoard, addGroups, addMeetings, addNewestMessage, addTasks, addUsers } from './contents';
 import { addNotificationFeed } from './initial';
 import { type Held, isBoard } from './entity';
-import { Payload } from './payload';
+import { type LongText, Payload } from './payload';
 import { notFound } from './refusal';
 import { isContent, requireSight } from './rights';
 import { findBoard, isGuest, knows, readersOf } from './sight';
 import type { Work } from './work';
 
 /** One entity with what a screen needs around it: a board's contents, a task's companions, an element's board. */
-export function entityAnswer(work: Work, one: Held, sequenceNumber: number): string {
+export function entityAnswer(work: Work, one: Held, sequenceNumber: number): LongText {
   const { userId } = work.actor;
   if (one.entity.deleted) throw notFound();
   if (one.kind === 'USER') {

@@ -2,14 +2,14 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
 import { boardKinds, type Held, held, isBoard, parseEntity, projectIdIn } from './entity';
 import { addBoard, addBoardChat, addNewestMessage, addPeople, addTasks, addUsers } from './contents';
-import { Payload } from './payload';
+import { type LongText, Payload } from './payload';
 import { findBoard, isGuest, publicBoardIds, readersOf, sightOf, teamsInSight } from './sight';
 import type { Work } from './work';
 
 export const notificationPage = 50;
 
 /** Everything that a person's client has to hold at the start, and in full the boards that it asks for. */
-export function initialData(work: Work, request: InitRequest, sequenceNumber: number): string {
+export function initialData(work: Work, request: InitRequest, sequenceNumber: number): LongText {
   const { storage, actor } = work;
   const { userId } = actor;
   const payload = new Payload(userId);

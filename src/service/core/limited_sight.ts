@@ -45,7 +45,7 @@ function limitedPlaces(work: Work, { kind, entity }: Held): Place[] {
   if (kind !== 'TASK' && kind !== 'GROUP') return [];
   const board = work.find('PROJECT', entity.projectId);
   if (!board) return [];
-  const concerned = limitedMembers(board).filter((userId) => kind === 'GROUP' || isAssigned(entity, userId));
+  const concerned = [...limitedMembers(board)].filter((userId) => kind === 'GROUP' || isAssigned(entity, userId));
   return concerned.map((userId) => ({ projectId: board._id, userId }));
 }
 

@@ -1,3 +1,4 @@
+import { isRecord } from '../../shared/json';
 import type {
   EntityChanges,
   Hit,
@@ -75,6 +76,16 @@ export class MemoryStorage implements Storage {
     return this.findEntities(query).map(({ id }) => id);
   }
 
+  findNumbers(query: LinkQuery, path: readonly string[]): { id: string; number: number }[] {
+    return this.findEntities(query).flatMap(({ id, text }) => {
+      const found = path.reduce<unknown>(
+        (value, name) => (isRecord(value) ? value[name] : undefined),
+        JSON.parse(text),
+      );
+      return typeof found === 'number' ? { id, number: found } : [];
+    });
+  }
+
   search({ limit, ...query }: LinkQuery, words: readonly string[]): Hit[] {
     const scoreOf = ({ title, rest }: Words): number => {
       if (words.every((word) => title.includes(word))) return title.startsWith(words[0] ?? '') ? 3 : 2;
@@ -105,13 +116,13 @@ export class MemoryStorage implements Storage {
     return this.#numbers.get(userId) ?? 0;
   }
 
-  appendMessage(userId: string, number: number, at: string, text: string): void {
+  appendMessages(userId: string, number: number, at: string, texts: readonly string[]): void {
     let log = this.#messages.get(userId);
     if (!log) this.#set(this.#messages, userId, (log = []));
     const { length } = log;
-    log.push({ number, at, text });
+    for (const [index, text] of texts.entries()) log.push({ number: number + index, at, text });
     if (this.#depth > 0) this.#undo.push(() => log.splice(length));
-    this.#set(this.#numbers, userId, number);
+    this.#set(this.#numbers, userId, number + texts.length - 1);
   }
 
   readMessages(userId: string, start: number, end = Infinity, most = Infinity): { number: number; text: string }[] {

@@ -3,6 +3,9 @@ import { type Held, parseEntity, projectIdIn } from './entity';
 import { seenBy } from './presented';
 import type { StoredEntity } from './storage';
 
+/** A text in pieces. */
+export type LongText = readonly string[];
+
 /** Kinds that go out as they are stored; the others carry the reader's rights, or less than all. */
 const personal: ReadonlySet<EntityKind> = new Set(['USER', 'PROJECT', 'PAPER', 'PROJECT_BOARD', 'FOLDER']);
 
@@ -53,15 +56,21 @@ export class Payload {
     return JSON.stringify(seenBy(one, this.#userId));
   }
 
-  /** The JSON text of the answer: lists under their payload keys, and whatever else belongs to it. */
-  toText(more: Readonly<Record<string, unknown>>, single?: Held): string {
-    const members: string[] = [];
-    if (single) members.push(`"${payloadKeys[single.kind].one}":${this.#textOf(single)}`);
+  /**
+   * The JSON text of the answer: lists under their payload keys, and whatever else belongs to it. To join its pieces would take
+   * as long as all the rest, so that is left to whoever sends them.
+   */
+  toText(more: Readonly<Record<string, unknown>>, single?: Held): LongText {
+    const pieces = ['{'];
+    if (single) pieces.push(`"${payloadKeys[single.kind].one}":${this.#textOf(single)},`);
     for (const kind of entityKinds) {
-      const texts = this.#texts.get(kind)?.values() ?? [];
-      members.push(`"${payloadKeys[kind].many}":[${[...texts].join(',')}]`);
+      pieces.push(`"${payloadKeys[kind].many}":[`);
+      for (const text of this.#texts.get(kind)?.values() ?? []) pieces.push(text, ',');
+      if (pieces.at(-1) === ',') pieces.pop();
+      pieces.push('],');
     }
-    for (const [name, value] of Object.entries(more)) members.push(`${JSON.stringify(name)}:${JSON.stringify(value)}`);
-    return `{${members.join(',')}}`;
+    // What belongs to it never is nothing: every answer has its number.
+    pieces.push(JSON.stringify(more).slice(1));
+    return pieces;
   }
 }

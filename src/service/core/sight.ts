@@ -14,6 +14,25 @@ export interface Lookup {
 
 export const memberIds = ({ members }: { members: readonly { userId?: string }[] }): string[] =>
   members.flatMap(({ userId }) => userId ?? []);
+
+interface Members {
+  readonly ids: readonly string[];
+  readonly limited: ReadonlySet<string>;
+}
+
+/** By the list of members: it is asked for each of thousands of things that stand on the same board. */
+const known = new WeakMap<Board['members'], Members>();
+
+function membersIn({ members }: Board): Members {
+  let found = known.get(members);
+  if (!found) {
+    const limited = members.filter(({ permissionGroup }) => permissionGroup === 'ASSIGNED_TASKS');
+    found = { ids: memberIds({ members }), limited: new Set(memberIds({ members: limited })) };
+    known.set(members, found);
+  }
+  return found;
+}
+
 export const isMember = (board: { members: readonly { userId?: string }[] }, userId: string): boolean =>
   board.members.some((member) => member.userId === userId);
 
@@ -43,9 +62,9 @@ function passwordOf(lookup: Lookup, boardId: string): (userId: string) => boolea
 const isPublic = (board: Board): boolean => board.visibility === 'PUBLIC' && !board.archived;
 
 /** Members, and the visitors who have opened the public board. */
-export function readersOfBoard(lookup: Lookup, board: Board | undefined): string[] {
+export function readersOfBoard(lookup: Lookup, board: Board | undefined): readonly string[] {
   if (!board) return [];
-  const members = memberIds(board);
+  const members = membersIn(board).ids;
   if (!isPublic(board)) return members;
   const visitors = lookup.linkedIds('USER.publicBoard', board._id);
   return [...new Set([...members, ...visitors.filter(passwordOf(lookup, board._id))])];
@@ -70,20 +89,22 @@ export function categoryOn(
 }
 
 /** The members who see the tasks that are assigned to them, and no others. */
-export const limitedMembers = (board: Entity<'PROJECT'> | undefined): string[] =>
-  (board?.members ?? []).flatMap(({ userId, permissionGroup }) => (permissionGroup === 'ASSIGNED_TASKS' ? userId : []));
+export const limitedMembers = (board: Entity<'PROJECT'> | undefined): ReadonlySet<string> =>
+  board ? membersIn(board).limited : new Set();
 export const seesAssignedOnly = (board: Entity<'PROJECT'>, userId: string): boolean =>
-  limitedMembers(board).includes(userId);
+  limitedMembers(board).has(userId);
 
 export const isAssigned = ({ assigned }: Entity<'TASK'>, userId: string): boolean =>
   assigned.some((entry) => entry.userId === userId);
 
-function readersOfTask(lookup: Lookup, task: Entity<'TASK'> | undefined): string[] {
+function readersOfTask(lookup: Lookup, task: Entity<'TASK'> | undefined): readonly string[] {
   if (!task) return [];
   if (!task.projectId) return peopleOfTask(task);
   const board = lookup.find('PROJECT', task.projectId);
   if (!board) return [];
-  return readersOfBoard(lookup, board).filter((id) => !seesAssignedOnly(board, id) || isAssigned(task, id));
+  const readers = readersOfBoard(lookup, board);
+  const limited = limitedMembers(board);
+  return limited.size ? readers.filter((id) => !limited.has(id) || isAssigned(task, id)) : readers;
 }
 
 /**
@@ -106,8 +127,9 @@ export function aroundAssigned(lookup: Lookup, projectId: string, userId: string
 function readersOfGroup(lookup: Lookup, { _id, projectId }: Entity<'GROUP'>): string[] {
   const board = lookup.find('PROJECT', projectId);
   if (!board) return [];
+  const limited = limitedMembers(board);
   return readersOfBoard(lookup, board).filter(
-    (id) => !seesAssignedOnly(board, id) || aroundAssigned(lookup, board._id, id).has(_id),
+    (id) => !limited.has(id) || aroundAssigned(lookup, board._id, id).has(_id),
   );
 }
 
@@ -115,7 +137,8 @@ function readersOfGroup(lookup: Lookup, { _id, projectId }: Entity<'GROUP'>): st
 function readersOfDependency(lookup: Lookup, dependency: Entity<'DEPENDENCY'>): string[] {
   const { projectId, predecessorTaskId, successorTaskId } = dependency;
   const board = lookup.find('PROJECT', projectId);
-  const onBoard = board ? readersOfBoard(lookup, board).filter((id) => !seesAssignedOnly(board, id)) : [];
+  const limited = limitedMembers(board);
+  const onBoard = readersOfBoard(lookup, board).filter((id) => !limited.has(id));
   const ends = [predecessorTaskId, successorTaskId].flatMap((id) => readersOfTask(lookup, lookup.find('TASK', id)));
   return [...new Set([...onBoard, ...ends])];
 }
@@ -169,7 +192,7 @@ export function teamsInSight(lookup: Lookup, userId: string): Entity<'USER_GROUP
 const one = (id: string | null | undefined): string[] => (id ? [id] : []);
 
 /** Everybody who is told about changes of the entity, deleted or not. */
-export function readersOf(lookup: Lookup, { kind, entity }: Held): string[] {
+export function readersOf(lookup: Lookup, { kind, entity }: Held): readonly string[] {
   switch (kind) {
     case 'PROJECT':
     case 'PAPER':

@@ -71,6 +71,11 @@ export interface Storage {
   findEntities(query: LinkQuery): StoredEntity[];
   /** Only their ids, in no order. */
   findIds(query: LinkQuery): string[];
+  /**
+   * One number out of each entity that has it, by the names that lead to it: among thousands that is quicker by far than reading
+   * them.
+   */
+  findNumbers(query: LinkQuery, path: readonly string[]): { id: string; number: number }[];
   countEntities(query: LinkQuery): number;
   /** The entities that hold all words, which are in lower case: best first, and of equal ones the newest. */
   search(query: LinkQuery, words: readonly string[]): Hit[];
@@ -81,9 +86,12 @@ export interface Storage {
 
   /** The number of the user's last server message; 0 before the first. */
   lastNumber(userId: string): number;
-  /** Texts are JSON records without their number, which the store keeps beside them. */
-  appendMessage(userId: string, number: number, at: string, text: string): void;
-  /** The first of them, no more than have so many bytes together, but at least one. */
+  /**
+   * Tells a reader one message after another, from this number on. Texts are JSON records without their number, which the store
+   * keeps beside them; the same list for the next reader costs next to nothing.
+   */
+  appendMessages(userId: string, number: number, at: string, texts: readonly string[]): void;
+  /** The first of them, hardly more than have so many bytes together, but at least one. */
   readMessages(userId: string, start: number, end?: number, most?: number): { number: number; text: string }[];
   /** Forgets server messages older than this instant, and stops after each portion. */
   dropMessages(before: string): IterableIterator<void>;

@@ -66,7 +66,7 @@ function applyFirst(
     const cache = new Map<string, Held>();
     const corrections = new Corrections();
     const results: MessageResult[] = [];
-    const deliveries: Delivery[] = [];
+    const deliveries: Delivery[][] = [];
     for (const message of messages) {
       const { _id: messageId } = message;
       const key = `${session.userId}/${messageId}`;
@@ -86,7 +86,7 @@ function applyFirst(
     const closing = new Work(storage, environment, actor, cache);
     closing.tell([session.userId], 'SYNC_RESULTS', { results });
     corrections.tell(closing);
-    return [...deliveries, ...closing.deliver()];
+    return [...deliveries, closing.deliver()].flat();
   };
   try {
     return { deliveries: storage.transaction(() => apply(mayGoOn, false)), count };
@@ -104,7 +104,7 @@ function applyOne(
   work: Work,
   message: Message,
   corrections: Corrections,
-  deliveries: Delivery[],
+  deliveries: Delivery[][],
   hasSavepoints: boolean,
 ): Result {
   const apply = (): Delivery[] => {
@@ -112,7 +112,7 @@ function applyOne(
     return work.deliver();
   };
   try {
-    deliveries.push(...(hasSavepoints ? core.storage.transaction(apply) : apply()));
+    deliveries.push(hasSavepoints ? core.storage.transaction(apply) : apply());
     return { status: 200 };
   } catch (error) {
     work.forget();

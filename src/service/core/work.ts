@@ -37,11 +37,33 @@ export interface Environment {
   newId(): string;
 }
 
-/** A message in the log of one user, to be pushed once it is on disk. */
+interface Addressed {
+  readers: readonly string[];
+  text: string;
+}
+
+const maxBundled = 100;
+const maxBundledLength = 64 * 1024;
+
+/** What the same people are told one after another is written for them in one go. */
+function bundled(messages: readonly Addressed[]): { readers: readonly string[]; texts: string[] }[] {
+  const bundles: { readers: readonly string[]; texts: string[]; length: number }[] = [];
+  for (const { readers, text } of messages) {
+    const last = bundles.at(-1);
+    const fits = last && last.texts.length < maxBundled && last.length + text.length <= maxBundledLength;
+    if (fits && last.readers.length === readers.length && last.readers.every((id, index) => id === readers[index])) {
+      last.texts.push(text);
+      last.length += text.length;
+    } else bundles.push({ readers, texts: [text], length: text.length });
+  }
+  return bundles;
+}
+
+/** Messages in the log of one user, from this number on, to be pushed once they are on disk. */
 export interface Delivery {
   userId: string;
   number: number;
-  text: string;
+  texts: readonly string[];
 }
 
 export interface ChangeOptions {
@@ -64,7 +86,7 @@ export class Work implements Lookup {
   /** What was read or written; a failed piece of work leaves nothing behind, so each has its own. */
   readonly #held: Map<string, Held>;
   readonly #written = new Set<string>();
-  readonly #messages: { readers: Iterable<string>; text: string }[] = [];
+  readonly #messages: Addressed[] = [];
 
   constructor(storage: Storage, environment: Environment, actor: Actor, cache = new Map<string, Held>()) {
     this.storage = storage;
@@ -103,7 +125,8 @@ export class Work implements Lookup {
     query: Omit<LinkQuery, 'name' | 'value'> = {},
   ): Entity<LinkedKind<N>>[] {
     return this.storage.findEntities({ name, value, ...query }).map((stored) => {
-      const one = this.#held.get(stored.id) ?? parseEntity(stored);
+      let one = this.#held.get(stored.id);
+      if (!one) this.#held.set(stored.id, (one = parseEntity(stored)));
       return one.entity as Entity<LinkedKind<N>>;
     });
   }
@@ -171,17 +194,20 @@ export class Work implements Lookup {
     this.#write(before, after);
     const sightChanges = watched();
     for (const { userId, gained } of sightChanges) for (const one of gained) this.show(one, [userId]);
-    const sees = new Set(readersOf(this, after));
+    const seeing = readersOf(this, after);
+    const hasSeen = new Set(saw);
+    const sees = saw === seeing ? hasSeen : new Set(seeing);
     const data = { type: kind, id, patches, ...(isVersioned && { version }) };
     const isMoved = ['projectId', 'paperId', 'projectBoardId'].some((home) => home in changed);
     const isRestored = before.entity.deleted && !entity.deleted;
 
-    const limited = after.kind === 'TASK' ? limitedMembers(this.find('PROJECT', after.entity.projectId)) : [];
-    const lost = saw.filter((userId) => !sees.has(userId) && (isMoved || limited.includes(userId)));
-    const reloading = [...sees].filter(
-      (userId) => !saw.includes(userId) || (isRestored && isBoard(after) && userId !== this.actor.userId),
+    const limited = after.kind === 'TASK' ? limitedMembers(this.find('PROJECT', after.entity.projectId)) : undefined;
+    const lost = saw.filter((userId) => !sees.has(userId) && (isMoved || limited?.has(userId)));
+    const reloading = seeing.filter(
+      (userId) => !hasSeen.has(userId) || (isRestored && isBoard(after) && userId !== this.actor.userId),
     );
-    const told = saw.filter((userId) => !lost.includes(userId) && !reloading.includes(userId));
+    const others = new Set([...lost, ...reloading]);
+    const told = others.size ? saw.filter((userId) => !others.has(userId)) : saw;
     if (after.kind === 'USER') this.#tellAboutUser(after.entity, patches);
     this.tell(told, 'UPDATE_ENTITY', data, isEcho);
     this.tell(lost, 'DELETE_ENTITY', { type: kind, id, version });
@@ -250,14 +276,12 @@ export class Work implements Lookup {
   /** Numbers the messages and writes them to the log of each reader. */
   deliver(): Delivery[] {
     const deliveries: Delivery[] = [];
-    const numbers = new Map<string, number>();
-    for (const { readers, text } of this.#messages.splice(0)) {
+    for (const { readers, texts } of bundled(this.#messages.splice(0))) {
       for (const userId of readers) {
         // Clients take a stored 0 for "nothing stored", so the first message is the second number.
-        const number = (numbers.get(userId) ?? Math.max(1, this.storage.lastNumber(userId))) + 1;
-        numbers.set(userId, number);
-        this.storage.appendMessage(userId, number, this.actor.now, text);
-        deliveries.push({ userId, number, text });
+        const number = Math.max(1, this.storage.lastNumber(userId)) + 1;
+        this.storage.appendMessages(userId, number, this.actor.now, texts);
+        deliveries.push({ userId, number, texts });
       }
     }
     return deliveries;

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -12,6 +12,9 @@ import type { PageSize } from '../../shared/protocol/renderer';
 export type PictureFormat = 'png' | 'jpeg';
 
 const longestMs = 120_000;
+/** The largest boards take a third of that. */
+const mostMemoryKb = 3 * 1024 * 1024;
+const memoryCheckMs = 1000;
 
 /** The one page of a browser without a window. Once the browser has ended, whatever waits for it fails. */
 export class BrowserPage {
@@ -77,8 +80,12 @@ export async function withPage<T>(
   });
   const ended = new Promise((resolve) => child.once('exit', resolve).once('error', resolve));
   const { promise: stopped, stop } = stopper(signal);
+  let memoryCheck: NodeJS.Timeout | undefined;
   try {
     const connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    memoryCheck = setInterval(() => {
+      void memoryOf(connection).then((used) => used > mostMemoryKb && stop());
+    }, memoryCheckMs);
     const work = async (): Promise<T> => {
       const { targetId } = await answered(connection.send('Target.createTarget', { url: 'about:blank' }));
       const { sessionId } = await answered(connection.send('Target.attachToTarget', { targetId, flatten: true }));
@@ -89,12 +96,25 @@ export async function withPage<T>(
     };
     return await Promise.race([work(), stopped]);
   } finally {
+    clearInterval(memoryCheck);
     stop();
     child.kill('SIGKILL');
     await ended;
     // Its helpers may still write there for a moment; what stays behind spoils no export.
     await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => undefined);
   }
+}
+
+/** What all processes of the browser hold, in kilobytes; nothing where the system has no such command. */
+async function memoryOf(connection: Connection): Promise<number> {
+  const answer = await connection.send('SystemInfo.getProcessInfo', {});
+  const ids = (answer?.processInfo ?? []).map(({ id }) => id);
+  if (!ids.length) return 0;
+  return new Promise((resolve) => {
+    execFile('ps', ['-o', 'rss=', '-p', ids.join()], (_, output) => {
+      resolve(output.split('\n').reduce((sum, line) => sum + Number(line), 0));
+    });
+  });
 }
 
 /** Fails at the signal, at the time limit or at `stop`. */

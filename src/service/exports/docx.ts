@@ -39,8 +39,8 @@ function run(text: string, style = ''): string {
 
 interface Links {
   addresses: string[];
-  /** Word counts on in a list until it is told of another one: each numbered list has a number of its own. */
-  numberings: number[];
+  /** Word counts on in a list until it is told of another one: each numbered list has a number of its own, here by its id. */
+  numberings: Map<number, number>;
 }
 
 const bullets = 1;
@@ -60,8 +60,8 @@ function runXml({ text, address, isBold, isItalic, isUnderlined, isStruck }: Run
 function listXml({ id, isNumbered, level, isGoingOn }: NonNullable<Paragraph['list']>, { numberings }: Links): string {
   const depth = Math.min(level, maxListLevel);
   if (isGoingOn) return `<w:ind w:left="${indentOf(depth)}"/>`;
-  if (isNumbered && !numberings.includes(id)) numberings.push(id);
-  const number = isNumbered ? bullets + 1 + numberings.indexOf(id) : bullets;
+  if (isNumbered && !numberings.has(id)) numberings.set(id, bullets + 1 + numberings.size);
+  const number = (isNumbered && numberings.get(id)) || bullets;
   return `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${number}"/></w:numPr>`;
 }
 
@@ -82,15 +82,18 @@ function paragraphXml(paragraph: Paragraph, links: Links): string {
 }
 
 function tableXml(rows: NonNullable<Paragraph['rows']>, links: Links): string {
-  const width = Math.max(...rows.map((cells) => cells.length));
+  const width = rows.reduce((widest, cells) => Math.max(widest, cells.length), 0);
   const borders = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
     .map((side) => `<w:${side} w:val="single" w:sz="4" w:color="BFBFBF"/>`)
     .join('');
-  const cellXml = (cell: readonly Paragraph[] = []): string =>
+  const cellXml = (cell: readonly Paragraph[]): string =>
     // A cell ends with a paragraph, and has one at least.
     `<w:tc>${cell.map((paragraph) => paragraphXml(paragraph, links)).join('') || '<w:p/>'}</w:tc>`;
+  /** What a row lacks is one empty cell: a wide row among thousands would have millions made. */
+  const restXml = (missing: number): string =>
+    missing > 0 ? `<w:tc><w:tcPr><w:gridSpan w:val="${missing}"/></w:tcPr><w:p/></w:tc>` : '';
   const rowXml = (cells: readonly (readonly Paragraph[])[]): string =>
-    `<w:tr>${Array.from({ length: width }, (_, index) => cellXml(cells[index])).join('')}</w:tr>`;
+    `<w:tr>${cells.map(cellXml).join('')}${restXml(width - cells.length)}</w:tr>`;
   return (
     `<w:tbl><w:tblPr><w:tblW w:w="0" w:type="auto"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr>` +
     `<w:tblGrid>${'<w:gridCol/>'.repeat(width)}</w:tblGrid>${rows.map(rowXml).join('')}</w:tbl><w:p/>`
@@ -142,11 +145,9 @@ const styles =
   `<w:style w:type="character" w:styleId="Hyperlink"><w:name w:val="Hyperlink"/><w:rPr><w:color w:val="0563C1"/><w:u w:val="single"/></w:rPr></w:style>` +
   `${Array.from({ length: maxHeading }, (_, index) => headingStyle(index + 1)).join('')}</w:styles>`;
 
-export const docxType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
-
 /** A document that word processors open. */
 export function docx(paragraphs: readonly Paragraph[]): Buffer {
-  const links: Links = { addresses: [], numberings: [] };
+  const links: Links = { addresses: [], numberings: new Map() };
   const body = paragraphs.map((paragraph) => paragraphXml(paragraph, links)).join('');
   const hyperlinks = links.addresses.map((target, index) => ({
     id: `link${index + 1}`,
@@ -163,7 +164,7 @@ export function docx(paragraphs: readonly Paragraph[]): Buffer {
     '_rels/.rels': relationsXml([{ id: 'document', type: 'officeDocument', target: 'word/document.xml' }]),
     'word/document.xml': `${head}<w:document xmlns:w="${word}" xmlns:r="${relations}"><w:body>${body}<w:sectPr/></w:body></w:document>`,
     'word/styles.xml': styles,
-    'word/numbering.xml': numberingXml(links.numberings.length),
+    'word/numbering.xml': numberingXml(links.numberings.size),
     'word/_rels/document.xml.rels': relationsXml([
       { id: 'styles', type: 'styles', target: 'styles.xml' },
       { id: 'numbering', type: 'numbering', target: 'numbering.xml' },

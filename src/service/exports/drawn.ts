@@ -7,10 +7,11 @@ import type { Accounts } from '../http/accounts';
 import type { CallContext, Handlers } from '../http/call';
 import { Turns } from '../http/turns';
 import { Values } from '../http/values';
+import { drawUp } from './beside';
 import type { PictureFormat } from './browser';
 import { fileNameOf, requireExported, startJob } from './jobs';
-import { asRenderer, drawBoard } from './renderer';
-import { type PageLayout, type Printer, printPdf, takePicture } from './uploaded_page';
+import { asRenderer } from './renderer';
+import type { PageLayout, Printer } from './uploaded_page';
 
 /** While others wait for theirs, one file gets no more at a time: then it begins anew after them. */
 const shareMs = 20_000;
@@ -24,7 +25,7 @@ interface DrawnFile {
   nameField: keyof NonNullable<ExportJobItem['data']>;
   /** For a request that names no file. */
   stem?: string;
-  draw: (printer: Printer) => Promise<Buffer>;
+  draw: (printer: Printer, signal: AbortSignal) => Promise<Uint8Array>;
 }
 
 function pictureFormatOf(given = 'png'): PictureFormat {
@@ -47,8 +48,8 @@ export function drawnExportHandlers(files: FileStore, accounts: Accounts): Handl
   async function drawInTurn(
     userId: string,
     cancelled: AbortSignal,
-    draw: (signal: AbortSignal) => Promise<Buffer>,
-  ): Promise<Buffer> {
+    draw: (signal: AbortSignal) => Promise<Uint8Array>,
+  ): Promise<Uint8Array> {
     for (let turn = 1; ; turn++) {
       const drawn = await turns.take(userId, async (endNow) => {
         try {
@@ -69,23 +70,23 @@ export function drawnExportHandlers(files: FileStore, accounts: Accounts): Handl
     const fileName = fileNameOf(values.optionalText(nameField) || `${stem || 'Export'}.${format}`);
     return startJob(call, format === 'pdf' ? 'PDF' : 'IMAGE', { [nameField]: fileName }, async (signal) => {
       if (!browser) return { error: { code: 'NOT_AVAILABLE' } };
-      const drawn = await drawInTurn(session.userId, signal, (turn) => draw({ browser, servicePort, signal: turn }));
-      return { result: { fileName, url: files.store(session.userId, fileName, contentTypes[format], drawn) } };
+      const drawn = await drawInTurn(session.userId, signal, (turn) => draw({ browser, servicePort }, turn));
+      return { result: { fileName, url: await files.store(session.userId, fileName, contentTypes[format], drawn) } };
     });
   }
 
   /** Only the page that somebody has just stored for this is drawn for them. */
-  function requirePage({ values, session }: CallContext): () => string {
+  function requirePage({ values, session }: CallContext): string {
     const file = isRecord(values.all['file']) ? values.all['file'] : {};
     const fileId = files.fileIdOf(file['url']);
     if (fileId === undefined || files.find(fileId)?.userId !== session.userId) throw notFound();
-    return () => files.readText(fileId);
+    return files.contentOf(fileId);
   }
 
   return {
     exportPDF: (call) => {
-      const { values } = call;
-      const read = requirePage(call);
+      const { values, settings } = call;
+      const path = requirePage(call);
       const layout: PageLayout = {
         format: values.optionalText('format') ?? 'A4',
         isLandscape: values.optionalText('orientation') === 'landscape',
@@ -95,16 +96,17 @@ export function drawnExportHandlers(files: FileStore, accounts: Accounts): Handl
       return start(call, {
         format: 'pdf',
         nameField: 'pdfFileName',
-        draw: (printer) => printPdf(printer, read(), layout),
+        draw: (printer, signal) => drawUp(settings.exporter, 'page', { ...printer, path, layout }, signal),
       });
     },
     exportImage: (call) => {
-      const read = requirePage(call);
-      const [format, size] = [pictureFormatOf(call.values.optionalText('type')), dimensionsOf(call.values)];
+      const path = requirePage(call);
+      const format = pictureFormatOf(call.values.optionalText('type'));
+      const layout = { format, ...dimensionsOf(call.values) };
       return start(call, {
         format,
         nameField: 'imageFileName',
-        draw: (printer) => takePicture(printer, read(), format, size),
+        draw: (printer, signal) => drawUp(call.settings.exporter, 'picture', { ...printer, path, layout }, signal),
       });
     },
     exportWebappRenderer: (call) => {
@@ -120,10 +122,12 @@ export function drawnExportHandlers(files: FileStore, accounts: Accounts): Handl
         includeDescendants: format === 'pdf' || values.flag('includeDescendants'),
         includeBranchIcons: values.flag('includeBranchIcons'),
       };
-      const draw = (printer: Printer): Promise<Buffer> => {
+      const draw = (printer: Printer, signal: AbortSignal): Promise<Uint8Array> => {
         // The right may have gone while the job waited.
         const board = requireExported(call, kind, id);
-        return asRenderer(call, accounts, board, (token) => drawBoard(printer, token, { board, format, options }));
+        return asRenderer(call, accounts, board, (token) =>
+          drawUp(call.settings.exporter, 'board', { ...printer, kind, id, format, options, token }, signal),
+        );
       };
       return start(call, { format, nameField: 'filename', stem: requireExported(call, kind, id).entity.name, draw });
     },

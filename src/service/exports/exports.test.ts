@@ -1,10 +1,21 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { randomUUID } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { inflateRawSync } from 'node:zlib';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { build } from '../../../tools/build';
 import { findChromium } from '../../../tools/chromium.js';
+import { root } from '../../../tools/parts';
+import { groupDefaults } from '../../shared/protocol/fields/group';
+import { taskDefaults } from '../../shared/protocol/fields/task';
 import { held } from '../core/entity';
 import { Accounts } from '../http/accounts';
 import { type Json, list, set, startTestService, TestClient, type TestService } from '../test_service';
+import { drawUp } from './beside';
+import { docx } from './docx';
+import { notesParagraphs } from './notes_paragraphs';
 import { asRenderer } from './renderer';
+import { boardSource } from './task_csv';
 
 let service: TestService;
 let ann: TestClient;
@@ -24,20 +35,18 @@ test('a task board becomes a file that no spreadsheet runs', async () => {
   const projectId = await ann.createBoard('My: Board');
   await ann.createTask({
     name: '=HYPERLINK("http://evil.example")',
-    notes: '\none\ntwo\n\n',
+    notes: '\none\ntwo;=cmd|x\n\t-1\n',
     importance: 'VHIGH',
     projectId,
     subtasks: [{ _id: 'a', name: 'Dig', status: 'NOT_STARTED', listPosition: 0 }],
   });
   const options = { projectId, includeSubtasks: true, removeNotesNewlines: true };
-  const { exportJobId } = (await ann.post('/api/v2/export/csv', options)).body;
-  const [item] = await jobItems();
-  expect(item).toMatchObject({ status: 'COMPLETED', result: { fileName: 'My  Board.csv' } });
-  const way = `/api/v2/export-jobs/${String(exportJobId)}/attachments/${String(item?.['exportJobItemId'])}/url`;
-  const { pathname, search } = new URL(String((await ann.get(way)).body['url']));
-  const text = await (await fetch(service.url + pathname + search)).text();
+  const text = String(await exportedFile((await ann.post('/api/v2/export/csv', options)).body['exportJobId']));
+  expect(await jobItems()).toMatchObject([{ status: 'COMPLETED', result: { fileName: 'My  Board.csv' } }]);
   expect(text.split('\r\n').slice(1, 3)).toEqual([
-    expect.stringContaining(`"'=HYPERLINK(""http://evil.example"")",one two,No Status,0%,,,,Very high,Normal,Medium,`),
+    expect.stringContaining(
+      `"'=HYPERLINK(""http://evil.example"")",one two;'=cmd|x -1,No Status,0%,,,,Very high,Normal,Medium,`,
+    ),
     ',• Dig,,',
   ]);
 });
@@ -288,4 +297,55 @@ test.for([
   ['POST', '/auth/native/google/login', 501, { error: { code: 'UNKNOWN_ERROR' } }],
 ] as const)('%s %s, which needs an outside service, is answered with %i', async ([method, path, status, body]) => {
   expect(await (method === 'GET' ? ann.get(path) : ann.post(path, {}))).toMatchObject({ status, body });
+});
+
+test('what one writes to make an export endless ends in a small file', async () => {
+  const tags = Array.from({ length: 20_000 }, (_, index) => (index % 2 ? '<b>' : '<i>'));
+  const [run] = notesParagraphs(`${tags.join('x')}<${'a'.repeat(100_000)}`)[0]?.runs?.slice(-1) ?? [];
+  expect(run).toMatchObject({ isBold: true, isItalic: true });
+  const rows = `${'<tr><td>1</td></tr>'.repeat(3000)}<tr>${'<td>2</td>'.repeat(3000)}</tr>`;
+  expect(docx(notesParagraphs(`<table>${rows}</table>`)).length).toBeLessThan(100_000);
+
+  const projectId = await ann.createBoard('Garden');
+  const groupId = await ann.create('GROUP', { ...groupDefaults(), name: 'x'.repeat(1_000_000), projectId });
+  const tasks = Array.from({ length: 100 }, () =>
+    ann.message('CREATE_ENTITY', {
+      type: 'TASK',
+      attributes: { ...taskDefaults(), _id: randomUUID(), name: 'Dig', projectId, groupId },
+      version: 1,
+    }),
+  );
+  expect(await ann.sync(...tasks)).toBe(204);
+  const file = await exportedFile((await ann.post('/api/v2/export/csv', { projectId })).body['exportJobId']);
+  expect(String(file).split('\r\n')).toHaveLength(102);
+  expect(file.length).toBeLessThan(200_000);
+});
+
+test('a task that was stored without notes is exported like any other', async () => {
+  const projectId = await ann.createBoard('Garden');
+  const id = await ann.createTask({ name: 'Dig', projectId });
+  const { storage } = service.core;
+  const stored = storage.readEntity(id);
+  const { notes, ...rest } = JSON.parse(stored?.text ?? '') as Json;
+  expect(notes).toBe('');
+  storage.writeEntity({ id, kind: 'TASK', text: JSON.stringify(rest) }, { isNew: false, added: [], removed: [] });
+  const file = await exportedFile((await ann.post('/api/v2/export/csv', { projectId })).body['exportJobId']);
+  expect(String(file)).toContain('Dig,,No Status');
+});
+
+test('files are drawn up in a thread beside the service, which ends when it is told to', async () => {
+  await build(['service']);
+  const program = join(root, 'dist/service/exporter.js');
+  const projectId = await ann.createBoard('Garden');
+  await ann.createTask({ name: 'Dig', projectId });
+  const options = { projectId, includeSubtasks: false, includeArchivedTasks: false, removeNotesNewlines: false };
+  const source = boardSource(service.core.work(ann), options);
+  const never = new AbortController().signal;
+  const file = await drawUp(program, 'csv', source, never);
+  expect(Buffer.from(file).toString()).toBe(String(await drawUp(undefined, 'csv', source, never)));
+
+  const path = join(service.uploads, 'page.html');
+  writeFileSync(path, '<h1>Report</h1>');
+  const page = { browser: findChromium() ?? '', servicePort: 1, path, layout: { format: 'png' as const } };
+  await expect(drawUp(program, 'picture', page, AbortSignal.timeout(200))).rejects.toThrow('aborted');
 });

@@ -1,57 +1,73 @@
 import { invalid, notAvailable, Refusal } from '../core/refusal';
-import type { Work } from '../core/work';
 import type { FileStore } from '../files/file_store';
 import { handled, sendJson } from '../http/answers';
 import type { CallContext, Handlers } from '../http/call';
 import { Values } from '../http/values';
+import { Turns } from '../http/turns';
+import { drawUp } from './beside';
 import { makeMap, makeTaskBoard, piecesOf } from './conversion';
-import { docx, docxType, type Paragraph } from './docx';
-import { fileNameOf, requireExported, startJob } from './jobs';
-import { type DocumentOptions, mapParagraphs } from './map_document';
-import { pptx, pptxType } from './pptx';
-import { slidesOf } from './slides';
-import { csvOf, taskRows } from './task_csv';
+import { fileNameOf, type Outcome, requireExported, startJob } from './jobs';
+import type { MapSource } from './map_document';
+import { type BoardSource, boardSource } from './task_csv';
+import type { Given, WorkName } from './works';
+
+const office = 'application/vnd.openxmlformats-officedocument';
 
 interface Format {
   type: string;
+  work: 'doc' | 'ppt';
   ending: string;
   contentType: string;
-  convert: (text: readonly Paragraph[]) => Buffer;
 }
 
-function exportMap(
-  files: FileStore,
-  call: CallContext,
-  { type, ending, contentType, convert }: Format,
-): { exportJobId: string } {
+/** So long a text takes at most. */
+const longestMs = 60_000;
+
+/** Writes files that need no browser, one at a time and beside the service. */
+class Writer {
+  readonly #turns = new Turns();
+
+  constructor(private readonly files: FileStore) {}
+
+  /** Answers the file as the result of its job. What it is made of is read when its turn has come: many may wait. */
+  async write<N extends WorkName>(
+    { session, settings }: CallContext,
+    { fileName, contentType }: { fileName: string; contentType: string },
+    name: N,
+    read: () => Given<N>,
+    cancelled: AbortSignal,
+  ): Promise<Outcome> {
+    const content = await this.#turns.take(session.userId, () =>
+      drawUp(settings.exporter, name, read(), AbortSignal.any([cancelled, AbortSignal.timeout(longestMs)])),
+    );
+    return { result: { fileName, url: await this.files.store(session.userId, fileName, contentType, content) } };
+  }
+}
+
+function exportMap(writer: Writer, call: CallContext, format: Format): { exportJobId: string } {
   const { core, session, values } = call;
-  const work = core.work(session);
-  const paper = requireExported(call, 'PAPER', values.id('paperId'));
-  const fileName = fileNameOf(values.optionalText('fileName') || `${paper.entity.name || 'Mind Map'}.${ending}`);
-  const items: unknown = values.all['items'];
-  const options: DocumentOptions = {
-    paperId: paper.entity._id,
-    title: values.optionalText('title') ?? paper.entity.name,
-    items: Array.isArray(items) ? items.map(chosenItem) : wholeMap(work, paper.entity._id),
+  const { entity } = requireExported(call, 'PAPER', values.id('paperId'));
+  const paper = core.work(session).require('PAPER', entity._id);
+  const fileName = fileNameOf(values.optionalText('fileName') || `${paper.name || 'Mind Map'}.${format.ending}`);
+  const chosen: unknown = values.all['items'];
+  const chosenItems = Array.isArray(chosen) ? chosen.map(chosenItem) : undefined;
+  const read = (): MapSource => ({
+    paper: { captureMode: paper.captureMode, members: paper.members },
+    items: core.storage.findEntities({ name: 'PAPER_ITEM.paperId', value: paper._id }),
+    readerId: session.userId,
+    title: values.optionalText('title') ?? paper.name,
+    chosen: chosenItems,
     citationStyle: values.optionalText('citationStyle') ?? '',
     hideLinkText: values.flag('hideLinkText'),
-  };
-  return startJob(call, type, { fileName }, () => {
-    const url = files.store(session.userId, fileName, contentType, convert(mapParagraphs(work, options)));
-    return { result: { fileName, url } };
   });
+  const file = { fileName, contentType: format.contentType };
+  return startJob(call, format.type, { fileName }, (signal) => writer.write(call, file, format.work, read, signal));
 }
 
-function chosenItem(item: unknown): DocumentOptions['items'][number] {
+function chosenItem(item: unknown): NonNullable<MapSource['chosen']>[number] {
   const entry = new Values(item);
   return { paperItemId: entry.id('paperItemId'), level: entry.number('level'), getChildren: entry.flag('getChildren') };
 }
-
-const wholeMap = (work: Work, paperId: string): DocumentOptions['items'] =>
-  work
-    .linked('PAPER_ITEM.paperId', paperId)
-    .filter(({ type }) => type === 'mainidea')
-    .map(({ _id }) => ({ paperItemId: _id, level: 0, getChildren: true }));
 
 const unavailable = (): never => {
   throw notAvailable();
@@ -62,78 +78,86 @@ const needsEvernote = (): never => {
 };
 
 /** Exports and imports; what only an outside service could do is refused in the way that its screens expect. */
-export const exportHandlers = (files: FileStore): Handlers => ({
-  exportCSV: (call) => {
-    const { core, session, values } = call;
-    const projectId = values.id('projectId');
-    const work = core.work(session);
-    const board = requireExported(call, 'PROJECT', projectId);
-    const rows = taskRows(work, {
-      projectId,
-      includeSubtasks: values.flag('includeSubtasks'),
-      includeArchivedTasks: values.flag('includeArchivedTasks'),
-      removeNotesNewlines: values.flag('removeNotesNewlines'),
-    });
-    return startJob(call, 'CSV_FILE', {}, () => {
-      const fileName = fileNameOf(`${board.entity.name || 'Task Board'}.csv`);
-      const url = files.store(session.userId, fileName, 'text/csv', csvOf(rows));
-      return { result: { fileName, url } };
-    });
-  },
-  exportProjectBoard: (call) => {
-    const { core, session, values, push } = call;
-    const { entity: source } = requireExported(call, 'PROJECT_BOARD', values.id('projectBoardId'));
-    const entityType = values.text('entityType');
-    if (entityType !== 'PROJECT' && entityType !== 'PAPER') throw invalid('entityType');
-    const name = (values.text('name').trim() || source.name).slice(0, 255);
-    const pieces = piecesOf(core.work(session), source._id, values.texts('projectBoardItemIds'));
-    if (!pieces.length) throw new Refusal(422, 'NOTHING_TO_EXPORT');
-    const data = { exportProjectBoardId: source._id, exportedProjectBoardName: name };
-    return startJob(call, 'PROJECT_BOARD', data, () => {
-      const make = entityType === 'PAPER' ? makeMap : makeTaskBoard;
-      let entityId = '';
-      push(core.change(session, (work) => (entityId = make(work, name, pieces))));
-      return { result: { entityType, entityId } };
-    });
-  },
-  exportDoc: (call) => exportMap(files, call, { type: 'DOC', ending: 'docx', contentType: docxType, convert: docx }),
-  exportPPT: (call) => {
-    const convert = (text: readonly Paragraph[]): Buffer => pptx(slidesOf(text));
-    return exportMap(files, call, { type: 'PPT', ending: 'pptx', contentType: pptxType, convert });
-  },
-  importTvx: ({ core, session, values, push }) => {
-    const list = values.all['tvxFiles'];
-    const names = (Array.isArray(list) ? (list as unknown[]) : []).map((file) =>
-      typeof file === 'object' && file !== null && 'name' in file ? String(file.name).slice(0, 255) : '',
-    );
-    push(
-      core.change(session, (work) => {
-        const items = names.slice(0, 100).map((tvxFileName) => ({
-          status: 'COMPLETED' as const,
-          error: { code: 'NOT_AVAILABLE' },
-          data: { tvxFileName },
-        }));
-        work.create('IMPORT_JOB', { type: 'TVX', status: 'COMPLETED', items, createdBy: session.userId });
+export function exportHandlers(files: FileStore): Handlers {
+  const writer = new Writer(files);
+  return {
+    exportCSV: (call) => {
+      const { core, session, values } = call;
+      const { entity: board } = requireExported(call, 'PROJECT', values.id('projectId'));
+      const options = {
+        projectId: board._id,
+        includeSubtasks: values.flag('includeSubtasks'),
+        includeArchivedTasks: values.flag('includeArchivedTasks'),
+        removeNotesNewlines: values.flag('removeNotesNewlines'),
+      };
+      const read = (): BoardSource => boardSource(core.work(session), options);
+      const file = { fileName: fileNameOf(`${board.name || 'Task Board'}.csv`), contentType: 'text/csv' };
+      return startJob(call, 'CSV_FILE', {}, (signal) => writer.write(call, file, 'csv', read, signal));
+    },
+    exportProjectBoard: (call) => {
+      const { core, session, values, push } = call;
+      const { entity: source } = requireExported(call, 'PROJECT_BOARD', values.id('projectBoardId'));
+      const entityType = values.text('entityType');
+      if (entityType !== 'PROJECT' && entityType !== 'PAPER') throw invalid('entityType');
+      const name = (values.text('name').trim() || source.name).slice(0, 255);
+      const pieces = piecesOf(core.work(session), source._id, values.texts('projectBoardItemIds'));
+      if (!pieces.length) throw new Refusal(422, 'NOTHING_TO_EXPORT');
+      const data = { exportProjectBoardId: source._id, exportedProjectBoardName: name };
+      return startJob(call, 'PROJECT_BOARD', data, () => {
+        const make = entityType === 'PAPER' ? makeMap : makeTaskBoard;
+        let entityId = '';
+        push(core.change(session, (work) => (entityId = make(work, name, pieces))));
+        return { result: { entityType, entityId } };
+      });
+    },
+    exportDoc: (call) =>
+      exportMap(writer, call, {
+        type: 'DOC',
+        work: 'doc',
+        ending: 'docx',
+        contentType: `${office}.wordprocessingml.document`,
       }),
-    );
-    return undefined;
-  },
-  importTavorellCloudGetMindmaps: () => {
-    throw new Refusal(422, 'NOT_AVAILABLE', { reasonCode: 'LOGIN_REQUIRED' });
-  },
-  importTavorellCloudLogout: nothing,
-  importTavorellCloudLogin: unavailable,
-  importTavorellCloudImportMindmaps: unavailable,
-  unsplashSearch: ({ response }) => {
-    // The chooser shows this text as it is.
-    sendJson(response, 403, JSON.stringify({ error: 'Photo search is not available on this service.' }));
-    return handled;
-  },
-  unsplashDownload: nothing,
-  createZoomMeeting: unavailable,
-  finishZoomMeeting: nothing,
-  getGoogleContacts: () => ({ contacts: [] }),
-  getNotebooks: needsEvernote,
-  checkMapping: needsEvernote,
-  sendToEvernote: needsEvernote,
-});
+    exportPPT: (call) =>
+      exportMap(writer, call, {
+        type: 'PPT',
+        work: 'ppt',
+        ending: 'pptx',
+        contentType: `${office}.presentationml.presentation`,
+      }),
+    importTvx: ({ core, session, values, push }) => {
+      const list = values.all['tvxFiles'];
+      const names = (Array.isArray(list) ? (list as unknown[]) : []).map((file) =>
+        typeof file === 'object' && file !== null && 'name' in file ? String(file.name).slice(0, 255) : '',
+      );
+      push(
+        core.change(session, (work) => {
+          const items = names.slice(0, 100).map((tvxFileName) => ({
+            status: 'COMPLETED' as const,
+            error: { code: 'NOT_AVAILABLE' },
+            data: { tvxFileName },
+          }));
+          work.create('IMPORT_JOB', { type: 'TVX', status: 'COMPLETED', items, createdBy: session.userId });
+        }),
+      );
+      return undefined;
+    },
+    importTavorellCloudGetMindmaps: () => {
+      throw new Refusal(422, 'NOT_AVAILABLE', { reasonCode: 'LOGIN_REQUIRED' });
+    },
+    importTavorellCloudLogout: nothing,
+    importTavorellCloudLogin: unavailable,
+    importTavorellCloudImportMindmaps: unavailable,
+    unsplashSearch: ({ response }) => {
+      // The chooser shows this text as it is.
+      sendJson(response, 403, JSON.stringify({ error: 'Photo search is not available on this service.' }));
+      return handled;
+    },
+    unsplashDownload: nothing,
+    createZoomMeeting: unavailable,
+    finishZoomMeeting: nothing,
+    getGoogleContacts: () => ({ contacts: [] }),
+    getNotebooks: needsEvernote,
+    checkMapping: needsEvernote,
+    sendToEvernote: needsEvernote,
+  };
+}

@@ -2,16 +2,20 @@ import { isRecord } from '../../shared/json';
 import { plainLabel } from '../../shared/derive/label';
 import { textOfHtml } from '../../shared/html_text';
 import type { Entity } from '../core/entity';
-import type { Work } from '../core/work';
+import type { StoredEntity } from '../core/storage';
 import { citation } from './citations';
 import type { Paragraph } from './docx';
 import { isAddress, notesParagraphs } from './notes_paragraphs';
+import { wholeEntity } from './whole_entity';
 
-export interface DocumentOptions {
-  paperId: string;
+/** A map with its items as they are stored, and what its document shall hold. */
+export interface MapSource {
+  paper: Pick<Entity<'PAPER'>, 'captureMode' | 'members'>;
+  items: readonly StoredEntity[];
+  readerId: string;
   title: string;
-  /** The branches in the order of the drawing, with their depth; those with `getChildren` bring all below them. */
-  items: readonly { paperItemId: string; level: number; getChildren: boolean }[];
+  /** Branches in the order of the drawing, with their depth; those with `getChildren` bring all below them. Else all. */
+  chosen?: readonly { paperItemId: string; level: number; getChildren: boolean }[] | undefined;
   citationStyle: string;
   hideLinkText: boolean;
 }
@@ -19,7 +23,7 @@ export interface DocumentOptions {
 type Item = Entity<'PAPER_ITEM'>;
 
 /** In capture mode admins see all ideas, and everybody else their own and those of the admins. */
-function isHidden({ captureMode, members }: Entity<'PAPER'>, { createdBy }: Item, readerId: string): boolean {
+function isHidden({ captureMode, members }: MapSource['paper'], { createdBy }: Item, readerId: string): boolean {
   if (!captureMode || createdBy === readerId) return false;
   return !members.some(
     ({ userId, permissionGroup }) => permissionGroup === 'ADMIN' && (userId === readerId || userId === createdBy),
@@ -27,19 +31,28 @@ function isHidden({ captureMode, members }: Entity<'PAPER'>, { createdBy }: Item
 }
 
 /** A map as running text: each branch is a heading over its notes and links, references come last. */
-export function mapParagraphs(work: Work, options: DocumentOptions): Paragraph[] {
-  const { paperId, title, items, citationStyle, hideLinkText } = options;
+export function mapParagraphs(source: MapSource): Paragraph[] {
+  const { paper, readerId, title, citationStyle, hideLinkText } = source;
+  const items = new Map(source.items.map((stored) => [stored.id, wholeEntity('PAPER_ITEM', stored)]));
+  const children = new Map<string | null, Item[]>();
+  for (const item of items.values()) {
+    const siblings = children.get(item.parentId);
+    if (siblings) siblings.push(item);
+    else children.set(item.parentId, [item]);
+  }
+  const roots = [...items.values()].filter(({ type }) => type === 'mainidea');
+  const chosen = source.chosen ?? roots.map(({ _id }) => ({ paperItemId: _id, level: 0, getChildren: true }));
   const references: string[] = [];
   const paragraphs: Paragraph[] = [{ heading: 0, text: title }];
   const met = new Set<string>();
-  const paper = work.require('PAPER', paperId);
 
   const write = (item: Item, level: number): void => {
     const name = plainLabel(item).trim();
     // The central idea usually has the name of the map.
     if (level > 0 || name !== title) paragraphs.push({ heading: Math.max(1, level), text: name });
-    if (typeof item.richNotes === 'string') paragraphs.push(...notesParagraphs(item.richNotes));
-    else {
+    if (typeof item.richNotes === 'string') {
+      for (const paragraph of notesParagraphs(item.richNotes)) paragraphs.push(paragraph);
+    } else {
       const notes = textOfHtml(item.description ?? '').trim();
       for (const text of notes.split(/\n{2,}/).filter(Boolean)) paragraphs.push({ text });
     }
@@ -51,17 +64,17 @@ export function mapParagraphs(work: Work, options: DocumentOptions): Paragraph[]
     }
   };
   const add = (item: Item, level: number, hasChildren: boolean): void => {
-    if (met.has(item._id) || item.paperId !== paperId) return;
+    if (met.has(item._id)) return;
     met.add(item._id);
-    if (!isHidden(paper, item, work.actor.userId)) write(item, level);
+    if (!isHidden(paper, item, readerId)) write(item, level);
     // What hangs on a hidden branch would stand under the wrong heading.
     else if (item.type !== 'mainidea') return;
     if (!hasChildren) return;
-    const children = work.linked('PAPER_ITEM.parentId', item._id).toSorted((a, b) => placeOf(a) - placeOf(b) || 0);
-    for (const child of children) add(child, level + 1, true);
+    const below = (children.get(item._id) ?? []).toSorted((a, b) => placeOf(a) - placeOf(b) || 0);
+    for (const child of below) add(child, level + 1, true);
   };
-  for (const { paperItemId, level, getChildren } of items) {
-    const item = work.find('PAPER_ITEM', paperItemId);
+  for (const { paperItemId, level, getChildren } of chosen) {
+    const item = items.get(paperItemId);
     if (item) add(item, level, getChildren);
   }
   const listed = [...new Set(references)].filter(Boolean).toSorted((a, b) => a.localeCompare(b, 'en'));

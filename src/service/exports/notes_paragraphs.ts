@@ -26,7 +26,8 @@ export const isAddress = (url: string): boolean => /^(?:https?|mailto):/i.test(u
 export function notesParagraphs(html: string): Paragraph[] {
   const reader = new NotesReader();
   for (const [, slash, name = '', attributes = '', text] of html.matchAll(
-    /<(\/?)([a-z][a-z\d]*)([^<>]*)>|([^<]+|<)/gi,
+    // A name ends where no letter follows: else each of its beginnings would be tried.
+    /<(\/?)([a-z][a-z\d]*)(?![a-z\d])([^<>]*)>|([^<]+|<)/gi,
   )) {
     if (text !== undefined) reader.write(decodeReferences(text));
     else if (slash) reader.close(name.toLowerCase());
@@ -37,7 +38,10 @@ export function notesParagraphs(html: string): Paragraph[] {
 
 class NotesReader {
   readonly #found: Paragraph[] = [];
+  /** Each with the looks that come of all around it. */
   readonly #open: { name: string; looks: Looks }[] = [];
+  /** How many elements of a name are open. */
+  readonly #counts = new Map<string, number>();
   readonly #lists: { isNumbered: boolean; id: number }[] = [];
   /** The table that is being read; what stands in a table within it belongs to the outer cell. */
   #rows: Paragraph[][][] | undefined;
@@ -57,14 +61,18 @@ class NotesReader {
     if (name === 'img' || name === 'hr' || name === 'input' || name === 'col') return;
     const [, href = ''] = /\shref="([^"]*)"/i.exec(attributes) ?? [];
     const address = name === 'a' ? decodeReferences(href) : '';
-    this.#open.push({ name, looks: isAddress(address) ? { address } : (looksOf[name] ?? {}) });
+    const looks = isAddress(address) ? { address } : looksOf[name];
+    const around = this.#open.at(-1)?.looks ?? {};
+    this.#open.push({ name, looks: looks ? { ...around, ...looks } : around });
+    this.#counts.set(name, this.#countOf(name) + 1);
   }
 
   close(name: string): void {
+    if (!this.#isWithin(name)) return;
     const depth = this.#open.findLastIndex((one) => one.name === name);
-    if (depth < 0) return;
     if (blocks.has(name) || name === 'ul' || name === 'ol' || name === 'table') this.#endParagraph();
     const gone = this.#open.splice(depth).map((one) => one.name);
+    for (const one of gone) this.#counts.set(one, this.#countOf(one) - 1);
     this.#lists.length -= gone.filter((one) => one === 'ul' || one === 'ol').length;
     if (!gone.includes('table') || this.#isWithin('table')) return;
     const rows = (this.#rows ?? []).filter((cells) => cells.length);
@@ -86,15 +94,19 @@ class NotesReader {
   }
 
   get #isOuter(): boolean {
-    return this.#open.filter(({ name }) => name === 'table').length < 2;
+    return this.#countOf('table') < 2;
   }
 
   #isWithin(name: string): boolean {
-    return this.#open.some((one) => one.name === name);
+    return this.#countOf(name) > 0;
+  }
+
+  #countOf(name: string): number {
+    return this.#counts.get(name) ?? 0;
   }
 
   #add(text: string): void {
-    this.#runs.push(Object.assign({ text }, ...this.#open.map(({ looks }) => looks)) as Run);
+    this.#runs.push({ text, ...this.#open.at(-1)?.looks });
   }
 
   #endParagraph(): void {

@@ -98,8 +98,6 @@ const pattern = (id: string, target: string): Relation => ({
 });
 const themed = (name: string): Relation => ({ id: 'theme', type: 'theme', target: `../theme/${name}` });
 
-export const pptxType = 'application/vnd.openxmlformats-officedocument.presentationml.presentation';
-
 /** A presentation that opens with a cover, for all programs that show slides. */
 export function pptx(slides: readonly Slide[]): Buffer {
   const files: Record<string, string> = {

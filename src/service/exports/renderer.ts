@@ -14,10 +14,13 @@ import { Values } from '../http/values';
 import { type PictureFormat, withPage } from './browser';
 import { type Printer, serviceHost } from './uploaded_page';
 
-export interface Drawing {
-  board: Held<BoardKind>;
+export interface Drawing extends Printer {
+  kind: BoardKind;
+  id: string;
   format: PictureFormat | 'pdf';
   options: RendererOptions;
+  /** Of the renderer who sees the board. */
+  token: string;
 }
 
 /** The pages have the proportions of A4, at this many pixels to the inch. */
@@ -44,15 +47,14 @@ export async function asRenderer<T>(
 
 /** Opens the board in the program's own page, which sets it in order for its picture. */
 export function drawBoard(
-  { browser, servicePort, signal }: Printer,
-  token: string,
-  { board, format, options }: Drawing,
+  { browser, servicePort, kind, id, format, options, token }: Drawing,
+  signal: AbortSignal,
 ): Promise<Buffer> {
   return withPage(browser, { [serviceHost]: servicePort }, signal, async (page) => {
     const source = `if (origin === ${JSON.stringify(localServiceOrigin)}) globalThis.${rendererTokenName} = ${JSON.stringify(token)}`;
     await page.send('Page.addScriptToEvaluateOnNewDocument', { source });
     await page.send('Emulation.setEmulatedMedia', { media: 'screen' });
-    await page.open(`${localServiceOrigin}/renderer?entityType=${board.kind}&entityId=${board.entity._id}`);
+    await page.open(`${localServiceOrigin}/renderer?entityType=${kind}&entityId=${id}`);
     await page.evaluate(`new Promise((done) => setInterval(() => globalThis.${rendererHooksName} && done(), 20))`);
     const ask = (hook: keyof RendererHooks): Promise<unknown> =>
       page.evaluate(`${rendererHooksName}.${hook}(${JSON.stringify(options)})`);

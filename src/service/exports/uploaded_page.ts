@@ -8,8 +8,6 @@ import { type BrowserPage, type PictureFormat, withPage } from './browser';
 export interface Printer {
   browser: string;
   servicePort: number;
-  /** The job was cancelled. */
-  signal: AbortSignal;
 }
 
 export interface PageLayout {
@@ -21,6 +19,10 @@ export interface PageLayout {
   height?: number | undefined;
 }
 
+export interface PictureLayout extends Pick<PageLayout, 'width' | 'height'> {
+  format: PictureFormat;
+}
+
 export const serviceHost = new URL(localServiceOrigin).host;
 const formats = new Set(['A3', 'A4', 'A5', 'letter', 'legal']);
 /** The page has a name of its own: the addresses of this machine stay out of its reach, where it leads to by itself too. */
@@ -28,6 +30,8 @@ const pageHost = 'page.invalid';
 const usualWidth = 1200;
 /** The browser draws no larger pictures. */
 const longestSide = 16_000;
+/** What can't be packed takes four bytes a point. */
+const mostPoints = 30_000_000;
 
 function pageStyle({ format, isLandscape, hasMargin, width, height }: PageLayout): string {
   const known = formats.has(format) ? format : 'A4';
@@ -35,29 +39,32 @@ function pageStyle({ format, isLandscape, hasMargin, width, height }: PageLayout
   return `<style>@page { size: ${size}; margin: ${hasMargin ? '15mm' : '0'} }</style>`;
 }
 
-export const printPdf = (printer: Printer, html: string, layout: PageLayout): Promise<Buffer> =>
-  withUploadedPage(printer, html + pageStyle(layout), (page) => page.print({ preferCSSPageSize: true }));
+export const printPdf = (printer: Printer, html: string, layout: PageLayout, signal: AbortSignal): Promise<Buffer> =>
+  withUploadedPage(printer, html + pageStyle(layout), signal, (page) => page.print({ preferCSSPageSize: true }));
 
-/** Without a height the picture is as long as the page. */
+/** Without a height the picture is as long as the page, as far as a picture of that width goes. */
 export function takePicture(
   printer: Printer,
   html: string,
-  format: PictureFormat,
-  { width = usualWidth, height }: Pick<PageLayout, 'width' | 'height'>,
+  { format, width = usualWidth, height }: PictureLayout,
+  signal: AbortSignal,
 ): Promise<Buffer> {
-  const side = (length: number): number => Math.min(longestSide, Math.max(1, Math.ceil(length)));
-  return withUploadedPage(printer, html, async (page) => {
-    await page.resize({ width: side(width), height: 1 });
+  const side = (length: number, longest: number): number => Math.min(longest, Math.max(1, Math.ceil(length)));
+  const across = side(width, longestSide);
+  return withUploadedPage(printer, html, signal, async (page) => {
+    await page.resize({ width: across, height: 1 });
     const length = height ?? Number(await page.evaluate('document.documentElement.scrollHeight'));
-    await page.resize({ width: side(width), height: side(length) });
+    const down = side(length, Math.min(longestSide, Math.floor(mostPoints / across)));
+    await page.resize({ width: across, height: down });
     return page.takePicture(format);
   });
 }
 
 /** The page runs nothing and reaches nothing but pictures of this service: not the machine's files, and no other address. */
 async function withUploadedPage(
-  { browser, servicePort, signal }: Printer,
+  { browser, servicePort }: Printer,
   html: string,
+  signal: AbortSignal,
   run: (page: BrowserPage) => Promise<Buffer>,
 ): Promise<Buffer> {
   const server = createServer((_, response) => {

@@ -1,14 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import {
-  createReadStream,
-  createWriteStream,
-  mkdirSync,
-  readFileSync,
-  type ReadStream,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { createReadStream, createWriteStream, mkdirSync, type ReadStream, renameSync, rmSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -90,10 +82,10 @@ export class FileStore {
   }
 
   /** Keeps a file that the service has made, and answers its address. */
-  store(userId: string, name: string, contentType: string, content: string | Buffer): string {
+  async store(userId: string, name: string, contentType: string, content: Uint8Array): Promise<string> {
     const fileId = this.#core.environment.newId();
-    writeFileSync(this.#pathOf(fileId), content, { mode: 0o600, flush: true });
-    const file: StoredFile = { userId, name, size: Buffer.byteLength(content), contentType, isPublic: false };
+    await writeFile(this.#pathOf(fileId), content, { mode: 0o600, flush: true });
+    const file: StoredFile = { userId, name, size: content.length, contentType, isPublic: false };
     this.#core.storage.writeRecord('file', fileId, JSON.stringify(file));
     return this.addressOf(fileId, name);
   }
@@ -108,18 +100,14 @@ export class FileStore {
     return fileId !== undefined && opensFile(this.#core.storage, one, fileId) ? fileId : undefined;
   }
 
-  readText(fileId: string): string {
-    return readFileSync(this.#contentOf(fileId), 'utf8');
-  }
-
   read(fileId: string): ReadStream {
-    return createReadStream(this.#contentOf(fileId));
+    return createReadStream(this.contentOf(fileId));
   }
 
   /** How many points the picture has, if it is one. */
   pointsOf(fileId: string): number | undefined {
     try {
-      return pointsOf(this.#contentOf(fileId));
+      return pointsOf(this.contentOf(fileId));
     } catch {
       // A file that is gone or cut short: whoever reads it is told.
       return undefined;
@@ -178,7 +166,8 @@ export class FileStore {
     return key;
   }
 
-  #contentOf(fileId: string): string {
+  /** The path of what the file holds. */
+  contentOf(fileId: string): string {
     return this.#pathOf(this.find(fileId)?.contentId ?? fileId);
   }
 

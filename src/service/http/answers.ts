@@ -1,11 +1,13 @@
 import type { ServerResponse } from 'node:http';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ServiceError } from '../../shared/protocol/routes';
+import type { LongText } from '../core/payload';
 
-/** A JSON answer whose text is already there. */
+/** A JSON answer whose text is already there, perhaps in pieces. */
 export class JsonText {
-  readonly text: string;
-  constructor(text: string) {
-    this.text = text;
+  readonly pieces: LongText;
+  constructor(text: string | LongText) {
+    this.pieces = typeof text === 'string' ? [text] : text;
   }
 }
 
@@ -44,16 +46,51 @@ export function send(response: ServerResponse, status: number, type?: string, bo
   response.writeHead(status, '').end(bytes);
 }
 
+const jsonType = 'application/json; charset=utf-8';
+
 export const sendJson = (response: ServerResponse, status: number, text: string): void =>
-  send(response, status, 'application/json; charset=utf-8', text);
+  send(response, status, jsonType, text);
 
 export const sendError = (response: ServerResponse, status: number, error: ServiceError): void =>
   sendJson(response, status, JSON.stringify({ error }));
 
-export function sendAnswer(response: ServerResponse, answer: unknown): void {
+/** So much is joined, encoded and written in a few milliseconds. */
+const portionLength = 256 * 1024;
+
+/** A long text goes out as fast as it is read, and others are answered in between. */
+async function sendLong(response: ServerResponse, pieces: LongText): Promise<void> {
+  let portion: string[] = [];
+  let length = 0;
+  for (const piece of pieces) {
+    portion.push(piece);
+    length += piece.length;
+    if (length < portionLength) continue;
+    if (!response.headersSent) {
+      response.writeHead(200, '', { 'Cache-Control': 'no-store', 'Content-Type': jsonType });
+    }
+    const isTaking = response.write(portion.join(''));
+    [portion, length] = [[], 0];
+    await (isTaking ? nextTurn() : whenTaking(response));
+    if (response.destroyed) return;
+  }
+  const rest = portion.join('');
+  if (response.headersSent) response.end(rest);
+  else sendJson(response, 200, rest);
+}
+
+const whenTaking = (response: ServerResponse): Promise<void> =>
+  new Promise((resolve) => {
+    const end = (): void => {
+      response.off('drain', end).off('close', end);
+      resolve();
+    };
+    response.on('drain', end).on('close', end);
+  });
+
+export async function sendAnswer(response: ServerResponse, answer: unknown): Promise<void> {
   if (answer === handled) return;
   if (answer === undefined) send(response, 204);
-  else if (answer instanceof JsonText) sendJson(response, 200, answer.text);
+  else if (answer instanceof JsonText) await sendLong(response, answer.pieces);
   else if (answer instanceof Page) {
     for (const [name, value] of Object.entries(answer.headers)) response.setHeader(name, value);
     response.setHeader(

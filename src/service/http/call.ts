@@ -17,6 +17,8 @@ export interface Settings {
   page?: string | undefined;
   /** The program that prints pages; without one there are no PDF files and pictures. */
   browser?: string | undefined;
+  /** The program that draws up files beside the service. */
+  exporter?: string | undefined;
 }
 
 /** One request on its way through a handler. */

@@ -179,11 +179,11 @@ export function createService({ core, settings, log, writeClientLog, shareMs = 5
     if (!match) {
       if (await serveFile(request, response, url)) return;
       if (url.pathname.startsWith(`${servicePrefixes.account}/`))
-        sendAnswer(response, await servePage(request, url, left));
+        await sendAnswer(response, await servePage(request, url, left));
       else if (url.pathname === `${servicePrefixes.auth}/forgotten-password`) {
-        sendAnswer(response, forgottenPasswordPage);
+        await sendAnswer(response, forgottenPasswordPage);
       } else if (url.pathname.startsWith(`${servicePrefixes.webapp}/`)) {
-        sendAnswer(response, webappPage(core, url));
+        await sendAnswer(response, webappPage(core, url));
       } else if (!serveApplication(settings.page, request, response, url))
         sendError(response, 404, { code: 'NOT_FOUND' });
       return;
@@ -199,7 +199,7 @@ export function createService({ core, settings, log, writeClientLog, shareMs = 5
       request.method === 'GET' ? parseQuery(url.searchParams) : parseJson(await readBody(request, maxBytes)),
     );
     const call = { core, settings, session, params, values, request, response, left, push } as Call;
-    sendAnswer(response, await handler(call));
+    await sendAnswer(response, await handler(call));
   }
 
   const server = createServer({ maxHeaderSize }, (request, response) => {

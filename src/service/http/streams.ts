@@ -10,7 +10,10 @@ const bytesAtOnce = 256 * 1024;
 const maxOfClient = 3;
 const maxOfPerson = 50;
 
-type Message = Omit<Delivery, 'userId'>;
+interface Message {
+  number: number;
+  text: string;
+}
 
 interface Stream {
   session: Session;
@@ -79,12 +82,16 @@ export class Streams {
   }
 
   push(deliveries: readonly Delivery[]): void {
-    for (const delivery of deliveries) {
-      const streams = this.#byUser.get(delivery.userId);
-      if (!streams) continue;
-      const event = eventOf(delivery);
-      // Whoever still reads gets it from the disk afterwards.
-      for (const stream of streams) if (isTaking(stream.response)) write(stream, delivery.number, event);
+    for (const { userId, number: first, texts } of deliveries) {
+      const streams = [...(this.#byUser.get(userId) ?? [])];
+      for (const [index, text] of texts.entries()) {
+        // Whoever still reads gets the rest from the disk afterwards.
+        const taking = streams.filter(({ response }) => isTaking(response));
+        if (!taking.length) break;
+        const number = first + index;
+        const event = eventOf({ number, text });
+        for (const stream of taking) write(stream, number, event);
+      }
     }
   }
 

@@ -19,8 +19,9 @@ import {
 
 /*
  * Most messages have many readers: each text stands once, with its readers beside it. Texts are long for a table without
- * row ids: there each would fill a page of its own, three times the space. The table "messages" holds those that an
- * earlier version has written, a text for each reader; they go with time.
+ * row ids: there each would fill a page of its own, three times the space. Messages that the same readers get one after
+ * another stand in one text, line by line, under the number of the last. The table "messages" holds those that an earlier
+ * version has written, a text for each reader; they go with time.
  */
 const schema = `
   CREATE TABLE IF NOT EXISTS entities (
@@ -48,12 +49,14 @@ const schema = `
 `;
 
 /** Written with each new form of the tables; a later program knows by it what to convert, an earlier one that it can't. */
-const schemaVersion = 2;
+const schemaVersion = 3;
 
 const maxLastNumbers = 10_000;
 const maxMessagesAtOnce = 1000;
 /** So many old messages are dropped at a time. */
 const portionSize = 2000;
+
+const [lineBreak, brace] = [10, 123];
 
 type Row = Record<string, SQLiteValue>;
 const text = (value: SQLiteValue | undefined): string => (typeof value === 'string' ? value : '');
@@ -66,8 +69,8 @@ export class SqliteStorage implements Storage {
   #depth = 0;
   /** The last message of those who got one lately. */
   readonly #lastNumbers = new Map<string, number>();
-  /** The text that was written last, which goes to the next readers too. */
-  #lastText: { at: string; text: string; id: number } | undefined;
+  /** The texts that were written last, which go to the next readers too. */
+  #lastTexts: { at: string; texts: readonly string[]; id: number } | undefined;
 
   constructor(file: string) {
     this.#database = new sqlite.Database(file);
@@ -106,7 +109,7 @@ export class SqliteStorage implements Storage {
       return result;
     } catch (error) {
       this.#lastNumbers.clear();
-      this.#lastText = undefined;
+      this.#lastTexts = undefined;
       // SQLite has taken everything back by itself after some faults of the disk.
       if (this.#database.inTransaction) {
         this.#exec(depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${name}; RELEASE ${name}`);
@@ -122,12 +125,14 @@ export class SqliteStorage implements Storage {
     return row && storedOf(row);
   }
 
+  /** Long texts are bound as bytes: the library encodes texts letter by letter, which takes longer than all the rest. */
   writeEntity({ id, kind, text: json }: StoredEntity, { isNew, words, added, removed }: EntityChanges): void {
     let row: SQLiteValue | undefined;
     if (isNew) {
-      row = this.#run('INSERT INTO entities (id, kind, text) VALUES (?, ?, ?)', [id, kind, json]).lastInsertRowid;
+      const sql = 'INSERT INTO entities (id, kind, text) VALUES (?, ?, CAST(? AS TEXT))';
+      row = this.#run(sql, [id, kind, Buffer.from(json)]).lastInsertRowid;
     } else {
-      this.#run('UPDATE entities SET text = ? WHERE id = ?', [json, id]);
+      this.#run('UPDATE entities SET text = CAST(? AS TEXT) WHERE id = ?', [Buffer.from(json), id]);
       if (added.length + removed.length === 0 && !words) return;
       row = this.#all('SELECT row FROM entities WHERE id = ?', [id])[0]?.['row'];
     }
@@ -161,18 +166,23 @@ export class SqliteStorage implements Storage {
     const lines = row?.['lines'];
     if (!(lines instanceof Uint8Array)) return [];
     const kind = kindOfLink(query.name);
-    const whole = Buffer.from(lines.buffer, lines.byteOffset, lines.byteLength).toString();
-    // JSON has no line breaks of its own, and ids have no braces.
-    return whole.split('\n').map((line) => {
-      const start = line.indexOf('{');
-      return { id: line.slice(0, start), kind, text: line.slice(start) };
-    });
+    const bytes = Buffer.from(lines.buffer, lines.byteOffset, lines.byteLength);
+    const found: StoredEntity[] = [];
+    // JSON has no line breaks of its own, and ids have no braces. Read as a whole, one odd letter would double the size of all.
+    for (let at = 0, end: number; at < bytes.length; at = end + 1) {
+      const next = bytes.indexOf(lineBreak, at);
+      end = next < 0 ? bytes.length : next;
+      const start = bytes.indexOf(brace, at);
+      found.push({ id: bytes.toString('latin1', at, start), kind, text: bytes.toString('utf8', start, end) });
+    }
+    return found;
   }
 
   #writeWords(entity: number, { createdAt, title, rest }: Words): void {
     // One odd record of an earlier version must not keep the service from starting.
-    const values = [entity, text(createdAt), title, rest];
-    this.#run('INSERT OR REPLACE INTO words (entity, createdAt, title, rest) VALUES (?, ?, ?, ?)', values);
+    const values = [entity, text(createdAt), title, Buffer.from(rest)];
+    const sql = 'INSERT OR REPLACE INTO words (entity, createdAt, title, rest) VALUES (?, ?, ?, CAST(? AS TEXT))';
+    this.#run(sql, values);
   }
 
   search({ limit, ...query }: LinkQuery, words: readonly string[]): Hit[] {
@@ -216,6 +226,20 @@ export class SqliteStorage implements Storage {
     return text(this.#all(sql, values)[0]?.['ids']).split('\n').filter(Boolean);
   }
 
+  findNumbers(query: LinkQuery, path: readonly string[]): { id: string; number: number }[] {
+    const { where, values } = conditions(query);
+    // As JSON: a text with digits in it is no number.
+    const sql = `SELECT group_concat(id || ' ' || number, char(10)) AS lines FROM (
+      SELECT id, text -> ? AS number FROM links JOIN entities ON row = entity WHERE ${where}
+    )`;
+    const jsonPath = ['$', ...path.map((name) => JSON.stringify(name))].join('.');
+    const lines = text(this.#all(sql, [jsonPath, ...values])[0]?.['lines']).split('\n');
+    return lines.flatMap((line) => {
+      const [id = '', found = ''] = line.split(' ');
+      return /^-?\d/.test(found) ? { id, number: Number(found) } : [];
+    });
+  }
+
   countEntities(query: LinkQuery): number {
     const { where, values } = conditions(query);
     return number(this.#all(`SELECT count(*) AS count FROM links WHERE ${where}`, values)[0]?.['count']);
@@ -236,13 +260,15 @@ export class SqliteStorage implements Storage {
     return last;
   }
 
-  appendMessage(userId: string, messageNumber: number, at: string, json: string): void {
-    if (this.#lastText?.text !== json || this.#lastText.at !== at) {
-      const { lastInsertRowid } = this.#run('INSERT INTO texts (at, text) VALUES (?, ?)', [at, json]);
-      this.#lastText = { at, text: json, id: number(lastInsertRowid) };
+  appendMessages(userId: string, first: number, at: string, texts: readonly string[]): void {
+    if (this.#lastTexts?.texts !== texts || this.#lastTexts.at !== at) {
+      const sql = 'INSERT INTO texts (at, text) VALUES (?, CAST(? AS TEXT))';
+      const { lastInsertRowid } = this.#run(sql, [at, Buffer.from(texts.join('\n'))]);
+      this.#lastTexts = { at, texts, id: number(lastInsertRowid) };
     }
-    this.#run('INSERT INTO told (user, number, text) VALUES (?, ?, ?)', [userId, messageNumber, this.#lastText.id]);
-    this.#lastNumbers.set(userId, messageNumber);
+    const last = first + texts.length - 1;
+    this.#run('INSERT INTO told (user, number, text) VALUES (?, ?, ?)', [userId, last, this.#lastTexts.id]);
+    this.#lastNumbers.set(userId, last);
   }
 
   readMessages(userId: string, start: number, end = Infinity, most = Infinity): { number: number; text: string }[] {
@@ -253,15 +279,25 @@ export class SqliteStorage implements Storage {
        WHERE user = ?1 AND number BETWEEN ?2 AND ?3
        ORDER BY number LIMIT ${maxMessagesAtOnce}`;
     // Their lengths are known without reading them.
-    const sizes = this.#all(select('octet_length'), [userId, start, Math.min(end, Number.MAX_SAFE_INTEGER)]);
+    const sizes = this.#all(select('octet_length'), [userId, start, this.#lastWith(userId, end)]);
     let size = 0;
     const over = sizes.findIndex(({ value }) => (size += number(value)) > most);
     const last = over < 0 ? sizes.at(-1) : sizes[Math.max(0, over - 1)];
     if (!last) return [];
-    return this.#all(select(''), [userId, start, number(last['number'])]).map((row) => ({
-      number: number(row['number']),
-      text: text(row['value']),
-    }));
+    return this.#all(select(''), [userId, start, number(last['number'])])
+      .flatMap((row) => {
+        const texts = text(row['value']).split('\n');
+        const first = number(row['number']) - texts.length + 1;
+        return texts.map((line, index) => ({ number: first + index, text: line }));
+      })
+      .filter((message) => message.number >= start && message.number <= end);
+  }
+
+  /** The number under which this message stands, together with those after it. */
+  #lastWith(userId: string, messageNumber: number): number {
+    if (messageNumber === Infinity) return Number.MAX_SAFE_INTEGER;
+    const sql = 'SELECT min(number) AS number FROM told WHERE user = ? AND number >= ?';
+    return number(this.#all(sql, [userId, messageNumber])[0]?.['number'] ?? messageNumber);
   }
 
   *dropMessages(before: string): Generator<void, void> {
@@ -301,7 +337,7 @@ export class SqliteStorage implements Storage {
       }
       const rest = JSON.stringify(kept);
       this.#run('DELETE FROM texts WHERE id <= ? AND id NOT IN (SELECT value FROM json_each(?))', [lastOld, rest]);
-      this.#lastText = undefined;
+      this.#lastTexts = undefined;
     });
   }
 

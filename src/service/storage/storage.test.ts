@@ -55,6 +55,16 @@ describe.for([
     expect(storage.countEntities({ name: 'TASK.projectId', value: 'board' })).toBe(3);
   });
 
+  test('reads single numbers out of entities', () => {
+    const texts = ['{"a":{"b-1":-2.5}}', '{"a":{"b-1":"3"}}', '{"a":{"b-1":null}}', '{"a":4}', '{"a":{"b-1":1e21}}'];
+    for (const [index, text] of texts.entries()) write(storage, `n${index}`, [link('numbers', '')], [], text);
+    const numbers = storage.findNumbers({ name: 'TASK.projectId', value: 'numbers' }, ['a', 'b-1']);
+    expect(numbers.toSorted((a, b) => a.number - b.number)).toEqual([
+      { id: 'n0', number: -2.5 },
+      { id: 'n4', number: 1e21 },
+    ]);
+  });
+
   test('finds what holds all words, best and newest first', () => {
     const put = (id: string, createdAt: string, title: string, rest = ''): void => {
       const words = { title, rest, createdAt };
@@ -82,19 +92,36 @@ describe.for([
         storage.transaction(() => {
           write(storage, 'a', [], [link('board', '3')]);
           storage.writeRecord('setting', 'inner', '1');
-          storage.appendMessage('ann', 2, '2026', '{}');
+          storage.appendMessages('ann', 2, '2026', ['{}']);
           throw new Error('no');
         }),
       ).toThrow('no');
-      storage.appendMessage('ann', 2, '2026', '{"second":true}');
+      storage.appendMessages('ann', 2, '2026', ['{"second":true}']);
     });
     expect(found(storage)).toEqual(['b', 'a', 'c']);
     expect(storage.findRecords('setting', '')).toEqual([{ key: 'outer', text: '1' }]);
     expect(storage.readMessages('ann', 0, 9)).toEqual([{ number: 2, text: '{"second":true}' }]);
   });
 
+  test('gives readers of the same messages any part of them', () => {
+    const texts = ['{"a":1}', '{"a":2}', '{"a":3}'];
+    storage.appendMessages('dan', 2, '2026', ['{}']);
+    storage.appendMessages('dan', 3, '2026', texts);
+    storage.appendMessages('eve', 2, '2026', texts);
+    const told = (user: string, start: number, end?: number): string[] =>
+      storage.readMessages(user, start, end).map(({ number, text }) => `${number} ${text}`);
+    expect([told('dan', 4, 4), told('dan', 2, 3), told('dan', 5), told('eve', 0, 2), told('eve', 5)]).toEqual([
+      ['4 {"a":2}'],
+      ['2 {}', '3 {"a":1}'],
+      ['5 {"a":3}'],
+      ['2 {"a":1}'],
+      [],
+    ]);
+    expect([storage.lastNumber('dan'), storage.lastNumber('eve')]).toEqual([5, 4]);
+  });
+
   test('forgets old messages but goes on counting from them', () => {
-    storage.appendMessage('ann', 3, '2026', '{}');
+    storage.appendMessages('ann', 3, '2026', ['{}']);
     drop(storage, '2027');
     expect([storage.readMessages('ann', 0, 9).map(({ number }) => number), storage.lastNumber('ann')]).toEqual([
       [3],
@@ -134,12 +161,12 @@ test('the data of an earlier version are found and told on as those of this one'
     ['ann', 4],
     ['cat', 2],
   ] as const)
-    storage.appendMessage(user, number, '2027', '{"all":1}');
+    storage.appendMessages(user, number, '2027', ['{"all":1}']);
   const told = (user: string): string[] => storage.readMessages(user, 0).map(({ text }) => text);
   expect([told('ann'), told('cat')]).toEqual([['{"a":2}', '{"a":3}', '{"all":1}'], ['{"all":1}']]);
   drop(storage, '2026');
   expect([told('ann'), told('bob')]).toEqual([['{"a":3}', '{"all":1}'], ['{"b":2}']]);
-  storage.appendMessage('ann', 5, '2028', '{"a":5}');
+  storage.appendMessages('ann', 5, '2028', ['{"a":5}']);
   drop(storage, '2028');
   expect([told('ann'), told('bob'), told('cat')]).toEqual([['{"a":5}'], ['{"b":2}'], ['{"all":1}']]);
   storage.close();
@@ -149,8 +176,9 @@ test('many old messages go in portions, each of which leaves the rest in order',
   const storage = new SqliteStorage(join(folder, 'many.db'));
   const at = (number: number): string => String(number).padStart(6, '0');
   storage.transaction(() => {
-    storage.appendMessage('bob', 2, at(1), '{"last":true}');
-    for (let number = 2; number <= 5000; number++) storage.appendMessage('ann', number, at(number), `{"at":${number}}`);
+    storage.appendMessages('bob', 2, at(1), ['{"last":true}']);
+    for (let number = 2; number <= 5000; number++)
+      storage.appendMessages('ann', number, at(number), [`{"at":${number}}`]);
   });
   const dropping = storage.dropMessages(at(4900));
   const first = [];
@@ -163,9 +191,9 @@ test('many old messages go in portions, each of which leaves the rest in order',
 
 test('a write that could not be made does not spoil the next one', () => {
   const storage = new SqliteStorage(join(folder, 'faults.db'));
-  storage.appendMessage('bob', 1, '2026', '{}');
-  expect(() => storage.appendMessage('bob', 1, '2026', '{}')).toThrow(StorageFault);
-  storage.appendMessage('bob', 2, '2026', '{}');
+  storage.appendMessages('bob', 1, '2026', ['{}']);
+  expect(() => storage.appendMessages('bob', 1, '2026', ['{}'])).toThrow(StorageFault);
+  storage.appendMessages('bob', 2, '2026', ['{}']);
   expect(storage.lastNumber('bob')).toBe(2);
   storage.close();
 });

@@ -88,6 +88,7 @@ export interface Protocol {
     { result: { value?: unknown }; exceptionDetails?: { text: string; exception?: { description?: string } } },
   ];
   'Runtime.runIfWaitingForDebugger': [None, None];
+  'SystemInfo.getProcessInfo': [None, { processInfo: { type: string; id: number; cpuTime: number }[] }];
   'Target.activateTarget': [{ targetId: string }, None];
   'Target.attachToTarget': [{ targetId: string; flatten: true }, { sessionId: string }];
   'Target.closeTarget': [{ targetId: string }, None];

@@ -163,10 +163,12 @@ function afterProject(work: Work, before: Entity<'PROJECT'>, after: Entity<'PROJ
       work.hide(lostByLimiting(work, after._id, userId), userId);
     }
   }
-  work.apply(
-    tasksAfterMembersChange(before, after, () => work.linked('TASK.projectId', after._id)),
-    { isWhole: true },
-  );
+  const roles = new Map(after.members.map(({ userId, permissionGroup }) => [userId, permissionGroup]));
+  const changed = before.members.filter(({ userId, permissionGroup }) => roles.get(userId) !== permissionGroup);
+  // Mostly it is one person, whose tasks are few among all.
+  const holding = changed.length === 1 && changed[0] ? { holding: changed[0].userId } : {};
+  const tasks = (): Entity<'TASK'>[] => work.linked('TASK.projectId', after._id, holding);
+  work.apply(tasksAfterMembersChange(before, after, tasks), { isWhole: true });
 }
 
 function afterPaper(work: Work, before: Step<BoardKind>['after'], given: Entity<'PAPER'>): void {

@@ -2,6 +2,7 @@ import { makePlaces } from '../../../shared/derive/list_position';
 import type { ScheduleEntry } from '../../../shared/protocol/fields/task';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { Entity } from '../entity';
+import type { LinkQuery } from '../storage';
 import type { Work } from '../work';
 
 type Task = Entity<'TASK'>;
@@ -9,19 +10,22 @@ type Task = Entity<'TASK'>;
 const boardFields = ['projectListPosition', 'urgencyListPosition'] as const;
 type BoardPlaces = Pick<Task, (typeof boardFields)[number]>;
 
-/** One of the orders in which a task stands. */
+/** One of the orders in which a task stands: all in it, and where in each of them its place is told. */
 interface Order {
-  positionOf: (task: Task) => number | null | undefined;
+  tasks: LinkQuery;
+  path: readonly string[];
   put: (patches: PatchBuilder, position: number) => PatchBuilder;
 }
 
-const boardOrder = (field: keyof BoardPlaces): Order => ({
-  positionOf: (task) => task[field],
+const boardOrder = (projectId: string, field: keyof BoardPlaces): Order => ({
+  tasks: { name: 'TASK.projectId', value: projectId, to: '' },
+  path: [field],
   put: (patches, position) => patches.update(field, position),
 });
 
 const scheduleOrder = (userId: string, field: keyof ScheduleEntry): Order => ({
-  positionOf: ({ schedule }) => schedule[userId]?.[field],
+  tasks: { name: 'TASK.assigned', value: userId, to: '' },
+  path: ['schedule', userId, field],
   put: (patches, position) => patches.updateByKey('schedule', userId, field, position),
 });
 
@@ -29,17 +33,14 @@ const scheduleOrder = (userId: string, field: keyof ScheduleEntry): Order => ({
 function placesBehind(
   work: Work,
   original: Task,
-  tasks: readonly Task[],
-  { positionOf, put }: Order,
+  own: number | null | undefined,
+  { tasks, path, put }: Order,
   count: number,
 ): number[] {
-  const own = positionOf(original);
   if (typeof own !== 'number') return [];
-  const items = tasks
-    .flatMap((task) => {
-      const listPosition = positionOf(task);
-      return typeof listPosition === 'number' ? [{ id: task._id, listPosition }] : [];
-    })
+  const items = work.storage
+    .findNumbers(tasks, path)
+    .map(({ id, number }) => ({ id, listPosition: number }))
     .toSorted((a, b) => a.listPosition - b.listPosition || (a.id < b.id ? -1 : 1));
   // In the archive it is none of them any more.
   const before = items.filter(
@@ -54,9 +55,9 @@ function placesBehind(
 
 /** What so many new tasks on the same board take over of the task's places: each gets its own, right behind it. */
 export function boardPlacesBehind(work: Work, original: Task, count = 1): BoardPlaces[] {
-  const tasks = original.projectId ? work.linked('TASK.projectId', original.projectId, { to: '' }) : [];
+  const { projectId } = original;
   const [column = [], urgency = []] = boardFields.map((field) =>
-    placesBehind(work, original, tasks, boardOrder(field), count),
+    placesBehind(work, original, original[field], boardOrder(projectId ?? '', field), count),
   );
   return Array.from({ length: count }, (_, index) => ({
     projectListPosition: column[index] ?? null,
@@ -69,9 +70,10 @@ export function schedulePlacesBehind(work: Work, original: Task): Task['schedule
   const planned = original.assigned.filter(({ userId }) => original.schedule[userId]);
   return Object.fromEntries(
     planned.map(({ userId }) => {
-      const tasks = work.linked('TASK.assigned', userId, { to: '' });
-      const place = (field: keyof ScheduleEntry): number | null =>
-        placesBehind(work, original, tasks, scheduleOrder(userId, field), 1)[0] ?? null;
+      const place = (field: keyof ScheduleEntry): number | null => {
+        const own = original.schedule[userId]?.[field];
+        return placesBehind(work, original, own, scheduleOrder(userId, field), 1)[0] ?? null;
+      };
       return [userId, { listPosition: place('listPosition'), dueAtListPosition: place('dueAtListPosition') }];
     }),
   );

@@ -67,7 +67,7 @@ import {
 
 export const task: Checks<EntityFields['TASK']> = {
   name: relied(text),
-  notes: text,
+  notes: relied(text),
   richNotes: textOrNull,
   position: orNull(point),
   status: relied(oneOf(Statuses, 'NOT_STARTED')),

@@ -1,0 +1,29 @@
+import { readFile } from 'node:fs/promises';
+import { docx } from './docx';
+import { type MapSource, mapParagraphs } from './map_document';
+import { pptx } from './pptx';
+import { type Drawing, drawBoard } from './renderer';
+import { slidesOf } from './slides';
+import { type BoardSource, csvOf, taskRows } from './task_csv';
+import { type PageLayout, type PictureLayout, type Printer, printPdf, takePicture } from './uploaded_page';
+
+/** A page that somebody has uploaded, by the file in which it lies. */
+interface Uploaded<L> extends Printer {
+  path: string;
+  layout: L;
+}
+
+/** What is drawn up beside the service: from plain data, without its store, and until the signal comes. */
+export const works = {
+  csv: (source: BoardSource) => Buffer.from(csvOf(taskRows(source))),
+  doc: (source: MapSource) => docx(mapParagraphs(source)),
+  ppt: (source: MapSource) => pptx(slidesOf(mapParagraphs(source))),
+  page: async ({ path, layout, ...printer }: Uploaded<PageLayout>, signal: AbortSignal) =>
+    printPdf(printer, await readFile(path, 'utf8'), layout, signal),
+  picture: async ({ path, layout, ...printer }: Uploaded<PictureLayout>, signal: AbortSignal) =>
+    takePicture(printer, await readFile(path, 'utf8'), layout, signal),
+  board: (drawing: Drawing, signal: AbortSignal) => drawBoard(drawing, signal),
+} satisfies Record<string, (given: never, signal: AbortSignal) => Buffer | Promise<Buffer>>;
+
+export type WorkName = keyof typeof works;
+export type Given<N extends WorkName> = Parameters<(typeof works)[N]>[0];
