@@ -221,7 +221,9 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     // What goes with a deletion the service tells by itself; of what a person no longer sees it says nothing.
     const accepted = known.filter(({ status }) => status < 300).map(({ messageId }) => outbound.getMessage(messageId));
     const hiding = accepted.flatMap((message) => (message && !deletedBy(message) ? message._id : []));
-    const hidden = context.withinResult(() => records.finish(ids, new Set(hiding)));
+    const isRefused = ({ status }: MessageResult): boolean => status >= 300;
+    const refusedIds = known.filter(isRefused).map(({ messageId }) => messageId);
+    const hidden = context.withinResult(() => records.finish(ids, new Set(hiding), new Set(refusedIds)));
     for (const { kind, id } of hidden) databases.write(kind, [id]);
     for (const deleted of accepted.map((message) => message && deletedBy(message))) {
       // An undo may have brought it back already.

@@ -63,6 +63,8 @@ const homes = ['projectId', 'paperId', 'projectBoardId'];
 /** The layout of a map sets these on the model itself, without a message. They hold until a record says something new of them. */
 const laidOut = ['relative', 'collapsed'];
 
+const isMove = ({ patches }: OwnChange): boolean => patches.some(({ path }) => homes.includes(path.slice(1)));
+
 const attributesOf = (model: EntityModel): Attributes => model.attributes as Attributes;
 const isDeleted = (record: Attributes | undefined): boolean => record?.['deleted'] === true;
 
@@ -270,9 +272,14 @@ export class EntityRecords {
 
   /**
    * The service has answered these messages: what they changed is in the confirmed records by now, or was refused. What the hiding
-   * ones among them took out of the person's sight stays away; these entities are answered.
+   * ones among them took out of the person's sight stays away; these entities are answered. But not what was out of sight only
+   * where a refused one had moved it.
    */
-  finish(messageIds: readonly string[], hiding: ReadonlySet<string> = new Set()): EntityKey[] {
+  finish(
+    messageIds: readonly string[],
+    hiding: ReadonlySet<string> = new Set(),
+    refused: ReadonlySet<string> = new Set(),
+  ): EntityKey[] {
     const hidden: EntityKey[] = [];
     const done = new Set(messageIds);
     const touched = new Set(messageIds.flatMap((id) => [...(this.#byMessage.get(id) ?? [])]));
@@ -280,6 +287,7 @@ export class EntityRecords {
     if (!touched.size) return hidden;
     settle(() => {
       for (const kept of touched) {
+        if (kept.own.some((change) => refused.has(change.messageId) && isMove(change))) this.#withdraw(kept, isHiding);
         if (kept.confirmed && kept.own.some((change) => hiding.has(change.messageId) && isHiding(change))) {
           kept.confirmed = { ...kept.confirmed, deleted: true };
           hidden.push({ kind: kept.kind, id: kept.id });

@@ -125,25 +125,26 @@ export function addBoardChat(work: Work, payload: Payload, boardId: string): voi
 }
 
 /**
- * The chat lists show the newest message of each chat with its author. Behind notices comes what somebody wrote last: by that a
- * client tells whether the chat is unread.
+ * What the lists show of a chat: its newest message. Behind notices comes what somebody wrote last: by that a client tells whether the
+ * chat is unread.
  */
+export function newestMessages(work: Work, discussionId: string): Entity<'DISCUSSION_MESSAGE'>[] {
+  const newest = (limit: number): Entity<'DISCUSSION_MESSAGE'>[] =>
+    work.linked('DISCUSSION_MESSAGE.discussionId', discussionId, { isDescending: true, limit });
+  const messages = newest(1);
+  if (messages.every(isNews)) return messages;
+  const more = newest(50);
+  return more.slice(0, Math.max(more.findIndex(isNews), 0) + 1);
+}
+
+/** With its author. */
 export function addNewestMessage(work: Work, payload: Payload, discussionId: string): void {
-  const query = { name: 'DISCUSSION_MESSAGE.discussionId', value: discussionId, isDescending: true } as const;
-  const parsed = ({ text }: StoredEntity): Entity<'DISCUSSION_MESSAGE'> =>
-    JSON.parse(text) as Entity<'DISCUSSION_MESSAGE'>;
-  const isNotice = (message: StoredEntity): boolean => !isNews(parsed(message));
-  let messages = work.storage.findEntities({ ...query, limit: 1 });
-  if (messages.some(isNotice)) {
-    messages = work.storage.findEntities({ ...query, limit: 50 });
-    const news = messages.findIndex((message) => !isNotice(message));
-    messages = messages.slice(0, Math.max(news, 0) + 1);
-  }
-  payload.addAll(messages);
+  const messages = newestMessages(work, discussionId);
+  for (const message of messages) payload.addHeld(held('DISCUSSION_MESSAGE', message));
   addUsers(
     work,
     payload,
-    messages.map((message) => parsed(message).createdBy),
+    messages.map(({ createdBy }) => createdBy),
   );
 }
 

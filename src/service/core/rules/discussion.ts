@@ -1,6 +1,7 @@
 import { isEqual } from '../../../shared/json';
 import { memberPatchesAfterMessage, newestMessagePatches, replyCountPatches } from '../../../shared/derive/discussion';
 import type { DiscussionMessageData, DiscussionNoticeType } from '../../../shared/protocol/fields/discussion_message';
+import { newestMessages } from '../contents';
 import { type Entity, held } from '../entity';
 import { entityXml, userXml } from '../markup';
 import { actorXml, discussionNameData, notify, notifyOfDiscussion } from '../notify';
@@ -118,10 +119,9 @@ export function afterDiscussionMessage(
   if (message.type === 'USER') notifyOfMessage(work, discussion, message);
 }
 
-/** Chats are listed with their newest message, and few hold the one before it. */
+/** Few hold the messages before the one that their lists have shown so far. */
 function showNewest(work: Work, discussion: Discussion): void {
-  const newest = { limit: 1, isDescending: true };
-  for (const message of work.linked('DISCUSSION_MESSAGE.discussionId', discussion._id, newest)) {
+  for (const message of newestMessages(work, discussion._id)) {
     work.show(held('DISCUSSION_MESSAGE', message), readersOf(work, held('DISCUSSION', discussion)));
   }
 }
