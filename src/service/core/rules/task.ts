@@ -41,6 +41,7 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
   if (after.deleted) return;
   tellStory(work, before, after);
   const id = after._id;
+  if (before?.deleted) showReminders(work, after);
   if (before && before.status !== after.status) afterStatus(work, before, after);
   keepMembersOnly(work, id);
   leaveForeignCategory(work, id);
@@ -62,6 +63,19 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
     work.apply([{ type: 'USER', id: actor._id, patches: knownTagPatches(actor, tags) }], { isWhole: true });
   }
   noteExchange(work, task);
+}
+
+/** A client that has loaded everything anew since the deletion lacks those of a task that comes back. */
+function showReminders(work: Work, task: Task): void {
+  const readers = readersOf(work, held('TASK', task));
+  const reminders = [
+    ...work.linked('REMINDER.taskId', task._id).map((reminder) => held('REMINDER', reminder)),
+    ...work.linked('DATE_REMINDER.entityId', task._id).map((reminder) => held('DATE_REMINDER', reminder)),
+  ];
+  for (const one of reminders) {
+    const { userId = '' } = one.entity;
+    if (readers.includes(userId)) work.show(one, [userId]);
+  }
 }
 
 /** Writes the change into the task's history, and tells the people whom it concerns. */
