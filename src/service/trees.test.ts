@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import type { EntityKind } from '../shared/protocol/kinds';
 import { pathWords } from '../shared/protocol/routes';
+import { upgradeData } from './upgrade';
 import { type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
 
 /*
@@ -85,6 +86,31 @@ describe.each(['PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'GROUP'] as const)('two of %s
     expect([await parentOf(kind, apple), await parentOf(kind, _id)]).toEqual([_id, kind === 'PAPER_ITEM' ? top : null]);
   });
 });
+
+test.each(['PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'GROUP'] as const)(
+  'each lost %s of an earlier version is shown again',
+  async (kind) => {
+    const { top, apple, berry, gone, seed } = await grow(kind, {
+      top: '',
+      apple: 'top',
+      berry: 'apple',
+      gone: 'top',
+      seed: 'gone',
+    });
+    service.core.change(ann, (work) => {
+      const ring = [set('parentId', berry)];
+      work.update(kind, apple, ring, { isWhole: true });
+      if (kind !== 'GROUP') work.update(kind, gone, [set('deleted', true)], { isWhole: true });
+    });
+    await bob.news();
+    Array.from(upgradeData(service.core));
+    const root = kind === 'PAPER_ITEM' ? top : null;
+    expect([await parentOf(kind, apple), await parentOf(kind, berry)]).toEqual([root, apple]);
+    expect(await parentOf(kind, seed)).toBe(kind === 'GROUP' ? gone : top);
+    const told = (await bob.news()).flatMap(({ type, data }) => (type === 'UPDATE_ENTITY' ? data.id : []));
+    expect(told).toEqual(kind === 'GROUP' ? [apple] : [apple, seed]);
+  },
+);
 
 describe.each(['PAPER_ITEM', 'PROJECT_BOARD_ITEM'] as const)('what hangs on a deleted %s', (kind) => {
   const tree = { top: '', berry: 'top', twig: 'berry', apple: 'top', seed: 'apple' } as const;

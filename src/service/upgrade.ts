@@ -3,6 +3,7 @@ import type { EntityKind } from '../shared/protocol/kinds';
 import { legacyFeatures } from './core/account';
 import type { Core } from './core/core';
 import { tidy } from './core/rules/folder';
+import { showLost } from './core/rules/trees';
 import type { Work } from './core/work';
 import { wordsOfStored } from './core/words';
 import type { Account } from './http/accounts';
@@ -41,6 +42,7 @@ const steps: readonly Step[] = [
     const folder = work.find('FOLDER', id);
     if (folder) tidy(work, folder);
   }),
+  throughAll('lost-branches', ['PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'GROUP'], showLost),
 ];
 
 const partSize = 100;

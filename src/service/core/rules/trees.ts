@@ -7,7 +7,7 @@ import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { type Entity, type Held, held } from '../entity';
 import { homeId } from '../rights';
-import type { Work } from '../work';
+import type { ChangeOptions, Work } from '../work';
 
 /** What hangs on others of its kind. */
 type TreeKind = 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM' | 'GROUP';
@@ -55,7 +55,12 @@ export function keepInSight(work: Work, { kind, entity }: Held<ItemKind>, before
   }
 }
 
-function rise(work: Work, one: Held<ItemKind>, { parentId, passed, isRing }: TreePlace<Entity<TreeKind>>): void {
+function rise(
+  work: Work,
+  one: Held<ItemKind>,
+  { parentId, passed, isRing }: TreePlace<Entity<TreeKind>>,
+  options?: ChangeOptions,
+): void {
   const { kind, entity } = one;
   if (parentId === entity.parentId && !isRing) return;
   const holderId = parentId ?? centreFor(work, one);
@@ -66,7 +71,16 @@ function rise(work: Work, one: Held<ItemKind>, { parentId, passed, isRing }: Tre
       ? patchesAfterRise(entity, passed as Entity<'PAPER_ITEM'>[])
       : patchesAfterElementRise(entity, passed as Entity<'PROJECT_BOARD_ITEM'>[]);
   const place = [updatePatch('parentId', holderId), updatePatch('listPosition', last + LIST_POSITION_INCREMENT)];
-  work.update(kind, entity._id, [...place, ...patches]);
+  work.update(kind, entity._id, [...place, ...patches], options);
+}
+
+/** Shows what an earlier version has left where nobody sees it: in a ring, or below something deleted. */
+export function showLost(work: Work, id: string): void {
+  const one = work.get(id);
+  if (!one || !isInTree(one) || one.entity.deleted || (one.kind === 'PAPER_ITEM' && isTie(one.entity))) return;
+  const place = placeOf(work, one);
+  if (isItem(one)) rise(work, one, place, { isWhole: true });
+  else if (place.isRing) work.update('GROUP', id, [updatePatch('parentId', null)], { isWhole: true });
 }
 
 /** Nobody sees what hangs on a branch that hangs on nothing: it would wait in the idea bank without its own branches. */
