@@ -539,6 +539,16 @@ describe('chats', () => {
     const messages = list((await ann.init())['discussionMessages']);
     expect(messages).toHaveLength(3);
     expect(messages.map(({ text }) => text)).toContain('Two');
+    const window = await ann.another();
+    await ann.update(
+      'DISCUSSION_MESSAGE',
+      String(messages.find(({ text }) => text === 'Two')?.['_id']),
+      set('deleted', true),
+    );
+    const shown = (await window.news()).flatMap(({ type, data }) =>
+      type === 'CREATE_ENTITY' ? data.attributes['text'] : [],
+    );
+    expect(shown).toContain('One');
   });
 
   test('show the founder of a team whom others have taken in', async () => {
@@ -617,6 +627,12 @@ describe('notifications', () => {
       remindBeforeAtTime: null,
     });
     await ann.create('REMINDER', { taskId, remindAt: at(5), notes: 'Find the number' });
+    // Who has loaded everything in between no longer holds the reminders of a task that is deleted.
+    await ann.update('TASK', taskId, set('deleted', true));
+    const window = await ann.another();
+    await ann.update('TASK', taskId, set('deleted', false));
+    const shown = (await window.news()).flatMap(({ type, data }) => (type === 'CREATE_ENTITY' ? data.type : []));
+    expect(shown).toEqual(expect.arrayContaining(['REMINDER', 'DATE_REMINDER']));
     const remindersAfter = async (minutes: number): Promise<unknown[]> => {
       service.clock.aheadMs = minutes * minute;
       await service.service.tick();

@@ -88,6 +88,22 @@ describe.each(['PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'GROUP'] as const)('two of %s
 });
 
 test.each(['PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'GROUP'] as const)(
+  'what hangs on a %s that the service does not take goes to where that was to hang',
+  async (kind) => {
+    const { top, apple } = await grow(kind, { top: '', apple: 'top' });
+    const { home, attributes } = kinds[kind];
+    const boardId = (await one(kind, apple))?.[home];
+    const _id = crypto.randomUUID();
+    const make = (given: Json): Promise<string> =>
+      ann.create(kind, { ...attributes, text: 'new', name: 'new', parentId: _id, [home]: boardId, ...given });
+    const before = await make({});
+    await expect(make({ _id, parentId: top, [kind === 'GROUP' ? 'name' : 'text']: 5 })).rejects.toThrow('422');
+    const after = await make({});
+    expect([await parentOf(kind, before), await parentOf(kind, after)]).toEqual([top, top]);
+  },
+);
+
+test.each(['PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'GROUP'] as const)(
   'each lost %s of an earlier version is shown again',
   async (kind) => {
     const { top, apple, berry, gone, seed } = await grow(kind, {

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { EntityKind } from '../../shared/protocol/kinds';
+import { deletion } from '../../shared/derive/deletion';
 import { limits } from '../../shared/protocol/limits';
 import type { MessageResult, ServerMessageRecord } from '../../shared/protocol/message';
 import type { Patch } from '../../shared/protocol/patch';
@@ -158,6 +159,21 @@ describe('the entity manager', () => {
     entityManager.applyServerMessage(update('TASK', 't1', patches, 3));
     finish();
     expect(entityManager.getCollection('TASK')).toHaveLength(0);
+  });
+
+  it('shows again what was out of sight only on the board to which it could not go', () => {
+    const { entityManager } = client;
+    const entity = aTask({ projectId: 'p1' });
+    entityManager.updateEntity({ entity, patches: new PatchBuilder().update('projectId', 'p2').getPatches() });
+    entityManager.updateEntity({ entity, patches: new PatchBuilder().update('assigned', []).getPatches() });
+    entityManager.updateEntity({ entity, patches: deletion, sendToServer: false });
+    expect(entityManager.getCollection('TASK')).toHaveLength(0);
+    const [move, removal] = messageIds();
+    entityManager.finishMessages([
+      { messageId: String(move), status: 403 },
+      { messageId: String(removal), status: 200 },
+    ]);
+    expect(entityManager.getCollection('TASK').get('t1')?.get('projectId')).toBe('p1');
   });
 
   it('drops an entity whose creation was refused', () => {

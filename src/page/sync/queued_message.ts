@@ -1,6 +1,7 @@
 import { isDeletion } from '../../shared/derive/deletion';
 import { isRecord } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
+import { limits } from '../../shared/protocol/limits';
 import type { ClientMessageRecord } from '../../shared/protocol/message';
 import type { Attributes, Patch } from '../../shared/protocol/patch';
 
@@ -36,7 +37,8 @@ export function forService({
   if (!followUps || message.type !== 'UPDATE_ENTITY' || !isDeletion(message.data.patches)) return message;
   const { type } = message.data;
   const along = followUps.filter((one) => one.type === type && isDeletion(one.patches)).map(({ id }) => id);
-  return { ...message, data: { ...message.data, along } };
+  // Of more than a message may name, all goes: the service notes it.
+  return along.length > limits.list ? message : { ...message, data: { ...message.data, along } };
 }
 
 /** A stored message, perhaps of a former client and of a type that only the service judges; nothing for a document that is none. */

@@ -118,6 +118,8 @@ export type RecordArea =
   | 'deleted-board'
   /** By deleted item of a map or whiteboard: what went along with it. */
   | 'deleted-item'
+  /** By the id of an item or category that was not made: what it was to hang on. */
+  | 'refused-holder'
   /** By reader and chat: messages that wait to be read, and those that the reader has been reminded of. */
   | 'unread'
   | 'unread-told'

@@ -152,7 +152,7 @@ function correct(corrections: Corrections, { type, data }: Message, isRefused: b
   if (!isRecord(data)) return;
   const { type: kind, id, attributes, paperId } = data;
   if (type === 'CREATE_ENTITY' && isEntityKind(kind) && isRecord(attributes) && typeof attributes['_id'] === 'string') {
-    if (isRefused) corrections.remove(kind, attributes['_id']);
+    if (isRefused) corrections.remove(kind, attributes['_id'], attributes['parentId']);
     else corrections.reload(kind, attributes['_id']);
   } else if (type === 'UPDATE_ENTITY' && isEntityKind(kind) && typeof id === 'string') {
     corrections.reload(kind, id);

@@ -1,6 +1,7 @@
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import { pathWords } from '../../../shared/protocol/routes';
 import type { Held } from '../entity';
+import { forgoHolder } from '../rules/trees';
 import { readersOf } from '../sight';
 import type { Work } from '../work';
 
@@ -9,19 +10,21 @@ import type { Work } from '../work';
  * It goes out after the results of the messages.
  */
 export class Corrections {
-  readonly #entities = new Map<string, { kind: EntityKind; isGone: boolean }>();
+  readonly #entities = new Map<string, { kind: EntityKind; isGone: boolean; parentId?: unknown }>();
 
   reload(kind: EntityKind, id: string): void {
     this.#entities.set(id, { kind, isGone: false });
   }
 
-  remove(kind: EntityKind, id: string): void {
-    this.#entities.set(id, { kind, isGone: true });
+  /** It was not made. Others may hang on it already, or will. */
+  remove(kind: EntityKind, id: string, parentId: unknown): void {
+    this.#entities.set(id, { kind, isGone: true, parentId });
   }
 
   tell(work: Work): void {
     const to = [work.actor.userId];
-    for (const [id, { kind, isGone }] of this.#entities) {
+    for (const [id, { kind, isGone, parentId }] of this.#entities) {
+      if (isGone) forgoHolder(work, kind, id, parentId);
       const one = work.get(id);
       const isThere = one !== undefined && !one.entity.deleted;
       if (isGone || (isThere && !isToldOf(work, one))) work.tell(to, 'DELETE_ENTITY', { type: kind, id });

@@ -75,7 +75,7 @@ function decidedFields(work: Work, one: Held, corrections: Corrections): Attribu
     if (one.kind === 'TASK' && !one.entity.projectId) requireKnown(work, memberIds({ members: one.entity.assigned }));
     if (one.kind === 'DEPENDENCY') requireDependency(work, one.entity);
     // Others may already have hung on it what it is to hang on.
-    if (one.kind === 'GROUP' && placeOf(work, one).isRing) return { parentId: null };
+    if (one.kind === 'GROUP') return { parentId: placeOf(work, one).parentId };
     if (one.kind !== 'TASK' || one.entity.followers.some((follower) => follower.userId === userId)) return {};
     // Who writes a task down hears what becomes of it.
     return { followers: [...one.entity.followers, { userId, reason: 'AUTHOR' }] };

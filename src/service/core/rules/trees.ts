@@ -2,43 +2,66 @@ import { type DerivedChange, updatePatch } from '../../../shared/derive/change';
 import { LIST_POSITION_INCREMENT } from '../../../shared/derive/list_position';
 import { patchesAfterRise, withoutMembers } from '../../../shared/derive/paper_item';
 import { patchesAfterElementRise } from '../../../shared/derive/project_board_item';
-import { placeInTree, type TreePlace } from '../../../shared/derive/tree';
+import { placeInTree, type TreeRecord } from '../../../shared/derive/tree';
+import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { type Entity, type Held, held } from '../entity';
 import { homeId } from '../rights';
+import { isId } from '../shape';
 import type { ChangeOptions, Work } from '../work';
 
 /** What hangs on others of its kind. */
 type TreeKind = 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM' | 'GROUP';
-export const isInTree = (one: Held): one is Held<TreeKind> => one.kind === 'GROUP' || isItem(one);
+const isTreeKind = (kind: EntityKind): kind is TreeKind => kind === 'GROUP' || isItemKind(kind);
+export const isInTree = (one: Held): one is Held<TreeKind> => isTreeKind(one.kind);
 
 /** What is deleted while others may hang on it. Categories are archived, with all that is in them. */
 type ItemKind = Exclude<TreeKind, 'GROUP'>;
-export const isItem = (one: Held): one is Held<ItemKind> =>
-  one.kind === 'PAPER_ITEM' || one.kind === 'PROJECT_BOARD_ITEM';
-
-const childLink = ({ kind }: Held<ItemKind>) => `${kind}.parentId` as const;
+const isItemKind = (kind: EntityKind): kind is ItemKind => kind === 'PAPER_ITEM' || kind === 'PROJECT_BOARD_ITEM';
+export const isItem = (one: Held): one is Held<ItemKind> => isItemKind(one.kind);
 
 const boardOf = (kind: TreeKind, entity: Entity<TreeKind>): string | null => homeId(held<TreeKind>(kind, entity))[1];
+
+interface Holder extends TreeRecord {
+  /** None when it has never been made. */
+  entity?: Entity<TreeKind>;
+}
+
+interface Place {
+  parentId: string | null;
+  /** What was in between, the nearest first. */
+  passed: Entity<TreeKind>[];
+  isRing: boolean;
+}
 
 /** Where the entity belongs by what every tree must stay. What is on another board can't hold it. */
 export function placeOf(
   work: Work,
-  one: Held<TreeKind>,
+  { kind, entity }: Held<TreeKind>,
   isLeaving: (id: string) => boolean = () => false,
-): TreePlace<Entity<TreeKind>> {
-  const boardId = boardOf(one.kind, one.entity);
-  const isHere = (holder: Entity<TreeKind>): boolean => boardOf(one.kind, holder) === boardId;
-  const place = placeInTree(
-    one.entity,
-    (id) => {
-      const other = work.get(id);
-      return other?.kind === one.kind ? (other.entity as Entity<TreeKind>) : undefined;
-    },
-    (holder) => holder.deleted || isLeaving(holder._id) || !isHere(holder),
-  );
-  return { ...place, passed: place.passed.filter(isHere) };
+): Place {
+  const boardId = boardOf(kind, entity);
+  const find = (id: string): Holder | undefined => {
+    const other = work.get(id);
+    if (other?.kind === kind) return { _id: id, parentId: other.entity.parentId, entity: other.entity };
+    const parentId = other ? undefined : work.readRecord('refused-holder', id);
+    return parentId === undefined ? undefined : { _id: id, parentId: parentId || null };
+  };
+  const isHere = (holder: Holder): boolean => !!holder.entity && boardOf(kind, holder.entity) === boardId;
+  const isGone = (holder: Holder): boolean => !isHere(holder) || !!holder.entity?.deleted || isLeaving(holder._id);
+  const { passed, ...place } = placeInTree(entity, find, isGone);
+  return { ...place, passed: passed.filter(isHere).flatMap((holder) => holder.entity ?? []) };
+}
+
+/** What was to hold others has not been made: they go to where it was to be. */
+export function forgoHolder(work: Work, kind: EntityKind, id: string, parentId: unknown): void {
+  if (!isTreeKind(kind) || work.get(id)) return;
+  work.storage.writeRecord('refused-holder', id, isId(parentId) ? parentId : '');
+  for (const child of work.linked(`${kind}.parentId`, id)) {
+    const one = held<TreeKind>(kind, child);
+    rise(work, one, placeOf(work, one), { isWhole: true });
+  }
 }
 
 /** What comes, or comes to another place, goes on to the nearest one where somebody sees it. */
@@ -55,23 +78,21 @@ export function keepInSight(work: Work, { kind, entity }: Held<ItemKind>, before
   }
 }
 
-function rise(
-  work: Work,
-  one: Held<ItemKind>,
-  { parentId, passed, isRing }: TreePlace<Entity<TreeKind>>,
-  options?: ChangeOptions,
-): void {
+function rise(work: Work, one: Held<TreeKind>, { parentId, passed, isRing }: Place, options?: ChangeOptions): void {
   const { kind, entity } = one;
   if (parentId === entity.parentId && !isRing) return;
   const holderId = parentId ?? centreFor(work, one);
-  const siblings = holderId ? work.linked(childLink(one), holderId) : [];
-  const last = siblings.reduce((most, { listPosition }) => Math.max(most, listPosition ?? 0), 0);
-  const patches =
-    kind === 'PAPER_ITEM'
-      ? patchesAfterRise(entity, passed as Entity<'PAPER_ITEM'>[])
-      : patchesAfterElementRise(entity, passed as Entity<'PROJECT_BOARD_ITEM'>[]);
-  const place = [updatePatch('parentId', holderId), updatePatch('listPosition', last + LIST_POSITION_INCREMENT)];
-  work.update(kind, entity._id, [...place, ...patches], options);
+  const patches = [updatePatch('parentId', holderId)];
+  if (kind !== 'GROUP') {
+    const siblings = holderId ? work.linked(`${kind}.parentId`, holderId) : [];
+    const last = siblings.reduce((most, { listPosition }) => Math.max(most, listPosition ?? 0), 0);
+    patches.push(updatePatch('listPosition', last + LIST_POSITION_INCREMENT));
+  }
+  if (kind === 'PAPER_ITEM') patches.push(...patchesAfterRise(entity, passed as Entity<'PAPER_ITEM'>[]));
+  if (kind === 'PROJECT_BOARD_ITEM') {
+    patches.push(...patchesAfterElementRise(entity, passed as Entity<'PROJECT_BOARD_ITEM'>[]));
+  }
+  work.update(kind, entity._id, patches, options);
 }
 
 /** Shows what an earlier version has left where nobody sees it: in a ring, or below something deleted. */
@@ -79,12 +100,12 @@ export function showLost(work: Work, id: string): void {
   const one = work.get(id);
   if (!one || !isInTree(one) || one.entity.deleted || (one.kind === 'PAPER_ITEM' && isTie(one.entity))) return;
   const place = placeOf(work, one);
-  if (isItem(one)) rise(work, one, place, { isWhole: true });
-  else if (place.isRing) work.update('GROUP', id, [updatePatch('parentId', null)], { isWhole: true });
+  // Categories are deleted by no screen.
+  if (isItem(one) || place.isRing) rise(work, one, place, { isWhole: true });
 }
 
 /** Nobody sees what hangs on a branch that hangs on nothing: it would wait in the idea bank without its own branches. */
-function centreFor(work: Work, { kind, entity }: Held<ItemKind>): string | null {
+function centreFor(work: Work, { kind, entity }: Held<TreeKind>): string | null {
   if (kind !== 'PAPER_ITEM' || entity.type !== 'node') return null;
   const found = work.linked('PAPER_ITEM.paperId', entity.paperId, { holding: '"mainidea"' });
   return found.find(({ type, parentId }) => type === 'mainidea' && !parentId)?._id ?? null;
@@ -95,7 +116,7 @@ export function keepUnseen(work: Work, one: Held<ItemKind>, seen: ReadonlySet<st
   const boardId = boardOf(one.kind, one.entity);
   const leaving = new Set([one.entity._id]);
   for (const id of leaving) {
-    for (const child of work.linked(childLink(one), id)) {
+    for (const child of work.linked(`${one.kind}.parentId`, id)) {
       // Those of other boards may name it, but nothing that happens here reaches there.
       if (boardOf(one.kind, child) !== boardId) continue;
       const below = held<ItemKind>(one.kind, child);
@@ -131,16 +152,19 @@ export function takeAlong(work: Work, id: string, changes: readonly DerivedChang
   work.apply(changes, { isWhole: true });
 }
 
-/** Brings back what went along: branches after their parents, then what ties them together. */
+/** Brings back what went along, to where the item is now: branches after their parents, then what ties them together. */
 export function bringBack(work: Work, id: string): void {
   const taken = notesOf(work, id);
-  if (!taken.length) return;
+  const back = work.get(id);
+  if (!taken.length || !back || !isItem(back)) return;
+  const { kind, entity } = back;
   work.storage.writeRecord('deleted-item', id, undefined);
+  const home = updatePatch(kind === 'PAPER_ITEM' ? 'paperId' : 'projectBoardId', boardOf(kind, entity));
   const ties: [tie: Entity<'PAPER_ITEM'>, members: readonly string[] | undefined][] = [];
   for (const { id: takenId, members } of taken) {
     const one = work.get(takenId);
     if (one?.kind === 'PAPER_ITEM' && isTie(one.entity)) ties.push([one.entity, members]);
-    else if (one && isItem(one) && one.entity.deleted) work.update(one.kind, takenId, restoration);
+    else if (one?.kind === kind && one.entity.deleted) work.update(kind, takenId, [...restoration, home]);
   }
   for (const [tie, members] of ties) {
     const patches = tiedAgain(work, tie, members);
@@ -167,10 +191,10 @@ function tiedAgain(work: Work, tie: Entity<'PAPER_ITEM'>, members: readonly stri
 }
 
 /** A relationship or category that comes while what it ties together is deleted goes along with that. */
-function followTied(work: Work, { _id, sourceId, targetId, categoryMembers }: Entity<'PAPER_ITEM'>): void {
+function followTied(work: Work, { _id, paperId, sourceId, targetId, categoryMembers }: Entity<'PAPER_ITEM'>): void {
   const isGone = (id: string | null): id is string => {
     const other = work.get(id);
-    return other?.kind === 'PAPER_ITEM' && other.entity.deleted;
+    return other?.kind === 'PAPER_ITEM' && other.entity.deleted && other.entity.paperId === paperId;
   };
   const end = [sourceId, targetId].find(isGone);
   if (end) takeAlong(work, end, [{ type: 'PAPER_ITEM', id: _id, patches: [updatePatch('deleted', true)] }]);

@@ -140,7 +140,13 @@ function copyProject(
 }
 
 function copyPaper(work: Work, copier: Copier, sourceId: string, paperId: string): void {
-  const items = work.linked('PAPER_ITEM.paperId', sourceId);
+  const all = work.linked('PAPER_ITEM.paperId', sourceId);
+  const ids = new Set<string | null>(all.map(({ _id }) => _id));
+  // What once was tied to things that have gone to another map ties nothing here.
+  const items = all.filter(({ type, sourceId: from, targetId: to, categoryMembers }) => {
+    if (type === 'relationship') return ids.has(from) && ids.has(to);
+    return type !== 'category' || categoryMembers.some((id) => ids.has(id));
+  });
   copier.draw(items);
   for (const item of items) {
     copier.write('PAPER_ITEM', item, {
