@@ -73,7 +73,7 @@ function showReminders(work: Work, task: Task): void {
     ...work.linked('DATE_REMINDER.entityId', task._id).map((reminder) => held('DATE_REMINDER', reminder)),
   ];
   for (const one of reminders) {
-    const { userId = '' } = one.entity;
+    const { userId } = one.entity;
     if (readers.includes(userId)) work.show(one, [userId]);
   }
 }
