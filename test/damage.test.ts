@@ -1,6 +1,7 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openDataFolder } from '../src/service/storage/data_folder';
 import { readNotice } from './program';
 import { createAccount, Seat } from './seat';
 
@@ -39,6 +40,17 @@ test('a service that has begun anew signs out, and what this machine held is kep
 });
 
 const notice = (): Promise<string> => readNotice(seat.page);
+
+test('that another program uses the data is told as long as it does', async () => {
+  const other = await openDataFolder(join(seat.folder, 'Service'));
+  await seat.start();
+  await expect.poll(notice, soon).toMatch(/Another program uses/);
+  other.close();
+  await expect.poll(notice, soon).toBe('');
+  await seat.ready();
+  await seat.rename('Alpha', 'Beta');
+  await expect.poll(() => seat.unsent(), soon).toBe(0);
+});
 
 test.each([
   ['damaged', (file: string): void => writeFileSync(file, 'x'.repeat(readFileSync(file).length)), /is damaged/],

@@ -110,13 +110,22 @@ test('a full disk is told, and nobody closes the window over changes that stand 
   await fill(true);
   await seat.rename('Beta', 'Gamma');
   await notice.waitFor();
+  await seat.page.close({ runBeforeUnload: true });
+  await question.waitFor();
+  await fill(false);
+  // Both go by themselves once all is saved, and the window stays.
+  for (const gone of [question, notice]) await gone.waitFor({ state: 'hidden' });
+
+  await fill(true);
+  await seat.rename('Gamma', 'Delta');
+  await notice.waitFor();
   const closed = seat.page.waitForEvent('close');
   await seat.page.close({ runBeforeUnload: true });
   await seat.page.getByRole('button', { name: 'Close and lose them' }).click();
   await closed;
   await seat.end();
   await seat.start();
-  await expect.poll(() => seat.boards(), soon).toEqual(['Beta']);
+  await expect.poll(() => seat.boards(), soon).toEqual(['Gamma']);
 });
 
 test('files of this machine that are missing or damaged are filled anew, and lost changes are told', busy, async () => {

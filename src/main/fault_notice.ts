@@ -6,9 +6,13 @@ import type { MessageBoxOptions } from './platform/platform';
 /** What keeps the service from its data, and how to help it. The window works on meanwhile as without a connection. */
 export function describeServiceFault(fault: DataFault, i18n: Translator): MessageBoxOptions {
   const { kind, path } = fault;
-  const isKept = i18n.getSingular(
-    'You can go on working: your changes are kept on this machine until the service can take them.',
-  );
+  // The window keeps its changes on the same disk.
+  const whatOfChanges =
+    kind === 'full'
+      ? i18n.getSingular('Until there is room, your changes can’t be kept on this machine either.')
+      : i18n.getSingular(
+          'You can go on working: your changes are kept on this machine until the service can take them.',
+        );
   const remedies: Record<DataFault['kind'], string> = {
     ...backupRemedies(path, i18n),
     newer: i18n.getSingular('Update this program and start it again.'),
@@ -22,7 +26,7 @@ export function describeServiceFault(fault: DataFault, i18n: Translator): Messag
   return {
     title: i18n.getSingular('Zuvo can’t reach your data'),
     message: causeOf(fault, i18n) ?? i18n.getSingular('The service on this machine does not start.'),
-    detail: `${isKept}\n\n${remedies[kind]}`,
+    detail: `${whatOfChanges}\n\n${remedies[kind]}`,
   };
 }
 

@@ -38,7 +38,7 @@ export class LocalService {
   #isStopping = false;
   /** What keeps the service from its data now. */
   #fault: DataFault | undefined;
-  #onFault: ((fault: DataFault) => void) | undefined;
+  #onFault: ((fault: DataFault | undefined) => void) | undefined;
   /** How many portions of an earlier version's data this start has carried over. */
   #portions = 0;
   #onUpgrade: ((state: UpgradeState) => void) | undefined;
@@ -74,8 +74,8 @@ export class LocalService {
     return `127.0.0.1:${this.#port}`;
   }
 
-  /** Hears once of each fault that keeps the service from its data, also of one found before. */
-  onFault(listener: (fault: DataFault) => void): void {
+  /** Hears once of each fault that keeps the service from its data, also of one found before; of none once it has them. */
+  onFault(listener: (fault: DataFault | undefined) => void): void {
     this.#onFault = listener;
     if (this.#fault) listener(this.#fault);
   }
@@ -115,7 +115,7 @@ export class LocalService {
         } else {
           clearTimeout(timer);
           isReady = true;
-          this.#fault = undefined;
+          this.#noteFault(undefined);
           this.#endUpgrade('done');
         }
       });
@@ -149,8 +149,8 @@ export class LocalService {
     this.#portions = 0;
   }
 
-  #noteFault(fault: DataFault): void {
-    const isNews = fault.kind !== this.#fault?.kind;
+  #noteFault(fault: DataFault | undefined): void {
+    const isNews = fault?.kind !== this.#fault?.kind;
     this.#fault = fault;
     if (isNews) this.#onFault?.(fault);
   }

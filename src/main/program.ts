@@ -98,8 +98,12 @@ export class Program {
     // While the browser starts.
     void this.#stores.readAhead();
     await this.#openWindow();
+    let isOver = new AbortController();
     this.#launched.service?.onFault((fault) => {
-      void this.#platform.showMessageBox(this.#window, describeServiceFault(fault, this.#locale));
+      isOver.abort();
+      isOver = new AbortController();
+      if (!fault) return;
+      void this.#platform.showMessageBox(this.#window, describeServiceFault(fault, this.#locale), isOver.signal);
     });
     this.#launched.service?.onUpgrade((state) => this.#channels.send('service-upgrade', state));
     // A named folder is for trials and tests: the system's address handler would open the usual one.

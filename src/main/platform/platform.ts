@@ -32,8 +32,11 @@ export interface Platform {
   /** The primary one first. Known once there is a window. */
   getAllDisplays(): Promise<Display[]>;
 
-  /** Shown over its window, which waits; other requests don't. Answers the index of the button, or `cancelId`. */
-  showMessageBox(owner: PlatformWindow | undefined, options: MessageBoxOptions): Promise<number>;
+  /**
+   * Shown over its window, which waits; other requests don't. Answers the index of the button, or `cancelId`, also when the
+   * signal takes the box away.
+   */
+  showMessageBox(owner: PlatformWindow | undefined, options: MessageBoxOptions, isOver?: AbortSignal): Promise<number>;
   /** Replaces the menu; `click` runs in this process. */
   setApplicationMenu(template: readonly MenuItemTemplate[]): void;
   /** Opens http, https, mailto and tel addresses with the system's default program; any other is refused with false. */

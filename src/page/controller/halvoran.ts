@@ -5,6 +5,7 @@ import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
 import { ConsoleWrapper } from '../base/console_wrapper/console_wrapper';
 import { ErrorReporting } from '../base/error_reporting/error_reporting';
+import { faultOf } from '../../shared/data_faults';
 import { i18n } from '../../shared/i18n/current';
 import { Router } from '../base/router/router';
 import { Service } from '../sync/api/service';
@@ -12,6 +13,9 @@ import { DocStore } from '../sync/storage/doc_store';
 import { LocalStorage } from '../sync/storage/local_storage';
 import { Controller } from './controller';
 import { configureForDesktop, watchClipboardPermission } from './desktop_behaviour';
+
+/** A full disk may have room again by then. */
+const retryMs = 5000;
 
 /** The root of the page: who this client is, the way to the service, the controller and the router. */
 export class Halvoran {
@@ -39,7 +43,7 @@ export class Halvoran {
       this.clientId = await this.#findClientId();
     } catch (error) {
       console.error('HV: unable to open the store', error);
-      return this.#offerRetry();
+      return this.#offerRetry(error);
     }
     return this.configure({ token });
   }
@@ -100,16 +104,24 @@ export class Halvoran {
     return clientId;
   }
 
-  #offerRetry(): void {
+  #offerRetry(error: unknown): void {
+    const isDiskFull = faultOf(error, '').kind === 'full';
     Alert.custom(
       {
         type: 'error',
         title: i18n.getSingular('Something went wrong'),
-        text: i18n.getSingular('Your local data could not be opened.'),
+        text: isDiskFull
+          ? i18n.getSingular(
+              'Your local data could not be opened: their disk is full, or it fails. Make room on it. Zuvo then goes on by itself.',
+            )
+          : i18n.getSingular('Your local data could not be opened.'),
         confirmButtonText: i18n.getSingular('Try again'),
       },
       () => location.reload(),
     );
+    const tryAgain = (): void => void DocStore.setup().then(() => location.reload(), waitAndTry);
+    const waitAndTry = (): void => void setTimeout(tryAgain, retryMs);
+    waitAndTry();
   }
 }
 

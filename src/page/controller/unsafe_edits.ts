@@ -2,6 +2,7 @@ import { i18n } from '../../shared/i18n/current';
 import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
 import { reportFailure } from '../base/error_reporting/error_reporting';
+import { Events } from '../base/halvoran/events';
 import { copyStoresAside } from '../sync/storage/local_store';
 
 /** Asks whether edits may end with the page that are neither on this disk nor with the service. */
@@ -23,6 +24,8 @@ export function confirmLoss(count: number): Promise<boolean> {
         confirmButtonText: i18n.getSingular('Close and lose them'),
         confirmButtonColor: '#DD6B55',
         isRisky: true,
+        // Told only when it changes: all is saved now.
+        until: new Promise((saved) => Events.once('edits:unsafe', saved)),
       },
       (isConfirmed) => {
         if (isConfirmed) hostBridge.keepWindow(false);

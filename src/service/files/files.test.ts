@@ -3,7 +3,8 @@ import { once } from 'node:events';
 import { readdirSync, rmSync } from 'node:fs';
 import { get, type IncomingMessage } from 'node:http';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { StorageFault } from '../core/storage';
 import { ann, bob, service } from '../test_people';
 import { type Json, set, type TestClient } from '../test_service';
 import { uploadByteLimit } from './file_store';
@@ -222,4 +223,12 @@ test('a disk that takes nothing fails the upload at once and nothing else', asyn
   rmSync(join(service.uploads, 'unfinished'), { recursive: true });
   expect(await post(form, '12345')).toBe(500);
   expect((await ann.get('/api/v2/status')).status).toBe(200);
+  // As the database library puts it.
+  const write = vi.spyOn(service.core.storage, 'writeRecord').mockImplementation(() => {
+    throw new StorageFault('disk I/O error');
+  });
+  const request = { filename: 'a.txt', filesize: 5, contentType: '' };
+  const { body } = await ann.post('/api/v2/upload-locations', request);
+  write.mockRestore();
+  expect(body).toEqual({ error: { code: 'DISK_FULL' } });
 });

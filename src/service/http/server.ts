@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { faultOf } from '../../shared/data_faults';
 import { type RouteName, servicePrefixes } from '../../shared/protocol/routes';
 import type { Core, Session } from '../core/core';
 import { denied, Refusal } from '../core/refusal';
@@ -217,7 +218,7 @@ export function createService({ core, settings, log, writeClientLog, shareMs = 5
         log(`${place}: broken off`);
       } else {
         core.environment.report(place, error);
-        sendError(response, 500, { code: 'UNKNOWN_ERROR' });
+        sendError(response, 500, { code: faultOf(error, '').kind === 'full' ? 'DISK_FULL' : 'UNKNOWN_ERROR' });
       }
       // The rest of the body is read and dropped: a connection closed with unread bytes loses the answer.
       request.resume();

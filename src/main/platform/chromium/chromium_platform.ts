@@ -166,9 +166,13 @@ export class ChromiumPlatform implements Platform {
     return (await window?.getDisplays()) ?? [];
   }
 
-  async showMessageBox(owner: PlatformWindow | undefined, options: MessageBoxOptions): Promise<number> {
+  async showMessageBox(
+    owner: PlatformWindow | undefined,
+    options: MessageBoxOptions,
+    isOver?: AbortSignal,
+  ): Promise<number> {
     const window = owner ? this.#windows.get(owner.id) : [...this.#windows.values()][0];
-    return (await window?.showMessageBox(options)) ?? options.cancelId ?? 0;
+    return (await window?.showMessageBox(options, isOver)) ?? options.cancelId ?? 0;
   }
 
   setApplicationMenu(template: readonly MenuItemTemplate[]): void {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellMessage, ShellSettings } from '../../../page/base/shell/messages';
@@ -180,10 +181,13 @@ export class ChromiumWindow implements PlatformWindow {
   }
 
   /** No answer: the page has gone. */
-  async showMessageBox(options: MessageBoxOptions): Promise<number | undefined> {
+  async showMessageBox(options: MessageBoxOptions, isOver?: AbortSignal): Promise<number | undefined> {
     await this.focus();
     await this.#waitForShell();
-    const answer = await this.#callShell(`showMessageBox(${JSON.stringify(options)})`);
+    if (isOver?.aborted) return undefined;
+    const id = randomUUID();
+    isOver?.addEventListener('abort', () => void this.#callShell(`closeMessageBox(${JSON.stringify(id)})`));
+    const answer = await this.#callShell(`showMessageBox(${JSON.stringify(options)}, ${JSON.stringify(id)})`);
     return typeof answer === 'number' ? answer : undefined;
   }
 

@@ -31,6 +31,7 @@ function show(options: AlertOptions, answer?: Answer): void {
   openAlerts.push(dialog);
   dialog.on('view:closing', () => openAlerts.splice(openAlerts.indexOf(dialog), 1));
   void openDialog(dialog);
+  void options.until?.then(() => dialog.modal.isOpen && dialog.close());
 }
 
 /** Modal messages and questions of the whole page. Texts given by callers are translated already. */

@@ -24,6 +24,8 @@ export interface AlertOptions {
   copies?: string;
   /** True when not given. Otherwise whoever asked closes it. */
   closeOnConfirm?: boolean;
+  /** Closes it, as a refusal: what it says has come to its end by itself. */
+  until?: Promise<unknown>;
   customClass?: string;
   /** The focus waits on the cancel button, so that a key meant for something else confirms nothing. */
   isRisky?: boolean;

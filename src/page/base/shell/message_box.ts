@@ -1,8 +1,15 @@
 import type { ShellMessageBox } from './messages';
 import { createOverlay, element } from './style';
 
+/** What closes the boxes that are open, by their ids. */
+const closings = new Map<string, () => void>();
+
+export function closeMessageBox(id: string): void {
+  closings.get(id)?.();
+}
+
 /** Answers the index of the chosen button; Escape chooses `cancelId`. */
-export function showMessageBox(options: ShellMessageBox): Promise<number> {
+export function showMessageBox(options: ShellMessageBox, id: string): Promise<number> {
   const { title, message, detail, buttons = ['OK'], defaultId = 0, cancelId = 0 } = options;
   const { host, root } = createOverlay(style);
   const dialog = document.createElement('dialog');
@@ -16,9 +23,11 @@ export function showMessageBox(options: ShellMessageBox): Promise<number> {
 
   return new Promise((resolve) => {
     function answer(index: number): void {
+      closings.delete(id);
       host.remove();
       resolve(index);
     }
+    closings.set(id, () => answer(cancelId));
     for (const [index, label] of buttons.entries()) {
       const button = element('button', index === defaultId ? 'primary' : '', label);
       button.addEventListener('click', () => answer(index));

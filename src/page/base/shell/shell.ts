@@ -1,6 +1,6 @@
 import type { ShellMenuItem, ShellMessage, ShellMessageBox, ShellSettings } from './messages';
 import { MenuBar } from './menu_bar';
-import { showMessageBox } from './message_box';
+import { closeMessageBox, showMessageBox } from './message_box';
 
 // Runs in every window beside the page's scripts, in a world of its own that they can't reach. Built as one script.
 
@@ -9,7 +9,9 @@ declare const sendToShell: (message: string) => void;
 /** What the window layer calls. */
 export interface Shell {
   openPopup(url: string, features: string): void;
-  showMessageBox(options: ShellMessageBox): Promise<number>;
+  showMessageBox(options: ShellMessageBox, id: string): Promise<number>;
+  /** Like Escape; one that has been answered is no more. */
+  closeMessageBox(id: string): void;
   setMenu(menu: readonly ShellMenuItem[]): void;
   /** The page may refuse. */
   reload(): void;
@@ -64,6 +66,7 @@ export function startShell(settings: ShellSettings): Shell | undefined {
   return {
     openPopup: (url, features) => void open(url, '_blank', features),
     showMessageBox,
+    closeMessageBox,
     setMenu: (template) => menu.set(template),
     reload: () => location.reload(),
   };

@@ -131,7 +131,12 @@ it('tells a connection that broke from an error of the service', async () => {
   answer = () => ({ status: 0 });
   start(uploader, { file: text('a.txt') });
   await vi.waitFor(() => expect(alertError).toHaveBeenCalledTimes(3));
-  expect(alertError.mock.calls.join()).toMatch(/^The upload was broken off.*An unknown error.*There is no connection/);
+  answer = () => ({ status: 500, body: { error: { code: 'DISK_FULL' } } });
+  start(uploader, { file: text('a.txt') });
+  await vi.waitFor(() => expect(alertError).toHaveBeenCalledTimes(4));
+  expect(alertError.mock.calls.join()).toMatch(
+    /^The upload was broken off.*An unknown error.*There is no connection.*The disk .* is full/,
+  );
 });
 
 it('leaves it to the service access to say that a file is too large', async () => {

@@ -11,7 +11,7 @@ import type { AnyEntity, EntityStore } from '../../collection/entities';
 import type { API } from '../api/api';
 import type { ApiResult } from '../service_types';
 import { createFileForExtraSize, type ImageFileSize, type PictureCopy } from './picture_copy';
-import { UploadFailure, uploadFileToS3 } from './util';
+import { UploadFailure, uploadFileToS3, wordFailure } from './util';
 
 export interface UploadStore extends EntityStore {
   getAPI(): Pick<API, 'getUploadLocation' | 'duplicateAttachment'>;
@@ -208,10 +208,9 @@ function tellFailure(error: Error): void {
     );
     return;
   }
-  Alert.error(
-    i18n.getSingular(
-      'An unknown error occurred during upload. Please try again, or if this continues to happen contact {{emailLink}}.',
-      { emailLink: i18n.supportEmail },
-    ),
+  const unknown = i18n.getSingular(
+    'An unknown error occurred during upload. Please try again, or if this continues to happen contact {{emailLink}}.',
+    { emailLink: i18n.supportEmail },
   );
+  Alert.error(wordFailure(error, unknown));
 }

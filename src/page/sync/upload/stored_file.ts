@@ -2,7 +2,7 @@ import type { ExportFile, UploadLocation } from '../../../shared/protocol/routes
 import { getFileContentType } from '../../base/file/util';
 import type { Operation } from '../api/operations';
 import type { ApiResult } from '../service_types';
-import { uploadFileToS3 } from './util';
+import { UploadFailure, uploadFileToS3 } from './util';
 
 /** Stores a picture where everybody may see it and answers its address. Tells what share of it has been sent. */
 export async function uploadPublicPicture(
@@ -11,10 +11,11 @@ export async function uploadPublicPicture(
   onProgress: (share: number) => void,
 ): Promise<string> {
   const request = { filename: crypto.randomUUID(), filesize: file.size, contentType: getFileContentType(file) };
-  const { status, body } = await new Promise<ApiResult<UploadLocation>>((done) => {
+  const answer = await new Promise<ApiResult<UploadLocation>>((done) => {
     api.getUploadLocation({ ...request, public: true, useV2Upload: true }, done);
   });
-  if (status !== 200 || !body?.url || !body.form) throw new Error(`No place for the upload: status ${status}`);
+  const { status, body } = answer;
+  if (status !== 200 || !body?.url || !body.form) throw new UploadFailure(answer, false);
   const progressCallback = ({ loaded, total }: ProgressEvent): void => onProgress(total ? loaded / total : 0);
   await uploadFileToS3({ file, form: body.form, progressCallback });
   return body.url;

@@ -1,3 +1,4 @@
+import { i18n } from '../../../shared/i18n/current';
 import type { UploadLocation } from '../../../shared/protocol/routes';
 import type { ApiResult } from '../service_types';
 
@@ -16,7 +17,24 @@ export class UploadFailure extends Error {
   }
 }
 
+/** A cause that somebody can remove is named; `otherwise` stands for all others. */
+export function wordFailure(error: unknown, otherwise: string): string {
+  const isDiskFull = error instanceof UploadFailure && error.answer.body?.error?.code === 'DISK_FULL';
+  return isDiskFull
+    ? i18n.getSingular('The disk that holds the uploaded files is full. Make room on it and try again.')
+    : otherwise;
+}
+
 type Form = UploadLocation['form'];
+
+function readBody(text: string): ApiResult['body'] {
+  try {
+    return JSON.parse(text);
+  } catch {
+    // The connection broke, or the storage is none of the program's.
+    return undefined;
+  }
+}
 
 /** The body of a post to the storage: the form's fields, then the file. */
 export function createFormData({ form, file }: { form: Form; file: Blob }): FormData {
@@ -43,7 +61,7 @@ export function uploadFileToS3({
     if (progressCallback) request.upload.addEventListener('progress', progressCallback);
     request.addEventListener('loadend', () => {
       if (request.status === 204) resolve();
-      else reject(new UploadFailure({ status: request.status }));
+      else reject(new UploadFailure({ status: request.status, body: readBody(request.responseText) }));
     });
     request.send(createFormData({ form, file }));
   });

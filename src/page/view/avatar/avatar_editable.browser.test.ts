@@ -8,7 +8,8 @@ type Requests = { fail: () => void; succeed: () => void }[];
 
 /** Stands for the storage: each post waits for its answer. */
 const requests: Requests = [];
-vi.mock('../../sync/upload/util', () => ({
+vi.mock('../../sync/upload/util', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
   uploadFileToS3: () =>
     new Promise<void>((resolve, reject) => {
       requests.push({ succeed: resolve, fail: () => reject(new Error('Failed to upload file')) });

@@ -13,7 +13,7 @@ import type { Discussion } from '../../model/discussion';
 import type { User } from '../../model/user';
 import type { UserGroup } from '../../model/user_group';
 import type { API } from '../../sync/api/api';
-import { uploadFileToS3 } from '../../sync/upload/util';
+import { UploadFailure, uploadFileToS3, wordFailure } from '../../sync/upload/util';
 import { EmojiPicker } from '../component_kit/emoji_picker';
 import { Avatar } from './avatar';
 import { AvatarCropper } from './avatar_cropper';
@@ -180,7 +180,8 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
       public: true,
       useV2Upload: true,
     };
-    this.entityManager.getAPI().getUploadLocation(request, ({ status, body }) => {
+    this.entityManager.getAPI().getUploadLocation(request, (answer) => {
+      const { status, body } = answer;
       if (upload !== this.#uploads || this.isRemoved) return;
       if (status === 200 && body?.url && body.form) {
         void this.uploadAvatarToS3(file, { url: body.url, form: body.form }, done, failed);
@@ -188,7 +189,7 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
       }
       // It may still show the upload that this one has overtaken.
       this.#showProgress(undefined);
-      this.#tellFailure(failed);
+      this.#tellFailure(new UploadFailure(answer, false), failed);
     });
   }
 
@@ -209,13 +210,13 @@ export class EditableAvatar extends View<EditableAvatarEvents> {
     if (failure) console.error('VIEW:AVATAR_EDITABLE:error', failure);
     if (!isLatest()) return;
     this.#showProgress(undefined);
-    if (failure) this.#tellFailure(failed);
+    if (failure) this.#tellFailure(failure, failed);
     else done(url);
   }
 
-  #tellFailure(failed: (() => void) | undefined): void {
+  #tellFailure(failure: unknown, failed: (() => void) | undefined): void {
     failed?.();
-    Alert.error(i18n.getSingular('The image could not be uploaded. Please try again.'));
+    Alert.error(wordFailure(failure, i18n.getSingular('The image could not be uploaded. Please try again.')));
   }
 
   #showProgress(share: number | undefined): void {

@@ -10,6 +10,7 @@ import { sendWebEvent } from '../../../base/tracking/web_analytics';
 import { chooseFiles, makeDropZone } from '../../../kit/drop_zone';
 import type { Folder } from '../../../model/folder';
 import { uploadPublicPicture } from '../../../sync/upload/stored_file';
+import { wordFailure } from '../../../sync/upload/util';
 import type { ShellEntityManager } from '../../app/contracts';
 import { ImageChooserSearchWeb } from '../../widgets/image_chooser/search_web';
 
@@ -94,12 +95,14 @@ export class CoverImageChooserPopover extends View {
     newestUploads.set(folder, file);
     this.#become(state);
     const tell = (share: number): void => this.#become({ ...state, progress: share * 100 });
-    const largeUrl = await uploadPublicPicture(this.#entityManager.getAPI(), file, tell).catch((error: unknown) =>
-      console.error('Folder: cover image upload failed', error),
-    );
+    let failure = '';
+    const largeUrl = await uploadPublicPicture(this.#entityManager.getAPI(), file, tell).catch((error: unknown) => {
+      console.error('Folder: cover image upload failed', error);
+      failure = wordFailure(error, i18n.getSingular('The image could not be uploaded. Please try again.'));
+    });
     URL.revokeObjectURL(state.previewUrl);
     if (newestUploads.get(folder) !== file || !this.#entityManager.user) return;
-    if (!largeUrl) return this.#fail(i18n.getSingular('The image could not be uploaded. Please try again.'));
+    if (!largeUrl) return this.#fail(failure);
     if (!folder.getDeleted()) folder.setCoverImage(this.#entityManager, { largeUrl, smallUrl: null });
     sendWebEvent('Folder', 'Set Cover Image', 'From Image Upload');
     track('cover image uploaded');
