@@ -2,6 +2,7 @@ import { updatePatch } from '../shared/derive/change';
 import type { EntityKind } from '../shared/protocol/kinds';
 import { legacyFeatures } from './core/account';
 import type { Core } from './core/core';
+import { followArchived, followCategory } from './core/rules/contents';
 import { tidy } from './core/rules/folder';
 import { showLost } from './core/rules/trees';
 import type { Work } from './core/work';
@@ -43,6 +44,13 @@ const steps: readonly Step[] = [
     if (folder) tidy(work, folder);
   }),
   throughAll('lost-branches', ['PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'GROUP'], showLost),
+  throughAll('archived-categories', ['GROUP'], (work, id) => {
+    const group = work.find('GROUP', id);
+    if (group) followArchived(work, group, { isWhole: true });
+  }),
+  throughAll('tasks-of-archived-categories', ['TASK'], (work, id) => {
+    if (work.find('TASK', id)) followCategory(work, id);
+  }),
 ];
 
 const partSize = 100;

@@ -202,7 +202,9 @@ export function groupHappenings(before: Entity<'GROUP'> | undefined, after: Enti
   const name = valueXml(after.name);
   const data = { value: after.name };
   if (!before) return [{ type: 'GROUP_CREATE', text: `Category ${name} created.`, data }];
-  if (after.deleted && !before.deleted) return [{ type: 'GROUP_DELETE', text: `Category ${name} deleted.`, data }];
+  // People delete a category by archiving it.
+  const isGone = ({ archived, deleted }: Entity<'GROUP'>): boolean => archived || deleted;
+  if (isGone(after) && !isGone(before)) return [{ type: 'GROUP_DELETE', text: `Category ${name} deleted.`, data }];
   if (after.name === before.name) return [];
   const text = `Changed category title from ${valueXml(before.name)} to ${name}.`;
   return [{ type: 'GROUP_UPDATE_NAME', text, data: { ...data, oldValue: before.name } }];

@@ -15,6 +15,8 @@ export interface DeleteQuestion {
   message?: string;
   /** Escaped by the caller. */
   name?: string;
+  /** One more sentence: what goes along. */
+  consequence?: string | undefined;
   multi?: boolean;
   /** The question does not warn of a loss that one step back would mend. */
   canBeUndone?: boolean;
@@ -118,6 +120,7 @@ function wordDeletion({
   entityTypePlural = '',
   message,
   name,
+  consequence,
   multi = false,
   canBeUndone = false,
 }: DeleteQuestion): DeletionTexts {
@@ -142,7 +145,7 @@ function wordDeletion({
     canBeUndone
       ? i18n.getSingular('This deletes {{entityName}}. Undo brings it back.', labels)
       : i18n.getSingular('Deleting the {{entityLabel}} {{entityName}} is permanent and cannot be undone.', labels);
-  const text = message || (name ? withName() : inGeneral());
+  const text = [message || (name ? withName() : inGeneral()), consequence].filter(Boolean).join(' ');
   return {
     title: i18n.getSingular('Delete {{entityLabel}}?', labels),
     text,

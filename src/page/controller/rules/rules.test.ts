@@ -258,6 +258,8 @@ describe('what is handed on', () => {
     const top = hold('GROUP', { _id: 'g1', projectId: 'p1' });
     hold('GROUP', { _id: 'g2', projectId: 'p1', parentId: 'g1', style: 'STYLE_2' });
     hold('GROUP', { _id: 'g3', projectId: 'p1', parentId: 'g2' });
+    hold('TASK', { _id: 't2', projectId: 'p1', groupId: 'g2' });
+    hold('TASK', { _id: 't3', projectId: 'p1', groupId: 'g3', status: 'ARCHIVED', archivedBy: 'u2' });
     top.updateArchived(client.entityManager, true);
     const below = ['g2', 'g3'].map((id) => get('GROUP', id)?.attributes);
     expect(below).toMatchObject([
@@ -266,11 +268,27 @@ describe('what is handed on', () => {
     ]);
     expect(new Set(below.map((group) => group?.archivedAt)).size).toBe(1);
     expect(below[0]?.archivedAt).not.toBeNull();
+    expect(['t2', 't3'].map((id) => get('TASK', id)?.attributes)).toMatchObject([
+      { status: 'ARCHIVED', archivedBy: me, groupId: 'g2' },
+      { status: 'ARCHIVED', archivedBy: 'u2' },
+    ]);
     tell(top, updatePatch('style', 'STYLE_5'));
     expect(sentCount()).toBe(1);
     finish(200);
     tell(top, updatePatch('style', 'STYLE_7'));
     expect(['g2', 'g3'].map((id) => get('GROUP', id)?.get('style'))).toEqual(['STYLE_7', 'STYLE_7']);
+  });
+
+  it('is nothing to a task that comes back from the archive without its category', () => {
+    hold('PROJECT', { _id: 'p1', members: people(me) });
+    hold('GROUP', { _id: 'old', projectId: 'p1', archived: true });
+    hold('GROUP', { _id: 'new', projectId: 'p1' });
+    const tasks = ['old', 'new'].map((groupId) => hold('TASK', { projectId: 'p1', groupId, status: 'ARCHIVED' }));
+    for (const task of tasks) task.updateStatus(client.entityManager, 'IN_PROGRESS');
+    expect(tasks.map((task) => [task.get('status'), task.get('groupId')])).toEqual([
+      ['IN_PROGRESS', null],
+      ['IN_PROGRESS', 'new'],
+    ]);
   });
 
   it("is the name and the place in the archive of a map to its task board, and its owner's rights change", () => {

@@ -1,7 +1,7 @@
 import type { RuledRun } from './ruled_run';
 import * as boards from './boards';
 import * as dates from './dates';
-import { onChangeGroupArchived, onChangeGroupStyle } from './groups';
+import { onChangeGroupArchived, onChangeGroupStyle, onChangeTaskStatus } from './groups';
 import * as people from './people';
 import * as removals from './removals';
 import { onChangeTaskAssigned, onChangeTaskProjectId } from './tasks';
@@ -38,6 +38,7 @@ export function watchEntities(run: RuledRun): void {
     .getCollection('TASK')
     .on('change:projectId', following(onChangeTaskProjectId), run)
     .on('change:assigned', following(onChangeTaskAssigned), run)
+    .on('change:status', following(onChangeTaskStatus), run)
     .on('change:startAt', following(dates.onChangeTaskStartAt), run)
     .on('change:dueAt', following(dates.onChangeTaskDueAt), run)
     .on('change:importantDates', following(dates.onChangeTaskImportantDates), run);

@@ -119,8 +119,22 @@ export class Edit extends Dialog {
     board.updateLocalLastUpdatedValues(entityManager);
   }
 
+  /** In the category and in all below it. */
+  #countTasks(): number {
+    const below = this.#entityManager.getCollection('GROUP').filterByParentId(this.#group.id, true);
+    const tasks = this.#entityManager.getCollection('TASK').filterByGroupIds([this.#group.id, ...below.pluck('_id')]);
+    return tasks.filterByNotArchived().length;
+  }
+
   #askToDelete(): void {
-    const question = { entityType: i18n.getSingular('category'), name: escapeHtml(this.#group.getName()) };
+    const count = this.#countTasks();
+    const question = {
+      entityType: i18n.getSingular('category'),
+      name: escapeHtml(this.#group.getName()),
+      consequence: count
+        ? i18n.getPlural('1 task goes to the archive.', '{{count}} tasks go to the archive.', { count })
+        : undefined,
+    };
     Alert.deleteConfirm(question, (isConfirmed) => {
       if (!isConfirmed || this.#isGone) return;
       // The right may have gone while the question stood.

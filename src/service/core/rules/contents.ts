@@ -1,4 +1,4 @@
-import { archiveStamps } from '../../../shared/derive/archive';
+import { archiveStamps, patchesInArchivedCategory } from '../../../shared/derive/archive';
 import { updatePatch } from '../../../shared/derive/change';
 import { handedDownArchive, handedDownStyle } from '../../../shared/derive/group';
 import { placeAfter } from '../../../shared/derive/list_position';
@@ -8,12 +8,14 @@ import { type Entity, held } from '../entity';
 import { groupHappenings, writeFeed } from '../feed';
 import { notifyOfItemComments } from '../notify_comments';
 import { mayMove } from '../rights';
-import type { Work } from '../work';
+import { categoryOn } from '../sight';
+import type { ChangeOptions, Work } from '../work';
 import { bringBack, keepInSight, takeAlong } from './trees';
 
-/** A category hands its style and its place in the archive down to those below it, level by level. */
+/** A category hands its style and its place in the archive down to those below it, level by level, and takes its tasks there. */
 export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, after: Entity<'GROUP'>): void {
   writeFeed(work, null, after.projectId, groupHappenings(before, after));
+  if (before?.parentId !== after.parentId) followArchived(work, after);
   if (!before) {
     // Whoever made it may not hold the other categories, and without a place nothing could be put behind it.
     if (!after.projectId || Number.isFinite(after.listPosition)) return;
@@ -34,6 +36,45 @@ export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, afte
     ? after
     : work.update('GROUP', after._id, archiveStamps(after.archived, work.actor), { isWhole: true });
   work.apply(children().map(({ _id }) => ({ type: 'GROUP', id: _id, patches: handedDownArchive(stamped) })));
+  if (!stamped.archived || !stamped.projectId) return;
+  const tasks = work
+    .linked('TASK.projectId', stamped.projectId, { to: '', holding: stamped._id })
+    .filter(({ groupId }) => groupId === stamped._id);
+  for (const { _id } of tasks) followCategory(work, _id);
+}
+
+/** What comes below an archived category is in the archive with it. */
+export function followArchived(
+  work: Work,
+  { _id, archived, ...group }: Entity<'GROUP'>,
+  options?: ChangeOptions,
+): void {
+  const met = new Set([_id]);
+  let above = archived ? undefined : categoryOn(work, group.projectId, group.parentId);
+  while (above && !above.archived && !met.has(above._id)) {
+    met.add(above._id);
+    above = categoryOn(work, above.projectId, above.parentId);
+  }
+  if (above?.archived) work.update('GROUP', _id, handedDownArchive(above), options);
+}
+
+/**
+ * One person may file a task while another moves it to a different board, where no category would show it, or while the category
+ * is deleted.
+ */
+export function followCategory(work: Work, taskId: string, before?: Entity<'TASK'>): void {
+  const { projectId, groupId, status } = work.require('TASK', taskId);
+  const group = work.find('GROUP', groupId);
+  if (!group) return;
+  const { archived, archivedAt, archivedBy } = group;
+  const acting = { userId: archivedBy ?? work.actor.userId, now: archivedAt ?? work.actor.now };
+  const patches =
+    group.projectId !== projectId
+      ? [updatePatch('groupId', null)]
+      : archived
+        ? patchesInArchivedCategory(before, status, acting)
+        : [];
+  if (patches.length) work.update('TASK', taskId, patches, { isWhole: true });
 }
 
 /** The items of one map. Those of others may name them too, but nothing that happens here reaches there. */

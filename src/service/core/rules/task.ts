@@ -23,6 +23,7 @@ import { notifyMentionedInTask } from '../notify_comments';
 import { timeZoneOf } from '../people';
 import { isMember, memberIds, readersOf } from '../sight';
 import type { Work } from '../work';
+import { followCategory } from './contents';
 import { judgeRemindersOf } from './reminder';
 import { boardPlacesBehind, schedulePlacesBehind } from './task_places';
 
@@ -44,7 +45,7 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
   if (before?.deleted) showReminders(work, after);
   if (before && before.status !== after.status) afterStatus(work, before, after);
   keepMembersOnly(work, id);
-  leaveForeignCategory(work, id);
+  followCategory(work, id, before);
   if (before && before.projectId !== after.projectId) takeDependencies(work, id);
   const task = work.require('TASK', id);
   const patches = [...patchesAfterAssignment(before ?? { assigned: [] }, task), ...taskPlacePatches(work, task)];
@@ -157,14 +158,6 @@ function keepMembersOnly(work: Work, id: string): void {
   const board = work.find('PROJECT', task.projectId);
   if (!board || [...task.assigned, ...task.followers].every(({ userId }) => isMember(board, userId))) return;
   work.update('TASK', id, membersOnly(task, memberIds(board)), { isWhole: true });
-}
-
-/** One person may file a task while another moves it to a different board, where no category would show it. */
-function leaveForeignCategory(work: Work, id: string): void {
-  const { projectId, groupId } = work.require('TASK', id);
-  const group = work.find('GROUP', groupId);
-  if (group && group.projectId !== projectId)
-    work.update('TASK', id, [updatePatch('groupId', null)], { isWhole: true });
 }
 
 /** A dependency stands on the board of its tasks. While they are on two boards it waits for the other one. */
