@@ -20,9 +20,28 @@ export function outOfSight({ core }: SimulatedService, userIds: readonly string[
     for (const { _id } of work.linked('PROJECT_BOARD.member', userId)) {
       judge('PROJECT_BOARD_ITEM', work.linked('PROJECT_BOARD_ITEM.projectBoardId', _id));
     }
-    for (const { _id } of work.linked('PROJECT.member', userId)) judge('GROUP', work.linked('GROUP.projectId', _id));
+    for (const { _id } of work.linked('PROJECT.member', userId)) {
+      judge('GROUP', work.linked('GROUP.projectId', _id));
+      for (const task of work.linked('TASK.projectId', _id, { to: '' })) {
+        if (isInArchive(work, task))
+          faults.add(`nobody sees TASK ${task._id}: its category is in the archive without it`);
+      }
+    }
   }
   return [...faults];
+}
+
+function isInArchive(work: Work, { groupId }: Entity<'TASK'>): boolean {
+  const met = new Set<string>();
+  for (
+    let group = work.find('GROUP', groupId);
+    group && !met.has(group._id);
+    group = work.find('GROUP', group.parentId)
+  ) {
+    if (group.archived) return true;
+    met.add(group._id);
+  }
+  return false;
 }
 
 const isTie = ({ type }: Entity<'PAPER_ITEM'>): boolean => type === 'relationship' || type === 'category';

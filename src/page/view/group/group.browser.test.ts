@@ -65,6 +65,10 @@ test('a half-typed name is kept when the dialog closes', async () => {
 
 test('deleting goes by the right to archive, asks first and closes the dialog', async () => {
   const { screen, entityManager, board, oak } = await aBoard();
+  const below = screen.aGroup(board, { parentId: oak.id });
+  const tasks = [oak, oak, below].map(({ id }, index) =>
+    screen.aTask({ projectId: board.id, groupId: id, status: index ? 'COMPLETED' : 'ARCHIVED' }),
+  );
   const dialog = screen.show(new Edit({ entityManager, model: oak }));
   expect([...document.querySelectorAll('.style-block')].map((el) => el.ariaLabel)).toEqual(['Color 7']);
   const permissions = board.get('permissions');
@@ -73,8 +77,10 @@ test('deleting goes by the right to archive, asks first and closes the dialog', 
   screen.changeElsewhere(board, { permissions: { ...permissions, 'project/group/update/deleted': { value: 'NO' } } });
   await userEvent.click(find('.delete-group'));
   expect(oak.get('archived')).toBe(false);
+  await expect.element(page.getByText('2 tasks go to the archive.')).toBeVisible();
   await button(/Yes, delete/).click();
   await expect.poll(() => [oak.get('archived'), dialog.modal.isOpen]).toEqual([true, false]);
+  expect(tasks.every((task) => task.isArchived())).toBe(true);
 });
 
 test('a list that is for choosing closes at the choice', async () => {

@@ -15,13 +15,14 @@ import { bringBack, keepInSight, takeAlong } from './trees';
 /** A category hands its style and its place in the archive down to those below it, level by level, and takes its tasks there. */
 export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, after: Entity<'GROUP'>): void {
   writeFeed(work, null, after.projectId, groupHappenings(before, after));
-  if (before?.parentId !== after.parentId) followArchived(work, after);
   if (!before) {
     // Whoever made it may not hold the other categories, and without a place nothing could be put behind it.
-    if (!after.projectId || Number.isFinite(after.listPosition)) return;
-    const count = work.storage.countEntities({ name: 'GROUP.projectId', value: after.projectId });
-    const patches = [updatePatch('listPosition', placeAfter(count, after._id))];
-    work.update('GROUP', after._id, patches, { isWhole: true });
+    if (after.projectId && !Number.isFinite(after.listPosition)) {
+      const count = work.storage.countEntities({ name: 'GROUP.projectId', value: after.projectId });
+      const patches = [updatePatch('listPosition', placeAfter(count, after._id))];
+      work.update('GROUP', after._id, patches, { isWhole: true });
+    }
+    followArchived(work, after);
     return;
   }
   const children = (): Entity<'GROUP'>[] =>
@@ -29,7 +30,8 @@ export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, afte
   if (before.style !== after.style) {
     work.apply(children().map(({ _id }) => ({ type: 'GROUP', id: _id, patches: handedDownStyle(after) })));
   }
-  if (before.archived === after.archived) return;
+  const isElsewhere = before.parentId !== after.parentId || before.archived !== after.archived;
+  if ((isElsewhere && followArchived(work, after)) || before.archived === after.archived) return;
   // A category below another has its stamps from there.
   const isHandedDown = after.archivedAt !== before.archivedAt;
   const stamped = isHandedDown
@@ -43,19 +45,21 @@ export function afterGroup(work: Work, before: Entity<'GROUP'> | undefined, afte
   for (const { _id } of tasks) followCategory(work, _id);
 }
 
-/** What comes below an archived category is in the archive with it. */
+/** A category below an archived one is in the archive with it. Answers whether it had to go there. */
 export function followArchived(
   work: Work,
   { _id, archived, ...group }: Entity<'GROUP'>,
   options?: ChangeOptions,
-): void {
+): boolean {
   const met = new Set([_id]);
   let above = archived ? undefined : categoryOn(work, group.projectId, group.parentId);
   while (above && !above.archived && !met.has(above._id)) {
     met.add(above._id);
     above = categoryOn(work, above.projectId, above.parentId);
   }
-  if (above?.archived) work.update('GROUP', _id, handedDownArchive(above), options);
+  if (!above?.archived) return false;
+  work.update('GROUP', _id, handedDownArchive(above), options);
+  return true;
 }
 
 /**
