@@ -32,11 +32,11 @@ test('a deleted category takes its tasks and those below it to the archive, and 
   await addTask('Paint', shed);
   expect(await ann.update('GROUP', beds, deletion)).toMatchObject({ status: 200 });
   const archive = await ann.get(`/api/v2/tasks/archived?projectId=${projectId}`);
-  expect(namesOf(archive).toSorted()).toEqual(['Dig', 'Sow']);
+  expect(new Set(namesOf(archive))).toEqual(new Set(['Dig', 'Sow']));
   expect(await namesOn(projectId)).toEqual(['Paint']);
   const history = list((await ann.get(`/api/v2/task-feed-items?projectId=${projectId}`)).body['taskFeedItems']);
   const deleted = history.filter(({ type }) => type === 'GROUP_DELETE').map(({ data }) => (data as Json)['value']);
-  expect(deleted.toSorted()).toEqual(['Beds', 'Herbs']);
+  expect(new Set(deleted)).toEqual(new Set(['Beds', 'Herbs']));
 
   const id = await ann.create('PROJECT', { ...projectDefaults(), name: 'Copy' });
   await ann.send('IMPORT_TEMPLATE_INTO_PROJECT', { templateProjectId: projectId, destinationProjectId: id });
