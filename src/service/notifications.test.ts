@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { minuteMs } from '../shared/days';
 import { discussionIdOfUsers } from '../shared/ids';
+import { groupDefaults } from '../shared/protocol/fields/group';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { boardKinds } from './core/entity';
@@ -195,4 +196,19 @@ test('a reminder that is moved after it has fired fires again', async () => {
   await ann.update('REMINDER', id, set('remindAt', soon()));
   await pass(6);
   expect(await told(ann, 'REMINDER')).toHaveLength(2);
+});
+
+test('nobody is reminded of a task that went to the archive with its category', async () => {
+  const projectId = await ann.createBoard('Garden');
+  const groupId = await ann.create('GROUP', { ...groupDefaults(), name: 'Beds', projectId });
+  const date = new Date(Date.parse(service.core.environment.now()) + 5 * minuteMs).toISOString();
+  for (const place of [groupId, null]) {
+    const taskId = await ann.createTask({ name: place ? 'Dig' : 'Call', projectId, groupId: place });
+    await ann.create('REMINDER', { taskId, remindAt: { date, hasTime: true } });
+  }
+  await ann.update('GROUP', groupId, set('archived', true));
+  await pass(6);
+  expect((await told(ann, 'REMINDER')).map(({ taskEntityXml }) => taskEntityXml)).toEqual([
+    expect.stringContaining('Call'),
+  ]);
 });
