@@ -390,6 +390,23 @@ describe('what follows from a change', () => {
       .toMatchObject({ userIdEditingRichNotes: null });
   });
 
+  test('whoever may only read from now on is no longer named as writing there', async () => {
+    const projectId = await ann.createBoard('Garden');
+    await invite(projectId, bob);
+    const taskId = await ann.createTask({ name: 'Dig', projectId });
+    await bob.update('TASK', taskId, set('userIdEditingRichNotes', bob.userId));
+    const window = new AbortController();
+    const { body } = await fetch(`${bob.url}/realtime/channels/${bob.channelId}?key=x`, { signal: window.signal });
+    await body?.getReader().read();
+    await service.service.tick();
+    expect(await task(ann, taskId)).toMatchObject({ userIdEditingRichNotes: bob.userId });
+    const role = patches((b) => b.updateByObject('members', { userId: bob.userId }, 'permissionGroup', 'READ_ONLY'));
+    await ann.update('PROJECT', projectId, ...role);
+    await service.service.tick();
+    expect(await task(ann, taskId)).toMatchObject({ userIdEditingRichNotes: null });
+    window.abort();
+  });
+
   test('tasks that move to another board one after the other keep the dependency between them', async () => {
     const [from, to] = [await ann.createBoard('Garden'), await ann.createBoard('Balcony')];
     const first = await ann.createTask({ name: 'Dig', projectId: from });

@@ -2,7 +2,8 @@ import { updatePatch } from '../../shared/derive/change';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { Patch } from '../../shared/protocol/patch';
 import type { Core } from './core';
-import { denied } from './refusal';
+import { denied, Refusal } from './refusal';
+import { isContent, requireContentChange, requireSight } from './rights';
 import type { Delivery, Work } from './work';
 
 /** Whoever writes in a text marks it with their id. */
@@ -19,15 +20,29 @@ export function noteWriting({ storage, actor }: Work, kind: EntityKind, id: stri
   }
 }
 
+function mayWrite(work: Work, id: string, mark: string, userId: string): boolean {
+  const one = work.get(id);
+  if (!one || !isContent(one)) return false;
+  try {
+    requireSight(work, one, userId);
+    requireContentChange(work, one, [updatePatch(mark, userId)], userId);
+    return true;
+  } catch (error) {
+    if (error instanceof Refusal) return false;
+    throw error;
+  }
+}
+
 /**
- * Ends the marks of people without an open window, one by one: others can be answered in between. Who writes in the same text
+ * Ends the marks of people who have no open window, or no longer the right to write there, one by one: others can be answered in between. Who writes in the same text
  * then marks it again.
  */
 export function* endWriting(core: Core, isHere: (userId: string) => boolean): Generator<Delivery[], void> {
   for (const { key, text } of core.storage.findRecords('writing', '')) {
     const [userId = '', id = '', mark = ''] = key.split('/');
+    const isWriting = isHere(userId) && mayWrite(core.work({ userId }), id, mark, userId);
     // Whoever has come back meanwhile may have ended it already.
-    if (isHere(userId) || core.storage.readRecord('writing', key) === undefined) continue;
+    if (isWriting || core.storage.readRecord('writing', key) === undefined) continue;
     yield core.change({ userId }, (work) => {
       work.storage.writeRecord('writing', key, undefined);
       const kind = text as EntityKind;
