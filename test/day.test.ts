@@ -123,6 +123,7 @@ async function workTogether(ann: Colleague, ben: Colleague): Promise<void> {
 async function seeEverything(ann: Colleague, ben: Colleague): Promise<void> {
   await rounds.seeMap(ann);
   await rounds.goByKeys(ann);
+  await work.present(ann);
   await rounds.seePlanner(ann);
   await rounds.seePeople(ann, ben);
   await rounds.seeHome(ann);

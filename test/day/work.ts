@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright';
+import { expect } from 'vitest';
 import type { Colleague } from './colleague';
 import { boards, showView, tasks } from './rounds';
 
@@ -25,6 +26,34 @@ export async function brainstorm(ann: Colleague): Promise<void> {
   await ann.type(lemonade, 'Enter', 'ArrowLeft', 'Enter');
   await ann.type(music, 'Enter');
   for (const branch of ['Food', cake, lemonade, music]) await ann.words(branch).waitFor();
+}
+
+/** With the keys of a presenter's remote: "forward", "black screen", "Enter" and "back". None of them edits. */
+export async function present(ann: Colleague): Promise<void> {
+  await ann.openBoard(boards.map);
+  const readMap = (): Promise<string[]> => ann.screen.locator('[data-item-id] tspan').allTextContents();
+  const written = await readMap();
+  await ann.click('Present');
+  await ann.click('Fit to screen');
+  for (const branch of ['Food', cake]) {
+    await ann.words(branch).click();
+    await ann.click('Add a slide from the selection');
+  }
+  await ann.click('Start presenting');
+  const isOpen = (name: string): Promise<void> =>
+    ann
+      .find('button', new RegExp(`^${name}`))
+      .and(ann.page.locator('[aria-current=true]'))
+      .waitFor();
+  await isOpen('Food');
+  await ann.press('PageDown');
+  await isOpen(cake);
+  await ann.see('presentation', ann.find('button', 'Finish'));
+  await ann.press('b', 'Enter', 'Backspace', 'Backspace');
+  await isOpen('Food');
+  await ann.click('End');
+  await expect.poll(readMap).toEqual(written);
+  await ann.click('Present');
 }
 
 export async function setUpTaskBoard(ann: Colleague): Promise<void> {

@@ -96,8 +96,9 @@ export class KeyHandler {
   }
 
   #forMap(event: KeyboardEvent): (() => void) | undefined {
-    if (event.key === 'Escape' && this.#map.multiSelectMode) return () => this.#map.setMultiSelectMode(false);
-    if (!event.shiftKey || !event.altKey || event.ctrlKey) return undefined;
+    const map = this.#map;
+    if (event.key === 'Escape' && map.multiSelectMode) return () => map.setMultiSelectMode(false);
+    if (!event.shiftKey || !event.altKey || event.ctrlKey || map.presentingBookmarks) return undefined;
     const name = ({ c: 'paper:cleanUp', f: 'paper:freehandToggle' } as const)[letterOf(event)];
     return name && (() => Events.trigger(name));
   }
@@ -111,13 +112,25 @@ export class KeyHandler {
 
   #forSelection(event: KeyboardEvent, item: PaperItem): (() => void) | undefined {
     const map = this.#map;
+    const { key, shiftKey, altKey, ctrlKey, metaKey } = event;
+    const isPlain = !altKey && !ctrlKey && !metaKey;
+    const direction = directions[key];
+    if (direction && isPlain && !shiftKey) return () => this.#goTowards(item, direction);
+    // With nothing selected Tab leads out of the map again.
+    if (key === 'Escape' && isPlain) return () => map.deselectAllModels();
+    return map.presentingBookmarks ? undefined : this.#forEditing(event, item);
+  }
+
+  /** These change the map, and are never heard while it is presented: whoever steers that does not look at the keys. */
+  #forEditing(event: KeyboardEvent, item: PaperItem): (() => void) | undefined {
+    const map = this.#map;
     const { commands } = map;
     const { key, shiftKey: box, altKey } = event;
     const hasCommand = event.ctrlKey || event.metaKey;
     const direction = directions[key];
-    if (isPrintable(event)) return () => commands.edit?.(item, { text: key });
+    if (isPrintable(event)) return () => map.typedItem && commands.edit?.(map.typedItem, { text: key });
     if (altKey) return undefined;
-    if (direction) return box ? undefined : () => this.#onArrow(item, direction, hasCommand);
+    if (direction) return box || !hasCommand ? undefined : () => this.#rules.rearrange?.(item, direction);
     if (hasCommand) {
       const name = clipboardKeys[letterOf(event)];
       const isOfText = event.target !== map.focusEl && getSelection()?.isCollapsed === false;
@@ -139,9 +152,6 @@ export class KeyHandler {
         const isOfPanel = event.target !== map.focusEl && (onScreen.details ?? onScreen.sidebar);
         return isOfPanel ? undefined : () => commands.deleteItems?.(map.getSelectionModels());
       }
-      // With nothing selected Tab leads out of the map again.
-      case 'Escape':
-        return () => map.deselectAllModels();
       case ' ':
         return () => undefined;
       default:
@@ -149,8 +159,7 @@ export class KeyHandler {
     }
   }
 
-  #onArrow(item: PaperItem, direction: Direction, hasCommand: boolean): void {
-    if (hasCommand) return this.#rules.rearrange?.(item, direction);
+  #goTowards(item: PaperItem, direction: Direction): void {
     const next = this.#rules.findNeighbour(item, direction);
     if (next) this.#map.selectionHandler.selectModel(next, { animated: true });
   }

@@ -248,6 +248,12 @@ export abstract class PaperView extends View<MapEvents> {
     return this.#presented.size > 0;
   }
 
+  /** What typed letters are for: the only item that is selected, and none while the map is presented. */
+  get typedItem(): PaperItem | undefined {
+    const isOne = this.selectionHandler.getSelectedCount() === 1;
+    return isOne && !this.presentingBookmarks ? this.getSelectedModel() : undefined;
+  }
+
   setPresenting(what: 'slides' | 'bookmarks', isPresenting: boolean): void {
     this.#presented[isPresenting ? 'add' : 'delete'](what);
     if (this.modelLoaded) this.redrawAll();

@@ -35,6 +35,7 @@ const steps: Partial<Record<string, number>> = {
   ArrowLeft: -1,
   ArrowUp: -1,
   PageUp: -1,
+  Backspace: -1,
   ArrowRight: 1,
   ArrowDown: 1,
   PageDown: 1,
@@ -152,12 +153,14 @@ export class SlidesPanel extends SidePanel {
   }
 
   #setPresenting(isPresenting: boolean): void {
-    const { entityManager, board } = this.#options;
+    const { entityManager, board, stage } = this.#options;
     if (isPresenting === this.#isPresenting || (isPresenting && !this.#rows.length)) return;
     this.#setFullscreen(false);
     writeBoardSetting(entityManager, board, 'presenterActive', isPresenting);
     updateLiveShare(entityManager, board, { autozoom: isPresenting });
     this.#show(0);
+    // A remote's Enter would press the button that began it, which is another one now.
+    if (isPresenting) stage.focus();
   }
 
   #setFullscreen(isOn: boolean): void {
@@ -234,7 +237,9 @@ export class SlidesPanel extends SidePanel {
               </div>`
         }
       </div>
-      <footer>${this.#drawSteering(count, place)}</footer>`;
+      <footer @mousedown=${(event: Event) => this.#isPresenting && event.preventDefault()}>
+        ${this.#drawSteering(count, place)}
+      </footer>`;
   }
 
   #drawSteering(count: number, place: string): TemplateResult {

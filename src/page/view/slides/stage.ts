@@ -15,6 +15,8 @@ export interface Stage {
   /** None for what is gone. */
   findName(id: string): string | undefined;
   getFigures(): Figure[];
+  /** Gives the keys to the board. */
+  focus(): void;
   show(slide: { index: number; ids: readonly string[]; isPresenting: boolean }): void;
   /** Calls back, while the view lives, when the selection or what is on the board has changed. */
   follow(view: View, changed: (what: 'selection' | 'content') => void): void;

@@ -21,7 +21,7 @@ export function editByComposing(map: PaperView): void {
   const shown = Object.assign(document.createElement('div'), { className: 'map-composing' });
   let isComposing = false;
   const follow = (): void => {
-    const item = map.getSelectedModel();
+    const item = map.typedItem;
     const { text } = input;
     const rect = item && map.getClientRect(item);
     shown.textContent = text;
@@ -47,7 +47,7 @@ export function editByComposing(map: PaperView): void {
   });
   input.addEventListener('textupdate', follow);
   map.own(() => input.removeEventListener('textupdate', follow));
-  const attach = (): void => void Reflect.set(map.focusEl, 'editContext', map.getSelectedModel() ? input : null);
+  const attach = (): void => void Reflect.set(map.focusEl, 'editContext', map.typedItem ? input : null);
   map.on('selectionChanged', attach);
   map.own(() => shown.remove());
 }

@@ -109,6 +109,15 @@ test.each([
   expect(open.map.getSelectedModel()?.getText()).toBe(text);
 });
 
+test('while several branches are selected letters are for none of them', async () => {
+  const { map, select, permit, books, written } = await openGarden();
+  select(permit, books);
+  await userEvent.keyboard('x');
+  await cdp().send('Input.imeSetComposition', { text: 'zi', selectionStart: 2, selectionEnd: 2 });
+  await cdp().send('Input.insertText', { text: '字' });
+  expect([outlineOf(map), editorEl(), written()]).toEqual([garden, null, []]);
+});
+
 test('a letter of any alphabet begins an edit, and so does a composition', async () => {
   const { select, permit, books } = await openGarden();
   select(permit);

@@ -207,7 +207,7 @@ export class Bookmarks extends View {
     if (map.commands.isPresenterOpen?.() || !(this.#unstored ?? map.settings.bookmarks)?.length) return false;
     if (letterOf(event) === 'p') return !presenting && !count && !hasCommand && (() => this.setPresenting(true));
     if (key === 'Escape') return presenting && (() => this.#end());
-    const by = { PageUp: -1, PageDown: 1, ' ': hasCommand ? -1 : 1 }[key];
+    const by = { PageUp: -1, PageDown: 1, ' ': hasCommand ? -1 : 1, ...(presenting && { Backspace: -1 }) }[key];
     return by !== undefined && (() => this.#step(by));
   }
 

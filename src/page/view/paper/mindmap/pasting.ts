@@ -19,7 +19,8 @@ function isJson(text: string): boolean {
 function handlePasteOnCanvas(map: MindMap, event: ClipboardEvent): void {
   const { target, clipboardData, defaultPrevented } = event;
   const isOfOthers = defaultPrevented || hasOpenDialogs() || (target instanceof Element && target.closest(fields));
-  if (isOfOthers || !clipboardData || map.getSelectedModel() || !map.may('paperItem/create')) return;
+  const isFree = !map.getSelectedModel() && !map.presentingBookmarks;
+  if (isOfOthers || !clipboardData || !isFree || !map.may('paperItem/create')) return;
   const { left, top, width, height } = map.scroller.el.getBoundingClientRect();
   const { clientX: x = left + width / 2, clientY: y = top + height / 2 } = map.lastPress ?? {};
   const file = [...clipboardData.files].findLast(({ name }) => /\.(?:jpe?g|gif|png|svg|bmp)$/i.test(name));

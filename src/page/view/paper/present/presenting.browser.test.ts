@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { Presentation } from '../../../../shared/protocol/fields/entries';
 import type { PaperItem } from '../../../model/paper_item';
 import { PresentOptions } from '../../slides/present_options';
-import { openGarden } from '../edit/test_editing';
+import { editorEl, openGarden } from '../edit/test_editing';
 import { toggleLiveShare } from '../header/live_share';
 import type { MindMap } from '../mindmap';
 import { stageOf } from './slides';
@@ -117,7 +117,7 @@ describe('live share', () => {
 });
 
 test('slides uncover the map one by one, and the end brings back all of it and the zoom', async () => {
-  const { map, screen, paint, books, select } = await openGarden();
+  const { map, screen, paint, books, select, written } = await openGarden();
   const props = { board: map.model, entityManager: screen.entityManager, stage: stageOf(map) };
   map.renderComponent({ container: document.createElement('div'), component: PresentOptions, props }).setExpanded(true);
   for (const item of [paint, books]) {
@@ -129,6 +129,9 @@ test('slides uncover the map one by one, and the end brings back all of it and t
   expect(shown(map)).toBe('Garden Paint Shelves');
   await userEvent.keyboard('{ArrowRight}');
   expect([shown(map), selected(map)]).toEqual(['Books Garden Paint Shelves', ['Books']]);
+  // A presenter's remote has keys for "back" and for a black screen.
+  await userEvent.keyboard('b.{Enter}{Delete}{F2}{Control>}x{/Control}{Backspace}');
+  expect([selected(map), written(), editorEl()]).toEqual([['Paint'], [], null]);
   await userEvent.keyboard('{Escape}');
   expect([shown(map), map.settings.presenterActive]).toEqual([everything, false]);
   expect(map.scroller.zoom).toBeCloseTo(0.8);
@@ -164,6 +167,17 @@ describe('bookmarks', () => {
     await click('Add all branches');
     const names = [...document.querySelectorAll('.bookmark-item > .name')].map((el) => el.textContent);
     expect(names).toEqual(['Garden', 'Shelves', 'Boards', 'Paint', 'Permit', 'Books']);
+  });
+
+  test('are presented without an edit by any key, and Backspace goes back', async () => {
+    const garden = await openGarden();
+    const { map, paint, books, written } = garden;
+    await mark(garden, books, paint);
+    await click('Start presenting');
+    await userEvent.keyboard('b{Enter}{Delete}');
+    expect([selected(map), editorEl()]).toEqual([['Paint'], null]);
+    await userEvent.keyboard('{Backspace}');
+    expect([selected(map), written()]).toEqual([['Books'], []]);
   });
 
   test('are not presented while one is folded away, and an edit ends the presentation', async () => {

@@ -22,6 +22,7 @@ export function stageOf(map: PaperView): Stage {
         const parent = isBranchOrCentre(item) ? paperItems.get(item.getParentId()) : undefined;
         return bounds ? { id: item.id, bounds, from: parent && map.getBoundsForModel(parent) } : [];
       }),
+    focus: () => map.focus(),
     show: ({ index }) => Events.trigger('presenter:requestSelection', { index }),
     follow(view, changed) {
       view.listenTo(map, 'selectionChanged', () => changed('selection'));

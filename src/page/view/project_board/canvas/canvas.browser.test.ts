@@ -14,7 +14,7 @@ const placeOf = ({ attributes: { parentId, position } }: Item) => ({ parentId, .
 async function start({ zoom = 1, role = 'ADMIN' as 'ADMIN' | 'READ_ONLY' } = {}) {
   const screen = await startScreen();
   const board = screen.aBoard('PROJECT_BOARD', {}, { role, members: [screen.aUser('Ben')] });
-  const { canvas } = showBoard(screen, board, zoom);
+  const { canvas, host } = showBoard(screen, board, zoom);
   const { undoManager } = screen.entityManager;
   const put = (text: string, x: number, y: number, given?: Changes): Item =>
     anElement(screen, board, text, { x, y }, given);
@@ -34,7 +34,17 @@ async function start({ zoom = 1, role = 'ADMIN' as 'ADMIN' | 'READ_ONLY' } = {})
     const event = new DragEvent('drop', { dataTransfer, clientX, clientY, bubbles: true, cancelable: true });
     document.elementFromPoint(clientX, clientY)?.dispatchEvent(event);
   };
-  return { screen, canvas, put, click, dropFile, undoManager, undo: () => turn('undo'), redo: () => turn('redo') };
+  return {
+    screen,
+    canvas,
+    host,
+    put,
+    click,
+    dropFile,
+    undoManager,
+    undo: () => turn('undo'),
+    redo: () => turn('redo'),
+  };
 }
 
 test('A new note stands in the middle, ready for typing, and its words are one undo step however often they were saved', async () => {
@@ -70,6 +80,38 @@ test.each(['', ' boards'])(
     await page.getByRole('button', { name: 'Ok', exact: true }).click();
   },
 );
+
+test("Ctrl and a click, which opens the menu on a Mac, leaves the selection to the menu's commands", async () => {
+  const { canvas, put } = await start();
+  const notes = [put('Larch', 100, 300), put('Oak', 400, 300)];
+  canvas.select(notes);
+  mouse.hasCtrl = true;
+  await mouse.press({ x: 110, y: 310 });
+  const at = { clientX: 110, clientY: 310, button: 0, ctrlKey: true };
+  document.elementFromPoint(110, 310)?.dispatchEvent(new MouseEvent('contextmenu', { ...at, bubbles: true }));
+  await mouse.release();
+  mouse.hasCtrl = false;
+  expect(canvas.selected).toEqual(notes);
+  await page.getByRole('menuitem', { name: 'Lock' }).click();
+  expect(notes.map((note) => note.get('locked'))).toEqual([true, true]);
+});
+
+test('While slides are shown no key edits the board', async () => {
+  const { screen, canvas, host, put, click } = await start();
+  const note = put('Larch', 300, 300);
+  host.updateSettings('presenterActive', true);
+  await click(310, 310);
+  const before = screen.sent.length;
+  await userEvent.keyboard('b{Enter}{Backspace}{Delete}{F2}{ArrowUp}{Escape}nsl{Control>}v{/Control}');
+  expect([canvas.scene.items, canvas.editing.item, document.querySelector('.modal')]).toEqual([
+    [note],
+    undefined,
+    null,
+  ]);
+  expect(screen.sent.slice(before).filter(({ data }) => 'type' in data && data.type === 'PROJECT_BOARD_ITEM')).toEqual(
+    [],
+  );
+});
 
 test('An element without words is called by its kind, not by the name that it is stored with', async () => {
   const { canvas } = await start();

@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
+import type { ProjectBoardSettings } from '../../../../shared/protocol/fields/user';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { onScreen } from '../../../base/on_screen';
@@ -351,8 +352,17 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
     else this.reveal(animate);
   }
 
+  get #settings(): ProjectBoardSettings {
+    return this.entityManager.user?.getProjectBoardSettings2(this.board.id) ?? {};
+  }
+
   get #showsCreators(): boolean {
-    return this.entityManager.user?.getProjectBoardSettings2(this.board.id)?.showCreatorAvatars === true;
+    return this.#settings.showCreatorAvatars === true;
+  }
+
+  /** The person's slides are being shown. */
+  get isPresenting(): boolean {
+    return this.#settings.presenterActive === true;
   }
 
   #takeLooks(): void {

@@ -54,7 +54,7 @@ export class Clipboard {
       canvas.listenToDom(document, type, (event) => {
         if (document.activeElement !== canvas.scroller.el || !event.clipboardData) return;
         event.preventDefault();
-        run(event.clipboardData);
+        if (type === 'copy' || !canvas.isPresenting) run(event.clipboardData);
       });
     on('copy', (data) => this.copy(false, (text) => data.setData('text/plain', text)));
     on('cut', (data) => this.copy(true, (text) => data.setData('text/plain', text)));

@@ -61,27 +61,29 @@ function followMove(canvas: Canvas): () => void {
   };
 }
 
-function findCommand(canvas: Canvas, event: KeyboardEvent): (() => unknown) | undefined {
+type Commands = Readonly<Record<string, (() => unknown) | undefined>>;
+
+const hasControl = ({ ctrlKey, metaKey }: KeyboardEvent): boolean => ctrlKey || metaKey;
+
+/** While slides are shown no key edits: whoever steers them does not look at the keys. */
+const findCommand = (canvas: Canvas, event: KeyboardEvent): (() => unknown) | undefined =>
+  (canvas.isPresenting ? undefined : findEdit(canvas, event)) ?? findWay(canvas, event);
+
+function findEdit(canvas: Canvas, event: KeyboardEvent): (() => unknown) | undefined {
   const { key, shiftKey, altKey } = event;
-  const { only, actions, editing, insertion, scroller, scene, selection } = canvas;
-  const hasControl = event.ctrlKey || event.metaKey;
+  const { only, actions, editing, insertion, selection } = canvas;
   const direction = directions[key];
   if (direction) {
-    if (!selection.size) return undefined;
-    if (altKey || !canvas.edits.may('update')) return () => goTowards(canvas, direction);
-    if (hasControl) return () => only && resizeBy(canvas, only, direction);
+    if (!selection.size || altKey || !canvas.edits.may('update')) return undefined;
+    if (hasControl(event)) return () => only && resizeBy(canvas, only, direction);
     const far = shiftKey ? largeStep : smallStep;
     return () => {
       actions.moveBy({ x: direction.x * far, y: direction.y * far });
       canvas.reveal();
     };
   }
-  if (hasControl && !altKey) {
-    const commands: Readonly<Record<string, (() => unknown) | undefined>> = {
-      a: () => {
-        canvas.select(scene.outermost(scene.items));
-        announce(i18n.getSingular('{{count}} selected', { count: canvas.selection.size }));
-      },
+  if (hasControl(event) && !altKey) {
+    const commands: Commands = {
       d: () => canvas.clipboard.duplicate(),
       g: () => insertion.addSectionAround(actions.unlocked.filter((item) => !isSection(item))),
       enter: () => only && (isCollection(only) ? editing.addRow(only) : actions.toggleComments(only)),
@@ -90,12 +92,9 @@ function findCommand(canvas: Canvas, event: KeyboardEvent): (() => unknown) | un
   }
   if (key.length === 1 && key !== ' ' && only && editing.mayEdit(only)) return () => editing.begin(only, key);
   if (altKey) return undefined;
-  const commands: Readonly<Record<string, (() => unknown) | undefined>> = {
-    enter: () => (only ? actions.open(only) : goTo(canvas, nearestToMiddle(canvas))),
+  const commands: Commands = {
+    enter: only && (() => actions.open(only)),
     f2: () => only && editing.begin(only),
-    // Without a selection Tab leaves the board.
-    tab: selection.size ? () => goOn(canvas, shiftKey ? -1 : 1) : undefined,
-    escape: () => letGo(canvas),
     delete: () => actions.remove(),
     backspace: () => actions.remove(),
     pageup: () => actions.stack('front'),
@@ -104,12 +103,35 @@ function findCommand(canvas: Canvas, event: KeyboardEvent): (() => unknown) | un
     s: () => insertion.write({ type: 'section' }),
     l: () => insertion.write({ type: 'list' }),
     p: () => canvas.setTool(canvas.tool === 'pen' ? 'hand' : 'pen'),
-    '+': () => scroller.zoomIn(),
-    '=': () => scroller.zoomIn(),
-    '-': () => scroller.zoomOut(),
-    '0': () => scroller.zoomTo(1),
-    home: () => scroller.fit(),
   };
+  return commands[key.toLowerCase()];
+}
+
+/** Through the board, and to what is on it. */
+function findWay(canvas: Canvas, event: KeyboardEvent): (() => unknown) | undefined {
+  const { key, shiftKey, altKey } = event;
+  const { scroller, scene, selection } = canvas;
+  const direction = directions[key];
+  if (direction) return selection.size ? () => goTowards(canvas, direction) : undefined;
+  if (altKey) return undefined;
+  const commands: Commands = hasControl(event)
+    ? {
+        a: () => {
+          canvas.select(scene.outermost(scene.items));
+          announce(i18n.getSingular('{{count}} selected', { count: canvas.selection.size }));
+        },
+      }
+    : {
+        enter: selection.size ? undefined : () => goTo(canvas, nearestToMiddle(canvas)),
+        // Without a selection Tab leaves the board.
+        tab: selection.size ? () => goOn(canvas, shiftKey ? -1 : 1) : undefined,
+        escape: () => letGo(canvas),
+        '+': () => scroller.zoomIn(),
+        '=': () => scroller.zoomIn(),
+        '-': () => scroller.zoomOut(),
+        '0': () => scroller.zoomTo(1),
+        home: () => scroller.fit(),
+      };
   return commands[key.toLowerCase()];
 }
 

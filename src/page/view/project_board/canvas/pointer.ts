@@ -103,6 +103,8 @@ export function takePointer(canvas: Canvas): void {
     const { target, clientX: x, clientY: y, button } = event;
     if (target instanceof Element && target.closest('.text-editor')) return;
     event.preventDefault();
+    // On a Mac it comes with a press of the main button and Ctrl, whose release would change the selection.
+    plan = {};
     if (button !== 2 && !event.ctrlKey) {
       const bounds = scene.boundsOf(canvas.selected);
       return showContextMenu(canvas, scroller.toClient(bounds ? centreOf(bounds) : canvas.middle));
