@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -96,8 +97,13 @@ beforeAll(async () => {
   const args = [join(root, 'dist/service/main.js'), '--data', folder, '--with-parent'];
   const program = spawn(process.execPath, args, { stdio: ['pipe', 'pipe', 'inherit'] });
   service = program;
-  const line = await new Promise<string>((resolve) => program.stdout.once('data', (data) => resolve(String(data))));
-  const url = `http://127.0.0.1:${(JSON.parse(line) as { port: number }).port}`;
+  const port = await new Promise<number>((resolve) =>
+    createInterface({ input: program.stdout }).on('line', (line) => {
+      const told = JSON.parse(line) as ServiceReport;
+      if ('port' in told) resolve(told.port);
+    }),
+  );
+  const url = `http://127.0.0.1:${port}`;
   ann = await signUp(url, 'ann');
   bob = await signUp(url, 'bob');
 
