@@ -14,6 +14,7 @@ import { projectDefaults } from '../shared/protocol/fields/project';
 import { taskDefaults } from '../shared/protocol/fields/task';
 import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
+import type { ServiceReport } from '../shared/service_report';
 import { type Json, set, TestClient } from './test_service';
 
 // What people do all day on the board of a large team, while somebody else asks every 50 ms.

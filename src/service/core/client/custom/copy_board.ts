@@ -71,9 +71,10 @@ class Copier {
     this.#work = work;
   }
 
-  /** All new ids first: an item may point at one that is copied after it. */
+  /** All new ids first: an item may point at one that is copied after it. The store takes them quicker in their order. */
   draw(entities: readonly { _id: string }[]): void {
-    for (const { _id } of entities) this.#ids.set(_id, this.#work.environment.newId());
+    const ids = entities.map(() => this.#work.environment.newId()).toSorted();
+    for (const [index, { _id }] of entities.entries()) this.#ids.set(_id, ids[index] ?? '');
   }
 
   idOf(id: string | null | undefined): string | null {
