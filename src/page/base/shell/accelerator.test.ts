@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { isBrowserKey } from './browser_keys';
 import { describeAccelerator, type KeyPress, matchesAccelerator } from './accelerator';
 
 const press = (key: string, ...held: string[]): KeyPress => ({
@@ -23,4 +24,19 @@ test.each([
 test('keys are shown as each system writes them', () => {
   expect(describeAccelerator('CmdOrCtrl+Shift+Z', false)).toBe('Ctrl+Shift+Z');
   expect(describeAccelerator('CmdOrCtrl+Shift+Z', true)).toBe('⌘⇧Z');
+});
+
+test.each([
+  ['goes back', press('ArrowLeft', 'alt'), press('[', 'meta')],
+  ['goes forward', press('ArrowRight', 'alt'), press(']', 'meta')],
+  ['opens a window', press('n', 'ctrl'), press('n', 'meta')],
+  ['reloads without the cache', press('R', 'ctrl', 'shift'), press('R', 'meta', 'shift')],
+])('the key that %s is kept from the browser', (_what, ofOthers, ofMac) => {
+  expect([isBrowserKey(ofOthers, false), isBrowserKey(ofMac, true)]).toEqual([true, true]);
+});
+
+test('the keys for the caret stay with the texts of a Mac', () => {
+  const letters = 'defhknopt'.split('').map((letter) => press(letter, 'ctrl'));
+  const words = ['ArrowLeft', 'ArrowRight'].map((arrow) => press(arrow, 'alt'));
+  expect([...letters, ...words].filter((keys) => isBrowserKey(keys, true))).toEqual([]);
 });

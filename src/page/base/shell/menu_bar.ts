@@ -5,10 +5,11 @@ import { createOverlay, element } from './style';
 /** Where an entry stands in the template: the top-level menu, then the entry in it. */
 type MenuPath = readonly [menu: number, item: number];
 
+export const isMac = navigator.platform.startsWith('Mac');
+
 /** The application menu. It appears at the window's upper edge while somebody uses it: Alt or F10 calls it. */
 export class MenuBar {
   readonly #choose: (path: MenuPath) => void;
-  readonly #isMac = navigator.platform.startsWith('Mac');
   #menus: readonly ShellMenuItem[] = [];
   #host: HTMLElement | undefined;
   #root: ShadowRoot | undefined;
@@ -54,10 +55,7 @@ export class MenuBar {
     for (const [menu, { submenu = [] }] of this.#menus.entries()) {
       const item = submenu.findIndex(
         ({ accelerator, registerAccelerator = true, enabled = true }) =>
-          accelerator !== undefined &&
-          registerAccelerator &&
-          enabled &&
-          matchesAccelerator(accelerator, press, this.#isMac),
+          accelerator !== undefined && registerAccelerator && enabled && matchesAccelerator(accelerator, press, isMac),
       );
       if (item >= 0) return [menu, item];
     }
@@ -129,7 +127,7 @@ export class MenuBar {
       entry.role = 'menuitem';
       entry.disabled = item.enabled === false;
       entry.append(element('span', 'check', item.checked ? '✓' : ''), element('span', 'label', item.label ?? ''));
-      if (item.accelerator) entry.append(element('kbd', '', describeAccelerator(item.accelerator, this.#isMac)));
+      if (item.accelerator) entry.append(element('kbd', '', describeAccelerator(item.accelerator, isMac)));
       entry.addEventListener('click', () => {
         this.#close();
         this.#choose([menu, index]);

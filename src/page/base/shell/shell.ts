@@ -1,5 +1,6 @@
+import { isBrowserKey } from './browser_keys';
 import type { ShellMenuItem, ShellMessage, ShellMessageBox, ShellSettings } from './messages';
-import { MenuBar } from './menu_bar';
+import { isMac, MenuBar } from './menu_bar';
 import { closeMessageBox, showMessageBox } from './message_box';
 
 // Runs in every window beside the page's scripts, in a world of its own that they can't reach. Built as one script.
@@ -16,13 +17,6 @@ export interface Shell {
   /** The page may refuse. */
   reload(): void;
 }
-
-/** Browser commands that would leave the page or open windows of the browser's own. The page may use these keys. */
-const browserKeys = new Set(
-  `Ctrl+D Ctrl+E Ctrl+F Ctrl+Shift+G Ctrl+G Ctrl+H Ctrl+J Ctrl+K Ctrl+L Ctrl+N Ctrl+O Ctrl+P Ctrl+R Ctrl+S Ctrl+T Ctrl+U
-  Ctrl+Shift+B Ctrl+Shift+C Ctrl+Shift+D Ctrl+Shift+I Ctrl+Shift+J Ctrl+Shift+N Ctrl+Shift+O Ctrl+Shift+P
-  Ctrl+Shift+R Ctrl+Shift+T F3 F5 Ctrl+F5 F7 F12 Shift+Escape Alt+ArrowLeft Alt+ArrowRight Alt+Home`.split(/\s+/),
-);
 
 function send(message: ShellMessage): void {
   sendToShell(JSON.stringify(message));
@@ -55,7 +49,8 @@ export function startShell(settings: ShellSettings): Shell | undefined {
     }
     addEventListener('keydown', (event) => {
       if (event.defaultPrevented) return;
-      if (menu.press(event) || browserKeys.has(keyName(event))) event.preventDefault();
+      // The page may use the browser's keys.
+      if (menu.press(event) || isBrowserKey(event, isMac)) event.preventDefault();
     });
     addEventListener('keyup', (event) => menu.release(event));
     addEventListener('contextmenu', (event) => {
@@ -80,12 +75,6 @@ export function guardPage({ pageOrigin, allowedPopups }: ShellSettings): void {
     allowedPopups.includes(String(url)) ? openWindow(url, ...rest) : null;
   // By itself the browser lets no script close a window that no script has opened.
   window.close = () => void dispatchEvent(new Event('shell-close'));
-}
-
-function keyName(event: KeyboardEvent): string {
-  const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
-  const hasCommand = event.ctrlKey || event.metaKey;
-  return `${hasCommand ? 'Ctrl+' : ''}${event.altKey ? 'Alt+' : ''}${event.shiftKey ? 'Shift+' : ''}${key}`;
 }
 
 function hasContextMenu(event: MouseEvent): boolean {
