@@ -35,6 +35,8 @@ export async function startService(args: readonly string[] = []): Promise<Runnin
 export class ServiceLine {
   /** Each request as method and path without its query. */
   readonly requests: string[] = [];
+  /** The sign-ins that came with them. */
+  readonly tokens = new Set<string | undefined>();
   #server: Server | undefined;
   #port = 0;
   readonly #sockets = new Set<Socket>();
@@ -66,9 +68,11 @@ export class ServiceLine {
   #join(socket: Socket): void {
     const service = connect(this.servicePort, '127.0.0.1');
     socket.on('data', (data) => {
-      for (const [, method, path] of data.toString('latin1').matchAll(/(GET|POST) ([^ ?]+)[^ ]* HTTP\/1\.1\r/g)) {
+      const text = data.toString('latin1');
+      for (const [, method, path] of text.matchAll(/(GET|POST) ([^ ?]+)[^ ]* HTTP\/1\.1\r/g)) {
         this.requests.push(`${method} ${path}`);
       }
+      for (const [, token] of text.matchAll(/\r\nx-auth-token: (\S+)/gi)) this.tokens.add(token);
     });
     for (const end of [socket, service]) {
       this.#sockets.add(end);

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { appCode } from '../src/service/http/secrets';
-import { type RunningProgram, startProgram } from './program';
+import { createFolder, removeFolder, type RunningProgram, startProgram } from './program';
 import { passWelcome } from './seat';
-import { type RunningService, startService } from './service_line';
+import { type RunningService, ServiceLine, startService } from './service_line';
 
 const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
 
@@ -175,4 +175,42 @@ test('a public board opens for somebody else once its password is given', async 
   await page.waitForSelector('.public-form', { state: 'detached' });
   await page.getByText('Summer fair').first().waitFor();
   expect(await page.getByText('Task Board Unavailable').count()).toBe(0);
+});
+
+test('a sign-in lasts over restarts, and no other service gets it', async () => {
+  const other = await startService();
+  const userDataFolder = createFolder();
+  onTestFinished(async () => {
+    await other.end();
+    removeFolder(userDataFolder);
+  });
+  service = await startService();
+  const [own, foreign] = [new ServiceLine(service.port), new ServiceLine(other.port)];
+  const open = async (line: ServiceLine): Promise<Page> => {
+    program = await startProgram({ userDataFolder, args: ['--service', line.url, '--env', 'development'] });
+    return program.page;
+  };
+  for (const line of [own, foreign]) {
+    await line.open();
+    onTestFinished(() => line.cut());
+  }
+  let page = await open(own);
+  await signUp(page);
+  await passWelcome(page);
+  const token = await page.evaluate<string>('halvoran.service.authToken');
+  // As earlier versions have left it, without the address.
+  await page.evaluate(`new Promise((done) => hostBridge.storeFindOne('STORE', { key: 'authToken' }, (_, { value }) => {
+    const record = { key: 'authToken', value: { protectedText: value.protectedText } };
+    hostBridge.storeUpdate('STORE', { key: 'authToken' }, record, {}, done);
+  }))`);
+  for (let restart = 0; restart < 2; restart++) {
+    await program.end();
+    page = await open(own);
+    await isSignedIn(page);
+  }
+  await program.end();
+  page = await open(foreign);
+  await isFocused(page, 'email');
+  expect(foreign.requests).not.toEqual([]);
+  expect([own.tokens.has(token), foreign.tokens.has(token)]).toEqual([true, false]);
 });

@@ -205,8 +205,8 @@ export class Controller implements SessionWindow {
   }
 
   /** Signs out without asking, because a sign-in screen is to be shown. What was not sent yet is kept. */
-  leave(): Promise<void> {
-    return this.#account.leave({ force: true });
+  leave(options: LogoutOptions = { force: true }): Promise<void> {
+    return this.#account.leave(options);
   }
 
   handleAPI400Error(response: ApiResult): void {

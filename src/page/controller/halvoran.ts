@@ -9,7 +9,7 @@ import { faultOf } from '../../shared/data_faults';
 import { i18n } from '../../shared/i18n/current';
 import { Router } from '../base/router/router';
 import { Service } from '../sync/api/service';
-import { DocStore } from '../sync/storage/doc_store';
+import { DocStore, type SignIn } from '../sync/storage/doc_store';
 import { LocalStorage } from '../sync/storage/local_storage';
 import { Controller } from './controller';
 import { configureForDesktop, watchClipboardPermission } from './desktop_behaviour';
@@ -36,22 +36,25 @@ export class Halvoran {
       console.log('HV: generated new clientId:', this.clientId);
       return this.configure({});
     }
-    let token: string | null | undefined;
+    let signIn: SignIn | null | undefined;
     try {
       await DocStore.setup();
-      token = await DocStore.get('authToken');
+      signIn = await DocStore.get('authToken');
       this.clientId = await this.#findClientId();
     } catch (error) {
       console.error('HV: unable to open the store', error);
       return this.#offerRetry(error);
     }
-    return this.configure({ token });
+    return this.configure({ signIn });
   }
 
-  async configure({ token }: { token?: string | null | undefined }): Promise<void> {
+  async configure({ signIn }: { signIn?: SignIn | null | undefined }): Promise<void> {
     console.log('HV: configure');
     const { localStorage: storage } = this;
     const { services, source } = conf;
+    // The program was started with another service than before.
+    const isOfOther = signIn?.service !== undefined && signIn.service !== services.auth.url;
+    const token = isOfOther ? undefined : signIn?.token;
     const service = new Service({
       serviceConf: services,
       clientId: this.clientId,
@@ -78,6 +81,7 @@ export class Halvoran {
       configureForDesktop({ service, navigate: (path) => router.navigate(path, { trigger: true }) });
     watchClipboardPermission();
     console.log('HV: app version: ', source.version);
+    if (isOfOther) await controller.leave({ force: true, logoutAtServer: false, keepsCopy: true });
     router.start();
     console.log('HV: configure.setup.done');
   }

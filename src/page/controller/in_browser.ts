@@ -79,7 +79,7 @@ export async function enterByAddress(): Promise<boolean> {
 
 async function signIn(authToken: string): Promise<true> {
   await DocStore.setup();
-  await DocStore.set('authToken', authToken);
+  await DocStore.set('authToken', { token: authToken });
   return true;
 }
 

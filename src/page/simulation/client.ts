@@ -43,7 +43,7 @@ class Client implements SimulatedClient {
       storage: this.#storage,
       showAlert: () => undefined,
     });
-    await new Promise<void>((resolve) => service.setAuthToken(stored ?? token, resolve));
+    await new Promise<void>((resolve) => service.setAuthToken(stored?.token ?? token, resolve));
     await this.#run(service, token);
   }
 

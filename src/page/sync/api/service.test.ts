@@ -43,7 +43,7 @@ it('registers, loads, sends a change and reads it back', async () => {
 });
 
 it('keeps the token for the next start, until the person signs out', async () => {
-  expect(await DocStore.get('authToken')).toBe(service.authToken);
+  expect((await DocStore.get('authToken'))?.token).toBe(service.authToken);
   expect(await answerOf(service.auth.logout.bind(service.auth))).toMatchObject({ status: 204 });
   expect(await answerOf(service.api.getPulse.bind(service.api))).toMatchObject({ status: 401 });
   await new Promise<void>((resolve) => service.setAuthToken(null, resolve));

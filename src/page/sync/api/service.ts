@@ -81,7 +81,8 @@ export class Service implements ServiceIdentity, SyncService<API, Google, Auth, 
   setAuthToken(authToken: string | null, done?: () => void): void {
     this.#authToken = authToken;
     if (conf.supportOffline) {
-      void runAfter(DocStore.set('authToken', authToken), () => done?.());
+      const service = this.#options.serviceConf.auth.url;
+      void runAfter(DocStore.set('authToken', authToken ? { token: authToken, service } : null), () => done?.());
       return;
     }
     this.#options.storage?.remove('auth-token');

@@ -25,17 +25,18 @@ describe('the key/value store', () => {
   });
 
   it('never holds the token as it is, and reads one that a former version left so', async () => {
-    await store.set('authToken', 'token-123');
+    const signIn = { token: 'token-123', service: 'http://service/auth' };
+    await store.set('authToken', signIn);
     expect(JSON.stringify(bridge.documents('STORE'))).not.toContain('token-123');
-    expect(await store.get('authToken')).toBe('token-123');
+    expect(await store.get('authToken')).toEqual(signIn);
 
     bridge.databases.get('STORE')?.clear();
     bridge.databases.get('STORE')?.set('x', { key: 'authToken', value: 'plain' });
-    expect(await store.get('authToken')).toBe('plain');
+    expect(await store.get('authToken')).toEqual({ token: 'plain' });
   });
 
   it('stays signed out when that comes while the token is still being protected', async () => {
-    await Promise.all([store.set('authToken', 'token-123'), store.set('authToken', null)]);
+    await Promise.all([store.set('authToken', { token: 'token-123' }), store.set('authToken', null)]);
 
     expect(await store.get('authToken')).toBeNull();
   });

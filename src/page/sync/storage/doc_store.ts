@@ -4,7 +4,7 @@ import { LocalStore, type StoreBridge } from './local_store';
 
 /** Everything that is kept across restarts, by key. A key never written gives no value; null is a value. */
 export interface StoredValues {
-  authToken: string | null;
+  authToken: SignIn | null;
   clientId: string;
   locale: string;
   channelId: string;
@@ -27,6 +27,12 @@ export interface StoredValues {
   loadedPaperIds: string[] | null;
   loadedDiscussionDates: Record<string, string> | null;
   discussionIdsWithLoadedTasks: string[] | null;
+}
+/** What one service has given is a secret of that service: it is handed to no other. */
+export interface SignIn {
+  token: string;
+  /** The address that the page knows it by. None in records of earlier versions. */
+  service?: string | undefined;
 }
 export interface LastMessage {
   number: number;
@@ -67,7 +73,7 @@ export class KeyValueStore {
   async set<K extends Key>(key: K, value: StoredValues[K]): Promise<void> {
     console.log('DocStore:set', key);
     try {
-      if (key === 'authToken') await this.#setToken(value);
+      if (key === 'authToken') await this.#setSignIn(value as SignIn | null);
       else await this.#store.put({ key }, { key, value });
     } catch (error) {
       console.error('Unable to update in DocStore', key, error);
@@ -117,9 +123,9 @@ export class KeyValueStore {
     for (const waiter of waiters) waiter();
   }
 
-  async #setToken(token: unknown): Promise<void> {
+  async #setSignIn(signIn: SignIn | null): Promise<void> {
     const turn = ++this.#tokenTurn;
-    const value = typeof token === 'string' && token ? { protectedText: await this.#protected(token) } : token;
+    const value = signIn && { protectedText: await this.#protected(signIn.token), service: signIn.service };
     if (turn === this.#tokenTurn) await this.#store.put({ key: 'authToken' }, { key: 'authToken', value });
   }
 
@@ -133,12 +139,14 @@ export class KeyValueStore {
   }
 
   /** Stored by an earlier version, a token may stand as plain text; the next `set` protects it. */
-  #unprotected(value: unknown): Promise<unknown> {
-    const text = isRecord(value) ? value['protectedText'] : undefined;
-    if (typeof text !== 'string') return Promise.resolve(value);
-    return new Promise((resolve, reject) => {
+  async #unprotected(value: unknown): Promise<SignIn | null | undefined> {
+    if (typeof value === 'string') return { token: value };
+    const { protectedText: text, service } = isRecord(value) ? value : {};
+    if (typeof text !== 'string') return value === undefined ? undefined : null;
+    const token = await new Promise<string | undefined>((resolve, reject) => {
       this.bridge().unprotectText(text, (failure, result) => (failure ? reject(failure) : resolve(result)));
     });
+    return token ? { token, ...(typeof service === 'string' && { service }) } : null;
   }
 }
 
