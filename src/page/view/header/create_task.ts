@@ -53,6 +53,7 @@ export class HeaderCreateTask extends CreateButton {
       assignedUserId,
       canChangeAssignee,
       showSections,
+      goesOn: true,
       allowSubCategories: project && (this.viewType !== 'column' || project.get('allowWorkflowSubCategories') === true),
     });
   }

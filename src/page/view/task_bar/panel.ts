@@ -172,7 +172,8 @@ export class TaskBoardPanel extends SidePanel {
   #drawAddTask(): TemplateResult | undefined {
     const project = this.#project;
     if (this.#state !== 'shown' || !project?.checkPermission('project/task/create')) return undefined;
-    const form = { attributes: { projectId: project.id }, saveSelectedProject: false, showSections: { group: true } };
+    const attributes = { projectId: project.id };
+    const form = { attributes, saveSelectedProject: false, showSections: { group: true }, goesOn: true };
     return html`<button type="button" class="btn small" @click=${() => Events.trigger('task/create/view', form)}>
       <i class="icon-plus"></i>${i18n.getSingular('Add task')}
     </button>`;

@@ -86,6 +86,7 @@ export function addLinkedTask(asker: { isRemoved: boolean }, entityManager: Shel
       saveSelectedProject: false,
       showSections: { group: true },
       successCallback: link,
+      goesOn: true,
     });
   });
 }

@@ -21,7 +21,6 @@ export interface ConditionalCreateFormOptions extends TaskFormOptions {
   hideSections?: Partial<Record<'input' | 'assignment' | 'planner' | 'projectAndGroup' | 'actionButtons', boolean>>;
   /** A mind map: boards that lack one of its members are refused. */
   restrictToPaperIdMembers?: string | false | undefined;
-  autoFocus?: boolean | undefined;
   minimalPlaceholder?: string | undefined;
 }
 
@@ -52,12 +51,6 @@ export class ConditionalCreateForm extends TaskForm<ConditionalCreateFormOptions
       if (this.#getUsers().every(({ id }) => id !== this.#wanted.assignedUserId))
         this.#change({ assignedUserId: null });
     });
-    if (options.autoFocus) {
-      this.focusSoon(
-        () => this.nameInput,
-        () => this.focusNameInput(),
-      );
-    }
   }
 
   get choices(): TaskChoices {

@@ -156,6 +156,20 @@ describe('the create form', () => {
     expect(nameOf()).toBe('');
   });
 
+  test('in a popover that a button has opened goes on with the next task', async () => {
+    const { screen, entityManager, board, tasks } = await start();
+    const options = { entityManager, attributes: { projectId: board.id }, goesOn: true };
+    const popover = screen.show(new CreatePopover(options));
+    await shownPopover();
+    await userEvent.keyboard('Call the mayor{Enter}Order chairs{Enter}Buy ice');
+    await expect.element(page.getByRole('status')).toHaveTextContent('2 tasks created');
+    await press('Done');
+    expect([tasks().map((task) => task.getName()), popover.el.hidden]).toEqual([
+      ['Call the mayor', 'Order chairs', 'Buy ice'],
+      true,
+    ]);
+  });
+
   test('in a popover creates on a click beside it, but not on the one that closes a menu', async () => {
     const { screen, entityManager, board, tasks } = await start();
     const popover = screen.show(new CreatePopover({ entityManager, attributes: { projectId: board.id } }));

@@ -8,6 +8,8 @@ import { CreateForm, type CreateFormOptions } from './create_form';
 
 export interface TaskCreateOptions extends Omit<CreateFormOptions, 'entityManager' | 'modal'>, FormPopoverOptions {
   formType?: 'conditional' | undefined;
+  /** It was opened by a button and not at a place for one task: it stays for the next ones, as the form in a list does. */
+  goesOn?: boolean | undefined;
 }
 
 /** A create form that floats over the screen, in the colour of its category. */
@@ -21,7 +23,7 @@ export class CreatePopover extends FormPopover {
     const Form = options.formType === 'conditional' ? ConditionalCreateForm : CreateForm;
     this.form = this.addView('create-task-form', new Form({ ...options, modal: this.el }));
     this.listenTo(this.form, 'event:cancel', () => this.hidePopover());
-    this.listenTo(this.form, 'event:submit', () => this.hidePopover());
+    this.listenTo(this.form, 'event:submit', () => (options.goesOn ? this.#goOn() : this.hidePopover()));
     this.listenTo(this.form, 'event:select-group', (groupId) => setHue(this.el, hueOf(options.entityManager, groupId)));
   }
 
@@ -30,6 +32,11 @@ export class CreatePopover extends FormPopover {
   }
 
   protected override onShown(): void {
+    this.form.focusNameInput();
+  }
+
+  #goOn(): void {
+    this.form.setName('');
     this.form.focusNameInput();
   }
 

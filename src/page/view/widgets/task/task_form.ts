@@ -49,6 +49,8 @@ export abstract class TaskForm<O extends TaskFormOptions = TaskFormOptions> exte
   protected readonly nameInput = document.createElement('input');
   /** Those that were told last; none before the first drawing. */
   #told: TaskChoices | undefined;
+  /** So many has it made: it may stay for further ones. */
+  #made = 0;
 
   constructor(protected readonly options: O) {
     super(document.createElement('form'));
@@ -136,6 +138,8 @@ export abstract class TaskForm<O extends TaskFormOptions = TaskFormOptions> exte
     } finally {
       entityManager.endCompoundUpdate();
     }
+    this.#made++;
+    this.requestRender();
     Events.trigger('task/created', task);
     this.trigger('event:submit', task);
     return task.id;
@@ -211,13 +215,23 @@ export abstract class TaskForm<O extends TaskFormOptions = TaskFormOptions> exte
       </div>
       <div class="choices-row">${this.drawPickers(choices)}${isInline && hasButtons ? create : nothing}</div>
       ${drawPermissionNotice(this.findProject(choices.projectId))}
-      ${!isInline && hasButtons ? html`<footer>${this.#drawCancel()}${create}</footer>` : nothing}`;
+      ${!isInline && hasButtons ? html`<footer>${this.#drawMade()}${this.#drawCancel()}${create}</footer>` : nothing}`;
+  }
+
+  #drawMade(): TemplateResult {
+    const count = this.#made;
+    return html`<p class="muted" role="status">
+      ${count ? i18n.getPlural('1 task created', '{{count}} tasks created', { count }) : nothing}
+    </p>`;
   }
 
   #drawCancel(): TemplateResult {
-    return html`<button type="button" class="btn btn-quiet cancel" @click=${() => this.cancel()}>
-      ${i18n.getSingular('Cancel')}
-    </button>`;
+    const finish = (): unknown => (this.name && !this.onSubmitForm() ? undefined : this.cancel());
+    return this.#made
+      ? html`<button type="button" class="btn btn-quiet" @click=${finish}>${i18n.getSingular('Done')}</button>`
+      : html`<button type="button" class="btn btn-quiet cancel" @click=${() => this.cancel()}>
+          ${i18n.getSingular('Cancel')}
+        </button>`;
   }
 
   #drawNoProject(): TemplateResult {
