@@ -8,6 +8,10 @@ import type { ContentTexts } from './content_options';
 export const linkTo = (contentId: ContentId, ids: ContentTexts): string =>
   `${conf.shareHostname}/${addressOf(contentId, ids) ?? ''}`;
 
+/** The service listens on this machine alone, and so its links lead nowhere from others. */
+export const leadsHereOnly = (link: string): boolean =>
+  ['127.0.0.1', 'localhost', '[::1]'].includes(parse(link)?.hostname ?? '');
+
 /** Where a link that opens a new window leads. */
 export type LinkTarget =
   /** A page of the account site, behind a one-time sign-in. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { conf } from '../../base/conf';
 import { startScreen } from '../../test_screen';
 import { Settings, shareUrlOf } from './settings';
 
@@ -35,8 +36,10 @@ test('whoever may change the visibility sets the password of visitors, and takes
 
 test('who may only read can change nothing, and the link of a partner says whose it is', async () => {
   const screen = await startScreen();
+  conf.shareHostname = 'http://127.0.0.1:4100/app';
   const model = screen.aBoard('PROJECT', { _id: 'board', visibility: 'PUBLIC' }, { role: 'READ_ONLY' });
   screen.show(new Settings({ model, entityManager: screen.entityManager }));
   await expect.element(page.getByRole('button', { name: 'Private' })).toBeDisabled();
+  await expect.element(page.getByText('works on this computer only')).toBeVisible();
   expect(shareUrlOf(model, 'a&b')).toMatch(/\/projects\/board\?apid=a%26b&utm_medium=affiliate&utm_source=a%26b$/);
 });

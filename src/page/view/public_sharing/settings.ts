@@ -4,7 +4,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { create } from '../../base/clipboard/clipboard';
 import { textOption } from '../../base/router/content_options';
-import { linkTo } from '../../base/router/links';
+import { leadsHereOnly, linkTo } from '../../base/router/links';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
 import { whileBusy } from '../../kit/busy';
@@ -133,6 +133,15 @@ export class Settings extends Popup {
             />
             <button type="button" class="btn btn-primary copy-link">${i18n.getSingular('Copy link')}</button>
           </div>
+          ${
+            leadsHereOnly(this.#url)
+              ? html`<p class="link-reach muted">
+                  ${i18n.getSingular(
+                    'The link works on this computer only. To show the board to people elsewhere, use one service with them: “Working together” in the README tells how.',
+                  )}
+                </p>`
+              : nothing
+          }
           ${this.#drawPassword()}
           ${model instanceof Paper && !model.isTypeTemplate() ? this.#drawRights(model) : nothing}
         </div>
