@@ -97,7 +97,7 @@ export class Bubble extends View<{ next: []; dismiss: []; close: [] }> {
   #drawSteps(): TemplateResult | typeof nothing {
     if (!this.#steps) return nothing;
     const { index, colours } = this.#steps;
-    const label = i18n.getSingular('Step {{step}} of {{count}}', { step: index + 1, count: colours.length + 1 });
+    const label = i18n.getSingular('Step {{step}} of {{count}}', { step: index + 1, count: colours.length });
     return html`<div class="steps-indicator-wrapper">
       <div class="steps-indicator" role="img" aria-label=${label}>
         ${colours.map(
