@@ -79,6 +79,10 @@ export class Chat extends View<{ 'event:open': [discussionId: string] }> {
     this.#history.readState.setShown(isShown);
   }
 
+  focus(): void {
+    this.#input.input.focus();
+  }
+
   protected override template(): TemplateResult {
     const { progress } = this.#files;
     return html`<div class="chat-front" ?inert=${this.hasView('edit-discussion')}>
@@ -93,7 +97,7 @@ export class Chat extends View<{ 'event:open': [discussionId: string] }> {
 
   #drawHeader(): TemplateResult {
     const { entityManager, model } = this.options;
-    const { name } = model.getDiscussionName(entityManager, false, false);
+    const { name } = model.getDiscussionName(entityManager);
     const board = model.getParent(entityManager);
     return html`<header role="none" class="chat-header">
       ${drawChatFace(entityManager, model)}
@@ -131,7 +135,7 @@ export class Chat extends View<{ 'event:open': [discussionId: string] }> {
       this.removeView('edit-discussion');
       this.render();
       this.#history.readState.setShown(true);
-      this.#input.input.focus();
+      this.focus();
     };
     edit.on('view:closed', end);
     edit.on('event:open', (id) => {

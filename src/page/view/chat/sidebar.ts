@@ -76,7 +76,11 @@ export class PeopleSidebar extends View<{ 'event:minimize': [] }> implements Peo
   }
 
   selectDiscussion(discussionId: string, forceChatTab = false): void {
-    if (discussionId === this.selectedDiscussionId) return;
+    if (discussionId === this.selectedDiscussionId) {
+      const content = this.getView('people-content');
+      if (content && content instanceof contentCode.now.PeopleContent) content.enter(forceChatTab);
+      return;
+    }
     this.#leaveChat(() => {
       this.#change('SELECTED_CHAT', discussionId);
       this.#show(

@@ -52,6 +52,13 @@ export class PeopleContent extends View {
     this.listenTo(store.getCollection('USER'), 'settled', () => this.requestRender());
   }
 
+  /** It is asked for again. */
+  enter(forceChatTab: boolean): void {
+    const shown = this.getView('shown');
+    if (shown instanceof PersonOverview && forceChatTab) shown.showChat();
+    else if (shown instanceof Chat) shown.focus();
+  }
+
   override render(): this {
     const { sidebar, discussionId } = this.options;
     const store = sidebar.entityManager;

@@ -63,6 +63,11 @@ export class PersonOverview extends View<PersonOverviewEvents> {
     return this;
   }
 
+  showChat(): void {
+    if (this.#viewType !== 'discussion') this.#select('discussion');
+    this.#chat.focus();
+  }
+
   protected override template(): TemplateResult {
     const { entityManager, model, person } = this.options;
     const isSelf = person === entityManager.user;
