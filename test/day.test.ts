@@ -43,6 +43,7 @@ test("a day's work of two people leads through every screen", { timeout: 900_000
     await work.recommend(ann, ben);
     await Promise.all([makePlans(ann), lookAround(ben)]);
     await workTogether(ann, ben);
+    await work.commentFromEachDoor(ann, ben);
     await Promise.all([seeEverything(ann, ben), seeWhatIsShared(ben)]);
     await work.writeTogether(ann, ben);
     await workOffline(ann, ben);

@@ -68,14 +68,15 @@ export async function goByKeys(who: Colleague): Promise<void> {
   }
   await who.openBoard(boards.plan);
   await who.card(tasks.cake).press('Enter');
-  await isIn(details.getByRole('tab', { selected: true }));
-  await who.press('Escape');
+  // Its notes were open last: the first key leaves the text.
+  await isIn(who.find('textbox', 'Notes', details));
+  await who.press('Escape', 'Escape');
   await isIn(who.card(tasks.cake));
   await who.openBoard(boards.sketch);
   await who.find('group', /^Note:/).click();
   await who.press('Shift+F10');
   await who.find('menuitem', 'Comments').press('Enter');
-  await isIn(page.getByRole('complementary').getByRole('button', { name: 'Close' }));
+  await isIn(who.find('textbox', 'Add comment'));
   await who.press('Escape');
   await isIn(who.find('application', boards.sketch));
 }

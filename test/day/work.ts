@@ -145,6 +145,48 @@ export async function comment(who: Colleague, text: string): Promise<void> {
   await who.details.getByRole('listitem').getByText(text).waitFor();
 }
 
+/** Whoever opens comments goes on typing, wherever they were opened, and the words are a comment. */
+export async function commentFromEachDoor(ann: Colleague, ben: Colleague): Promise<void> {
+  const say = async (
+    who: Colleague,
+    door: string,
+    open: () => Promise<void>,
+    begin = async () => {},
+  ): Promise<void> => {
+    await open();
+    await who.find('textbox', 'Add comment').waitFor();
+    await begin();
+    await who.type(`Asked from the ${door}`, 'Enter');
+    await who.find('log', 'Comments').getByText(`Asked from the ${door}`).waitFor();
+    await who.press('Escape');
+    await who.find('textbox', 'Add comment').waitFor({ state: 'hidden' });
+  };
+  await ann.openBoard(boards.map);
+  await ann.click('Fit to screen');
+  await ann.words('Food').click();
+  await say(ann, 'bar', () => ann.click('Comments and notes'));
+  await say(ann, 'count', () => ann.screen.locator('[data-mark=comment]').click());
+  await ann.openBoard(boards.sketch);
+  const note = ann.find('group', /^Note:/);
+  await note.click();
+  await say(ann, 'toolbar', () => ann.click('Comments', ann.find('toolbar', 'Selection')));
+  await note.click();
+  const mention = async (): Promise<void> => {
+    await ann.type(`@${ben.person.fullname}`);
+    await ann.find('option', new RegExp(ben.person.fullname)).click();
+  };
+  await say(ann, 'keys', () => ann.press('Control+Enter'), mention);
+
+  await ben.go('Home');
+  await ben.click(/^Notifications/);
+  await say(ben, 'bell', () =>
+    ben
+      .find('dialog', /^Notifications/)
+      .getByText('View comments')
+      .click(),
+  );
+}
+
 /** Both at once, in the same notes: each names the other, and ends with the words of both. */
 export async function writeTogether(...people: readonly Colleague[]): Promise<void> {
   const notesOf = (who: Colleague): Locator => who.find('textbox', 'Notes', who.details);

@@ -2,7 +2,7 @@ import { isCodeAwaited } from '../base/lazy';
 import { fields } from '../base/overlay/focus';
 
 /** What has the keys when a screen has just opened, or something has been pressed. None of them knows what to do with letters. */
-const pressed = 'body, main, a, button';
+const pressed = 'body, main, a, button, li, .edge-panel';
 
 const isWritten = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
   // The key for third characters counts as both of these.

@@ -19,17 +19,16 @@ export interface BusEvents {
   'router/navigate/back': [];
   /** Another thing lies over or beside the screen: `onScreen` tells what. */
   'screen:changed': [];
-  /** The keys are for the screen now. */
-  'screen:enter': [];
   'entity/details/view': [entity: AnyEntity | undefined, options?: ContentOptions];
   'entity/details/close': [];
   /** Asks the shell to close the details panel. */
   'close/entity/details': [];
   'entity/details/opened': [];
   'entity/details/closed': [];
-  'newSidebar/show': [entity: AnyEntity, options?: { editorTabId?: EntityTab | undefined; runAnimation?: boolean }];
-  /** Puts the focus into the sidebar, once it is drawn. */
-  'newSidebar/enter': [];
+  'newSidebar/show': [
+    entity: AnyEntity,
+    options?: { editorTabId?: EntityTab | undefined; runAnimation?: boolean; takesFocus?: boolean | undefined },
+  ];
   'newSidebar/hide': [isAnimated?: boolean];
   'menu/sidebar/open': [];
   'menu/sidebar/close': [];

@@ -63,6 +63,11 @@ export function rememberFocus(within: Element): () => void {
   };
 }
 
+/** What floats has led somewhere: when it closes, the focus goes there and not back. */
+export function leadFocusTo(place: Element): void {
+  for (const loan of loans) loan.former = place;
+}
+
 /** The focus that somebody waits for. There is one focus, so there is one wish: the newest. */
 export interface FocusWish {
   /** What is to get it, once that has been made. */
@@ -86,17 +91,17 @@ let endWish: (() => void) | undefined;
 export function wishFocus({ find, take = (el) => el.focus({ preventScroll: true }), isOver }: FocusWish): void {
   endWish?.();
   const grant = (): boolean => {
-    if (isOver()) return true;
-    const el = find();
-    if (!el || !canTakeFocus(el)) return false;
+    const el = isOver() ? undefined : find();
+    if (!isOver() && !(el && canTakeFocus(el))) return false;
     endWish?.();
-    take(el);
+    // Taking it may bring on a wish for something within.
+    if (el) take(el);
     return true;
   };
   if (grant()) return;
   const ending = new AbortController();
   const { signal } = ending;
-  const observer = new MutationObserver(() => grant() && endWish?.());
+  const observer = new MutationObserver(grant);
   endWish = () => {
     endWish = undefined;
     ending.abort();

@@ -166,7 +166,7 @@ export class KeyHandler {
 }
 
 const ownKeys =
-  '#task-details, #sidebar-mount, [role="dialog"], [role="menu"], .dropdown-menu, #paper-item-input-tools';
+  '.edge-panel, #people-sidebar, #menu-sidebar, [role="dialog"], [role="menu"], .dropdown-menu, #paper-item-input-tools';
 
 function presenterStep({ key, altKey, ctrlKey, metaKey }: KeyboardEvent, hasSelection: boolean, isPresenting: boolean) {
   const hasCommand = ctrlKey || metaKey;

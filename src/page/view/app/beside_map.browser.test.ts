@@ -66,6 +66,24 @@ test.each<[string, string | null, () => Promise<void>]>([
   ]);
 });
 
+test('what opens the comments puts the caret into their field, and a press on the free part of any panel takes the keys', async () => {
+  const { bench, map, app } = await openWindow();
+  map.selectionHandler.selectModel(bench, {});
+  map.focus();
+  map.commands.showDetails?.(bench);
+  await userEvent.keyboard('How many?{Enter}');
+  const comments = (): string[] => bench.get('comments').map(({ text }) => text);
+  expect([comments(), bench.getText()]).toEqual([['How many?'], 'Bench']);
+  app.sidePanels.showPeopleSidebar(true, false);
+  const { sidebarMount, peopleSidebar } = app.regions;
+  for (const panel of [sidebarMount, peopleSidebar]) {
+    map.focus();
+    await userEvent.click(panel, { position: { x: 6, y: 300 } });
+    await userEvent.keyboard('x{Delete}{Enter}');
+  }
+  expect([comments(), bench.getText(), bench.isDeleted()]).toEqual([['How many?'], 'Bench', false]);
+});
+
 test('so do the notes in the panel of a relationship', async () => {
   const { map, bench, pond } = await openWindow();
   map.commands.addRelationship?.(bench, pond);

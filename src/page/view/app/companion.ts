@@ -4,8 +4,9 @@ import type { AnyEntity } from '../../collection/entities';
 import type { App } from './app';
 import { Sidebar } from './companion_sidebar';
 import { EdgePanel } from './edge_panel';
+import type { PanelOpenOptions } from './entity_panel';
 
-export interface MountOptions {
+export interface MountOptions extends Pick<PanelOpenOptions, 'takesFocus'> {
   editorTabId?: EntityTab | undefined;
   runAnimation?: boolean | undefined;
 }
@@ -16,6 +17,7 @@ const width = 400;
 export class Companion {
   /** What the frame holds, also while it slides out. */
   #entity: AnyEntity | undefined;
+  #sidebar: Sidebar | undefined;
   readonly #edge: EdgePanel;
 
   constructor(private readonly app: App) {
@@ -23,7 +25,7 @@ export class Companion {
   }
 
   /** One that shows the entity already, or was on its way out with it, stays as it is; only the tab may be another. */
-  render(entity: AnyEntity, { editorTabId, runAnimation = true }: MountOptions = {}): void {
+  render(entity: AnyEntity, { editorTabId, runAnimation = true, takesFocus }: MountOptions = {}): void {
     const { app } = this;
     this.#edge.open(() => undefined, runAnimation ? undefined : 0);
     app.regions.contentContainer.classList.add('companion-shown');
@@ -33,7 +35,7 @@ export class Companion {
       app.panel.close({ keepSelection: true });
     }
     this.#entity = entity;
-    const sidebar = app.renderComponent({
+    const sidebar = (this.#sidebar = app.renderComponent({
       container: app.regions.sidebarMount,
       component: Sidebar,
       props: {
@@ -43,7 +45,9 @@ export class Companion {
         renderGoogleDrivePicker: (select: (files: unknown) => void) => app.launchers.renderGoogleDrivePicker(select),
         renderSketchView: (save: (image: unknown) => void) => app.launchers.renderSketchView(save),
       },
-    });
+    }));
+    // Only buttons open it, and who has pressed one looks here: the next letters are not for the screen.
+    if (takesFocus !== false) app.focus.enter(app.regions.sidebarMount, () => this.#sidebar?.view, true);
     if (onScreen.sidebar?.entity === entity) return;
     const shown = {
       entity,
@@ -71,6 +75,7 @@ export class Companion {
     this.app.unmountComponent({ container: this.app.regions.sidebarMount });
     this.app.regions.sidebarMount.replaceChildren();
     this.#entity = undefined;
+    this.#sidebar = undefined;
   }
 }
 

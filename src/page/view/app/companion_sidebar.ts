@@ -7,6 +7,7 @@ import type { Component } from '../../base/halvoran/view';
 import type { AnyEntity } from '../../collection/entities';
 import type { Service } from '../../sync/api/service';
 import type { EntityManager } from '../../sync/entity_manager';
+import type { DetailsView } from './contracts';
 import { drawCloseButton } from '../common/dialog_parts';
 import { BranchPanel } from '../paper_item/panel';
 import { ElementPanel } from '../project_board_item/panel';
@@ -23,6 +24,8 @@ export interface SidebarProps {
 /** What a sidebar of one kind of entity draws in the frame. */
 export interface SidebarPanel extends Component<SidebarProps> {
   readonly activeTab: EntityTab | undefined;
+  /** Once its code is there. */
+  readonly view: DetailsView | undefined;
 }
 
 /** The panel of each kind that has a sidebar. */
@@ -57,6 +60,10 @@ export class Sidebar implements Component<SidebarProps> {
 
   get activeTab(): EntityTab | undefined {
     return this.#panel?.activeTab;
+  }
+
+  get view(): DetailsView | undefined {
+    return this.#panel?.view;
   }
 
   update(props: SidebarProps): void {

@@ -2,7 +2,6 @@ import { createEvent } from '../../base/analytics/analytics';
 import { conf } from '../../base/conf';
 import { reportFailure } from '../../base/error_reporting/error_reporting';
 import { Events } from '../../base/halvoran/events';
-import { onScreen } from '../../base/on_screen';
 import { whenLoaded } from '../../base/lazy';
 import { i18n } from '../../../shared/i18n/current';
 import type { ContentOptions } from '../../base/router/content_options';
@@ -197,10 +196,11 @@ export class ContentRouter {
 
   #goOn({ options }: Asked): void {
     const { projectBoardItemId, editorTabId } = options;
-    if (!projectBoardItemId) return;
     const { app } = this;
+    app.focus.comeBack();
+    if (!projectBoardItemId) return;
     const item = app.entityManager.getCollection('PROJECT_BOARD_ITEM').get(projectBoardItemId);
-    if (item && onScreen.sidebar?.entity !== item) app.renderSidebar(item, { editorTabId });
+    if (item) app.renderSidebar(item, { editorTabId });
     Events.trigger('projectBoardItem:select', { projectBoardItemId });
   }
 
@@ -293,7 +293,7 @@ export class ContentRouter {
     const { app } = this;
     const { content } = app.regions;
     const { activeElement } = document;
-    const hasKeys = activeElement === document.body || content.contains(activeElement);
+    const hasKeys = app.focus.goAlong();
     // What is being written is finished before its field goes. Others just go, for this too lays out the window.
     if (hasKeys && activeElement instanceof HTMLElement && activeElement.matches(fields)) activeElement.blur();
     app.panel.unshift();

@@ -119,6 +119,8 @@ export interface DetailsView extends View {
   readonly openProject?: string | undefined;
   readonly openPaper?: string | undefined;
   readonly openProjectBoard?: string | undefined;
+  /** There while the open tab is one to write in: puts the caret into its field. */
+  readonly enterField?: (() => void) | undefined;
   /** False while something unsent would be lost; the next question is answered with yes. */
   canClose?(): boolean;
   onClickDeleteEntity?(): void;

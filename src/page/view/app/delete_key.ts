@@ -10,9 +10,14 @@ export function isFree(): boolean {
   const isInField =
     at !== null &&
     at !== body &&
-    !at.matches('a, button, #content, [data-keeps-details]:not(input, textarea, [contenteditable])');
+    !at.matches(
+      'a, button, #content, .edge-panel, #people-sidebar, #menu-sidebar, [data-keeps-details]:not(input, textarea, [contenteditable])',
+    );
   return !isInField && !hasOpenDialogs() && !document.querySelector(floating);
 }
+/** Whoever is among other people's messages does not mean the details. */
+const isForDetails = (): boolean => isFree() && !document.activeElement?.closest('#people-sidebar');
+
 const isDelete = ({ key }: KeyboardEvent): boolean => key === 'Delete' || key === 'Del';
 
 /** Deletes what the open details show, unless the key belongs to a field or to something above. Answers how to stop. */
@@ -20,13 +25,13 @@ export function listenForDelete(getDetails: () => DetailsView | undefined): () =
   let isTaken = false;
   // Whoever pressed it in a field may have left that one before letting it go.
   const onKeyDown = (event: KeyboardEvent): void => {
-    if (isDelete(event)) isTaken = !isFree();
+    if (isDelete(event)) isTaken = !isForDetails();
   };
   const onKeyUp = (event: KeyboardEvent): void => {
     if (event.defaultPrevented || !isDelete(event)) return;
     const wasTaken = isTaken;
     isTaken = false;
-    if (wasTaken || !isFree()) return;
+    if (wasTaken || !isForDetails()) return;
     const details = getDetails();
     if (!details?.onClickDeleteEntity) return;
     event.preventDefault();

@@ -1,8 +1,10 @@
+import { html } from 'lit-html';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { onScreen } from '../../base/on_screen';
 import type { AnyEntity } from '../../collection/entities';
+import { openPopover, type Popup } from '../../kit/popover';
 import { startScreen } from '../../test_screen';
 import type { App } from './app';
 import { keepsDetailsOpen } from './click_away';
@@ -42,6 +44,40 @@ const opened = async (entity = first, options: object = {}): Promise<FakeDetails
   return details();
 };
 const isShut = (): boolean => app.panel.view === undefined && !app.regions.taskDetails.classList.contains('open');
+
+test.each([
+  ['a press on the screen', 'comment', {}, 'TEXTAREA'],
+  ['a press on the screen, with nothing to write', 'info', {}, 'INPUT'],
+  ['a key', 'info', { takesFocus: true }, 'BUTTON'],
+  ['a selection that they follow', 'comment', { takesFocus: false }, 'INPUT'],
+] as const)(
+  'details that are opened by %s get their part of the keys',
+  async (_way, editorTabId, options, expected) => {
+    app.regions.content.append(document.createElement('input'));
+    app.regions.content.querySelector('input')?.focus();
+    await opened(first, { editorTabId, ...options });
+    expect(document.activeElement?.nodeName).toBe(expected);
+  },
+);
+
+test('a screen that a list has led to gets the keys when that closes; whoever is writing beside it goes on', async () => {
+  const { content, header } = app.regions;
+  const opener = header.appendChild(document.createElement('button'));
+  const openList = (): Popup | undefined => openPopover(html`<button>Go</button>`, { anchor: opener });
+  const list = openList();
+  app.renderContent('all');
+  list?.close();
+  await expect.poll(() => document.activeElement).toBe(content);
+  opener.focus();
+  openList()?.close();
+  expect(document.activeElement).toBe(opener);
+  app.renderContent('overview-list');
+  expect(document.activeElement).toBe(content);
+  const field = header.appendChild(document.createElement('input'));
+  field.focus();
+  app.renderContent('all');
+  expect(document.activeElement).toBe(field);
+});
 
 test('Escape on the screen beside them closes the details, unless a field has the focus', async () => {
   await opened();

@@ -15,7 +15,10 @@ import { EdgePanel } from './edge_panel';
 export interface PanelOpenOptions {
   editorTabId?: EntityTab | undefined;
   sidebarAnimationDuration?: number | undefined;
-  /** The keyboard has opened it. */
+  /**
+   * Opened by a person, it takes the focus if there is something to write in it. True: in any case, for the keyboard has opened it.
+   * False: it follows a selection or somebody else, and takes nothing.
+   */
   takesFocus?: boolean | undefined;
   showStartAtPickerPopover?: boolean | undefined;
   showDueAtPickerPopover?: boolean | undefined;
@@ -87,7 +90,7 @@ export class EntityPanel {
     this.#shiftContent(true, milliseconds);
     if (!this.#shows(entity, options.editorTabId)) this.#build(kind, entity, options.editorTabId);
     this.#tell();
-    if (options.takesFocus) this.app.focus.enter(taskDetails);
+    if (options.takesFocus !== false) this.app.focus.enter(taskDetails, () => this.#view, options.takesFocus);
   }
 
   close(options: PanelCloseOptions = {}): void {

@@ -1,8 +1,11 @@
-import { canTakeFocus, findTabStops } from '../../base/overlay/focus';
+import { canTakeFocus, findTabStops, leadFocusTo, textFields } from '../../base/overlay/focus';
 import type { App } from './app';
+import type { DetailsView } from './contracts';
 
 const panels = '.edge-panel, .people-sidebar-content';
 const floats = '[role="dialog"], [role="alertdialog"], .popover, .dropdown-menu';
+
+type Enterable = Pick<DetailsView, 'el' | 'enterField'>;
 
 /** The keys always have a place: when what has the focus goes away, this says who gets it. A person's own choice stays. */
 export class FocusKeeper {
@@ -24,7 +27,7 @@ export class FocusKeeper {
   opens(region: Element): void {
     const { activeElement: at, body } = document;
     if (!at || region.contains(at)) return;
-    if (at === body) this.#openers.delete(region);
+    if (at === body || at === this.app.regions.content) this.#openers.delete(region);
     else this.#openers.set(region, at);
   }
 
@@ -38,12 +41,43 @@ export class FocusKeeper {
     if (region.contains(document.activeElement)) this.#giveBack(region);
   }
 
-  /** Into a panel, once it is drawn: to its open tab, which says where one is. */
-  enter(region: Element): void {
-    this.app.focusSoon(() => {
-      const panel = region.querySelector('.task-sidebar, .details-notice');
-      return panel && firstStopIn(panel);
+  /**
+   * Into a panel that a person has just opened: to the field of its open tab, for people type where they look, else to the tab, which
+   * says where one is. A press of the mouse on the screen leaves the keys there when the panel has nothing to write in.
+   */
+  enter(region: HTMLElement, findPanel: () => Enterable | undefined, isByKey = false): void {
+    const staysOnScreen = !isByKey && this.app.regions.content.contains(document.activeElement);
+    const panel = findPanel();
+    if (panel && !panel.enterField && staysOnScreen) return;
+    // What is typed while its code is on its way must not reach the screen.
+    if (!panel) region.focus({ preventScroll: true });
+    const find = (): HTMLElement | undefined => {
+      const { el } = findPanel() ?? {};
+      return el && firstStopIn(el);
+    };
+    this.app.focusSoon(find, (stop) => {
+      stop.focus({ preventScroll: true });
+      findPanel()?.enterField?.();
     });
+  }
+
+  /**
+   * Whether a screen that somebody has asked for gets the keys. A list from which it was opened hands them on when it closes; whoever
+   * is writing elsewhere keeps them.
+   */
+  goAlong(): boolean {
+    const { activeElement: at } = document;
+    const { content } = this.app.regions;
+    if (!at?.closest(floats)) return !at?.matches(textFields) || content.contains(at);
+    leadFocusTo(content);
+    return false;
+  }
+
+  /** The same for something on the screen that is there. */
+  comeBack(): void {
+    const { activeElement: at } = document;
+    const isThere = this.app.regions.content.contains(at) || at?.closest(panels);
+    if (!isThere && this.goAlong()) this.toScreen();
   }
 
   /** To the drawing area of a map or whiteboard, where the keys work, else to the screen as a whole. */

@@ -49,8 +49,10 @@ export function buildFrame(el: HTMLElement): Regions {
   regions.taskDetails.ariaLabel = i18n.getSingular('Details');
   Object.assign(subHeader, { role: 'region', ariaLabel: i18n.getSingular('Tools') });
   Object.assign(filters, { role: 'region', ariaLabel: i18n.getSingular('Filter bar') });
-  // Closing a panel gives the focus back to the screen.
-  regions.content.tabIndex = -1;
+  // Closing a panel gives the focus back to the screen. A press beside all fields of a panel gives it to the panel: keys that are pressed
+  // nowhere belong to the screen.
+  for (const name of ['content', 'peopleSidebar', 'menuSidebar', 'taskDetails', 'sidebarMount'] as const)
+    regions[name].tabIndex = -1;
 
   const appWrapper = region('app-wrapper');
   regions.contentWrapper.append(regions.content);

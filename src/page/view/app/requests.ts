@@ -13,8 +13,6 @@ export function followRequests(app: App): void {
 
   app.listenTo(Events, 'close/entity/details', () => app.entityDetailsClose());
   app.listenTo(Events, 'newSidebar/show', (entity, options) => app.renderSidebar(entity, options));
-  app.listenTo(Events, 'newSidebar/enter', () => app.focus.enter(app.regions.sidebarMount));
-  app.listenTo(Events, 'screen:enter', () => app.focus.toScreen());
   app.listenTo(Events, 'newSidebar/hide', (isAnimated) => app.removeSidebar(isAnimated));
 
   app.listenTo(Events, 'menu/sidebar/open', () => sidePanels.openSidebarMenu());

@@ -39,11 +39,13 @@ export class FakeDetails extends View implements DetailsView {
   readonly openProject: string | undefined;
   hasUnsent = false;
   deletions = 0;
+  readonly enterField: (() => void) | undefined;
 
   constructor({ model, editorTabId, openProject }: DetailsOptions) {
     super();
     this.model = model;
     this.activeTab = editorTabId ?? 'info';
+    if (editorTabId === 'comment') this.enterField = () => this.el.querySelector('textarea')?.focus();
     this.openProject = openProject;
   }
 
@@ -58,7 +60,7 @@ export class FakeDetails extends View implements DetailsView {
   }
 
   protected override template(): ReturnType<typeof html> {
-    return html`<textarea></textarea>`;
+    return html`<button>Close</button><textarea></textarea>`;
   }
 }
 

@@ -114,7 +114,7 @@ export class CardDragging {
     const [task, from] = [taskDrag.of(drag), origins.get(drag)];
     if (!task || task.isDeleted() || !from) return;
     settle(() => this.group.onTaskDrop({ ...place, task, from }));
-    if (onScreen.details) Events.trigger('entity/details/view', task);
+    if (onScreen.details) Events.trigger('entity/details/view', task, { takesFocus: false });
   }
 }
 

@@ -21,7 +21,6 @@ import { NotesEditor, type NotesTool } from './notes_editor';
 export interface RichNotesOptions {
   entityManager: UploadStore;
   model: Item;
-  autoFocus?: boolean | undefined;
   placeholder?: string | undefined;
 }
 
@@ -62,14 +61,13 @@ export class RichNotes extends View {
       html: this.#shown,
       label: i18n.getSingular('Notes'),
       onChange: () => {
+        // Whoever merely has the caret here, as it is when they open, may be reading.
+        this.#writers.begin();
         this.#isUnsaved = true;
         this.#saveSoon();
       },
       onSelect: () => this.requestRender(),
-      onFocus: () => {
-        if (this.#mayEdit) this.#writers.begin();
-        Events.trigger('input:focus:change', true);
-      },
+      onFocus: () => Events.trigger('input:focus:change', true),
       onBlur: () => {
         this.save();
         this.#writers.end();
@@ -93,12 +91,14 @@ export class RichNotes extends View {
       this.editor.destroy();
     });
     this.#applyRights();
-    if (options.autoFocus) {
-      this.focusSoon(
-        () => this.editor.el,
-        () => this.editor.focus(),
-      );
-    }
+  }
+
+  /** To go on writing at their end. */
+  focus(): void {
+    this.focusSoon(
+      () => this.editor.el,
+      () => this.editor.focus('end'),
+    );
   }
 
   /** Writes now what waits to be written. */

@@ -5,10 +5,10 @@ import type { EntityTab } from '../../base/entity_tab';
 import { View } from '../../base/halvoran/view';
 import type { Task } from '../../model/task';
 import { startScreen } from '../../test_screen';
-import { EntitySidebar, type SidebarOptions, type SidebarTab } from './sidebar';
+import { EntitySidebar, type SidebarOptions, type SidebarTab, type TabContent } from './sidebar';
 
 class Sample extends EntitySidebar<Task> {
-  readonly made: string[] = [];
+  readonly entered: string[] = [];
   constructor(options: SidebarOptions<Task>) {
     super(options, { validTabs: ['info', 'notes', 'files'], defaultActiveTab: 'info' });
   }
@@ -21,9 +21,8 @@ class Sample extends EntitySidebar<Task> {
       warning: id === 'files' ? 'No files here' : undefined,
     }));
   }
-  protected makeTab(id: string, autoFocus: boolean): View {
-    this.made.push(`${id} ${autoFocus}`);
-    return new View();
+  protected makeTab(id: string): TabContent {
+    return Object.assign(new View(), { focus: () => this.entered.push(id) });
   }
 }
 
@@ -36,7 +35,7 @@ test('the tab that was clicked is remembered; that of an opener is not; a disabl
   await page.getByRole('tab', { name: 'files' }).click({ force: true });
   await expect.element(page.getByText('No files here')).toBeVisible();
   await page.getByRole('alertdialog').getByRole('button').click();
-  expect(sidebar.made).toEqual(['info false', 'notes true']);
+  expect(sidebar.entered).toEqual(['notes']);
   const opened = (editorTabId?: EntityTab): string => new Sample({ ...options, editorTabId }).activeTab;
   expect([opened('info'), opened('tasks'), opened()]).toEqual(['info', 'notes', 'notes']);
   expect(sidebar.el.querySelector('footer')?.textContent).toContain('Created by You');

@@ -32,6 +32,11 @@ export interface SidebarTab<T extends EntityTab> {
   warning?: string | undefined;
 }
 
+/** What a tab shows. One that people open to write in puts the caret into its field. */
+export interface TabContent extends SubView {
+  focus?(): void;
+}
+
 const panelTypes = { TASK: 'taskPanel', PAPER_ITEM: 'branchPanel', PROJECT_BOARD_ITEM: 'whiteboardElementPanel' };
 
 // oxlint-disable-next-line typescript/no-empty-object-type -- no events of its own
@@ -60,6 +65,7 @@ export abstract class EntitySidebar<
   /** A kind may choose another one before it is drawn first. */
   activeTab: T;
   readonly #storageKey: string;
+  #tab: TabContent | undefined;
   #isGone = false;
 
   constructor(options: SidebarOptions<M>, tabs: { validTabs: readonly T[]; defaultActiveTab: T }) {
@@ -95,7 +101,7 @@ export abstract class EntitySidebar<
 
   /** Draws the frame anew; the open tab stays as it is. */
   override render(): this {
-    if (!this.hasView('tab')) this.#makeTab(false);
+    if (!this.hasView('tab')) this.#makeTab();
     this.renderView('created-by');
     return super.render();
   }
@@ -111,12 +117,19 @@ export abstract class EntitySidebar<
     localStorage.setItem(this.#storageKey, id);
     this.activeTab = id;
     this.el.querySelector('.task-sidebar-tab-content')?.scrollTo(0, 0);
-    this.updateActiveTab(true);
+    this.updateActiveTab();
+    this.enterField?.();
+  }
+
+  /** There while the open tab is one to write in: puts the caret into its field. */
+  get enterField(): (() => void) | undefined {
+    const tab = this.#tab;
+    return tab?.focus && (() => tab.focus?.());
   }
 
   /** Builds the content of the open tab anew. */
-  updateActiveTab(autoFocus = false): void {
-    this.#makeTab(autoFocus);
+  updateActiveTab(): void {
+    this.#makeTab();
     this.render();
   }
 
@@ -126,8 +139,7 @@ export abstract class EntitySidebar<
   /** What stands before the close button: usually a `.titles` element with the name as `h2` and the breadcrumb as `p`. */
   protected abstract drawHeader(): unknown;
 
-  /** With `autoFocus` the person has just chosen this tab. */
-  protected abstract makeTab(id: T, autoFocus: boolean): SubView;
+  protected abstract makeTab(id: T): TabContent;
 
   /** Without any there is no tab bar. */
   protected getTabs(): readonly SidebarTab<T>[] {
@@ -184,10 +196,11 @@ export abstract class EntitySidebar<
     if (isWalking) this.focusSoon(() => currentTarget);
   }
 
-  #makeTab(autoFocus: boolean): void {
+  #makeTab(): void {
     // The former one writes what was waiting before the next one reads it.
     this.removeView('tab');
-    this.addView('tab', this.makeTab(this.activeTab, autoFocus)).render();
+    this.#tab = this.addView('tab', this.makeTab(this.activeTab));
+    this.#tab.render();
   }
 
   #onGone(): void {

@@ -79,10 +79,7 @@ function itemEntries(map: PaperView, item: PaperItem): ContextMenuItems {
     ...[...styleTools(map, items), ...detailTools(map, item)].map(({ icon, label, run }) => ({
       icon,
       label,
-      onClick: () => {
-        run();
-        if (isIdea(item)) Events.trigger('newSidebar/enter');
-      },
+      onClick: () => run(),
     })),
     'divider',
     ...(isIdea(item) ? clipboardEntries(map, items) : []),

@@ -9,16 +9,16 @@ export const branchSidebar = lazy(() => import('./sidebar'));
 
 /** Brings the sidebar of a map item into the frame beside its map. */
 export class BranchPanel extends ViewComponent<SidebarProps> implements SidebarPanel {
-  #sidebar: PaperItemSidebar | undefined;
+  view: PaperItemSidebar | undefined;
 
   get activeTab(): EntityTab | undefined {
-    return this.#sidebar?.activeTab ?? this.props.editorTabId;
+    return this.view?.activeTab ?? this.props.editorTabId;
   }
 
   /** It is asked for again while it is open. */
   override update(props: SidebarProps): void {
     super.update(props);
-    if (props.editorTabId) this.#sidebar?.openTab(props.editorTabId);
+    if (props.editorTabId) this.view?.openTab(props.editorTabId);
   }
 
   protected override start(): void {
@@ -27,7 +27,7 @@ export class BranchPanel extends ViewComponent<SidebarProps> implements SidebarP
       if (this.isRemoved) return;
       const { model, entityManager, editorTabId } = this.props;
       const sidebar = this.addView('sidebar', makeSidebar({ model, entityManager, editorTabId }));
-      this.#sidebar = sidebar;
+      this.view = sidebar;
       sidebar.on('view:closed', () => {
         Events.trigger('newSidebar/hide', true);
         Events.trigger('paper:sidebarClosed');

@@ -79,6 +79,7 @@ test('the tabs are hidden when the comments were asked for, not when they are re
 
 test.each(['Enter', 'another tab', 'the end of the window'])('notes are written once at %s', async (end) => {
   const { sidebar, model, written } = await openSidebar('notes');
+  sidebar.enterField?.();
   await expect.poll(() => document.activeElement?.matches('.text-editor')).toBe(true);
   await userEvent.keyboard('Larch');
   if (end === 'Enter') await userEvent.keyboard('{Enter}');

@@ -2,13 +2,13 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
-import { type SubView, View } from '../../base/halvoran/view';
+import { View } from '../../base/halvoran/view';
 import { clipText } from '../../base/text/util';
 import type { AnyEntity } from '../../collection/entities';
 import { PaperItem } from '../../model/paper_item';
 import { makeAttachmentTarget } from '../attachment/attachment_drag';
 import { followItem } from '../entity/item';
-import { EntitySidebar, type SidebarOptions, type SidebarTab } from '../entity/sidebar';
+import { EntitySidebar, type SidebarOptions, type SidebarTab, type TabContent } from '../entity/sidebar';
 import { hasLine } from '../paper/paper_styles';
 import { lineColours, selectionStroke } from './colours';
 import { findOpenMap, type ItemContext } from './context';
@@ -87,10 +87,10 @@ export abstract class ItemFrame extends EntitySidebar<PaperItem, ItemTabId> {
     return !this.model.canViewInCaptureMode(this.entityManager);
   }
 
-  protected makeTab(id: ItemTabId, autoFocus: boolean): SubView {
+  protected makeTab(id: ItemTabId): TabContent {
     if (this.#isHidden) return new HiddenIdea();
     if (id !== 'style') findOpenMap(this.model.getPaperId())?.commands.stopEditing?.();
-    return makeTab(id, { ...this.context, autoFocus });
+    return makeTab(id, this.context);
   }
 }
 

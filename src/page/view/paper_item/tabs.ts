@@ -1,9 +1,8 @@
 import { i18n } from '../../../shared/i18n/current';
 import type { EntityTab } from '../../base/entity_tab';
-import type { SubView } from '../../base/halvoran/view';
 import type { PaperItem } from '../../model/paper_item';
 import { Attachments } from '../entity/attachments';
-import type { SidebarTab } from '../entity/sidebar';
+import type { SidebarTab, TabContent } from '../entity/sidebar';
 import { CategoryStyle } from '../paper/editor/category_style';
 import { ConnectionsTab } from '../paper/editor/connections';
 import { TextTab } from '../paper/editor/text';
@@ -14,15 +13,10 @@ import { NotesTab } from './sidebar/notes';
 import { StyleTab } from './sidebar/style';
 import { SidebarTasks } from './sidebar/tasks';
 
-export interface TabOptions extends ItemContext {
-  /** The person has just chosen this tab. */
-  autoFocus: boolean;
-}
-
 interface ItemTab {
   icon: string;
   label(item: PaperItem): string;
-  make(options: TabOptions): SubView;
+  make(options: ItemContext): TabContent;
   /** Why it can't be opened on a template. */
   refusalOnTemplates?(): string;
 }
@@ -32,7 +26,7 @@ function filesLabel(item: PaperItem): string {
   return count ? i18n.getPlural('1 item', '{{count}} items', { count }) : i18n.getSingular('Attach');
 }
 
-function makeStyleTab({ entityManager, model }: ItemContext): SubView {
+function makeStyleTab({ entityManager, model }: ItemContext): TabContent {
   const Tab = model.getType() === 'category' ? CategoryStyle : StyleTab;
   return new Tab({ entityManager, models: [model] });
 }
@@ -80,4 +74,4 @@ export function describeTabs(
   });
 }
 
-export const makeTab = (id: ItemTabId, options: TabOptions): SubView => itemTabs[id].make(options);
+export const makeTab = (id: ItemTabId, options: ItemContext): TabContent => itemTabs[id].make(options);

@@ -58,7 +58,7 @@ export class LiveShare {
     const task = shared.selected.length === 1 ? this.store.getCollection('TASK').get(id) : undefined;
     if (task?.isOnWorkspace(model.id)) {
       Events.trigger('task:select', { taskId: task.id, lookAtTask: true, remote: true });
-      Events.trigger('entity/details/view', task);
+      Events.trigger('entity/details/view', task, { takesFocus: false });
       return;
     }
     const group = this.store.getCollection('GROUP').get(id);

@@ -3,6 +3,7 @@ import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import { lazy } from '../../base/lazy';
 import type { SidebarPanel, SidebarProps } from '../app/companion_sidebar';
+import type { TaskSidebar } from './sidebar';
 
 const elementSidebarCode = lazy(() => import('./sidebar'));
 
@@ -10,6 +11,7 @@ const elementSidebarCode = lazy(() => import('./sidebar'));
 export class ElementPanel extends ViewComponent<SidebarProps> implements SidebarPanel {
   /** It has no other one. */
   readonly activeTab: EntityTab = 'comment';
+  view: TaskSidebar | undefined;
 
   protected override start(): void {
     const { model, entityManager, editorTabId } = this.props;
@@ -18,6 +20,7 @@ export class ElementPanel extends ViewComponent<SidebarProps> implements Sidebar
       if (this.isRemoved) return;
       const openProjectBoard = entityManager.currentProjectBoardId;
       const sidebar = this.addView('sidebar', makeSidebar({ model, entityManager, editorTabId, openProjectBoard }));
+      this.view = sidebar;
       sidebar.on('view:closed', () => Events.trigger('newSidebar/hide', true));
       this.el.append(sidebar.el);
       sidebar.render();

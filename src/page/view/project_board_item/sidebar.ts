@@ -1,7 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
 import { Events } from '../../base/halvoran/events';
-import type { View } from '../../base/halvoran/view';
-
 import { ProjectBoardItem } from '../../model/project_board_item';
 import type { DetailsOptions } from '../app/details_views';
 import { EntitySidebar, type SidebarOptions } from '../entity/sidebar';
@@ -43,8 +41,8 @@ export class TaskSidebar extends EntitySidebar<ProjectBoardItem, 'comment'> {
     </div>`;
   }
 
-  protected makeTab(_id: 'comment', autoFocus: boolean): View {
-    return new CommentsTab({ entityManager: this.entityManager, model: this.model, autoFocus });
+  protected makeTab(): CommentsTab {
+    return new CommentsTab({ entityManager: this.entityManager, model: this.model });
   }
 }
 

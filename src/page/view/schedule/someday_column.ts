@@ -56,7 +56,7 @@ export class ViewSomedayColumn extends SideColumn {
     const task = taskDrag.of(drag);
     if (!task?.get(viewBy) || task.isDeleted() || !askOnTask(entityManager, task, `task/update/${viewBy}`)) return;
     settle(() => moveToDay(task, { entityManager, viewBy, day: null }));
-    if (onScreen.details) Events.trigger('entity/details/view', task);
+    if (onScreen.details) Events.trigger('entity/details/view', task, { takesFocus: false });
   }
 
   protected emptyText(): string {

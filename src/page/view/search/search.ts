@@ -5,7 +5,6 @@ import { clipPlain } from '../../base/text/clip';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import { segmented, tabs } from '../../kit/tabs';
 import type { ShellEntityManager } from '../app/contracts';
-import { Events } from '../../base/halvoran/events';
 import type { HeaderPanelEvents } from '../header/panels';
 import { type SearchKind, SearchResults } from './results';
 
@@ -79,8 +78,6 @@ export class Search extends View<HeaderPanelEvents & { 'view:change': [] }> {
       if (options.noClick || !(target instanceof Element) || !target.closest('.search-result')) return;
       // The hit has opened what it shows: the panel would lie over that.
       this.trigger('event:hide');
-      // The keys go on to the map or whiteboard, not back to the header's button.
-      if (this.#kind !== 'TASK') Events.trigger('screen:enter');
     });
     this.initTooltips();
   }

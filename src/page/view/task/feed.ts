@@ -20,7 +20,6 @@ export interface FeedOptions {
   feedFilter: FeedFilter;
   /** Reads like a chat and scrolls by itself: the newest last, the comment field below. Otherwise both stand first. */
   sidebar?: boolean;
-  autoFocus?: boolean;
   onFeedCommentChange?: () => void;
 }
 
@@ -67,6 +66,10 @@ export class Feed extends TaskField {
     super.render();
     this.#end.watch(this.#history.hasMore);
     return this;
+  }
+
+  focus(): void {
+    this.#input?.focus();
   }
 
   hasPendingComment(): boolean {
@@ -118,7 +121,7 @@ export class Feed extends TaskField {
 
   #addInput(): CommentInputView {
     const { entityManager, task, userId } = this.context;
-    const { sidebar, autoFocus, onFeedCommentChange } = this.#options;
+    const { sidebar, onFeedCommentChange } = this.#options;
     const onChange = (): void => {
       if (this.#isWarning) this.requestRender();
       this.#isWarning = false;
@@ -130,7 +133,6 @@ export class Feed extends TaskField {
       allowAttachments: true,
       cacheComment: true,
       sidebar,
-      autoFocus,
       onChange,
     };
     const input = this.hold('input', new CommentInputView(options));

@@ -2,7 +2,6 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../shared/i18n/current';
-import type { SubView } from '../../base/halvoran/view';
 import { shorten } from '../../base/text/clip';
 import { Task } from '../../model/task';
 import type { DetailsOptions } from '../app/details_views';
@@ -11,7 +10,7 @@ import { mayChangeFiles } from '../attachment/rights';
 import { drawTool } from '../common/tool_button';
 import { RichNotes } from '../editor/rich_notes';
 import { Attachments } from '../entity/attachments';
-import { EntitySidebar, type SidebarOptions, type SidebarTab } from '../entity/sidebar';
+import { EntitySidebar, type SidebarOptions, type SidebarTab, type TabContent } from '../entity/sidebar';
 import { setLook } from '../list/task_look';
 import { Ticks } from '../list/task_ticks';
 import { deleteTask } from './actions';
@@ -116,7 +115,7 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
     return tabs.map((tab) => ({ ...tab, warning: this.#findWarning(tab.id) }));
   }
 
-  protected makeTab(id: TabId, autoFocus: boolean): SubView {
+  protected makeTab(id: TabId): TabContent {
     const { entityManager, model } = this;
     const context = this.#context;
     this.#hasRefusedClosing = false;
@@ -125,7 +124,6 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
         return new Feed(context, {
           feedFilter: 'comments',
           sidebar: true,
-          autoFocus,
           onFeedCommentChange: () => (this.#hasRefusedClosing = false),
         });
       case 'activity':
@@ -133,16 +131,13 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
       case 'info':
         return new SidebarInfo(context, this);
       case 'notes':
-        return new RichNotes({ entityManager, model, autoFocus });
+        return new RichNotes({ entityManager, model });
       case 'files':
         return new Attachments({ entityManager, model });
       case 'more':
         return new SidebarMore(context).on('event:show-task-activity', () => this.#visit('activity'));
-      case 'list': {
-        const checklist = new Checklist(context, 'sidebar');
-        if (autoFocus) checklist.focus();
-        return checklist;
-      }
+      case 'list':
+        return new Checklist(context, 'sidebar');
     }
   }
 

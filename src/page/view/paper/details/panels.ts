@@ -165,5 +165,7 @@ function showOverlay(map: PaperView, { node, tab, minimal = false, done }: MapEv
     done?.();
   });
   place();
-  if (!minimal) el.querySelector<HTMLElement>('.task-sidebar-tab.active')?.focus({ preventScroll: true });
+  if (!(view instanceof Editor)) return;
+  el.querySelector<HTMLElement>('.task-sidebar-tab.active')?.focus({ preventScroll: true });
+  view.enterField?.();
 }

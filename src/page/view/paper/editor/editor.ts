@@ -25,7 +25,8 @@ export class Editor extends ItemFrame {
   override showTab(id: ItemTabId): void {
     if (id === this.activeTab) return;
     this.activeTab = id;
-    this.updateActiveTab(true);
+    this.updateActiveTab();
+    this.enterField?.();
   }
 
   protected drawHeader(): TemplateResult {

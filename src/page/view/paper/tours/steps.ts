@@ -140,7 +140,8 @@ export function introductionSteps(guide: Guide): Steps {
       ),
       preRender: () => {
         const selected = map.getSelectedModel();
-        if (selected && !selected.marks.localAdd) Events.trigger('newSidebar/show', selected, { editorTabId: 'style' });
+        if (selected && !selected.marks.localAdd)
+          Events.trigger('newSidebar/show', selected, { editorTabId: 'style', takesFocus: false });
       },
     },
     INVITE: step(

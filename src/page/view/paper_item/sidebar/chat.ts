@@ -31,7 +31,7 @@ export class CommentsTab extends View {
   #cursor: Cursor | undefined;
   #isAtEnd = true;
 
-  constructor({ entityManager, model, autoFocus }: Context & { autoFocus?: boolean }) {
+  constructor({ entityManager, model }: Context) {
     super();
     this.#context = { entityManager, model };
     this.el.className = 'item-comments';
@@ -39,8 +39,9 @@ export class CommentsTab extends View {
     this.#cursor = pageBefore(this.#entries, this.#entries.length);
     followItem(this, model, ['comments', 'attachments'], () => this.requestRender());
 
-    const options = { entityManager, model, autoFocus, allowAttachments: true, cacheComment: true, sidebar: true };
+    const options = { entityManager, model, allowAttachments: true, cacheComment: true, sidebar: true };
     const input = this.addView('input', new CommentInputView(options)).render();
+    this.focus = () => input.focus();
     input.composer.takeDropsOn(this.el);
     input.on('comment:add', () => (this.#isAtEnd = true));
     input.on('event:editPreviousComment', () => {
@@ -56,6 +57,7 @@ export class CommentsTab extends View {
     this.own(() => observer.disconnect());
   }
 
+  readonly focus: () => void;
   readonly #observe: (el: Element) => void;
 
   override render(): this {

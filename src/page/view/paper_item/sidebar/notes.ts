@@ -14,7 +14,6 @@ import { isOnMap, type ItemContext, mayChange } from '../context';
 export interface NotesOptions extends ItemContext {
   /** Empty notes are open for typing at once. */
   opensWhenEmpty?: boolean;
-  autoFocus?: boolean;
 }
 
 /** The notes of an item: the formatted ones where it has such, else its plain ones. What is typed is kept when it goes. */
@@ -42,6 +41,13 @@ export class NotesTab extends View {
     if (options.opensWhenEmpty && !model.hasRichNotes() && !this.hasView('rich')) this.#open();
   }
 
+  /** Notes that stand there are to be read first. */
+  focus(): void {
+    const rich = this.getView('rich');
+    if (rich instanceof RichNotes) rich.focus();
+    else this.#input?.focus();
+  }
+
   override remove(): void {
     if (!this.isRemoved) this.#input?.onSubmit();
     super.remove();
@@ -56,7 +62,9 @@ export class NotesTab extends View {
     }
     const mayEdit = mayChange(this.#options);
     const open = ({ target }: Event): void => {
-      if (target instanceof Element && !target.closest('a')) this.#open();
+      if (!(target instanceof Element) || target.closest('a')) return;
+      this.#open();
+      this.focus();
     };
     const empty = mayEdit ? i18n.getSingular('Click to add notes') : i18n.getSingular('No notes');
     return html`<div
@@ -77,9 +85,9 @@ export class NotesTab extends View {
   }
 
   #follow(): void {
-    const { entityManager, model, autoFocus } = this.#options;
+    const { entityManager, model } = this.#options;
     if (model.has('richNotes') && !this.#input && !this.hasView('rich')) {
-      this.addView('rich', new RichNotes({ entityManager, model, autoFocus })).render();
+      this.addView('rich', new RichNotes({ entityManager, model })).render();
     }
     const notes = model.getDescription() ?? '';
     showWrittenText(notes, entityManager, (shown) => {
@@ -99,11 +107,10 @@ export class NotesTab extends View {
       placeholder: i18n.getSingular('Set notes'),
       isEditing: true,
       isDescriptionInput: true,
-      autoFocus: true,
       submitOnEnterKey: true,
       allowMentions: false,
       allowEmptyValue: true,
-      onFocus: () => this.#writers.begin(),
+      onChange: () => this.#writers.begin(),
       onBlur: () => this.#writers.end(),
       onCancel: () => this.#close(),
       onSubmit: ({ text }) => {

@@ -23,6 +23,13 @@ const mostResults = 30;
 class LinkingForm extends ConditionalCreateForm {
   link: ((task: Task) => void) | undefined;
 
+  focus(): void {
+    this.focusSoon(
+      () => this.nameInput,
+      () => this.focusNameInput(),
+    );
+  }
+
   protected override onCreated(task: Task): void {
     this.link?.(task);
   }
@@ -37,9 +44,9 @@ export class SidebarTasks extends View {
   #search: RequestHandle | undefined;
   readonly #searchSoon = debounce(() => this.#askService(), searchAfterMs);
 
-  constructor(private readonly context: ItemContext & { autoFocus?: boolean }) {
+  constructor(private readonly context: ItemContext) {
     super();
-    const { entityManager, model, autoFocus } = context;
+    const { entityManager, model } = context;
     const redraw = (): void => this.requestRender();
     this.el.className = 'branch-tasks';
     this.#list = this.addView('list', new TaskList({ entityManager }));
@@ -55,7 +62,12 @@ export class SidebarTasks extends View {
     this.own(() => this.#searchSoon.cancel());
     this.own(() => this.#search?.abort());
     // A branch's first task is mostly the branch itself.
-    if (!this.#hasOwnBoard) this.#makeForm(model.getTaskIds().length ? '' : model.getLabel(), autoFocus);
+    if (!this.#hasOwnBoard) this.#makeForm(model.getTaskIds().length ? '' : model.getLabel());
+  }
+
+  focus(): void {
+    const form = this.getView('form');
+    if (form instanceof LinkingForm) form.focus();
   }
 
   /** New tasks go there, by the form of that board. */
@@ -63,10 +75,10 @@ export class SidebarTasks extends View {
     return this.context.model.getPaper(this.context.entityManager)?.supportsTaskBarV2() === true;
   }
 
-  #makeForm(value = '', autoFocus = false): void {
+  #makeForm(value = ''): void {
     const { entityManager, model } = this.context;
     const placeholder = i18n.getSingular('Type and Enter to add a task');
-    const form = new LinkingForm({ entityManager, value, placeholder, autoFocus, allowAddingProjectless: true });
+    const form = new LinkingForm({ entityManager, value, placeholder, allowAddingProjectless: true });
     form.link = ({ id }) => model.addTask(entityManager, id);
     form.on('event:submit', () => form.setName(''));
     form.on('event:cancel', () => this.#makeForm());

@@ -114,10 +114,11 @@ export class Actions {
     return item.isTypeAllowedInEntitySidebar(this.canvas.entityManager);
   }
 
-  showComments(item: Item): void {
+  /** Those that follow the selection leave the keys with the whiteboard. */
+  showComments(item: Item, takesFocus?: false): void {
     if (!this.hasSidebar(item)) return;
     this.canvas.select([item]);
-    Events.trigger('newSidebar/show', item);
+    Events.trigger('newSidebar/show', item, { takesFocus });
   }
 
   toggleComments(item: Item): void {

@@ -200,7 +200,7 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
       'projectboard:selectionChange',
       Array.from(this.selection, ({ id }) => id),
     );
-    if (only && this.sidebarItemId && only.id !== this.sidebarItemId) this.actions.showComments(only);
+    if (only && this.sidebarItemId && only.id !== this.sidebarItemId) this.actions.showComments(only, false);
   }
 
   selectIds(ids: readonly string[]): void {

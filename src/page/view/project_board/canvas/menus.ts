@@ -1,11 +1,10 @@
 import { i18n } from '../../../../shared/i18n/current';
-import { Events } from '../../../base/halvoran/events';
 import { pointAnchor } from '../../../base/overlay/float';
 import { closePopupOf } from '../../../kit/popover';
 import { ContextMenu, type ContextMenuItems } from '../../component_kit/context_menu';
 import { openEmojiPicker } from '../../emoji/emoji_picker';
 import { entry, getCreateEntityOptions, shapes } from '../creators';
-import { isSection, type Item, kindOf, ownFileOf, papers, traitsOf } from '../elements';
+import { isSection, kindOf, ownFileOf, papers, traitsOf } from '../elements';
 import { withControl } from '../shortcuts';
 import type { Canvas } from './canvas';
 import type { Point } from './geometry';
@@ -51,14 +50,10 @@ export function showSelectionMenu(canvas: Canvas, at: Point | HTMLElement): void
   const opens =
     only && !traitsOf(only.attributes).hasText && (only.getReferencedEntity(canvas.entityManager) ?? ownFileOf(only));
   const anchor = at instanceof HTMLElement ? at : pointAnchor(at.x, at.y);
-  const enterComments = (item: Item): void => {
-    actions.showComments(item);
-    Events.trigger('newSidebar/enter');
-  };
   showMenu(canvas, at, i18n.getSingular('Selection'), [
     only && editing.mayEdit(only) && entry('edit', i18n.getSingular('Edit text'), () => editing.begin(only), 'Enter'),
     opens && entry('external', i18n.getSingular('Open'), () => actions.open(only), 'Enter'),
-    isTalkedOf && entry('comment', i18n.getSingular('Comments'), () => enterComments(only)),
+    isTalkedOf && entry('comment', i18n.getSingular('Comments'), () => actions.showComments(only)),
     mayReact &&
       board.isVotingEnabled() &&
       entry('vote', actions.findOwnVote(only) ? i18n.getSingular('Remove vote') : i18n.getSingular('Vote'), () =>
