@@ -210,6 +210,8 @@ test('a sign-in lasts over restarts, and no other service gets it', async () => 
   }
   await program.end();
   page = await open(foreign);
+  await page.getByText('What this computer held of your work was copied to').waitFor();
+  await type(page, 'Enter');
   await isFocused(page, 'email');
   expect(foreign.requests).not.toEqual([]);
   expect([own.tokens.has(token), foreign.tokens.has(token)]).toEqual([true, false]);

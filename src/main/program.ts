@@ -46,6 +46,8 @@ export class Program {
     this.#desktopConf = createDesktopConf({
       env: commandLine.env,
       serviceUrl: locateService(commandLine.serviceUrl).remoteUrl,
+      // Several on this machine, or behind tunnels, differ in their ports only.
+      signInAddress: commandLine.serviceUrl,
       // Links that are handed on must open without the window's own names.
       ...(serviceAddress && { publicUrl: `http://${serviceAddress}` }),
     });

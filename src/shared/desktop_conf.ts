@@ -3,6 +3,8 @@ export interface DesktopConf {
   /** Developer aids are on in every environment but `production`. */
   env: string;
   services: DesktopServices;
+  /** Whose sign-ins may be used: the service at this address, as the start names it. That of the program itself has one, whatever its port. */
+  signInAddress: string;
   signInProviders: Record<SignInProviderId, SignInProviderConf> & { google: { tokenUrl: string } };
   /** An empty key turns the live channel off. */
   pubnub: { subscribeKey: string };
@@ -56,6 +58,8 @@ export interface StartSettings {
   /** The service's address; the service on this machine when not given. */
   serviceUrl?: string;
   realtimeUrl?: string;
+  /** The address that was given for the service, where the page knows it by another. */
+  signInAddress?: string | undefined;
   /** Where other browsers find the service, if not at its address. */
   publicUrl?: string;
 }
@@ -76,6 +80,7 @@ export function createDesktopConf(settings: StartSettings = {}): DesktopConf {
       realtime: { url: `${realtime}/realtime` },
       home: { url: '' },
     },
+    signInAddress: trimSlash(settings.signInAddress ?? service),
     signInProviders: {
       google: {
         clientId: '',

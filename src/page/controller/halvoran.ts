@@ -53,7 +53,7 @@ export class Halvoran {
     const { localStorage: storage } = this;
     const { services, source } = conf;
     // The program was started with another service than before.
-    const isOfOther = signIn?.service !== undefined && signIn.service !== services.auth.url;
+    const isOfOther = signIn?.service !== undefined && signIn.service !== conf.signInAddress;
     const token = isOfOther ? undefined : signIn?.token;
     const service = new Service({
       serviceConf: services,

@@ -81,7 +81,7 @@ export class Service implements ServiceIdentity, SyncService<API, Google, Auth, 
   setAuthToken(authToken: string | null, done?: () => void): void {
     this.#authToken = authToken;
     if (conf.supportOffline) {
-      const service = this.#options.serviceConf.auth.url;
+      const { signInAddress: service } = conf;
       void runAfter(DocStore.set('authToken', authToken ? { token: authToken, service } : null), () => done?.());
       return;
     }

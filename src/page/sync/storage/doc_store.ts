@@ -31,7 +31,7 @@ export interface StoredValues {
 /** What one service has given is a secret of that service: it is handed to no other. */
 export interface SignIn {
   token: string;
-  /** The address that the page knows it by. None in records of earlier versions. */
+  /** `conf.signInAddress` of that start. None in records of earlier versions. */
   service?: string | undefined;
 }
 export interface LastMessage {
