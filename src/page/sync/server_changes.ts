@@ -5,6 +5,7 @@ import { placePatches } from '../../shared/derive/paper_item';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { BranchLayout, BranchPosition, ForwardedType, ServerMessageRecord } from '../../shared/protocol/message';
 import type { Attributes, Patch } from '../../shared/protocol/patch';
+import { hasAddress } from '../../shared/protocol/routes';
 import { settle } from '../base/halvoran/settle';
 import { standingOf } from './confirmed';
 import type { EntityCore } from './entity_core';
@@ -84,7 +85,9 @@ export class ServerChanges {
     const isGone = isDeletion(patches);
     if (isGone) this.#tellUndo(message, id, version);
     const confirmed = records.confirmedOf(type, id);
-    if (!confirmed) return isGone ? this.#afterUnknown(type, id, version) : { kind: 'missing', type, id };
+    if (!confirmed && isGone) return this.#afterUnknown(type, id, version);
+    // Of each such entity its person is told from the first: one that is not here is deleted in a later message.
+    if (!confirmed) return hasAddress(type) ? { kind: 'missing', type, id } : ignored;
     const standing = standingOf(confirmed, version);
     if (standing === 'older') return ignored;
     // Nothing more is told of what is deleted: this one was only taken away here, and can be seen again.

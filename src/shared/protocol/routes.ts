@@ -49,6 +49,9 @@ export const pathWords = {
   PROJECT_BOARD_ITEM: 'project-board-items',
 } as const;
 
+/** Whether a client can ask for single entities of the kind. Meetings are still known under the name of their first kind. */
+export const hasAddress = (kind: EntityKind): boolean => kind === 'VIDEO_MEETING' || kind in pathWords;
+
 export interface ServiceError {
   code?: string;
   reasonCode?: string;

@@ -1,5 +1,5 @@
 import type { EntityKind } from '../../../shared/protocol/kinds';
-import { pathWords } from '../../../shared/protocol/routes';
+import { hasAddress } from '../../../shared/protocol/routes';
 import type { Held } from '../entity';
 import { forgoHolder } from '../rules/trees';
 import { readersOf } from '../sight';
@@ -28,7 +28,7 @@ export class Corrections {
       const one = work.get(id);
       const isThere = one !== undefined && !one.entity.deleted;
       if (isGone || (isThere && !isToldOf(work, one))) work.tell(to, 'DELETE_ENTITY', { type: kind, id });
-      else if (kind === 'VIDEO_MEETING' || kind in pathWords) work.tell(to, 'RELOAD_ENTITY', { type: kind, id });
+      else if (hasAddress(kind)) work.tell(to, 'RELOAD_ENTITY', { type: kind, id });
       // What clients have no address for goes to them whole.
       else if (isThere) work.show(one, to);
       else work.tell(to, 'DELETE_ENTITY', { type: kind, id });
