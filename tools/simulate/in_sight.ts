@@ -1,17 +1,22 @@
 import type { Entity } from '../../src/service/core/entity';
 import type { Work } from '../../src/service/core/work';
+import { isRecord } from '../../src/shared/json';
 import type { SimulatedService } from './service';
 
 type Item = Entity<'PAPER_ITEM' | 'PROJECT_BOARD_ITEM' | 'GROUP'>;
 
 /** What lives on the boards of these people, and what no screen would show: everybody would lack it alike. */
-export function outOfSight({ core }: SimulatedService, userIds: readonly string[]): string[] {
+export function outOfSight({ core, received }: SimulatedService, userIds: readonly string[]): string[] {
   const faults = new Set<string>();
+  // With a full disk and a kill an edit can be lost that others build on: what never came can't hold anything.
+  const sent = new Set([...received.values()].map(createdId));
   for (const userId of userIds) {
     const work = core.work({ userId });
+    const hasCome = (id: string): boolean => sent.has(id) || work.get(id) !== undefined;
     const judge = (kind: string, items: readonly Item[]): void => {
       for (const item of items) {
-        const fault = 'categoryMembers' in item && isTie(item) ? faultOfTie(work, item) : faultOfPlace(items, item);
+        const fault =
+          'categoryMembers' in item && isTie(item) ? faultOfTie(work, item) : faultOfPlace(items, item, hasCome);
         if (fault) faults.add(`nobody sees ${kind} ${item._id}: it ${fault}`);
       }
     };
@@ -46,19 +51,20 @@ function isInArchive(work: Work, { groupId }: Entity<'TASK'>): boolean {
 
 const isTie = ({ type }: Entity<'PAPER_ITEM'>): boolean => type === 'relationship' || type === 'category';
 
+const createdId = ({ data }: Readonly<Record<string, unknown>>): unknown =>
+  isRecord(data) && isRecord(data['attributes']) ? data['attributes']['_id'] : undefined;
+
 /** The items are all that live on the board. */
-function faultOfPlace(items: readonly Item[], item: Item): string | undefined {
+function faultOfPlace(items: readonly Item[], item: Item, hasCome: (id: string) => boolean): string | undefined {
   const byId = new Map(items.map((one) => [one._id, one]));
   const met = new Set<string>();
   for (let one = item; one.parentId;) {
     if (met.has(one._id)) return 'hangs on what hangs on it';
     met.add(one._id);
     const holder = byId.get(one.parentId);
-    // Screens show a category without its parent by itself.
-    if (!holder)
-      return 'categoryMembers' in item || 'projectBoardId' in item
-        ? `hangs on ${one.parentId}, which is gone`
-        : undefined;
+    // Only here are categories deleted: screens put them into the archive.
+    const isCategory = !('paperId' in one || 'projectBoardId' in one);
+    if (!holder) return isCategory || !hasCome(one.parentId) ? undefined : `hangs on ${one.parentId}, which is gone`;
     one = holder;
   }
   return undefined;

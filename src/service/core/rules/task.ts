@@ -42,12 +42,14 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
   if (after.deleted) return;
   tellStory(work, before, after);
   const id = after._id;
-  if (before?.deleted) showReminders(work, after);
   if (before && before.status !== after.status) afterStatus(work, before, after);
   keepMembersOnly(work, id);
   followCategory(work, id, before);
   if (before && before.projectId !== after.projectId) takeDependencies(work, id);
   const task = work.require('TASK', id);
+  const wasAway = (state: Task): boolean =>
+    state.deleted || state.status === 'ARCHIVED' || state.projectId !== after.projectId;
+  if (before && wasAway(before) && after.status !== 'ARCHIVED') showCompanions(work, task);
   const patches = [...patchesAfterAssignment(before ?? { assigned: [] }, task), ...taskPlacePatches(work, task)];
   if (patches.length) work.update('TASK', id, patches, { isWhole: true });
   const hasNewDates = !!before && dateFields.some((field) => !isEqual(before[field], after[field]));
@@ -66,8 +68,8 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
   noteExchange(work, task);
 }
 
-/** A client that has loaded everything anew since the deletion lacks those of a task that comes back. */
-function showReminders(work: Work, task: Task): void {
+/** Who has loaded everything anew while a task was away holds neither its reminders nor the dependencies that wait for it. */
+function showCompanions(work: Work, task: Task): void {
   const readers = readersOf(work, held('TASK', task));
   const reminders = [
     ...work.linked('REMINDER.taskId', task._id).map((reminder) => held('REMINDER', reminder)),
@@ -76,6 +78,10 @@ function showReminders(work: Work, task: Task): void {
   for (const one of reminders) {
     const { userId } = one.entity;
     if (readers.includes(userId)) work.show(one, [userId]);
+  }
+  for (const dependency of work.linked('DEPENDENCY.task', task._id)) {
+    const one = held('DEPENDENCY', dependency);
+    if (dependency.projectId === task.projectId) work.show(one, readersOf(work, one));
   }
 }
 
