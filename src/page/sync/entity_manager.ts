@@ -229,6 +229,9 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
       // An undo may have brought it back already.
       if (deleted && !this.find(deleted.type, deleted.id)) this.removeContents(deleted.type, deleted.id);
     }
+    for (const { type, id } of ids.flatMap((messageId) => outbound.getMessage(messageId)?.followUps ?? [])) {
+      this.removeHomeless(type, id);
+    }
     for (const message of accepted) this.#letGo(message);
     // The entities first: a message that has left the disk before its change stands there would be lost.
     outbound.removeMessages(ids, databases.written());

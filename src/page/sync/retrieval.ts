@@ -242,6 +242,16 @@ export class EntityRetrieval {
     });
   }
 
+  /** While an own edit hid it, or showed it elsewhere, its map or whiteboard has gone from here: nobody tells of it any more. */
+  removeHomeless(kind: EntityKind, id: string): void {
+    const { records } = this.core;
+    for (const board of ['PAPER', 'PROJECT_BOARD'] as const) {
+      const field = contentsOf[board]?.find((content) => content.kind === kind)?.field;
+      const home = field === undefined ? undefined : records.storedRecord(kind, id)?.[field];
+      if (typeof home === 'string' && !records.storedRecord(board, home)) this.removeContents(board, home);
+    }
+  }
+
   /** What only this client has made so far stays: the service has yet to judge it. */
   #removeWhere(kind: EntityKind, isGone: (record: Attributes) => boolean): void {
     const { records, databases } = this.core;

@@ -91,6 +91,10 @@ export class ServedEntities<S extends SyncService> extends HeldEntities {
     this.#retrieval.removeContents(type, id);
   }
 
+  protected removeHomeless(type: EntityKind, id: string): void {
+    this.#retrieval.removeHomeless(type, id);
+  }
+
   /** Takes nothing more from the service; what is held here stays. */
   endRetrievals(): void {
     this.#retrieval.end();
