@@ -321,16 +321,23 @@ test('what one writes to make an export endless ends in a small file', async () 
   expect(file.length).toBeLessThan(200_000);
 });
 
-test('a task that was stored without notes is exported like any other', async () => {
+test('a task that was stored without what is empty is exported like any other', async () => {
   const projectId = await ann.createBoard('Garden');
   const id = await ann.createTask({ name: 'Dig', projectId });
   const { storage } = service.core;
-  const stored = storage.readEntity(id);
-  const { notes, ...rest } = JSON.parse(stored?.text ?? '') as Json;
-  expect(notes).toBe('');
-  storage.writeEntity({ id, kind: 'TASK', text: JSON.stringify(rest) }, { isNew: false, added: [], removed: [] });
+  const text = JSON.stringify({ _id: id, version: 1, name: 'Dig', projectId });
+  storage.writeEntity({ id, kind: 'TASK', text }, { isNew: false, added: [], removed: [] });
   const file = await exportedFile((await ann.post('/api/v2/export/csv', { projectId })).body['exportJobId']);
-  expect(String(file)).toContain('Dig,,No Status');
+  expect(String(file)).toContain('Dig,,No Status,0%,,,,Normal,Normal,');
+});
+
+test('nobody has more than twenty exports under way', async () => {
+  const projectId = await ann.createBoard('Garden');
+  service.core.change(ann, (work) => {
+    const job = { createdBy: ann.userId, type: 'CSV_FILE', status: 'IN_PROGRESS', items: [] } as const;
+    for (let count = 0; count < 20; count++) work.create('EXPORT_JOB', { ...job, items: [] });
+  });
+  expect(await ann.post('/api/v2/export/csv', { projectId })).toMatchObject({ status: 429 });
 });
 
 test('files are drawn up in a thread beside the service, which ends when it is told to', async () => {

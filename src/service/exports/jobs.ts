@@ -3,6 +3,7 @@ import type { ExportJobItem } from '../../shared/protocol/fields/export_job';
 import type { Core } from '../core/core';
 import { type BoardKind, type Held, held } from '../core/entity';
 import { endVisit } from '../core/guests';
+import { Refusal } from '../core/refusal';
 import { requireRight, requireSight } from '../core/rights';
 import type { Delivery } from '../core/work';
 import type { CallContext } from '../http/call';
@@ -11,6 +12,8 @@ import type { CallContext } from '../http/call';
 export type Outcome = Pick<ExportJobItem, 'result' | 'error'>;
 
 const cancelCheckMs = 500;
+/** They are done one after another; nobody waits for more. */
+const maxRunning = 20;
 
 /** Names of files on all systems, whatever a board is called. */
 export const fileNameOf = (name: string): string =>
@@ -35,6 +38,8 @@ export function startJob(
   data: NonNullable<ExportJobItem['data']>,
   run: (signal: AbortSignal) => Outcome | Promise<Outcome>,
 ): { exportJobId: string } {
+  const running = core.storage.countEntities({ name: 'EXPORT_JOB.running', value: session.userId });
+  if (running >= maxRunning) throw new Refusal(429, 'TOO_MANY_EXPORTS');
   const exportJobId = core.environment.newId();
   const item: ExportJobItem = { exportJobItemId: core.environment.newId(), status: 'IN_PROGRESS', data };
   push(

@@ -1,6 +1,7 @@
 import { dayOfUserDate } from '../../shared/user_dates';
 import { textOfHtml } from '../../shared/html_text';
 import { timeOf } from '../../shared/days';
+import { taskDefaults } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
 import { tasksOfBoard } from '../core/contents';
 import type { Entity } from '../core/entity';
@@ -113,7 +114,7 @@ export function taskRows({ tasks, categories, people, timeZone, ...options }: Bo
       : text;
   };
   const rows = tasks.flatMap((stored) => {
-    const task = wholeEntity('TASK', stored);
+    const task = { ...taskDefaults(), ...wholeEntity('TASK', stored) };
     const category = categoryOf(task.groupId);
     const row = [
       category,
