@@ -30,8 +30,8 @@ export function holdUploads(screen: TestScreen): () => Promise<HeldUpload> {
   let files = 0;
   return async () => {
     (await screen.call('upload')).answer(200, {
-      url: `http://files.test/${++files}`,
-      form: { url: 'http://files.test' },
+      url: `https://files.test/${++files}`,
+      form: { url: 'https://files.test' },
     });
     return vi.waitUntil(() => posts.shift(), { timeout: 5000 });
   };

@@ -95,8 +95,8 @@ test('sending waits for running uploads; a failed one is told and leaves text an
   const [comment] = task.get('comments');
   const entries = task.get('attachments');
   expect(entries.map(({ filename, type, url, addedAt }) => [filename, type, url, addedAt])).toEqual([
-    ['plan.pdf', 'UPLOAD', 'http://files.test/1', comment?.addedAt],
-    ['shed.png', 'UPLOAD', 'http://files.test/3', comment?.addedAt],
+    ['plan.pdf', 'UPLOAD', 'https://files.test/1', comment?.addedAt],
+    ['shed.png', 'UPLOAD', 'https://files.test/3', comment?.addedAt],
     ['example.org', 'LINK', 'http://example.org', comment?.addedAt],
   ]);
   expect(comment).toMatchObject({ text: 'Files', attachments: entries.map(({ _id }) => ({ attachmentId: _id })) });

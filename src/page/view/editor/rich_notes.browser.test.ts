@@ -65,11 +65,11 @@ test('a picture stands where it was pasted, also when the notes have closed mean
   paste(notes.editor.el, [await aPicture('one.png')]);
   notes.editor.insertText('b');
   (await nextUpload()).end();
-  await expect.poll(() => notes.editor.getHtml()).toBe('<p>a<img src="http://files.test/1" alt="one.png">b</p>');
+  await expect.poll(() => notes.editor.getHtml()).toBe('<p>a<img src="https://files.test/1" alt="one.png">b</p>');
   paste(notes.editor.el, [await aPicture()]);
   notes.remove();
   (await nextUpload()).end();
-  await expect.poll(() => task.get('richNotes')).toMatch(/b<\/p><p><img src="http:\/\/files.test\/2"><\/p>$/);
+  await expect.poll(() => task.get('richNotes')).toMatch(/b<\/p><p><img src="https:\/\/files.test\/2"><\/p>$/);
   expect(task.get('attachments').map(({ type }) => type)).toEqual(['RICH_NOTES', 'RICH_NOTES']);
 });
 

@@ -15,7 +15,7 @@ const anEntry = (filename: string, day = 1): AttachmentEntry => ({
   addedBy: 'ann',
   addedAt: `2024-05-0${day}T00:00:00.000Z`,
   filename,
-  url: 'http://files.test/old',
+  url: 'https://files.test/old',
   filesize: 1,
   thumbnailUrl: null,
   type: 'UPLOAD',
@@ -103,12 +103,12 @@ test('a sketch is drawn, erased, brought back and attached as a picture', async 
   (await nextUpload()).end();
   await expect
     .poll(() => task.get('attachments'))
-    .toMatchObject([{ type: 'SKETCH', thumbnailUrl: 'http://files.test/2' }]);
+    .toMatchObject([{ type: 'SKETCH', thumbnailUrl: 'https://files.test/2' }]);
   expect(document.querySelector('.sketch-editor')).toBeNull();
 });
 
 test.each([
-  ['is stored', 200, 'http://files.test/1', ['started', 'finished undefined']],
+  ['is stored', 200, 'https://files.test/1', ['started', 'finished undefined']],
   ['is refused', 500, undefined, ['started', 'error']],
 ])('a cover that is dropped after an attachment was chosen %s', async (_name, status, largeUrl, steps) => {
   const { screen, task, nextUpload } = await start([anEntry('old.png')]);

@@ -7,7 +7,7 @@ import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
 import { TextUtils } from '../../tvl/renderer/shape/core/text_utils';
 import { MindMap } from './mindmap';
-import { openMap } from './test_map';
+import { openMap, widePicture } from './test_map';
 
 const mouse = new TestMouse();
 const textsOf = (items: readonly PaperItem[]): string[] => items.map((item) => item.getText());
@@ -214,9 +214,7 @@ test('a deleted branch takes along what hangs on it, the selection goes back, an
 
 test('a picture that was loaded in a box keeps its proportions on a line', async () => {
   const { map, idea, add } = await openMap();
-  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"/>';
-  const largeUrl = `data:image/svg+xml,${encodeURIComponent(drawing)}`;
-  const item = add(idea, 'Pond', { coverImage: { largeUrl, smallUrl: null, imageAlign: 'left' } });
+  const item = add(idea, 'Pond', { coverImage: { largeUrl: widePicture, smallUrl: null, imageAlign: 'left' } });
   map.centreOnNode(item, false);
   const picture = (): HTMLImageElement => elementOf(map, item, '.branch-image > img') as HTMLImageElement;
   await expect.poll(() => picture().complete).toBe(true);
@@ -225,7 +223,7 @@ test('a picture that was loaded in a box keeps its proportions on a line', async
   map.model.trigger('setStyle', 'organic');
   map.flushLayout();
   map.centreOnNode(item, false);
-  await expect.poll(() => picture().offsetWidth / picture().offsetHeight).toBeCloseTo(1.5, 1);
+  await expect.poll(() => picture().offsetWidth / picture().offsetHeight).toBeCloseTo(4, 0);
 });
 
 test('an organic branch takes its subtree along across the centre', async () => {

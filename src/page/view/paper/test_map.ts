@@ -4,6 +4,9 @@ import type { PaperItem } from '../../model/paper_item';
 import { startScreen, type TestScreen } from '../../test_screen';
 import { MindMap } from './mindmap';
 
+/** The address of a picture, four times as wide as high. */
+export const widePicture = new URL(import.meta.url).pathname.replace('test_map.ts', 'test_picture.svg');
+
 export interface OpenMap {
   screen: TestScreen;
   map: MindMap;

@@ -12,12 +12,12 @@ import { StyleTab } from '../../paper_item/sidebar/style';
 import { openGarden } from '../edit/test_editing';
 import { shapeForExport } from '../export_shape';
 import type { MindMap } from '../mindmap';
+import { widePicture } from '../test_map';
 
 const appears = <E extends Element = HTMLElement>(selector: string): Promise<E> =>
   vi.waitFor(() => find<E>(selector), { timeout: 10_000 });
 const ofType = (map: MindMap, type: 'relationship' | 'category' | 'floatingidea'): readonly PaperItem[] =>
   map.paperItems.filterByPaperIdAndType(map.model.id, type).models;
-const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="400" height="100"/>')}`;
 
 test('a colour for a mixed selection is one step, and a tried one leaves nothing behind', async () => {
   const { map, idea, shelves, permit, select, written, travel, undoManager } = await openGarden();
@@ -194,11 +194,15 @@ test('marks count what an item holds, show it under the pointer, and lead to it'
 });
 
 test('a picture on a line takes its proportions without a write, and is sized by a fast pull', async () => {
-  const { screen, permit, select, written } = await openGarden({ themeId: 'organic' });
-  screen.changeElsewhere(permit, { coverImage: { largeUrl: picture, smallUrl: null } });
+  const { screen, map, add, permit, select, written } = await openGarden({ themeId: 'organic' });
+  const coverImage = { largeUrl: widePicture, smallUrl: null };
+  screen.changeElsewhere(permit, { coverImage });
   select(permit);
   await vi.waitFor(() => expect(find('.branch-image').style.height).toBe('37.5px'));
   expect([permit.get('coverImage')?.width, written()]).toEqual([undefined, []]);
+  // Once it has been seen, it has its room before it loads.
+  const again = add(permit, 'Again', { coverImage });
+  expect(map.layout.lookupNode(again.id)?.branchShape?.imageBounds?.height).toBe(37.5);
   const [mouse, corner] = [new TestMouse(), find('.image-control[data-index="3"]')];
   const { x, y, width } = corner.getBoundingClientRect();
   await mouse.press(corner);

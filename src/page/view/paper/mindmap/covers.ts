@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
+import { knownPictureSize, notePictureSize } from '../../../base/cache/picture_sizes';
 import { isEmojiAddress } from '../../../base/emoji/catalogue';
 import type { Rect } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
@@ -35,6 +36,21 @@ function coverOf(map: MindMap, item: PaperItem): PaperItem['attributes']['coverI
   return isShown && !item.hasTasksAndBoardSupportsTaskBarV2(map.entityManager) ? cover : null;
 }
 
+type Cover = NonNullable<PaperItem['attributes']['coverImage']>;
+
+const urlOf = (cover: Cover): string => cover.largeUrl || cover.smallUrl || '';
+
+/** How large a picture stands on a line that nobody has sized; known from an earlier time until it has loaded. */
+function pictureSizeOf(
+  { entityManager }: MindMap,
+  { marks }: PaperItem,
+  cover: Cover,
+): PaperItem['marks']['pictureSize'] {
+  const natural = marks.pictureSize ? undefined : knownPictureSize(entityManager.user?.id, urlOf(cover));
+  if (natural) marks.pictureSize = defaultPictureSize(...natural);
+  return marks.pictureSize;
+}
+
 const stickerOf = (map: MindMap, { model, parent }: LayoutTreeNode): string | undefined => {
   const name = parent ? undefined : model.get('sticker');
   const isShown =
@@ -52,7 +68,8 @@ function makeRoom(map: MindMap, node: LayoutTreeNode, room: Room): void {
   }
   if (!cover) return;
   if (node.organic) {
-    if (!cover.position) room.above += (cover.height ?? model.marks.pictureSize?.height ?? 150) + 2 * gap;
+    const size = pictureSizeOf(map, model, cover);
+    if (!cover.position) room.above += (cover.height ?? size?.height ?? 150) + 2 * gap;
     return;
   }
   const align = cover.imageAlign ?? 'cover';
@@ -110,7 +127,10 @@ export function showCovers(map: MindMap): void {
 
   const takeSize = (item: PaperItem, { target }: Event): void => {
     if (!(target instanceof HTMLImageElement)) return;
-    const size = defaultPictureSize(target.naturalWidth, target.naturalHeight);
+    const { naturalWidth, naturalHeight } = target;
+    const cover = item.get('coverImage');
+    if (cover && naturalWidth) notePictureSize(map.entityManager.user?.id, urlOf(cover), [naturalWidth, naturalHeight]);
+    const size = defaultPictureSize(naturalWidth, naturalHeight);
     if (size.width === item.marks.pictureSize?.width && size.height === item.marks.pictureSize.height) return;
     // A box has no use for it, but another style of the map shows the same picture, which is not loaded again.
     item.marks.pictureSize = size;
@@ -135,7 +155,7 @@ export function showCovers(map: MindMap): void {
     else onLines.delete(view);
     if (!cover || !rect) return view.removePart('node-cover');
 
-    const url = cover.largeUrl || cover.smallUrl || '';
+    const url = urlOf(cover);
     const shape = model.getBoxShape() ?? 'rounded';
     const fillsBox = !organic && !model.isCoverImageAligned();
     const outline =

@@ -3,7 +3,7 @@ import { find } from '../../../base/test_page';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { MindMap } from '../mindmap';
-import { openMap } from '../test_map';
+import { openMap, widePicture } from '../test_map';
 
 const at = (x: number, y: number) => ({ relative: { x, y } });
 
@@ -61,7 +61,7 @@ test.each(['PARTIAL', 'FULL'] as const)(
 
 test.each([300, -300])('a picture without a place stands clear of the label on a falling line (%i)', async (dx) => {
   const { map, idea, add } = await openMap({ themeId: 'organic' });
-  const coverImage = { largeUrl: 'data:,', smallUrl: null, width: 150, height: 80 };
+  const coverImage = { largeUrl: widePicture, smallUrl: null, width: 150, height: 80 };
   const node = nodeOf(map, add(idea, 'A picture on a falling line', { ...at(dx, 260), coverImage }));
   const picture = node.branchShape?.imageBounds;
   expect(labelPointsOf(node).filter(({ x, y }) => picture?.contains(x, y) ?? true)).toEqual([]);

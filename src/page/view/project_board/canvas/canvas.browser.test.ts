@@ -130,7 +130,7 @@ test('Every type is drawn, and what others have written into its fields stays te
     ]),
     [{ text: 'Old words', plainText: null }, 'Old words'],
     [{ type: 'image', group: true }, '<b>Shed</b>'],
-    [{ type: 'attachment', attachments: [{ ...file, filename: 'guests.pdf', url: 'http://files.test/1' }] }, '84 KB'],
+    [{ type: 'attachment', attachments: [{ ...file, filename: 'guests.pdf', url: 'https://files.test/1' }] }, '84 KB'],
     [{ type: 'link', attachments: [script] }, 'Trap'],
     [{ type: 'paper', referencedEntityId: screen.aMap({ name: 'Library' }).paper.id }, 'Library'],
     [{ type: 'project', referencedEntityId: 'hidden' }, 'Not shared with you'],
