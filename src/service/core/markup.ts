@@ -17,18 +17,23 @@ const contentTypes = {
   DISCUSSION: 'DISCUSSION_NAME',
   USER_GROUP: 'USER_GROUP_NAME',
 } as const satisfies Partial<Record<EntityKind, string>>;
+/** What is told of a text in passing. */
+const mostLetters = 500;
+const told = (text: string): string =>
+  escapeHtml(text.length > mostLetters ? `${text.slice(0, mostLetters)}…` : text);
+
 type NamedKind = keyof typeof contentTypes;
 
 /** With `isFixed` the name stays as it is now, even when the entity is renamed. */
 export const entityXml = (type: NamedKind, id: string, name: string, isFixed = false): string =>
   `<entity type="${type}" id="${escapeHtml(id)}"${isFixed ? '' : ` dynamiccontenttype="${contentTypes[type]}"`}>` +
-  `${escapeHtml(name)}</entity>`;
+  `${told(name)}</entity>`;
 
 export const userXml = (user: Entity<'USER'> | undefined): string =>
   user ? entityXml('USER', user._id, user.fullname) : 'Somebody';
 
 export const valueXml = (value: unknown): string =>
-  `<value>${escapeHtml(typeof value === 'string' || typeof value === 'number' ? String(value) : '')}</value>`;
+  `<value>${told(typeof value === 'string' || typeof value === 'number' ? String(value) : '')}</value>`;
 
 export const dateXml = ({ date, hasTime, hideTime = false }: UserDate): string =>
   `<userdate date="${escapeHtml(date)}" hasTime="${hasTime}" hideTime="${hideTime}"></userdate>`;
