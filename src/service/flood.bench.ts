@@ -259,6 +259,9 @@ test('what is too much, and the most that is allowed', async () => {
     ['places of 10,000 branches', () => sync(eve.message('SYNC_POSITIONS', { paperId, paperItems: places }))],
   ];
   const waits: Slow[] = [];
-  for (const [name, request] of requests.filter(([name]) => !process.env['ROW'] || new RegExp(process.env['ROW']).test(name))) waits.push({ name, wait: (await waitDuring(request())).wait });
+  for (const [name, request] of requests.filter(
+    ([name]) => !process.env['ROW'] || new RegExp(process.env['ROW']).test(name),
+  ))
+    waits.push({ name, wait: (await waitDuring(request())).wait });
   tell('for one request', waits);
 });

@@ -58,6 +58,27 @@ test('what is over a limit already may shrink, and changes otherwise', async () 
   expect(stored(id)).toMatchObject({ text: 'Fewer', categoryMembers: { length: limits.list + 1 } });
 });
 
+test('branches stand 500 levels deep at most, counted with what hangs below', async () => {
+  const ids = many(limits.levels + 1, () => randomUUID());
+  const branch = (index: number): Json =>
+    eve.message('CREATE_ENTITY', {
+      type: 'PAPER_ITEM',
+      attributes: { _id: ids[index], type: 'node', text: '', paperId, parentId: ids[index - 1] ?? null },
+      version: 1,
+    });
+  for (let start = 0; start < ids.length; start += 100) {
+    expect(await eve.sync(...ids.slice(start, start + 100).map((_, index) => branch(start + index)))).toBe(204);
+  }
+  expect(stored(ids.at(-2) ?? '')).toHaveProperty('parentId', ids.at(-3));
+  expect(stored(ids.at(-1) ?? '')).toEqual({});
+  const under = (id: string, parentId: string | undefined): Promise<Json> =>
+    eve.update('PAPER_ITEM', id, set('parentId', parentId));
+  const first = await eve.createBranch({ paperId });
+  expect(await under(ids[0] ?? '', first)).toMatchObject({ status: 413, error: { code: 'TOO_DEEP' } });
+  expect(await under(ids[400] ?? '', first)).toMatchObject({ status: 200 });
+  expect(await under(ids[0] ?? '', first)).toMatchObject({ status: 200 });
+});
+
 test('whoever stands twice in a list of people is kept once', async () => {
   const entry = { userId: eve.userId, byUserId: eve.userId };
   const id = await eve.createTask({ assigned: many(2000, () => entry), followers: [{ userId: eve.userId }] });

@@ -8,7 +8,7 @@ import { taskDefaults } from '../../src/shared/protocol/fields/task';
 export function fillWorld(service: SimulatedService): { ann: string; bob: string } {
   const [ann, bob] = [service.signUp('ann'), service.signUp('bob')];
   service.core.change({ userId: ann }, (work) => {
-    acquaint(work, ann, bob);
+    acquaint(work, ann, [bob]);
     const { now } = work.actor;
     const member = (userId: string, permissionGroup: 'ADMIN' | 'DEFAULT' | 'ASSIGNED_TASKS') => ({
       _id: work.environment.newId(),

@@ -35,6 +35,10 @@ export class RefusedWork {
 }
 
 function reasonFor({ status, error }: MessageResult): string {
+  if (error?.code === 'TOO_DEEP')
+    return i18n.getSingular(
+      'Changes of yours could not be saved, because branches and categories can stand 500 levels deep at most.',
+    );
   if (status === 413 || error?.code === 'REQUEST_TOO_LARGE')
     return i18n.getSingular(
       'Changes of yours could not be saved, because they are too large. Divide the text or list into smaller ones.',

@@ -94,7 +94,7 @@ describe('the entity manager', () => {
     expect(sent()).toEqual([limits.change, limits.change]);
     expect(category.get('categoryMembers')).toEqual(['b0']);
 
-    const places = Array.from({ length: limits.list + 1 }, () => ({ paperItemId: 'c', relative: { x: 0, y: 0 } }));
+    const places = Array.from({ length: 1001 }, () => ({ paperItemId: 'c', relative: { x: 0, y: 0 } }));
     entityManager.queueCustomMessage({ messageType: 'SYNC_POSITIONS', data: { paperId: 'p', paperItems: places } });
     expect(outbound.messageQueue).toHaveLength(4);
   });

@@ -7,7 +7,6 @@ import type {
   MessageResult,
   ServerMessageRecord,
 } from '../../shared/protocol/message';
-import { limits } from '../../shared/protocol/limits';
 import type { Patch } from '../../shared/protocol/patch';
 import type {
   AddEntityOptions,
@@ -44,6 +43,9 @@ type NewEntity<K extends EntityKind> = Pick<
   AddEntityOptions<K>,
   'entityType' | 'attributes' | 'populateCreatedByObject'
 >;
+
+/** The service lets others in between two messages. */
+const placesAtOnce = 1000;
 
 const undoableKinds: readonly EntityKind[] = ['PAPER_ITEM', 'PAPER', 'PROJECT_BOARD_ITEM'];
 
@@ -125,9 +127,12 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     const { messageType, data, processedCallback, wantedFor } = custom;
     this.#edits.requireSender();
     const places: unknown = 'paperItems' in data ? data.paperItems : undefined;
-    if (Array.isArray(places) && places.length > limits.list) {
-      for (let start = 0; start < places.length; start += limits.list) {
-        this.queueCustomMessage({ ...custom, data: { ...data, paperItems: places.slice(start, start + limits.list) } });
+    if (Array.isArray(places) && places.length > placesAtOnce) {
+      for (let start = 0; start < places.length; start += placesAtOnce) {
+        this.queueCustomMessage({
+          ...custom,
+          data: { ...data, paperItems: places.slice(start, start + placesAtOnce) },
+        });
       }
       return;
     }

@@ -2,7 +2,7 @@ import { isNews } from '../../shared/derive/discussion';
 import { type Board, type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import type { LinkName } from './links';
 import type { Payload } from './payload';
-import { aroundAssigned, isAssigned, isGuest, isMember, knows, readersOf, seesAssignedOnly, sightOf } from './sight';
+import { aroundAssigned, isAssigned, isGuest, isMember, knowsAll, readersOf, seesAssignedOnly, sightOf } from './sight';
 import type { LinkQuery, StoredEntity } from './storage';
 import type { Work } from './work';
 
@@ -31,7 +31,7 @@ export function addUsers(
   for (const id of userIds) {
     const user = id && !payload.has('USER', id) ? work.find('USER', id) : undefined;
     if (user)
-      payload.addHeld(held('USER', isVisitor && !knows(work, userId, user._id) ? { ...user, email: '' } : user));
+      payload.addHeld(held('USER', isVisitor && !knowsAll(work, userId, [user._id]) ? { ...user, email: '' } : user));
   }
 }
 

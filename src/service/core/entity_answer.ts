@@ -4,7 +4,7 @@ import { type Held, isBoard } from './entity';
 import { type LongText, Payload } from './payload';
 import { notFound } from './refusal';
 import { isContent, requireSight } from './rights';
-import { findBoard, isGuest, knows, readersOf } from './sight';
+import { findBoard, isGuest, knowsAll, readersOf } from './sight';
 import type { Work } from './work';
 
 /** One entity with what a screen needs around it: a board's contents, a task's companions, an element's board. */
@@ -13,7 +13,7 @@ export function entityAnswer(work: Work, one: Held, sequenceNumber: number): Lon
   if (one.entity.deleted) throw notFound();
   if (one.kind === 'USER') {
     // A guest's record is a name, for whoever reads what they wrote.
-    if (!isGuest(one.entity) && !knows(work, userId, one.entity._id)) throw notFound();
+    if (!isGuest(one.entity) && !knowsAll(work, userId, [one.entity._id])) throw notFound();
   } else requireSight(work, one, userId);
 
   const payload = new Payload(userId);

@@ -73,6 +73,9 @@ function compared<T extends { _id: string }>(
   };
 }
 
+/** Of hundreds of tags that come at once the first are told. */
+const mostTold = 250;
+
 /** What a change of a task is told as. */
 export function taskHappenings(work: Work, before: Task | undefined, after: Task): Happening[] {
   if (!before) return [{ type: 'CREATE', text: 'Task created.' }];
@@ -91,6 +94,7 @@ export function taskHappenings(work: Work, before: Task | undefined, after: Task
   }
   if (after.notes !== before.notes || after.richNotes !== before.richNotes) tell('UPDATE_NOTES', 'Changed notes.');
   tellLists(work, before, after, tell);
+  told.splice(mostTold);
   tellPlace(work, before, after, told);
   return told;
 }

@@ -19,8 +19,7 @@ const contentTypes = {
 } as const satisfies Partial<Record<EntityKind, string>>;
 /** What is told of a text in passing. */
 const mostLetters = 500;
-const told = (text: string): string =>
-  escapeHtml(text.length > mostLetters ? `${text.slice(0, mostLetters)}…` : text);
+const told = (text: string): string => escapeHtml(text.length > mostLetters ? `${text.slice(0, mostLetters)}…` : text);
 
 type NamedKind = keyof typeof contentTypes;
 

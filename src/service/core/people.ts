@@ -1,6 +1,6 @@
 import { getRandomAvatarPaletteId } from '../../shared/avatar_palette';
-import { contactPatches } from '../../shared/derive/user';
 import { userDefaults, type UserFields } from '../../shared/protocol/fields/user';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { type Entity, held } from './entity';
 import { invalid } from './refusal';
 import type { Work } from './work';
@@ -28,30 +28,38 @@ export function emailOf(value: unknown): string | undefined {
 export const timeZoneOf = (work: Work, userId = work.actor.userId): string =>
   work.find('USER', userId)?.timezone ?? 'UTC';
 
-/** Makes two people contacts of each other. The record reaches each side before the contact that names it. */
-export function acquaint(work: Work, userId: string, otherId: string): void {
-  for (const [id, contactId] of [
-    [userId, otherId],
-    [otherId, userId],
-  ] as const) {
-    const user = work.find('USER', id);
-    const contact = work.find('USER', contactId);
-    if (!user || !contact || id === contactId) continue;
-    const status = contact.status === 'PENDING' ? 'PENDING' : 'CURRENT';
-    const patches = contactPatches(user, { userId: contactId, status });
-    if (patches.length === 0) continue;
-    work.show(held('USER', contact), [id]);
-    work.update('USER', id, patches, { isWhole: true });
-  }
+/** Makes somebody and others contacts of each other. */
+export function acquaint(work: Work, userId: string, otherIds: readonly string[]): void {
+  const others = new Set(otherIds);
+  others.delete(userId);
+  addContacts(work, userId, [...others]);
+  for (const id of others) addContacts(work, id, [userId]);
 }
 
-/** The person behind an address: somebody without an account waits as a pending one. Both become contacts. */
+/** The records reach the person before the contacts that name them. */
+function addContacts(work: Work, userId: string, contactIds: readonly string[]): void {
+  const user = work.find('USER', userId);
+  if (!user) return;
+  const known = new Set(user.contacts.map((contact) => contact.userId));
+  const builder = new PatchBuilder();
+  for (const contactId of contactIds) {
+    const contact = known.has(contactId) ? undefined : work.find('USER', contactId);
+    if (!contact) continue;
+    const status = contact.status === 'PENDING' ? 'PENDING' : 'CURRENT';
+    builder.add('contacts', { userId: contactId, status }, { userId: contactId });
+    work.show(held('USER', contact), [userId]);
+  }
+  const patches = builder.getPatches();
+  if (patches.length) work.update('USER', userId, patches, { isWhole: true });
+}
+
+/** The person behind an address: somebody without an account waits as a pending one. */
 export function personByEmail(work: Work, address: unknown, fullname: unknown): Entity<'USER'> {
   const email = emailOf(address);
   if (!email) throw invalid('email');
   const [known] = [typedEmailOf(address), email].flatMap((form) => work.linked('USER.email', form));
   const name = typeof fullname === 'string' ? fullname.trim().slice(0, 127) : '';
-  const person =
+  return (
     known ??
     work.create(
       'USER',
@@ -60,7 +68,6 @@ export function personByEmail(work: Work, address: unknown, fullname: unknown): 
         fullname: name || (email.split('@')[0] ?? email),
         avatarPalette: getRandomAvatarPaletteId(),
       }),
-    );
-  acquaint(work, work.actor.userId, person._id);
-  return work.require('USER', person._id);
+    )
+  );
 }

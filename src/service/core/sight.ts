@@ -259,13 +259,17 @@ export function sightOf(lookup: Lookup, one: Held, userId: string): Sight {
   return passwordOf(lookup, board._id)(userId) ? 'yes' : 'password';
 }
 
-/** Whether two people know each other: from their contacts or from something that both see. */
-export function knows(lookup: Lookup, userId: string, otherId: string): boolean {
-  if (userId === otherId) return true;
-  if (lookup.find('USER', userId)?.contacts.some((contact) => contact.userId === otherId)) return true;
-  const shared = ['PROJECT.member', 'PAPER.member', 'PROJECT_BOARD.member', 'DISCUSSION.member'] as const;
-  return (
-    shared.some((name) => lookup.linked(name, userId).some((entity) => isMember(entity, otherId))) ||
-    teamsInSight(lookup, userId).some((team) => readersOfTeam(lookup, team).includes(otherId))
-  );
+/** Whether somebody knows all these people: from the own contacts or from something that both see. */
+export function knowsAll(lookup: Lookup, userId: string, otherIds: readonly string[]): boolean {
+  const strangers = new Set(otherIds);
+  const meet = (ids: readonly string[]): void => {
+    for (const id of ids) strangers.delete(id);
+  };
+  meet([userId]);
+  if (strangers.size) meet(memberIds({ members: lookup.find('USER', userId)?.contacts ?? [] }));
+  for (const name of ['PROJECT.member', 'PAPER.member', 'PROJECT_BOARD.member', 'DISCUSSION.member'] as const) {
+    if (strangers.size) for (const entity of lookup.linked(name, userId)) meet(memberIds(entity));
+  }
+  if (strangers.size) for (const team of teamsInSight(lookup, userId)) meet(readersOfTeam(lookup, team));
+  return strangers.size === 0;
 }

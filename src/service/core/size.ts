@@ -10,7 +10,9 @@ const tooLarge = (): Refusal => new Refusal(413, 'TOO_LARGE');
 const ofWholeMaps = new Set<unknown>(['SYNC_POSITIONS', 'UPDATE_LAYOUT']);
 
 /** Refuses a message that is too much at once, before anything is reckoned. */
-export function requireMessageSize(type: unknown, data: Attributes): void {
+export function requireMessageSize(type: unknown, { along, ...data }: Attributes): void {
+  // Whoever deletes the centre of a map names all that stands on it.
+  if (sizeOf(along).message > limits.message) throw tooLarge();
   if (isDeeper(data, limits.nesting)) throw invalid('data');
   if (!fits(sizeOf(data))) throw tooLarge();
   const mostEntries = ofWholeMaps.has(type) ? limits.list : limits.change;

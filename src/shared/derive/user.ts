@@ -1,5 +1,5 @@
 import type { Assignment } from '../protocol/fields/task';
-import type { ContactEntry, UserFields } from '../protocol/fields/user';
+import type { UserFields } from '../protocol/fields/user';
 import type { Patch } from '../protocol/patch';
 import { PatchBuilder } from '../protocol/patch_builder';
 import type { Acting } from './acting';
@@ -17,13 +17,6 @@ export function interactionPatches({ contacts }: Contacts, userIds: readonly str
     if (known.has(userId)) builder.updateByObject('contacts', { userId }, 'lastInteractedAt', now);
   }
   return builder.getPatches();
-}
-
-/** Makes somebody a contact who isn't one yet. */
-export function contactPatches({ contacts }: Contacts, contact: ContactEntry): Patch[] {
-  const { userId } = contact;
-  const isKnown = contacts.some((held) => held.userId === userId);
-  return isKnown ? [] : new PatchBuilder().add('contacts', contact, { userId }).getPatches();
 }
 
 /** Back to "online" without a text; only what differs is written. */

@@ -13,6 +13,8 @@ export const limits = {
   change: 2_500,
   /** Entries that are looked at for one change, when its patches change a long list in turns. */
   looks: 2_000_000,
+  /** How deep branches and categories stand within each other. */
+  levels: 500,
   /** Steps of the way to a value within a record. */
   path: 20,
   /** Lists and records within each other: deeper ones would exhaust the stack of every program that walks through them. */

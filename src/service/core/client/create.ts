@@ -11,11 +11,11 @@ import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
 import { placeOf } from '../rules/trees';
 import { isId, isInstant, takeShape } from '../shape';
-import { findBoard, isMember, isProductTemplate, knows, memberIds, readersOf, sightOf } from '../sight';
+import { findBoard, isMember, isProductTemplate, knowsAll, memberIds, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
 import type { Corrections } from './corrections';
 import { leaveOutForeignEntries } from './own_entries';
-import { requireReferences } from './references';
+import { requireReferences, requireRoomBelow } from './references';
 
 type Attributes = Readonly<Record<string, unknown>>;
 
@@ -72,6 +72,7 @@ function decidedFields(work: Work, one: Held, corrections: Corrections): Attribu
   if (isContent(one)) {
     requireCreation(work, one, userId);
     requireReferences(work, undefined, one);
+    requireRoomBelow(work, undefined, one);
     if (one.kind === 'TASK' && !one.entity.projectId) requireKnown(work, memberIds({ members: one.entity.assigned }));
     if (one.kind === 'DEPENDENCY') requireDependency(work, one.entity);
     // Others may already have hung on it what it is to hang on.
@@ -122,7 +123,7 @@ function decidedFields(work: Work, one: Held, corrections: Corrections): Attribu
 }
 
 export function requireKnown(work: Work, userIds: readonly string[]): void {
-  if (!userIds.every((id) => knows(work, work.actor.userId, id))) throw denied();
+  if (!knowsAll(work, work.actor.userId, userIds)) throw denied();
 }
 
 /** Tasks push each other's dates along the link: so it takes the rights of the board that both stand on. */

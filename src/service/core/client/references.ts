@@ -1,3 +1,4 @@
+import { limits } from '../../../shared/protocol/limits';
 import type { Held } from '../entity';
 import { invalid, Refusal } from '../refusal';
 import { type ContentKind, homeId, isContent, mayMove } from '../rights';
@@ -30,6 +31,26 @@ export function requireNoRing(work: Work, before: Held<ContentKind>, after: Held
   const { isRing, passed } = placeOf(work, after);
   // Moved onto what hung on it and is deleted, it stays where it is, as with any move that a deletion has overtaken.
   if (isRing) throw passed.length ? new Refusal(404, 'DELETED') : new Refusal(409, 'MOVED_MEANWHILE');
+}
+
+/** Counted with what hangs below. Who moves something up, out of a tree that is too deep already, may do so. */
+export function requireRoomBelow(work: Work, before: Held<ContentKind> | undefined, after: Held<ContentKind>): void {
+  if (!isInTree(after) || (before && isInTree(before) && before.entity.parentId === after.entity.parentId)) return;
+  const parentOf = (id: string): string | null => {
+    const other = work.get(id);
+    return other && isInTree(other) ? other.entity.parentId : null;
+  };
+  const countAbove = (one: Held): number => {
+    let count = 0;
+    for (let id = isInTree(one) ? one.entity.parentId : null; id && count <= limits.levels; id = parentOf(id)) count++;
+    return count;
+  };
+  const above = countAbove(after);
+  let levels = above;
+  for (let ids = [after.entity._id]; ids.length && levels <= limits.levels; levels++) {
+    ids = work.storage.findIds({ name: `${after.kind}.parentId`, value: ids });
+  }
+  if (levels > limits.levels && !(before && countAbove(before) > above)) throw new Refusal(413, 'TOO_DEEP');
 }
 
 /** Somebody may add to a branch without knowing yet that it has gone to another map: the new one follows it there. */

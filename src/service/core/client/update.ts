@@ -34,7 +34,7 @@ import type { Work } from '../work';
 import { noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
 import { requireOwnEntries } from './own_entries';
-import { requireNoRing, requireReferences } from './references';
+import { requireNoRing, requireReferences, requireRoomBelow } from './references';
 
 /** What no client changes by itself. */
 const fixed = new Set([
@@ -164,6 +164,7 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): readon
     requireMove(work, present, after, userId);
     requireReferences(work, present, after);
     requireNoRing(work, present, after);
+    requireRoomBelow(work, present, after);
     const isTurned = 'predecessorTaskId' in changed || 'successorTaskId' in changed;
     if (after.kind === 'DEPENDENCY' && isTurned) requireDependency(work, after.entity);
   } else if (!isBoard(present) && !isContent(present)) requireOtherChange(work, present, judged);

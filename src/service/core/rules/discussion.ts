@@ -39,7 +39,7 @@ export function afterDiscussion(work: Work, before: Discussion | undefined, afte
   if (!before) {
     if (type === 'ONE_TO_ONE') {
       const [first, second] = memberIds(after);
-      if (first && second) acquaint(work, first, second);
+      if (first && second) acquaint(work, first, [second]);
     }
     // Nothing is written into the chat of a board: it stays in the list of whoever has begun it all the same.
     const author = after.parentId && work.find('USER', work.actor.userId);

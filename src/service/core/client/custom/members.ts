@@ -8,19 +8,20 @@ import { acquaint, personByEmail } from '../../people';
 import { denied, invalid, notFound } from '../../refusal';
 import { mayChangeRoles, requireContentChange, requireRight, requireSight } from '../../rights';
 import { isId } from '../../shape';
-import { findBoard, isMember, knows, memberIds } from '../../sight';
+import { findBoard, isMember, knowsAll, memberIds } from '../../sight';
 import type { Work } from '../../work';
 
 /** Clients reload everything when one message names more people than they want to fetch one by one. */
 const maxAddedAtOnce = 14;
 
-function inviteePerson(work: Work, { userId, email, fullname }: Partial<MemberInvite>): Entity<'USER'> {
+/** The people whom somebody invites become contacts. */
+function invitedPeople(work: Work, invites: readonly Partial<MemberInvite>[]): Entity<'USER'>[] {
   const { userId: inviterId } = work.actor;
-  if (!userId) return personByEmail(work, email, fullname);
-  const person = work.require('USER', userId);
-  if (!knows(work, inviterId, userId)) throw denied();
-  acquaint(work, inviterId, userId);
-  return person;
+  const named = invites.flatMap(({ userId }) => (userId ? work.require('USER', userId)._id : []));
+  if (!knowsAll(work, inviterId, named)) throw denied();
+  const ids = invites.map(({ userId, email, fullname }) => userId || personByEmail(work, email, fullname)._id);
+  acquaint(work, inviterId, ids);
+  return ids.map((id) => work.require('USER', id));
 }
 
 /** Without the right to change roles nobody hands out more than the ordinary one. */
@@ -49,11 +50,13 @@ export function addBoardMembers(
   requireSight(work, board, userId);
   requireRight(board, 'update/members/add', userId);
 
-  const people = invites.map((invite) => [invite, inviteePerson(work, invite)] as const);
+  const people = invitedPeople(work, invites);
   const added = new Map<string, BoardMember>();
-  for (const [{ _id, permissionGroup }, person] of people) {
+  const members = new Set(memberIds(board.entity));
+  for (const [index, person] of people.entries()) {
+    const { _id, permissionGroup } = invites[index] ?? {};
     // Whoever is a member already keeps their role: invitations are pasted without looking.
-    if (isMember(board.entity, person._id) || added.has(person._id)) continue;
+    if (members.has(person._id) || added.has(person._id)) continue;
     added.set(person._id, {
       _id: isId(_id) ? _id : work.environment.newId(),
       userId: person._id,
@@ -62,10 +65,10 @@ export function addBoardMembers(
       addedAt: now,
     });
   }
-  const members = [...added.values()];
-  for (let start = 0; start < members.length; start += maxAddedAtOnce) {
+  const newMembers = [...added.values()];
+  for (let start = 0; start < newMembers.length; start += maxAddedAtOnce) {
     const builder = new PatchBuilder();
-    for (const member of members.slice(start, start + maxAddedAtOnce)) {
+    for (const member of newMembers.slice(start, start + maxAddedAtOnce)) {
       builder.add('members', member, { userId: member.userId });
     }
     work.update(kind, boardId, builder.getPatches());
@@ -74,7 +77,7 @@ export function addBoardMembers(
     assign(
       work,
       assignToTaskId,
-      people.map(([, person]) => person._id),
+      people.map(({ _id }) => _id),
     );
   }
 }
@@ -100,6 +103,7 @@ export function addContacts(work: Work, { emails, assignToTaskId }: ClientMessag
   const { userId: inviterUserId } = work.actor;
   const known = new Set(work.require('USER', inviterUserId).contacts.map(({ userId }) => userId));
   const people = [...new Set(emails.map((email) => personByEmail(work, email, undefined)._id))];
+  acquaint(work, inviterUserId, people);
   if (assignToTaskId !== undefined) assign(work, assignToTaskId, people);
   for (const userId of people.filter((id) => !known.has(id))) {
     const isGiven = ({ assigned }: Entity<'TASK'>): boolean =>
@@ -147,7 +151,7 @@ export function addDiscussionMembers(
   const discussion = work.require('DISCUSSION', discussionId);
   requireSight(work, held('DISCUSSION', discussion), addedBy);
   if (discussion.parentId || discussion.type === 'PULSE') throw denied();
-  const people = new Set(members.map((invite) => inviteePerson(work, invite)._id));
+  const people = new Set(invitedPeople(work, members).map(({ _id }) => _id));
   if (discussion.type === 'ONE_TO_ONE') {
     startGroup(work, [...new Set([addedBy, ...memberIds(discussion), ...people])]);
     return;
