@@ -1,94 +1,63 @@
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { Worker } from 'node:worker_threads';
-import { afterAll, beforeAll, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { report } from '../../tools/bench/figure';
-import { type AnyCheck, wrong } from '../shared/protocol/check';
+import { wrong } from '../shared/protocol/check';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import { type EntityKind, entityKinds } from '../shared/protocol/kinds';
 import { limits } from '../shared/protocol/limits';
 import type { Patch } from '../shared/protocol/patch';
 import { checksOf } from '../shared/protocol/shapes';
-import { SqliteStorage } from './storage/sqlite_storage';
-import { type Json, set, startTestService, type TestClient, type TestService } from './test_service';
+import { BenchService } from './bench_service';
+import { type Json, set, type TestClient } from './test_service';
 
-/*
- * Eve sends the largest that she may, while another client asks every 50 ms. What counts is how long that one waits.
- */
-vi.setConfig({ testTimeout: 1_800_000 });
+// Eve sends as much as she may, and more, while somebody else asks every 50 ms.
 
-const folder = mkdtempSync(join(tmpdir(), 'flood-bench-'));
-let service: TestService;
+vi.setConfig({ testTimeout: 1_800_000, hookTimeout: 600_000 });
+
+const limit = 100;
+const service = new BenchService();
 let eve: TestClient;
-/** In a thread of its own: what this one is busy with holds it up no less than the service. */
-let asking: Worker;
 
 beforeAll(async () => {
-  service = await startTestService(new SqliteStorage(join(folder, 'service.db')));
+  await service.start();
   eve = await service.signUp('eve');
-  asking = new Worker(
-    `const { parentPort, workerData } = require('node:worker_threads');
-     let longest = 0;
-     const ask = async () => {
-       const start = performance.now();
-       await (await fetch(workerData)).text();
-       longest = Math.max(longest, performance.now() - start);
-     };
-     setInterval(ask, 50);
-     parentPort.on('message', async () => {
-       await ask();
-       parentPort.postMessage(longest);
-       longest = 0;
-     });`,
-    { eval: true, workerData: `${service.url}/api/v2/status` },
-  );
+  await service.beginAsking();
 });
-afterAll(async () => {
-  await asking.terminate();
-  service.close();
-  rmSync(folder, { recursive: true, force: true });
-});
+afterAll(() => service.close());
 
-const longestWait = (): Promise<number> =>
-  new Promise((resolve) => {
-    asking.once('message', resolve);
-    asking.postMessage('');
-  });
-
-/** A request as it goes over the wire: making it is not the service's work. */
 interface Request {
   path: string;
   body?: string;
 }
 const post = (path: string, body: unknown): Request => ({ path, body: JSON.stringify(body) });
 const sync = (...messages: Json[]): Request => post('/api/v2/sync', { messages });
-const update = (type: EntityKind, id: string, ...patches: Patch[]): Request =>
+const update = (type: EntityKind, id = '', ...patches: Patch[]): Request =>
   sync(eve.message('UPDATE_ENTITY', { type, id, patches }));
 
-async function waitDuring({ path, body }: Request): Promise<{ wait: number; status: number }> {
-  await longestWait();
-  const cpu = process.cpuUsage();
+const waits: { name: string; wait: number }[] = [];
+async function measure(name: string, { path, body }: Request): Promise<number> {
+  await service.longestWait();
   const headers = { 'X-Client-Id': eve.clientId, 'X-Auth-Token': eve.token };
-  const method = body === undefined ? 'GET' : 'POST';
-  const response = await fetch(service.url + path, { method, headers, ...(body !== undefined && { body }) });
+  const response = await fetch(service.url + path, { headers, ...(body !== undefined && { method: 'POST', body }) });
   await response.arrayBuffer();
-  const used = process.cpuUsage(cpu);
-  process.stderr.write(
-    `${((used.user + used.system) / 1000).toFixed(0)} cpu ${response.status} ${path.slice(0, 30)} ${body?.length} ${body?.slice(150, 330)}\n`,
-  );
-  return { wait: await longestWait(), status: response.status };
+  waits.push({ name, wait: await service.longestWait() });
+  return response.status;
+}
+
+function tell(what: string): void {
+  const slowest = waits.splice(0).toSorted((a, b) => b.wait - a.wait);
+  for (const { name, wait } of slowest.slice(0, 3))
+    report({ name: `${what}: ${name}`, value: wait, unit: 'ms', limit });
 }
 
 const many = <T>(count: number, one: (index: number) => T): T[] =>
   Array.from({ length: count }, (_, index) => one(index));
-const texts = (count: number, letters: number): string[] => many(count, (index) => `${index} `.padEnd(letters, 'ab '));
+const day = '2026-01-01T00:00:00.000Z';
 
-/** An entry of any list: whatever a kind's entries need is in it. */
+/** An entry of any list: it has whatever the entries of some list need. */
 function anEntry(index: number): Json {
-  const [date, id] = ['2026-01-01T00:00:00.000Z', `entry-${index}`];
-  const people = { userId: id, addedBy: eve.userId, byUserId: eve.userId, addedAt: date };
+  const id = `entry-${index}`;
+  const people = { userId: id, addedBy: eve.userId, byUserId: eve.userId, addedAt: day };
   const places = { paperId: id, projectId: id, projectBoardId: id, entityId: id, entityType: 'PAPER', token: id };
   const words = {
     name: 'Step',
@@ -99,10 +68,12 @@ function anEntry(index: number): Json {
     style: 'BOLD',
   };
   const numbers = { x: index, y: index, count: index, offset: index, length: 10, listPosition: index };
-  return { _id: id, ...people, ...places, ...words, ...numbers, startAt: { date, hasTime: false }, models: [id] };
+  return { _id: id, ...people, ...places, ...words, ...numbers, startAt: { date: day, hasTime: false }, models: [id] };
 }
+const byId = (one: (index: number) => unknown): Json =>
+  Object.fromEntries(many(limits.list, (index) => [`entry-${index}`, one(index)]));
 
-/** From the largest down to a single word or number. */
+/** The first that a field takes is about the largest that it may hold. */
 const candidates = (): unknown[] => [
   {
     blocks: [{ text: 'a b '.repeat(limits.text / 4), inlineStyleRanges: many(limits.change, anEntry) }],
@@ -110,38 +81,22 @@ const candidates = (): unknown[] => [
   },
   '<b>a</b> '.repeat(limits.text / 9),
   many(limits.change, anEntry),
-  texts(limits.change, 1500),
+  many(limits.change, (index) => `${index} `.padEnd(1500, 'ab ')),
   many(limits.change, (index) => `entry-${index}`),
-  Object.fromEntries(many(limits.list, (index) => [`entry-${index}`, { ...anEntry(index), text: undefined }])),
-  Object.fromEntries(many(limits.list, (index) => [`entry-${index}`, true])),
-  Object.fromEntries(many(limits.list, (index) => [`entry-${index}`, '2026-01-01T00:00:00.000Z'])),
-  { ...anEntry(0), largeUrl: 'x'.repeat(limits.text), date: '2026-01-01T00:00:00.000Z' },
-  true,
-  1,
-  '2026-01-01T00:00:00.000Z',
+  byId((index) => ({ listPosition: index, lastOpenedAt: day, zone: 'NOW' })),
+  byId(() => true),
+  byId(() => day),
+  { ...anEntry(0), largeUrl: 'x'.repeat(limits.text), date: day },
 ];
-const fits = (check: AnyCheck, value: unknown): boolean => check.read(value, false) !== wrong;
-
-interface Slow {
-  name: string;
-  wait: number;
-}
-function tell(what: string, waits: readonly Slow[], limit = 100): void {
-  const slowest = waits.toSorted((a, b) => b.wait - a.wait);
-  const [first] = slowest;
-  for (const { name, wait } of slowest.slice(1, 6)) console.log(`  ${name}: ${wait.toFixed(0)} ms`);
-  if (first) report({ name: `longest wait ${what} (${first.name})`, value: first.wait, unit: 'ms', limit });
-}
 
 /** One entity of each kind that a client changes. */
 async function entities(): Promise<Partial<Record<EntityKind, string>>> {
   const [PROJECT, PAPER] = [await eve.createBoard('Board'), await eve.createMap('Map')];
   const PROJECT_BOARD = await eve.create('PROJECT_BOARD', { ...projectDefaults(), name: 'Whiteboard' });
   const [TASK, other] = [await eve.createTask({ projectId: PROJECT }), await eve.createTask({ projectId: PROJECT })];
-  const dependency = { projectId: PROJECT, predecessorTaskId: TASK, successorTaskId: other };
   const members = [{ userId: eve.userId, addedBy: eve.userId }];
   const DISCUSSION = await eve.create('DISCUSSION', { type: 'MULTI_USER', members });
-  const reminder = { remindBeforeDuration: 1, remindBeforeType: 'DAYS', type: 'TASK_START' };
+  const reminder = { entityId: TASK, remindBeforeDuration: 1, remindBeforeType: 'DAYS', type: 'TASK_START' };
   return {
     USER: eve.userId,
     PROJECT,
@@ -150,7 +105,7 @@ async function entities(): Promise<Partial<Record<EntityKind, string>>> {
     TASK,
     DISCUSSION,
     GROUP: await eve.create('GROUP', { projectId: PROJECT, name: 'Category' }),
-    DEPENDENCY: await eve.create('DEPENDENCY', dependency),
+    DEPENDENCY: await eve.create('DEPENDENCY', { projectId: PROJECT, predecessorTaskId: TASK, successorTaskId: other }),
     PAPER_ITEM: await eve.createBranch({ paperId: PAPER }),
     PROJECT_BOARD_ITEM: await eve.create('PROJECT_BOARD_ITEM', {
       projectBoardId: PROJECT_BOARD,
@@ -160,7 +115,7 @@ async function entities(): Promise<Partial<Record<EntityKind, string>>> {
     USER_GROUP: await eve.create('USER_GROUP', { name: 'Team', members }),
     DISCUSSION_MESSAGE: await eve.create('DISCUSSION_MESSAGE', { discussionId: DISCUSSION, text: 'Hi' }),
     REMINDER: await eve.create('REMINDER', { taskId: TASK, notes: '' }),
-    DATE_REMINDER: await eve.create('DATE_REMINDER', { entityId: TASK, ...reminder }),
+    DATE_REMINDER: await eve.create('DATE_REMINDER', reminder),
     FROG: await eve.create('FROG', { taskId: TASK }),
     VIDEO_MEETING: await eve.create('VIDEO_MEETING', { entityType: 'DISCUSSION', entityId: DISCUSSION }),
   };
@@ -169,99 +124,120 @@ async function entities(): Promise<Partial<Record<EntityKind, string>>> {
 test('the largest value of every field', async () => {
   const ids = await entities();
   const given = candidates();
-  const waits: Slow[] = [];
   for (const kind of entityKinds) {
     const id = ids[kind];
-    if (id === undefined) continue;
-    for (const [name, check] of checksOf(kind)) {
-      const value = given.find((candidate) => fits(check, candidate));
-      if (value === undefined || name === 'deleted') continue;
-      const first = await waitDuring(update(kind, id, set(name, value)));
-      waits.push({ name: `${kind} ${name}`, wait: first.wait });
-      if (typeof value === 'number' || typeof value === 'boolean') continue;
-      // One letter more, while the record is as large as it gets.
-      const again = await waitDuring(update(kind, id, set(kind === 'USER' ? 'jobTitle' : 'name', randomUUID())));
-      waits.push({ name: `${kind} with ${name}`, wait: again.wait });
-      await waitDuring(update(kind, id, set(name, Array.isArray(value) ? [] : typeof value === 'string' ? '' : null)));
+    for (const [name, check] of id === undefined ? [] : checksOf(kind)) {
+      const value = given.find((candidate) => check.read(candidate, false) !== wrong);
+      if (value === undefined) continue;
+      expect(await measure(`${kind} ${name}`, update(kind, id, set(name, value)))).toBe(204);
+      const small = kind === 'USER' ? 'jobTitle' : kind === 'DISCUSSION_MESSAGE' ? 'text' : 'name';
+      await measure(`${kind} with ${name}`, update(kind, id, set(small, randomUUID())));
+      await eve.update(kind, id ?? '', set(name, Array.isArray(value) ? [] : typeof value === 'string' ? '' : null));
     }
   }
-  tell('for the largest value of a field', waits);
+  tell('The largest value of every field');
 });
 
-test('what is too much, and the most that is allowed', async () => {
+test('what one small request could stop the service with', async () => {
   const ids = await entities();
-  const [taskId = '', itemId = '', paperId = ''] = [ids.TASK, ids.PAPER_ITEM, ids.PAPER];
-  const reactions = (): Json[] =>
-    many(limits.change, () => ({ addedBy: eve.userId, emoji: randomUUID(), addedAt: '' }));
-  const patches = (count: number, one: (index: number) => Partial<Patch>): Patch[] =>
-    many(count, (index) => ({ op: 'ADD', path: '/tags/_p0', ...one(index) }));
-  const documents = many(1600, () => ({ entityType: 'FOLDER', entityId: randomUUID() }));
-  const contacts = many(16, (batch) =>
-    eve.message('ADD_CONTACTS', { emails: many(100, (index) => `${batch}-${index}@example.org`) }),
-  );
-  const places = many(limits.list, () => ({ paperItemId: itemId, relative: { x: 1, y: 1 } }));
-  const objects = `[${'{},'.repeat(5_000_000)}{}]`;
+  const { TASK: taskId = '', PAPER: paperId = '' } = ids;
+  const ofTask = (...patches: Patch[]): Request => update('TASK', taskId, ...patches);
+  const ofBranch = (...patches: Patch[]): Request => update('PAPER_ITEM', ids.PAPER_ITEM, ...patches);
+  const adding = (attribute: string, count: number): Patch[] =>
+    many(count, () => ({ op: 'ADD', path: `/${attribute}/_p0`, value: randomUUID() }));
+  const reactions = (): Patch =>
+    set(
+      'reactions',
+      many(limits.change, () => ({ addedBy: eve.userId, emoji: randomUUID(), addedAt: day })),
+    );
+  const branches = many(3000, () => randomUUID());
+  const branch = (_id: string): Json => {
+    const attributes = { _id, type: 'node', text: 'Branch', paperId, userIdEditingRichNotes: null };
+    return eve.message('CREATE_ENTITY', { type: 'PAPER_ITEM', attributes, version: 1 });
+  };
+  for (let start = 0; start < branches.length; start += 100) {
+    expect(await eve.sync(...branches.slice(start, start + 100).map(branch))).toBe(204);
+  }
+  const emptyRecords = `[${'{},'.repeat(5_000_000)}{}]`;
 
-  const requests: [string, () => Request][] = [
+  const requests: [name: string, request: Request, status: number][] = [
     [
-      'an address with thousands of values',
-      () => ({ path: `/api/v2/status?${many(5000, (n) => `a[${n}x]=`).join('&')}` }),
+      'an address of thousands of values',
+      { path: `/api/v2/status?${many(5000, (index) => `a[${index}x]=`).join('&')}` },
+      200,
     ],
-    ['the same task 25,000 times', () => post('/api/v2/tasks/by-ids', { taskIds: many(25_000, () => taskId) })],
-    ['tags in each other', () => update('TASK', taskId, set('richNotes', '</i>'.repeat(50_000)))],
-    [
-      'tags in each other, merged',
-      () => update('TASK', taskId, { ...set('richNotes', '<b>'.repeat(66_000)), base: 'x' }),
-    ],
-    ['100,000 members', () => update('PAPER_ITEM', itemId, set('categoryMembers', many(100_000, String)))],
-    ...many(4, (part): [string, () => Request] => [
-      'members of a category',
-      () =>
-        update(
-          'PAPER_ITEM',
-          itemId,
-          ...patches(limits.change, (n) => ({ path: '/categoryMembers/_p0', value: `${part}-${n}` })),
-        ),
+    ['one task 25,000 times', post('/api/v2/tasks/by-ids', { taskIds: many(25_000, () => taskId) }), 200],
+    ['a long word searched', { path: `/api/v2/tasks/search?query=${'ab'.repeat(20_000)}` }, 200],
+    ['100,000 members', ofBranch(set('categoryMembers', many(100_000, String))), 204],
+    ...many(4, (): [string, Request, number] => [
+      'members',
+      ofBranch(...adding('categoryMembers', limits.change)),
+      204,
     ]),
-    ['one letter beside 10,000 members', () => update('PAPER_ITEM', itemId, set('text', 'x'))],
-    ['a long word searched', () => ({ path: `/api/v2/tasks/search?query=${'ab'.repeat(20_000)}` })],
-    ['reactions', () => update('PAPER_ITEM', itemId, set('reactions', reactions()))],
-    ['reactions in place of others', () => update('PAPER_ITEM', itemId, set('reactions', reactions()))],
-    ['12,000 patches', () => update('TASK', taskId, ...patches(12_000, (n) => ({ value: `${n}` })))],
-    ['2,500 tags', () => update('TASK', taskId, ...patches(limits.change, (n) => ({ value: `tag ${n}` })))],
+    ['one letter beside 10,000 members', ofBranch(set('text', 'x')), 204],
+    ['reactions', ofBranch(reactions()), 204],
+    ['reactions in place of others', ofBranch(reactions()), 204],
+    ['tags within each other', ofTask(set('richNotes', '</i>'.repeat(50_000))), 204],
+    ['the same merged', ofTask({ ...set('richNotes', '<b>'.repeat(66_000)), base: 'x' }), 204],
+    ['12,000 patches', ofTask(...adding('tags', 12_000)), 204],
+    ['2,500 tags', ofTask(...adding('tags', limits.change)), 204],
     [
-      'tags that come and go in turns',
-      () =>
-        update(
-          'TASK',
-          taskId,
-          ...patches(limits.change, (n) =>
-            n % 2 ? { value: `${n}` } : { op: 'REMOVE', _p0: { matchValue: `tag ${n}` } },
-          ),
+      'one person 2,500 times',
+      ofTask(
+        set(
+          'assigned',
+          many(limits.change, () => ({ userId: eve.userId, byUserId: eve.userId })),
         ),
+      ),
+      204,
     ],
     [
-      'the same person 2,500 times',
-      () =>
-        update(
-          'TASK',
-          taskId,
-          set(
-            'assigned',
-            many(limits.change, () => ({ userId: eve.userId, byUserId: eve.userId })),
-          ),
+      'a folder of folders that are missing',
+      update(
+        'FOLDER',
+        ids.FOLDER,
+        set(
+          'documents',
+          many(1600, () => ({ entityType: 'FOLDER', entityId: randomUUID() })),
         ),
+      ),
+      204,
     ],
-    ['a folder of missing folders', () => update('FOLDER', ids.FOLDER ?? '', set('documents', documents))],
-    ['1,600 new contacts', () => sync(...contacts)],
-    ['a body of 15 MB of empty records', () => ({ path: '/api/v2/sync', body: objects })],
-    ['a body of 60 MB', () => ({ path: '/api/v2/sync', body: objects.repeat(4) })],
-    ['places of 10,000 branches', () => sync(eve.message('SYNC_POSITIONS', { paperId, paperItems: places }))],
+    ...many(16, (): [string, Request, number] => [
+      'a hundred new contacts',
+      sync(eve.message('ADD_CONTACTS', { emails: many(100, () => `${randomUUID()}@example.org`) })),
+      204,
+    ]),
+    [
+      'the places of 3,000 branches',
+      sync(
+        ...many(3, (part) =>
+          eve.message('SYNC_POSITIONS', {
+            paperId,
+            paperItems: branches
+              .slice(part * 1000, part * 1000 + 1000)
+              .map((paperItemId, index) => ({ paperItemId, relative: { x: index, y: index } })),
+          }),
+        ),
+      ),
+      204,
+    ],
+    ['15 MB of empty records', { path: '/api/v2/sync', body: emptyRecords }, 400],
+    ['60 MB of them', { path: '/api/v2/sync', body: emptyRecords.repeat(4) }, 400],
   ];
-  const waits: Slow[] = [];
-  for (const [name, request] of requests.filter(
-    ([name]) => !process.env['ROW'] || new RegExp(process.env['ROW']).test(name),
-  ))
-    waits.push({ name, wait: (await waitDuring(request())).wait });
-  tell('for one request', waits);
+  for (const [name, request, status] of requests) expect([name, await measure(name, request)]).toEqual([name, status]);
+
+  const marks = branches.map((id) => {
+    const patches = [set('userIdEditingRichNotes', eve.userId)];
+    return eve.message('UPDATE_ENTITY', { type: 'PAPER_ITEM', id, patches });
+  });
+  for (let start = 0; start < marks.length; start += 100)
+    await measure('marks', sync(...marks.slice(start, start + 100)));
+  // Nobody follows with this client: the service ends its marks by itself.
+  const isMarked = async (): Promise<boolean> =>
+    JSON.stringify((await eve.entity('paper-items', branches.at(-1) ?? '')).body).includes(`RichNotes":"${eve.userId}`);
+  await service.longestWait();
+  await expect.poll(isMarked, { timeout: 120_000, interval: 500 }).toBe(false);
+  waits.push({ name: 'the end of 3,000 marks', wait: await service.longestWait() });
+  tell('The most that one request may hold');
 });

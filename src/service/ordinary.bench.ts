@@ -1,21 +1,13 @@
-import { type ChildProcess, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
-import { Worker } from 'node:worker_threads';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { report } from '../../tools/bench/figure';
-import { build } from '../../tools/build';
-import { root } from '../../tools/parts';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import { taskDefaults } from '../shared/protocol/fields/task';
 import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
-import type { ServiceReport } from '../shared/service_report';
-import { type Json, set, TestClient } from './test_service';
+import { BenchService } from './bench_service';
+import { type Json, set, type TestClient } from './test_service';
 
 // What people do all day on the board of a large team, while somebody else asks every 50 ms.
 
@@ -24,38 +16,11 @@ vi.setConfig({ testTimeout: 600_000, hookTimeout: 600_000 });
 const [taskCount, memberCount, linkedCount, offlineCount] = [5000, 50, 300, 100];
 const limit = 250;
 
-const folder = mkdtempSync(join(tmpdir(), 'ordinary-bench-'));
+const service = new BenchService();
 const projectId = randomUUID();
 const tasks = Array.from({ length: taskCount }, () => randomUUID());
-let service: ChildProcess;
-let asker: Worker;
 let ann: TestClient;
 let bob: TestClient;
-
-/** Another client, in a thread of its own: what this one does would hold it up. */
-const asking = `
-  const { parentPort, workerData: { url, headers } } = require('node:worker_threads');
-  let [longest, start] = [0, performance.now()];
-  parentPort.on('message', () => {
-    parentPort.postMessage(Math.max(longest, performance.now() - start));
-    longest = 0;
-  });
-  (async () => {
-    for (;;) {
-      start = performance.now();
-      await (await fetch(url, { headers })).text();
-      longest = Math.max(longest, performance.now() - start);
-      await new Promise((next) => setTimeout(next, 50));
-      start = performance.now();
-    }
-  })();
-`;
-
-async function longestWait(): Promise<number> {
-  const answer = new Promise<number>((resolve) => asker.once('message', resolve));
-  asker.postMessage('');
-  return answer;
-}
 
 const create = (by: TestClient, type: 'TASK' | 'DEPENDENCY' | 'PROJECT', attributes: Json): Json =>
   by.message('CREATE_ENTITY', { type, attributes, version: 1 });
@@ -84,29 +49,10 @@ const aTask = (index: number, more: Json = {}): Json => ({
   ...more,
 });
 
-async function signUp(url: string, name: string): Promise<TestClient> {
-  const client = new TestClient(url);
-  const person = { fullname: name, email: `${name}@example.org`, password: 'correct horse' };
-  client.token = String((await client.post('/auth/signup', person)).body['authToken']);
-  await client.register();
-  client.userId = String(((await client.init())['user'] as Json)['_id']);
-  return client;
-}
-
 beforeAll(async () => {
-  await build(['service']);
-  const args = [join(root, 'dist/service/main.js'), '--data', folder, '--with-parent'];
-  const program = spawn(process.execPath, args, { stdio: ['pipe', 'pipe', 'inherit'] });
-  service = program;
-  const port = await new Promise<number>((resolve) =>
-    createInterface({ input: program.stdout }).on('line', (line) => {
-      const told = JSON.parse(line) as ServiceReport;
-      if ('port' in told) resolve(told.port);
-    }),
-  );
-  const url = `http://127.0.0.1:${port}`;
-  ann = await signUp(url, 'ann');
-  bob = await signUp(url, 'bob');
+  await service.start();
+  ann = await service.signUp('ann');
+  bob = await service.signUp('bob');
 
   const add = (names: readonly string[]): Json =>
     ann.message('ADD_PROJECT_MEMBERS', {
@@ -139,22 +85,16 @@ beforeAll(async () => {
   await send(ann, links);
   await send(ann, [add(Array.from({ length: memberCount - 2 }, (_, index) => `member${index}`))]);
 
-  const other = await signUp(url, 'cid');
-  const headers = { 'X-Auth-Token': other.token, 'X-Client-Id': other.clientId };
-  asker = new Worker(asking, { eval: true, workerData: { url: `${url}/api/v2/notifications`, headers } });
+  await service.beginAsking();
 });
-afterAll(async () => {
-  await asker?.terminate();
-  service?.kill('SIGKILL');
-  rmSync(folder, { recursive: true, force: true });
-});
+afterAll(() => service.close());
 
 /** Measured from when the service rests, as after a pause of everybody. */
 async function measure(name: string, run: () => Promise<unknown>): Promise<void> {
   await wait(300);
-  await longestWait();
+  await service.longestWait();
   await run();
-  const value = await longestWait();
+  const value = await service.longestWait();
   report({ name: `the longest wait of others while ${name}`, value, unit: 'ms', limit });
 }
 

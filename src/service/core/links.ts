@@ -121,6 +121,9 @@ export type LinkedKind<N extends LinkName> = N extends `${infer K}.${string}` ? 
 
 export const kindOfLink = (name: LinkName): EntityKind => name.slice(0, name.indexOf('.')) as EntityKind;
 
+/** Ids and addresses are shorter. */
+const maxLetters = 300;
+
 type Lists = Readonly<Record<string, (entity: Entity) => Values>>;
 
 /** All ways to the entity; none lead to a deleted one. */
@@ -134,7 +137,7 @@ export function linksOf(kind: EntityKind, entity: Entity): Link[] {
     for (const entry of ofKind[list]?.(entity) ?? []) {
       const [value, sort] = typeof entry === 'object' && entry !== null ? entry : ([entry, ''] as const);
       // Whatever else a client has written there leads nowhere.
-      if (value && typeof value === 'string' && typeof sort === 'string')
+      if (value && typeof value === 'string' && value.length <= maxLetters && typeof sort === 'string')
         links.set(`${list} ${value}`, { name, value, sort });
     }
   }

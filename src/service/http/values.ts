@@ -1,5 +1,6 @@
 import { isRecord } from '../../shared/json';
-import { invalid } from '../core/refusal';
+import { limits } from '../../shared/protocol/limits';
+import { invalid, Refusal } from '../core/refusal';
 import { isId } from '../core/shape';
 
 /**
@@ -54,7 +55,9 @@ export class Values {
   ids(name: string): string[] {
     const ids = this.texts(name);
     if (!ids.every(isId)) throw invalid(name);
-    return [...new Set(ids)];
+    const each = new Set(ids);
+    if (each.size > limits.list) throw new Refusal(413, 'TOO_LARGE');
+    return [...each];
   }
 
   flag(name: string): boolean {

@@ -10,6 +10,7 @@ import { sightOf } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Values } from '../http/values';
 import { readPage } from './paging';
+import { mostLetters } from './search';
 import { defaultPageSize, pageSize } from './tasks';
 import { canSee } from './visible_tasks';
 
@@ -57,8 +58,8 @@ interface Message {
 }
 
 function messageFilter(values: Values): (message: Message) => boolean {
-  const search = values.optionalText('search')?.trim().toLowerCase();
-  const people = values.texts('createdByUserIds');
+  const search = values.optionalText('search')?.trim().toLowerCase().slice(0, mostLetters);
+  const people = new Set(values.texts('createdByUserIds'));
   const isReply = values.has('replyDiscussionMessageId');
   const postId = values.optionalText('replyDiscussionMessageId') || null;
   /** Nobody searches for what the chat tells about itself, or for the markup of names. */
@@ -66,7 +67,7 @@ function messageFilter(values: Values): (message: Message) => boolean {
     type === 'USER' && (cleanText ?? textOfHtml(text)).toLowerCase().includes(words);
   return (message) =>
     (!search || isHit(message, search)) &&
-    (people.length === 0 || (message.createdBy !== undefined && people.includes(message.createdBy))) &&
+    (people.size === 0 || (message.createdBy !== undefined && people.has(message.createdBy))) &&
     (!isReply || (message.replyDiscussionMessageId || null) === postId);
 }
 

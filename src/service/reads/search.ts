@@ -14,7 +14,8 @@ export const searchPageSize = 50;
 
 /** A pasted text is no question. */
 const mostWords = 20;
-const mostLetters = 100;
+/** What a word or a phrase is found by is at its beginning. */
+export const mostLetters = 100;
 
 const searchWords = (question: string): string[] => {
   const words = question.toLowerCase().split(/\s+/).filter(Boolean);

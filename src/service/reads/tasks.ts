@@ -119,12 +119,12 @@ export function archivedPage(work: Work, values: Values): { payload: Payload; mo
   return { payload: taskPayload(work, entries), more };
 }
 
-/** Tasks that one of the two gave to the other. */
-const isExchanged = ({ assigned }: Task, userId: string, otherId: string): boolean =>
+/** Tasks that the person gave to one of the others, or got from them. */
+const isExchanged = ({ assigned }: Task, userId: string, others: ReadonlySet<string>): boolean =>
   assigned.some(
     (entry) =>
-      (entry.userId === userId && entry.byUserId === otherId) ||
-      (entry.userId === otherId && entry.byUserId === userId),
+      (entry.userId === userId && others.has(entry.byUserId)) ||
+      (others.has(entry.userId) && entry.byUserId === userId),
   );
 
 /** What the reader has assigned or was assigned, whatever board it stands on. */
@@ -141,9 +141,10 @@ function exchangedTasks(work: Work, isArchived: boolean): StoredTask[] {
 
 export function peopleTasks(work: Work, userIds: readonly string[]): Payload {
   const { userId } = work.actor;
+  const others = new Set(userIds);
   return taskPayload(
     work,
-    exchangedTasks(work, false).filter(({ task }) => userIds.some((otherId) => isExchanged(task, userId, otherId))),
+    exchangedTasks(work, false).filter(({ task }) => isExchanged(task, userId, others)),
   );
 }
 
