@@ -71,7 +71,8 @@ function offerRetry(map: PaperView, steps: Steps): void {
 function whenFontIsThere(map: PaperView, steps: Steps): void {
   const font = { family: cssFontFamily(fontFamilyOf(map.model, map.entityManager)) };
   const goOn = (): void => {
-    if (map.isRemoved) return;
+    // One that is gone by now has no items either; the shell leads away from it.
+    if (map.isRemoved || !map.entityManager.getCollection('PAPER').has(map.model.id)) return;
     if (map.getCentralIdea()) return steps.ready();
     console.warn('PAPER: No root entities available');
     steps.waiting(false);

@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { isInside } from '../../canvas/scroller/idea_scroller';
 import { TestMouse } from '../../kit/drag/test_mouse';
+import type { AnyEntity } from '../../collection/entities';
 import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
 import { TextUtils } from '../../tvl/renderer/shape/core/text_utils';
@@ -62,6 +64,23 @@ test('a map that is not held is fetched, and a failure offers to try again', asy
   (await screen.call(paper.id)).answer(200, { paper: paper.toJSON(), paperItems });
   await expect.poll(() => map.modelLoaded).toBe(true);
   expect(map.el.querySelector('.map-failure, .content-loading')).toBeNull();
+});
+
+test('a map that is deleted while its font is on the way is no error', async () => {
+  const screen = await startScreen();
+  const { paper, idea } = screen.aMap();
+  let bringFont = (_faces: FontFace[]): void => undefined;
+  const font = new Promise<FontFace[]>((resolve) => (bringFont = resolve));
+  vi.spyOn(document.fonts, 'check').mockReturnValue(false);
+  const loading = vi.spyOn(document.fonts, 'load').mockReturnValue(font);
+  const told = vi.spyOn(Alert, 'info');
+  screen.show(new MindMap({ model: paper, entityManager: screen.entityManager }));
+  expect(loading).toHaveBeenCalled();
+  for (const entity of [paper, idea]) screen.changeElsewhere<AnyEntity>(entity, { deleted: true });
+  bringFont([]);
+  await new Promise((done) => setTimeout(done));
+  expect(told).not.toHaveBeenCalled();
+  vi.restoreAllMocks();
 });
 
 test('clicks select, a pan keeps the selection, and a click beside it ends it', async () => {
