@@ -97,7 +97,12 @@ test.each(['PAPER_ITEM', 'PROJECT_BOARD_ITEM', 'GROUP'] as const)(
     const make = (given: Json): Promise<string> =>
       ann.create(kind, { ...attributes, text: 'new', name: 'new', parentId: _id, [home]: boardId, ...given });
     const before = await make({});
-    await expect(make({ _id, parentId: top, [kind === 'GROUP' ? 'name' : 'text']: 5 })).rejects.toThrow('422');
+    const refused = { ...attributes, _id, parentId: top, [home]: boardId, [kind === 'GROUP' ? 'name' : 'text']: 5 };
+    // Whoever made it has gone on with it.
+    await ann.sync(
+      ann.message('CREATE_ENTITY', { type: kind, attributes: refused, version: 1 }),
+      ann.message('UPDATE_ENTITY', { type: kind, id: _id, patches: [set('listPosition', 5)] }),
+    );
     const after = await make({});
     expect([await parentOf(kind, before), await parentOf(kind, after)]).toEqual([top, top]);
   },

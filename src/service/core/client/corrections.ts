@@ -10,7 +10,8 @@ import type { Work } from '../work';
  * It goes out after the results of the messages.
  */
 export class Corrections {
-  readonly #entities = new Map<string, { kind: EntityKind; isGone: boolean; parentId?: unknown }>();
+  readonly #entities = new Map<string, { kind: EntityKind; isGone: boolean }>();
+  readonly #refused = new Map<string, { kind: EntityKind; parentId: unknown }>();
 
   reload(kind: EntityKind, id: string): void {
     this.#entities.set(id, { kind, isGone: false });
@@ -18,13 +19,14 @@ export class Corrections {
 
   /** It was not made. Others may hang on it already, or will. */
   remove(kind: EntityKind, id: string, parentId: unknown): void {
-    this.#entities.set(id, { kind, isGone: true, parentId });
+    this.#entities.set(id, { kind, isGone: true });
+    this.#refused.set(id, { kind, parentId });
   }
 
   tell(work: Work): void {
     const to = [work.actor.userId];
-    for (const [id, { kind, isGone, parentId }] of this.#entities) {
-      if (isGone) forgoHolder(work, kind, id, parentId);
+    for (const [id, { kind, parentId }] of this.#refused) forgoHolder(work, kind, id, parentId);
+    for (const [id, { kind, isGone }] of this.#entities) {
       const one = work.get(id);
       const isThere = one !== undefined && !one.entity.deleted;
       if (isGone || (isThere && !isToldOf(work, one))) work.tell(to, 'DELETE_ENTITY', { type: kind, id });

@@ -112,22 +112,24 @@ function centreFor(work: Work, { kind, entity }: Held<TreeKind>): string | null 
 }
 
 /** Nobody deletes what they couldn't see: what hangs below the item without their knowledge moves up before it goes. */
-export function keepUnseen(work: Work, one: Held<ItemKind>, seen: ReadonlySet<string>): void {
-  const boardId = boardOf(one.kind, one.entity);
-  const leaving = new Set([one.entity._id]);
+export function keepUnseen(work: Work, { kind, entity }: Held<ItemKind>, seen: ReadonlySet<string>): void {
+  const leaving = new Set([entity._id]);
+  const unseen: string[] = [];
   for (const id of leaving) {
-    for (const child of work.linked(`${one.kind}.parentId`, id)) {
-      // Those of other boards may name it, but nothing that happens here reaches there.
-      if (boardOf(one.kind, child) !== boardId) continue;
-      const below = held<ItemKind>(one.kind, child);
-      if (seen.has(child._id)) leaving.add(child._id);
-      else
-        rise(
-          work,
-          below,
-          placeOf(work, below, (holderId) => leaving.has(holderId)),
-        );
+    for (const childId of work.linkedIds(`${kind}.parentId`, id)) {
+      if (seen.has(childId)) leaving.add(childId);
+      else unseen.push(childId);
     }
+  }
+  for (const id of unseen) {
+    const one = work.get(id);
+    // Those of other boards may name it, but nothing that happens here reaches there.
+    if (one?.kind !== kind || boardOf(kind, one.entity) !== boardOf(kind, entity)) continue;
+    rise(
+      work,
+      one,
+      placeOf(work, one, (holderId) => leaving.has(holderId)),
+    );
   }
 }
 
