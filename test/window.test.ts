@@ -120,6 +120,16 @@ test('a second start hands over its deep link, brings the window forward and end
   await program.end();
 });
 
+test('a second start that names a service says that the open window keeps its own', async () => {
+  const program = await startProgram({ userDataFolder });
+  const second = spawnProgram(userDataFolder, ['--service', 'http://127.0.0.1:8080']);
+  let said = '';
+  second.stdout?.on('data', (data: Buffer) => (said += data.toString()));
+  expect(await new Promise((resolve) => second.once('close', resolve))).toBe(0);
+  expect(said).toContain('keeps the service that it was started with');
+  await program.end();
+});
+
 test('the page opens no windows but those it may, and is never led away', async () => {
   const program = await startProgram({ userDataFolder });
   const { page } = program;

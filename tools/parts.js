@@ -18,6 +18,8 @@ export const pageConfig = {
     // A strict content policy lets no `data:` style sheets and scripts pass.
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 10_000,
+    // On a slow machine the first start would answer with advice on plugins.
+    rolldownOptions: { checks: { bundlerTimings: false } },
   },
 };
 

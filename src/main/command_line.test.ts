@@ -11,7 +11,7 @@ test.each([
   [['folder'], { npm_config_user_data: 'true' }],
   [[url], {}],
 ])('%j with %j opens nothing, and names the form that works', (args, env) => {
-  expect(parseCommandLine(args, env)).toEqual({ fault: expect.stringContaining("npm start '--' --service URL") });
+  expect(parseCommandLine(args, env)).toEqual({ fault: expect.stringContaining('npm start "--" --service URL') });
 });
 
 test('links into the program pass, with what npm always tells its scripts', () => {

@@ -35,7 +35,7 @@ export const helpText = `Usage: npm start -- [options]
   --devtools-port PORT   let debugging programs of this machine attach to the window
   --help                 show this list
 
-In PowerShell, write '--' with its quotes.
+In PowerShell, write "--" with its quotes.
 `;
 
 /** Answers a text when the arguments can't be used. Arguments without a name are deep links. */
@@ -55,7 +55,7 @@ export function parseCommandLine(
     options: Object.keys(options),
     strays: positionals.filter((text) => !text.startsWith(`${linkScheme}:`)),
     env,
-    example: "npm start '--' --service URL",
+    example: 'npm start "--" --service URL',
   });
   if (lost !== undefined) return { fault: lost };
 

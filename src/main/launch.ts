@@ -63,10 +63,9 @@ export async function launch(
   onSecondInstance: (args: string[]) => void,
 ): Promise<Launched | undefined> {
   const { userDataFolder, serviceUrl } = commandLine;
-  const isAlone =
-    (await platform.requestSingleInstanceLock(args, onSecondInstance)) &&
-    (await isClosedElsewhere(platform.profileFolder, appFolder, commandLine));
-  if (!isAlone) {
+  const isFirst = await platform.requestSingleInstanceLock(args, onSecondInstance);
+  if (!isFirst) console.log(openAlready(serviceUrl));
+  if (!isFirst || !(await isClosedElsewhere(platform.profileFolder, appFolder, commandLine))) {
     await platform.end();
     return undefined;
   }
@@ -90,6 +89,13 @@ export async function launch(
   service?.start();
   return { platform, log, boundsFile, service, serviceAddress };
 }
+
+/** Else somebody who names a service would wonder at boards that are not there. */
+const openAlready = (serviceUrl: string | undefined): string =>
+  serviceUrl === undefined
+    ? 'Zuvo is already open: its window comes forward.'
+    : 'Zuvo is already open, and keeps the service that it was started with. To use another one, close it first, ' +
+      'or name another folder with --user-data.';
 
 /** The lock of this program reaches no other machine, but the browser notes in its profile where it is open. */
 async function isClosedElsewhere(profileFolder: string, appFolder: string, commandLine: CommandLine): Promise<boolean> {

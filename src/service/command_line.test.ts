@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { parseServiceLine } from './command_line';
 
 test('an option that npm has kept starts no service on the usual data', () => {
-  const fault = { fault: expect.stringContaining("npm run service '--' --data DIR") };
+  const fault = { fault: expect.stringContaining('npm run service "--" --data DIR') };
   expect(parseServiceLine(['/data'], '', { npm_config_data: 'true' })).toEqual(fault);
   expect(parseServiceLine([], '', { npm_config_port: '80' })).toEqual(fault);
   // The program with the window hands on its own surroundings.

@@ -41,7 +41,7 @@ export const helpText = (appFolder: string): string => `Usage: npm run service -
   --set-password EMAIL   set a new password for this account, while the service is stopped
   --help                 show this list
 
-In PowerShell, write '--' with its quotes.
+In PowerShell, write "--" with its quotes.
 `;
 
 export function parseServiceLine(
@@ -65,7 +65,7 @@ export function parseServiceLine(
         options: Object.keys(options),
         strays: positionals,
         env,
-        example: "npm run service '--' --data DIR",
+        example: 'npm run service "--" --data DIR',
       });
   if (lost !== undefined) return { fault: lost };
 

@@ -6,7 +6,7 @@ interface Given {
   /** What arrived without an option. */
   strays: readonly string[];
   env: Environment;
-  /** A command that works. */
+  /** A command that works in every shell: cmd knows only double quotes. */
   example: string;
 }
 
