@@ -107,6 +107,13 @@ export const Alert = {
     openAlerts.at(-1)?.close();
   },
 
+  /** Runs at once when none is open, or else when all have been answered. */
+  afterAll(run: () => void): void {
+    const last = openAlerts.at(-1);
+    if (last) last.on('view:closed', () => Alert.afterAll(run));
+    else run();
+  },
+
   /** What they are about is no longer on screen. */
   refuseQuestions(): void {
     for (const alert of openAlerts.filter(({ isQuestion }) => isQuestion)) alert.close();

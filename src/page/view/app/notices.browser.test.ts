@@ -50,6 +50,19 @@ test('of several failures the newest is told; only the person is led to the plan
   await expect.poll(() => asked).toEqual(['all-tasks/my-planner']);
 });
 
+test('what is missing is told after the alert that may say why, unless something else is shown by then', async () => {
+  app = startShell(screen);
+  for (const isLeft of [true, false]) {
+    Alert.info('The service was put back');
+    app.renderPaperUnavailable();
+    expect(titles()).toEqual([]);
+    if (isLeft) app.renderContent('all');
+    Alert.close();
+    await expect.poll(() => document.querySelector('.modal')?.textContent ?? '').not.toContain('put back');
+  }
+  await expect.poll(titles).toEqual(['Mind Map Unavailable']);
+});
+
 test('nobody answers a question about what went with the window', async () => {
   app = startShell(screen);
   const answer = vi.fn<(isConfirmed: boolean) => void>();

@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
 import { openDialog } from '../../base/overlay/dialog';
@@ -90,6 +91,11 @@ export class UnavailableNotices {
     const options: ModalBasicOptions = { title, body, ...(icon && { icon }) };
     const modal = new ModalBasic(options);
     this.#modal = modal;
+    // What is being told already may be the cause.
+    Alert.afterAll(() => this.#modal === modal && this.#open(modal));
+  }
+
+  #open(modal: ModalBasic): void {
     void openDialog(modal).then(() => {
       if (this.#modal === modal) this.#modal = undefined;
       if (!modal.triggerOnClose) return;
