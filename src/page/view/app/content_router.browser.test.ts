@@ -192,6 +192,14 @@ test('a board that could not be shown can be tried again', () => {
   expect(app.content).toBeInstanceOf(FakeScreen);
 });
 
+test('a board that fails once it has been loaded says so, too', async () => {
+  app.renderContent('project', board);
+  app.content?.trigger('view:failed');
+  await expect.poll(() => app.regions.content.textContent).toContain('Your work is safe');
+  app.regions.content.querySelector<HTMLElement>('.retry')?.click();
+  expect(app.content).toBeInstanceOf(FakeScreen);
+});
+
 test('a board that the program could not finish drawing is not opened by itself at the next start', async () => {
   app.renderContent('project', board);
   expect(app.content).toBeInstanceOf(FakeScreen);

@@ -238,14 +238,17 @@ export class ContentRouter {
       return;
     }
     if (model) this.#endDrawing = markUnfinished(app, model);
+    const showFailure = (): void => {
+      this.#endDrawing();
+      this.#showNotice(asked, place, failureText());
+    };
     try {
       if (isKept) this.#setHeaderContent(place, type);
-      else this.#build(place, type);
+      else this.#build(place, type, showFailure);
       this.#modes.start(asked, model);
     } catch (error) {
       reportFailure(`The screen "${typeId}" could not be shown`, error);
-      this.#endDrawing();
-      this.#showNotice(asked, place, failureText());
+      showFailure();
     }
     if (screen.hasUndo) Events.trigger('undo_manager/enable');
   }
@@ -262,11 +265,13 @@ export class ContentRouter {
     app.header.setHeaderContentTitle(title);
   }
 
-  #build(place: Place, type: ContentType): void {
+  #build(place: Place, type: ContentType, showFailure: () => void): void {
     const { header } = this.app;
     const { screen } = type;
     this.#removeContent();
     const content = screen.make(place);
+    // One that fails while it is being built is told of by the error.
+    content.on('view:failed', () => queueMicrotask(() => this.content === content && showFailure()));
     this.#show(content);
     const subHeader = screen.makeSubHeader?.(place, content);
     if (subHeader) header.setSubHeaderView(subHeader);

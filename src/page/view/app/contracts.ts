@@ -29,6 +29,8 @@ export interface ScreenEvents {
   /** A screen with several modes shows this one now. */
   'event:loadView': [mode: string];
   'view:rendered': [];
+  /** It has all that it shows, and still can't show it. The error follows. */
+  'view:failed': [];
 }
 
 /** A screen in the content region. */

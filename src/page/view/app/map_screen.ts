@@ -83,6 +83,7 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
   #make(): PaperView {
     const { model, entityManager, options } = this.#place;
     const content = mapViews[this.#kind]({ model, entityManager, paperItemId: options.paperItemId, isGuided: true });
+    content.on('failed', () => this.trigger('view:failed'));
     return this.replaceView('content', content);
   }
 }

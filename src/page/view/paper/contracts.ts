@@ -133,6 +133,8 @@ export interface MapCommands {
 
 /** What a map view tells its modules. Whoever raises a new event adds its row here. */
 export interface MapEvents {
+  /** Its items are there, and it can't be drawn. The error follows. */
+  failed: [];
   /** The map is drawn, and its first selection is made. */
   paperViewLoaded: [];
   /** The view shows the new selection already. */

@@ -141,9 +141,17 @@ export abstract class PaperView extends View<MapEvents> {
 
   /** A small map is there with the click that opens it. A large one takes several turns: the page may have an input to answer. */
   #inTurn(run: () => void): void {
-    if (this.paperItems.filterByPaperId(this.model.id).length < largeMap) run();
+    const show = (): void => {
+      try {
+        run();
+      } catch (error) {
+        this.trigger('failed');
+        throw error;
+      }
+    };
+    if (this.paperItems.filterByPaperId(this.model.id).length < largeMap) show();
     // Ahead of the next frame, which would show nothing yet.
-    else void scheduler.postTask(() => this.isRemoved || run(), { priority: 'user-blocking' });
+    else void scheduler.postTask(() => this.isRemoved || show(), { priority: 'user-blocking' });
   }
 
   #start(): void {

@@ -190,6 +190,15 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
   }
 
   #show(): void {
+    try {
+      this.#showCanvas();
+    } catch (error) {
+      this.trigger('view:failed');
+      throw error;
+    }
+  }
+
+  #showCanvas(): void {
     console.log('View.ProjectBoard.Render');
     const { model, entityManager, settings } = this;
     const canvas = new Canvas({

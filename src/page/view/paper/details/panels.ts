@@ -137,15 +137,23 @@ function showOverlay(map: PaperView, { node, tab, minimal = false, done }: MapEv
       minimal,
     };
   };
+  /** What is chosen in it may give the item another size: the panel stays under the pointer until that goes. */
+  let isHeld = false;
   const place = (): void => {
     const measured = measure();
     if (!measured) return;
     const { x, y } = getPopoverPosition(measured);
-    el.style.left = `${Math.round(x)}px`;
-    el.style.top = `${Math.round(y)}px`;
+    const lowest = Math.max(0, measured.container.height - measured.panel.height);
+    if (!isHeld) el.style.left = `${Math.round(x)}px`;
+    el.style.top = `${Math.round(isHeld ? Math.min(el.offsetTop, lowest) : y)}px`;
   };
+  view.listenToDom(el, 'pointerdown', () => (isHeld = true));
+  view.listenToDom(el, 'pointerleave', () => {
+    isHeld = false;
+    place();
+  });
   const observer = new ResizeObserver(() => {
-    const measured = minimal && measure();
+    const measured = minimal && !isHeld && measure();
     const missing = measured ? missingRoom(measured) : 0;
     if (missing) scroller.scrollBy(missing, 0);
     place();
