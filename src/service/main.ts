@@ -109,7 +109,7 @@ const greeting = (dataFolder: string, port: number): string => `The service is r
   All accounts and boards lie in ${dataFolder}
   Open it on this machine with   npm start -- --service http://127.0.0.1:${port}
 
-docs/team.md tells how others reach it, and how it goes on without this terminal.`;
+docs/team.md tells how others reach it, and how to keep it running without this terminal.`;
 
 /** The program with the window tells people of it in its own way; whoever started the service alone reads it here. */
 function tellFault({ hasParent, dataFolder, port }: ServiceLine, error: unknown): void {
