@@ -98,6 +98,35 @@ it('takes over 150 unsent edits when everything is loaded anew', async () => {
   expect(await DocStore.get('fullLoadNeeded')).toBe(false);
 });
 
+it('knows which edits a full load contains, also when the service tells their results in parts', async () => {
+  const { session: first } = await start();
+  await settled(first);
+  await first.inbound.close();
+  const ids: string[] = [];
+  for (const name of ['Garden', 'House', 'Roof']) {
+    ids.push(addBoard(first, name));
+    const { messageQueue } = first.outboundMessageManager;
+    await vi.waitFor(() => expect(messageQueue.every(({ sent }) => sent)).toBe(true), 10_000);
+  }
+  await end(first);
+  await DocStore.set('fullLoadNeeded', true);
+
+  const { api } = service;
+  const ask = api.getMessages.bind(api);
+  vi.spyOn(api, 'getMessages').mockImplementation((range, done) =>
+    ask(range, (result) => {
+      const { messages = [] } = result.body ?? {};
+      const part = { messages: messages.slice(0, 1), more: messages.length > 1 };
+      done?.(messages.length ? { ...result, body: part } : result);
+    }),
+  );
+  const { session } = await start();
+  expect(session.outboundMessageManager.messageQueue).toEqual([]);
+  expect(names(session)).toEqual(expect.arrayContaining(['Garden', 'House', 'Roof']));
+  addTask(session, ids[0]);
+  await settled(session);
+});
+
 it('is ready before the disk is, and says whose the stores are only once the old ones are empty', async () => {
   let goOn = (): void => undefined;
   const disk = new Promise<void>((resolve) => (goOn = resolve));
