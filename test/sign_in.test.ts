@@ -120,7 +120,15 @@ test('somebody signs up, out and in again by keyboard, with a second factor', as
   await type(page, ` ${code()} `, 'Enter');
   await isSignedIn(page);
 
+  // Strangers who guess at the address are in the way of no computer that had a sign-in of it.
   await signOut(page);
+  await page.reload();
+  await isFocused(page, 'email');
+  const body = JSON.stringify({ ...ann, password: 'wrong' });
+  const guesses = Array.from({ length: 12 }, () =>
+    fetch(`http://127.0.0.1:${service.port}/auth/login`, { method: 'POST', body }),
+  );
+  await Promise.race(guesses);
   await type(page, ann.email, 'Tab', ann.password, 'Enter');
   await isFocused(page, 'code');
   await tabTo(page, 'Enter a recovery code');

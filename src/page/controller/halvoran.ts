@@ -37,18 +37,27 @@ export class Halvoran {
       return this.configure({});
     }
     let signIn: SignIn | null | undefined;
+    let formerSignIn: string | undefined;
     try {
       await DocStore.setup();
       signIn = await DocStore.get('authToken');
+      const former = await DocStore.get('formerSignIn');
+      if (former?.service === conf.signInAddress) formerSignIn = former.hash;
       this.clientId = await this.#findClientId();
     } catch (error) {
       console.error('HV: unable to open the store', error);
       return this.#offerRetry(error);
     }
-    return this.configure({ signIn });
+    return this.configure({ signIn, formerSignIn });
   }
 
-  async configure({ signIn }: { signIn?: SignIn | null | undefined }): Promise<void> {
+  async configure({
+    signIn,
+    formerSignIn,
+  }: {
+    signIn?: SignIn | null | undefined;
+    formerSignIn?: string | undefined;
+  }): Promise<void> {
     console.log('HV: configure');
     const { localStorage: storage } = this;
     const { services, source } = conf;
@@ -58,6 +67,7 @@ export class Halvoran {
     const service = new Service({
       serviceConf: services,
       clientId: this.clientId,
+      formerSignIn,
       sourceName: source.name,
       sourceVersion: source.version,
       agent: navigator.userAgent,

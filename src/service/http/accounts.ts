@@ -104,17 +104,16 @@ export class Accounts {
   }
 
   /**
-   * The account behind the address and password. The signal tells that the caller has left. A former sign-in shows that this
+   * The account behind the address and password. The signal tells that the caller has left. The hash of a former sign-in shows that this
    * computer is one of the account's own: strangers who guess at the address, or at all, are not in its way.
    */
-  async authenticate(givenEmail: string, password: string, left: AbortSignal, formerToken = ''): Promise<SignIn> {
+  async authenticate(givenEmail: string, password: string, left: AbortSignal, formerSignIn = ''): Promise<SignIn> {
     const missing = [...(givenEmail ? [] : ['EMAIL_MISSING']), ...(password ? [] : ['PASSWORD_MISSING'])];
     if (missing.length) throw validationError(missing);
     const email = this.addressOf(givenEmail);
     const known = this.find(email);
-    const former = formerToken && hashToken(formerToken);
-    const isOwn = former !== '' && known !== undefined && this.#record(former)?.userId === known.userId;
-    const name = isOwn ? `${email} ${former}` : email;
+    const isOwn = known !== undefined && this.#record(formerSignIn)?.userId === known.userId;
+    const name = isOwn ? `${email} ${formerSignIn}` : email;
     const isRight = await this.tryPassword(name, password, known?.password, left, isOwn);
     // Read only now: another sign-in may have spent a code meanwhile.
     const account = this.find(email);

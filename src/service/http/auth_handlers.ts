@@ -51,7 +51,7 @@ export function authHandlers(accounts: Accounts, streams: Streams): Handlers {
       values.text('email'),
       values.text('password'),
       left,
-      values.optionalText('formerAuthToken')?.slice(0, 200),
+      values.optionalText('formerSignIn')?.slice(0, 64),
     );
   const secondStep =
     (isRight: (email: string, account: Account, code: string) => boolean, name: string, fault: string) =>

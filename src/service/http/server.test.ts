@@ -2,6 +2,7 @@ import { request as httpRequest } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { hashToken } from './secrets';
 import { origin, set, startTestService, TestClient, type TestService, workedMs } from '../test_service';
 
 let service: TestService;
@@ -114,15 +115,15 @@ describe('signing in', () => {
 
   test('a flood of guesses keeps nobody from signing in where they were signed in before', async () => {
     const ann = await service.signUp('ann');
-    const formerAuthToken = ann.token;
+    const formerSignIn = hashToken(ann.token);
     await ann.post('/auth/logout', {});
     const signIn = async (more: object): Promise<number> =>
       (await ann.post('/auth/login', { ...credentials, ...more })).status;
     const guesses = Array.from({ length: 12 }, () => signIn({ password: 'wrong' }));
     await Promise.race(guesses);
-    expect(await signIn({ formerAuthToken })).toBe(200);
+    expect(await signIn({ formerSignIn })).toBe(200);
     const stranger = await service.signUp('bob');
-    expect([await signIn({}), await signIn({ formerAuthToken: stranger.token })]).toEqual([429, 429]);
+    expect([await signIn({}), await signIn({ formerSignIn: hashToken(stranger.token) })]).toEqual([429, 429]);
     await Promise.all(guesses);
   });
 

@@ -155,8 +155,8 @@ export interface TeamInvite {
 export interface Credentials {
   email: string;
   password: string;
-  /** Of the sign-in that this computer had before. It opens nothing any more, but strangers' guesses don't hold it up. */
-  formerAuthToken?: string;
+  /** The SHA-256 of the token that this computer had before: strangers who guess at passwords are not in its way. */
+  formerSignIn?: string;
 }
 export interface SignupRequest extends Credentials {
   fullname: string;

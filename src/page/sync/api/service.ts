@@ -1,3 +1,4 @@
+import type { Credentials } from '../../../shared/protocol/routes';
 import { conf, type Conf } from '../../base/conf';
 import { runAfter } from '../run_after';
 import type { SyncService } from '../service_types';
@@ -16,6 +17,7 @@ export interface ServiceOptions extends Pick<CommonOptions, 'sourceName' | 'sour
   serviceConf: Pick<Conf['services'], Role>;
   clientId: string;
   showAlert: ServiceIdentity['showAlert'];
+  formerSignIn?: string | undefined;
 }
 
 /** Who this client is to the service, and one client object for each of the service's roles, made on first use. */
@@ -24,6 +26,7 @@ export class Service implements ServiceIdentity, SyncService<API, Google, Auth, 
   readonly #options: ServiceOptions;
   #clientId: string;
   #authToken: string | null = null;
+  #formerSignIn: string | undefined;
   #api: API | undefined;
   #auth: Auth | undefined;
   #google: Google | undefined;
@@ -34,6 +37,7 @@ export class Service implements ServiceIdentity, SyncService<API, Google, Auth, 
   constructor(options: ServiceOptions) {
     this.#options = options;
     this.#clientId = options.clientId;
+    this.#formerSignIn = options.formerSignIn;
     this.showAlert = options.showAlert;
   }
 
@@ -79,14 +83,29 @@ export class Service implements ServiceIdentity, SyncService<API, Google, Auth, 
 
   /** Counts for the next request on; `done` runs once the token is kept for the next start. Null signs out. */
   setAuthToken(authToken: string | null, done?: () => void): void {
+    const former = this.#authToken;
     this.#authToken = authToken;
     if (conf.supportOffline) {
       const { signInAddress: service } = conf;
+      if (former && !authToken) void this.#noteFormer(former);
       void runAfter(DocStore.set('authToken', authToken ? { token: authToken, service } : null), () => done?.());
       return;
     }
     this.#options.storage?.remove('auth-token');
     done?.();
+  }
+
+  /** What a person signs in with here. Whoever was signed in before needn't wait for strangers who guess at passwords. */
+  credentialsOf(email: string, password: string): Credentials {
+    return { email, password, ...(this.#formerSignIn && { formerSignIn: this.#formerSignIn }) };
+  }
+
+  /** The sign-in can't be made from its hash: nothing of it stays that would open anything. */
+  async #noteFormer(authToken: string): Promise<void> {
+    const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(authToken));
+    const hash = Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+    this.#formerSignIn = hash;
+    await DocStore.set('formerSignIn', { hash, service: conf.signInAddress });
   }
 
   #optionsOf(role: Role): CommonOptions {

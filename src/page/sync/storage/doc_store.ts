@@ -5,6 +5,8 @@ import { LocalStore, type StoreBridge } from './local_store';
 /** Everything that is kept across restarts, by key. A key never written gives no value; null is a value. */
 export interface StoredValues {
   authToken: SignIn | null;
+  /** The last one that ended here, by its hash. */
+  formerSignIn: { hash: string; service: string };
   clientId: string;
   locale: string;
   channelId: string;

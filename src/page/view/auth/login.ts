@@ -84,7 +84,7 @@ export class Login extends AuthScreen<{ login: [answer: SignInAnswer] }> {
     }
     this.clearMessages({ keepsPlace: true });
     this.setSending(true);
-    this.#service.auth.login({ email, password }, (result) => {
+    this.#service.auth.login(this.#service.credentialsOf(email, password), (result) => {
       if (this.isRemoved) return;
       const { status, body } = result;
       // The button stays as it is until the next screen comes.

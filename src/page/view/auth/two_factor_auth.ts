@@ -30,7 +30,7 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
     super(options);
     this.#service = options.service;
     this.#factor = factor;
-    this.#credentials = { email, password };
+    this.#credentials = options.service.credentialsOf(email, password);
   }
 
   protected override template(): TemplateResult {
