@@ -131,6 +131,17 @@ export class Work implements Lookup {
     });
   }
 
+  /** The same one by one, without keeping them: fresh memory for thousands takes longer than all that is done with them. */
+  *eachLinked<N extends LinkName>(
+    name: N,
+    value: string,
+    query: Omit<LinkQuery, 'name' | 'value'> = {},
+  ): Generator<Entity<LinkedKind<N>>, void> {
+    for (const stored of this.storage.findEntities({ name, value, ...query })) {
+      yield (this.#held.get(stored.id) ?? parseEntity(stored)).entity as Entity<LinkedKind<N>>;
+    }
+  }
+
   linkedIds(name: LinkName, value: string): string[] {
     return this.storage.findIds({ name, value });
   }
@@ -235,8 +246,14 @@ export class Work implements Lookup {
   }
 
   /** Writes a change that nobody is told of, because it reaches them with something else. */
-  writeSilently(one: Held, changed: Readonly<Record<string, unknown>>, isNew = false): void {
-    this.#write(isNew ? undefined : one, held(one.kind, { ...one.entity, ...changed } as Entity));
+  writeSilently(one: Held, changed: Readonly<Record<string, unknown>>): void {
+    this.#write(one, held(one.kind, { ...one.entity, ...changed } as Entity));
+  }
+
+  /** The same for one of thousands of new entities, which are not kept here either. */
+  createSilently(one: Held): void {
+    this.#write(undefined, one);
+    this.#held.delete(one.entity._id);
   }
 
   /** Hands an entity to readers who may not hold it yet. */

@@ -71,10 +71,9 @@ class Copier {
     this.#work = work;
   }
 
-  /** All new ids first: an item may point at one that is copied after it. The store takes them quicker in their order. */
+  /** New ids come first where an item may point at one that is copied after it. */
   draw(entities: readonly { _id: string }[]): void {
-    const ids = entities.map(() => this.#work.environment.newId()).toSorted();
-    for (const [index, { _id }] of entities.entries()) this.#ids.set(_id, ids[index] ?? '');
+    for (const { _id } of entities) this.#ids.set(_id, this.#work.environment.newId());
   }
 
   idOf(id: string | null | undefined): string | null {
@@ -85,7 +84,7 @@ class Copier {
     const { userId, now } = this.#work.actor;
     const common = commonFields(this.idOf(original._id) ?? this.#work.environment.newId(), now);
     const copy = { ...original, ...common, createdBy: userId, ...changed } as Entity;
-    this.#work.writeSilently(held<EntityKind>(kind, copy), {}, true);
+    this.#work.createSilently(held<EntityKind>(kind, copy));
   }
 }
 
@@ -107,17 +106,16 @@ function copyProject(
   const isForTemplate = isTemplate(work.require('PROJECT', projectId));
   const hasAll = includeCompletedTasks === true || isTemplate(source);
   const isOpen = isForTemplate || isTemplate(source);
-  const tasks = work
-    .linked('TASK.projectId', sourceId, { to: '' })
-    .filter((task) => (hasAll || task.status !== 'COMPLETED') && isSeen(held('TASK', task)));
-  const dependencies = work.linked('DEPENDENCY.projectId', sourceId);
-  copier.draw([...groups, ...tasks]);
+  copier.draw(groups);
   for (const group of groups) copier.write('GROUP', group, { projectId, parentId: copier.idOf(group.parentId) });
   const wantsTasks = work.find('USER', userId)?.settings.importTemplateIntoProjectAssignUserToTasks;
   const isAssigned = wantsTasks && !isForTemplate && assignToNobody !== true;
   const assigned = isAssigned ? [{ userId, byUserId: userId, addedAt: now }] : [];
-  for (const task of tasks) {
+  const copies: string[] = [];
+  for (const task of work.eachLinked('TASK.projectId', sourceId, { to: '' })) {
     const { status, percentComplete, completedAt, completedBy } = task;
+    if ((status === 'COMPLETED' && !hasAll) || !isSeen(held('TASK', task))) continue;
+    copier.draw([task]);
     copier.write('TASK', task, {
       ...copiedTaskFields(work, task),
       ...(status === 'COMPLETED' && !isOpen && { status, percentComplete, completedAt, completedBy }),
@@ -126,13 +124,14 @@ function copyProject(
       assigned,
       followers: assigned.map((entry) => ({ userId: entry.userId })),
     });
+    if (assigned.length) copies.push(copier.idOf(task._id) ?? '');
   }
   // Whom the copies are given to finds them in the schedule.
-  for (const { _id } of assigned.length ? tasks : []) {
-    const copy = work.require('TASK', copier.idOf(_id));
+  for (const id of copies) {
+    const copy = work.require('TASK', id);
     work.writeSilently(held('TASK', copy), patchedAttributes(attributesOf(copy), taskPlacePatches(work, copy)));
   }
-  for (const dependency of dependencies) {
+  for (const dependency of work.linked('DEPENDENCY.projectId', sourceId)) {
     const predecessorTaskId = copier.idOf(dependency.predecessorTaskId);
     const successorTaskId = copier.idOf(dependency.successorTaskId);
     if (!predecessorTaskId || !successorTaskId) continue;
