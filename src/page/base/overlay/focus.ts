@@ -40,6 +40,10 @@ export function turnTabAround(root: Element, event: KeyboardEvent): void {
   (event.shiftKey ? last : first)?.focus();
 }
 
+/** Keys of the window's menu. Whatever keeps keys from the screen below lets these pass: the window hears them last. */
+export const mayBeOfMenu = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
+  ctrlKey || metaKey || /^F\d+$/.test(key);
+
 /** Where the focus came from that each open float has. */
 const loans = new Set<{ former: Element | null }>();
 

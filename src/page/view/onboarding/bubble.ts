@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { AnimationData, drawAnimation } from '../../base/animation_data/animation_data';
 import { View } from '../../base/halvoran/view';
+import { mayBeOfMenu } from '../../base/overlay/focus';
 import { fitBubble } from './bubble_fit';
 import { cornerPosition, placeInWindow, whenKnown } from './placement';
 import type { OnboardingBubble, TourButton, TourColour, TourLink } from './records';
@@ -169,7 +170,7 @@ export class Bubble extends View<{ next: []; dismiss: []; close: [] }> {
   }
 
   #onKeydown(event: KeyboardEvent): void {
-    if (event.key === 'Tab') return;
+    if (event.key === 'Tab' || mayBeOfMenu(event)) return;
     event.stopPropagation();
     if (event.key === 'Escape') this.trigger('dismiss');
   }

@@ -147,6 +147,13 @@ test('the keyboard leads through the tour and out of it', async () => {
   await vi.waitFor(() => expect(titles()).toEqual(['Two']));
   tour.renderStep('ONE', true);
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Next'));
+  // What the window's menu answers must reach it.
+  const heard: string[] = [];
+  const hear = ({ key }: KeyboardEvent): number => heard.push(key);
+  window.addEventListener('keydown', hear);
+  await userEvent.keyboard('a{F10}');
+  window.removeEventListener('keydown', hear);
+  expect(heard).toEqual(['F10']);
   await userEvent.keyboard('{Escape}');
   expect(document.querySelector('.onboarding-quit-confirm')).not.toBeNull();
   await answer('Yes, quit guide');

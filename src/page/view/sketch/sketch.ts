@@ -6,7 +6,7 @@ import { Alert } from '../../base/alert/alert';
 import { localNow } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
-import { rememberFocus, turnTabAround } from '../../base/overlay/focus';
+import { mayBeOfMenu, rememberFocus, turnTabAround } from '../../base/overlay/focus';
 import { addLayer, attachTo } from '../../base/overlay/layers';
 import { drawTool } from '../common/tool_button';
 import { type Ground, isErased, outlineOf, pictureOf, type Stroke, type StrokePoint } from './drawing';
@@ -247,11 +247,12 @@ export class Sketch extends View<SketchEvents> {
 
   /** No key reaches the board below the sheet. */
   #onKeyDown(event: KeyboardEvent): void {
-    event.stopPropagation();
+    if (!mayBeOfMenu(event)) event.stopPropagation();
     turnTabAround(this.el, event);
     const key = event.key.toLowerCase();
     if (!(event.ctrlKey || event.metaKey) || (key !== 'z' && key !== 'y')) return;
     event.preventDefault();
+    event.stopPropagation();
     this.#step(key === 'z' && !event.shiftKey ? 'back' : 'on');
   }
 

@@ -235,9 +235,9 @@ export class QuickCapture extends SidePanel {
 
   #drawEditor(idea: PaperItem): TemplateResult {
     const onKey = (event: KeyboardEvent): void => {
-      event.stopPropagation();
       if (event.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
       event.preventDefault();
+      event.stopPropagation();
       this.#endEdit(idea, event.key === 'Enter' ? typedIn(event) : '');
       if (event.target instanceof Element) event.target.closest('li')?.focus();
     };
