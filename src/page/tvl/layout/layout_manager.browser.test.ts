@@ -43,6 +43,14 @@ function overlaps({ visibleNodes: nodes }: LayoutManager): string[] {
   return nodes.flatMap((a, index) => nodes.slice(0, index).flatMap((b) => (meet(a, b) ? `${a.id} ${b.id}` : [])));
 }
 
+test.each(['organic', 'capture'])('branches may stand thousands of levels deep in the style "%s"', async (themeId) => {
+  const { idea, layout, nodeOf, add } = await aLayout(themeId);
+  let last = idea;
+  for (let level = 0; level < 3000; level++) last = add(last, 'On');
+  layout.performLayout();
+  expect([layout.visibleNodes.length, nodeOf(last).depth, nodeOf(idea).descendants]).toEqual([3001, 3000, 3000]);
+});
+
 test('branches stand by list position, and the left side mirrors the right', async () => {
   const { idea, layout, nodeOf, add } = await aLayout();
   const [right, mirrored] = [{}, left].map((side) => {

@@ -8,7 +8,7 @@ import { Rectangle } from '../renderer/shape/core/rectangle';
 import { labelOnOneLine, paragraphsOf } from './label';
 import { LayoutTree, type TreeOptions } from './layout_tree';
 import { type Column, computeLayout } from './split_tree_layout';
-import type { LayoutTreeNode, Room } from './tree_node';
+import { type LayoutTreeNode, type Room, withAllBelow } from './tree_node';
 
 export interface LayoutOptions {
   animate?: boolean;
@@ -119,7 +119,12 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     const isAnimated = animate && isSmall && !this.firstLayout;
     const visible: LayoutTreeNode[] = [];
     settle(() => {
-      for (const node of [root, ...floating]) this.#position(node, false, isAnimated, visible);
+      for (const top of [root, ...floating]) {
+        for (const node of withAllBelow(top, ({ allChildren }) => allChildren)) {
+          this.#position(node, isAnimated);
+          if (!node.isHidden) visible.push(node);
+        }
+      }
     });
     this.visibleNodes = visible;
     this.mapBounds = boundsOf(visible);
@@ -128,8 +133,9 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     this.trigger('layoutComplete', { isAnimated });
   }
 
-  #position(node: LayoutTreeNode, isHidden: boolean, isAnimated: boolean, visible: LayoutTreeNode[]): void {
+  #position(node: LayoutTreeNode, isAnimated: boolean): void {
     const { parent, model } = node;
+    const isHidden = parent !== undefined && (parent.isHidden || parent.isFolded);
     const x = (parent?.x ?? 0) + node.dx;
     const y = (parent?.y ?? 0) + node.dy;
     const glides = isAnimated && !isHidden && !node.isHidden && Number.isFinite(node.x);
@@ -140,10 +146,8 @@ export class LayoutManager extends Emitter<LayoutEvents> {
     node.x = model.marks.absX = x;
     node.y = model.marks.absY = y;
     node.isHidden = model.marks.collapsed = isHidden;
-    if (!isHidden) visible.push(node);
     const hasMoved = Math.abs(node.dx - model.getX()) > 0.01 || Math.abs(node.dy - model.getY()) > 0.01;
     if (hasMoved && !isHidden && !node.isOneSided) model.setAbsolutePosition(this.#options.entityManager, { x, y });
-    for (const child of node.allChildren) this.#position(child, isHidden || node.isFolded, isAnimated, visible);
   }
 
   /** How many branches stand elsewhere than the service knows. */
@@ -216,11 +220,8 @@ export class LayoutManager extends Emitter<LayoutEvents> {
   }
 
   /** The node and what is below it, parents first. */
-  flattenTree(node: LayoutTreeNode, checkCollapsed = false, list: LayoutTreeNode[] = []): LayoutTreeNode[] {
-    list.push(node);
-    for (const child of checkCollapsed ? node.allChildren : node.children)
-      this.flattenTree(child, checkCollapsed, list);
-    return list;
+  flattenTree(top: LayoutTreeNode, checkCollapsed = false): LayoutTreeNode[] {
+    return withAllBelow(top, (node) => (checkCollapsed ? node.allChildren : node.children));
   }
 
   /** The idea or branch at a point, but for the excluded one, its parent and what is below it. Floating ideas come last. */

@@ -10,12 +10,21 @@ import { getBranchThicknessForDepth } from '../renderer/shape/calculator/branch_
 import type { StyleManager } from '../styles/style_manager';
 import { basicRoom, fitBox, sizeOfMark } from './box_size';
 import { paragraphsOf } from './label';
-import { LayoutTreeNode, type Room } from './tree_node';
+import { LayoutTreeNode, type Room, withAllBelow } from './tree_node';
 
 export interface TreeOptions {
   entityManager: EntityStore;
   paper: Paper;
   styleManager: StyleManager;
+}
+
+/** What an update finds out about a node on its way out. */
+interface Visit {
+  node: LayoutTreeNode;
+  /** All below it is read anew, too. */
+  isForced: boolean;
+  isRead: boolean;
+  children: LayoutTreeNode[];
 }
 
 /** Mirrors the items of a map in nodes, each styled and measured. Only what was reported as changed is read again. */
@@ -94,21 +103,27 @@ export class LayoutTree {
     return node;
   }
 
-  #forget(node: LayoutTreeNode): void {
-    if (this.nodes.get(node.id) === node) this.nodes.delete(node.id);
-    delete node.model.marks.depth;
-    for (const child of node.allChildren) if (child.parent === node) this.#forget(child);
+  #forget(top: LayoutTreeNode): void {
+    for (const node of withAllBelow(top, (one) => one.allChildren.filter(({ parent }) => parent === one))) {
+      if (this.nodes.get(node.id) === node) this.nodes.delete(node.id);
+      delete node.model.marks.depth;
+    }
   }
 
-  #update(node: LayoutTreeNode, isForced: boolean): void {
-    const { entityManager, paper } = this.#options;
-    const { model, parent, depth } = node;
-    const isRead = isForced || node.isStale;
+  /** From the branch outwards what has changed is read, and then counted from the ends inwards. */
+  #update(top: LayoutTreeNode, isForced: boolean): void {
+    const visits: Visit[] = [{ node: top, isForced, isRead: isForced || top.isStale, children: [] }];
+    // The list grows as it is gone through.
+    for (const visit of visits) this.#visit(visit, visits);
+    for (const visit of visits.reverse()) this.#finish(visit);
+  }
+
+  #visit({ node, isForced, isRead, children }: Visit, visits: Visit[]): void {
+    const { parent, depth } = node;
     const isRestyled = isRead && this.#read(node);
-    const items = this.floating.has(node) ? [] : entityManager.getCollection('PAPER_ITEM').childrenOf(node.id);
-    const before = node.allChildren;
-    const children: LayoutTreeNode[] = [];
-    node.descendants = 0;
+    const items = this.floating.has(node)
+      ? []
+      : this.#options.entityManager.getCollection('PAPER_ITEM').childrenOf(node.id);
     for (const item of items) {
       if (!item.isNode()) continue;
       const child = this.#nodeFor(item);
@@ -119,10 +134,17 @@ export class LayoutTree {
       child.isStale ||= hasMoved || isRestyled || mayDiffer;
       child.parent = node;
       child.depth = childDepth;
-      if (isForced || hasMoved || child.isStale || child.isDirty) this.#update(child, isForced || hasMoved);
-      node.descendants += 1 + child.descendants;
       children.push(child);
+      const isChildForced = isForced || hasMoved;
+      if (isChildForced || child.isStale || child.isDirty)
+        visits.push({ node: child, isForced: isChildForced, isRead: isChildForced || child.isStale, children: [] });
     }
+  }
+
+  #finish({ node, isRead, children }: Visit): void {
+    const { paper } = this.#options;
+    const { model, parent, depth, allChildren: before } = node;
+    node.descendants = children.reduce((sum, child) => sum + 1 + child.descendants, 0);
     const kept = before.length ? new Set(children) : undefined;
     for (const child of before) {
       if (child.parent !== node || kept?.has(child)) continue;

@@ -1,6 +1,6 @@
 import type { LayoutType } from '../../../shared/protocol/fields/paper';
 import { Outline, stack } from './outline';
-import type { LayoutTreeNode } from './tree_node';
+import { type LayoutTreeNode, withAllBelow } from './tree_node';
 
 export interface LayoutRules {
   /** "FULL" places every branch, "PARTIAL" only moves apart what overlaps, "NONE" moves nothing. */
@@ -40,7 +40,7 @@ export function computeLayout(root: LayoutTreeNode, rules: LayoutRules): Map<num
     stackInColumns(root);
     return placeColumns(root, rules.levelSpacing);
   }
-  grow(root, 0, rules.type === 'FULL');
+  grow(root, rules.type === 'FULL');
   return new Map();
 }
 
@@ -50,6 +50,9 @@ const bySide = (nodes: readonly LayoutTreeNode[], isRight: (node: LayoutTreeNode
 ];
 
 const hasSubtrees = (nodes: readonly LayoutTreeNode[]): boolean => nodes.some(({ children }) => children.length > 0);
+
+const outlinesOf = (nodes: readonly LayoutTreeNode[]): Outline[] =>
+  nodes.map(({ outline }) => outline ?? new Outline());
 
 function settleChildren(
   outline: Outline,
@@ -65,16 +68,22 @@ function settleChildren(
 
 // Tree styles
 
-function stackInColumns(node: LayoutTreeNode): Outline {
-  if (node.outline) return node.outline;
-  const outline = (node.outline = new Outline());
+function stackInColumns(root: LayoutTreeNode): void {
+  const isKept = ({ outline }: LayoutTreeNode): boolean => outline !== undefined;
+  const all = withAllBelow(root, (node) => (isKept(node) ? [] : node.children));
+  for (const node of all.reverse()) node.outline ??= stackChildren(node);
+}
+
+/** Their outlines are there. */
+function stackChildren(node: LayoutTreeNode): Outline {
+  const outline = new Outline();
   const { depth, height, room, children } = node;
   // With all levels in one column, each subtree has a band of the map to itself.
   const column = node.isOneSided ? 0 : depth;
   outline.cover(column, column, -height / 2 - room.above, height / 2 + room.below);
   if (!children.length) return outline;
   for (const side of node.parent ? [children] : bySide(children, (child) => child.depth > 0)) {
-    const outlines = side.map(stackInColumns);
+    const outlines = outlinesOf(side);
     settleChildren(outline, side, outlines, stack(outlines, hasSubtrees(side) ? treeSpacing : nodeSpacing));
   }
   return outline;
@@ -111,17 +120,28 @@ function placeColumns(root: LayoutTreeNode, spacing: number): Map<number, Column
 
 const stripAt = (x: number): number => Math.max(-mostStrips, Math.min(mostStrips, Math.floor(x / stripWidth)));
 
-function grow(node: LayoutTreeNode, x: number, isRebuilt: boolean): Outline {
-  if (node.outline?.x === x) return node.outline;
-  const outline = (node.outline = new Outline(x));
-  coverOwn(outline, node, x);
-  if (!node.children.length) return outline;
-  for (const child of node.children) {
-    child.dx = isRebuilt ? Math.sign(child.depth) * fullLength(child, node) : lengthened(child, node);
-  }
-  for (const side of bySide(node.children, (child) => child.right)) {
+/** Lengths are found from the middle outwards, heights from the ends inwards. */
+function grow(root: LayoutTreeNode, isRebuilt: boolean): void {
+  if (root.outline) return;
+  root.outline = new Outline(0);
+  const lengthenChildren = (node: LayoutTreeNode): LayoutTreeNode[] =>
+    node.children.filter((child) => {
+      child.dx = isRebuilt ? Math.sign(child.depth) * fullLength(child, node) : lengthened(child, node);
+      const x = (node.outline?.x ?? 0) + child.dx;
+      if (child.outline?.x === x) return false;
+      child.outline = new Outline(x);
+      return true;
+    });
+  for (const node of withAllBelow(root, lengthenChildren).reverse()) spread(node, isRebuilt);
+}
+
+function spread(node: LayoutTreeNode, isRebuilt: boolean): void {
+  const { outline = new Outline(), children } = node;
+  coverOwn(outline, node, outline.x);
+  if (!children.length) return;
+  for (const side of bySide(children, (child) => child.right)) {
     if (!isRebuilt) side.sort((a, b) => a.dy - b.dy);
-    const outlines = side.map((child) => grow(child, x + child.dx, isRebuilt));
+    const outlines = outlinesOf(side);
     const heights = isRebuilt
       ? stack(outlines, hasSubtrees(side) || !node.parent ? boughSpacing : twigSpacing)
       : stack(
@@ -131,7 +151,6 @@ function grow(node: LayoutTreeNode, x: number, isRebuilt: boolean): Outline {
         );
     settleChildren(outline, side, outlines, heights);
   }
-  return outline;
 }
 
 /** A branch counts as level at the height of its end, but for its first part, where siblings cannot help meeting. */

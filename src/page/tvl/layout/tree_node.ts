@@ -143,6 +143,26 @@ export class LayoutTreeNode {
 
   /** Whether it is the other one or stands below it. */
   isWithin(other: LayoutTreeNode): boolean {
-    return this === other || (this.parent?.isWithin(other) ?? false);
+    let { parent } = this;
+    while (parent && parent !== other) ({ parent } = parent);
+    return this === other || parent === other;
   }
+}
+
+/** The node and what is below it, parents first. No call for each level: there may be thousands. */
+export function withAllBelow(
+  top: LayoutTreeNode,
+  childrenOf: (node: LayoutTreeNode) => readonly LayoutTreeNode[],
+): LayoutTreeNode[] {
+  const list: LayoutTreeNode[] = [];
+  const waiting = [top];
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    list.push(node);
+    const children = childrenOf(node);
+    for (let at = children.length - 1; at >= 0; at--) {
+      const child = children[at];
+      if (child) waiting.push(child);
+    }
+  }
+  return list;
 }

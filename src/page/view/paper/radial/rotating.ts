@@ -71,9 +71,9 @@ export class RadialRotating extends Emitter<RingEvents> {
     const wanted = centre ?? paperItems.get(this.#centreId);
     const middle = wanted && paperItems.getParentIds(wanted).includes(idea.id) ? wanted : idea;
     const childrenOf = (id: string): readonly PaperItem[] => paperItems.childrenOf(id);
-    const levelsOf = ({ id }: PaperItem): number =>
-      1 + childrenOf(id).reduce((most, child) => Math.max(most, levelsOf(child)), 0);
-    this.maxDepth = levelsOf(idea);
+    let levels = 0;
+    for (let level = [idea]; level.length; levels++) level = level.flatMap(({ id }) => childrenOf(id));
+    this.maxDepth = levels;
     this.depthLimit = Math.max(MINIMUM_LEVELS_TO_DISPLAY, Math.min(this.depthLimit, this.maxDepth));
     this.#centreId = middle.id;
     this.data = buildRings(middle, childrenOf, this.depthLimit);
