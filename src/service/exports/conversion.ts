@@ -1,11 +1,15 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { htmlOfText, textOfHtml } from '../../shared/html_text';
 import { boardDefaults } from '../../shared/protocol/fields/entries';
 import { groupDefaults, GroupStyles } from '../../shared/protocol/fields/group';
 import { taskDefaults } from '../../shared/protocol/fields/task';
-import type { Entity } from '../core/entity';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import type { Core, Session } from '../core/core';
+import { type Entity, type Held, held } from '../core/entity';
+import { complete } from '../core/shape';
 import { findBoard, sightOf } from '../core/sight';
-import type { Work } from '../core/work';
-import { type Idea, mapFields, place, put, putIdeas } from '../templates/making';
+import type { Delivery, Work } from '../core/work';
+import { type Idea, type Maker, mapFields, place, put, putIdeas } from '../templates/making';
 
 // Elements of a whiteboard as a new task board or mind map. The whiteboard stays as it is.
 
@@ -90,14 +94,14 @@ export function piecesOf(work: Work, projectBoardId: string, ids: readonly strin
 }
 
 /** It belongs to the one who asked for it, and to nobody else. */
-function boardFields(work: Work, name: string): Record<string, unknown> {
+function boardFields(work: Maker, name: string): Record<string, unknown> {
   const { userId, now } = work.actor;
   const member = { _id: work.environment.newId(), userId, addedBy: userId, addedAt: now, permissionGroup: 'ADMIN' };
   return { ...boardDefaults(), type: 'NORMAL', name, createdBy: userId, ownerUserId: userId, members: [member] };
 }
 
 /** What holds others becomes a category, all else a task. */
-export function makeTaskBoard(work: Work, name: string, pieces: readonly Piece[]): string {
+function makeTaskBoard(work: Maker, name: string, pieces: readonly Piece[]): string {
   const projectId = put(work, 'PROJECT', { ...boardFields(work, name), defaultView: 'WORKFLOW' });
   const common = { projectId, createdBy: work.actor.userId };
   const styles = Object.keys(GroupStyles);
@@ -128,7 +132,7 @@ export function makeTaskBoard(work: Work, name: string, pieces: readonly Piece[]
 }
 
 /** Each element becomes a branch, with what it holds as its children. */
-export function makeMap(work: Work, name: string, pieces: readonly Piece[]): string {
+function makeMap(work: Maker, name: string, pieces: readonly Piece[]): string {
   const paperId = put(work, 'PAPER', { ...boardFields(work, name), ...mapFields('speed') });
   const createdBy = work.actor.userId;
   const ideaOf = ({ name: text, notes, attachments, pieces: below }: Piece): Idea => ({
@@ -138,4 +142,42 @@ export function makeMap(work: Work, name: string, pieces: readonly Piece[]): str
   });
   putIdeas(work, paperId, { text: name, fields: { createdBy }, below: pieces.map(ideaOf) });
   return paperId;
+}
+
+/** So many entities are written in a few milliseconds. */
+const portion = 200;
+
+/**
+ * Makes the new board portion by portion, with others answered in between, and then shows it to its owner as a whole. Of one that is
+ * broken off nothing is seen: its contents stand on no board.
+ */
+export async function makeBoard(
+  core: Core,
+  session: Session,
+  kind: 'PROJECT' | 'PAPER',
+  name: string,
+  pieces: readonly Piece[],
+): Promise<{ id: string; deliveries: Delivery[] }> {
+  const made: Held[] = [];
+  const { actor, environment } = core.work(session);
+  const createWhole = (itsKind: EntityKind, record: Record<string, unknown>): Entity => {
+    complete(itsKind, record);
+    const entity = record as unknown as Entity;
+    made.push(held<EntityKind>(itsKind, entity));
+    return entity;
+  };
+  const make = kind === 'PAPER' ? makeMap : makeTaskBoard;
+  const id = make({ actor, environment, createWhole }, name, pieces);
+  const contents = made.filter(({ entity }) => entity._id !== id);
+  for (let start = 0; start < contents.length; start += portion) {
+    core.change(session, (work) => {
+      for (const one of contents.slice(start, start + portion)) work.createSilently(one);
+    });
+    await nextTurn();
+  }
+  const deliveries = core.change(session, (work) => {
+    for (const { entity } of made) if (entity._id === id) work.createWhole(kind, { ...entity }, { isWhole: true });
+    work.tell([session.userId], 'RELOAD_ENTITY', { type: kind, id });
+  });
+  return { id, deliveries };
 }

@@ -10,6 +10,7 @@ import { groupDefaults } from '../../shared/protocol/fields/group';
 import { taskDefaults } from '../../shared/protocol/fields/task';
 import { held } from '../core/entity';
 import { Accounts } from '../http/accounts';
+import { Replica } from '../test_replica';
 import { type Json, list, set, startTestService, TestClient, type TestService } from '../test_service';
 import { drawUp } from './beside';
 import { docx } from './docx';
@@ -51,14 +52,18 @@ test('a task board becomes a file that no spreadsheet runs', async () => {
   ]);
 });
 
-async function exportedFile(exportJobId: unknown, client = ann): Promise<Buffer> {
+async function finishedItem(exportJobId: unknown, client = ann): Promise<Json> {
   const find = async (): Promise<Json | undefined> => {
     const { body } = await client.get('/api/v2/export-jobs');
     return (body['exportJobs'] as { _id: string; items: Json[] }[]).find(({ _id }) => _id === exportJobId)?.items[0];
   };
   await expect.poll(async () => (await find())?.['status'], { timeout: 70_000 }).toBe('COMPLETED');
-  const item = await find();
-  const way = `/api/v2/export-jobs/${String(exportJobId)}/attachments/${String(item?.['exportJobItemId'])}/url`;
+  return (await find()) ?? {};
+}
+
+async function exportedFile(exportJobId: unknown, client = ann): Promise<Buffer> {
+  const item = await finishedItem(exportJobId, client);
+  const way = `/api/v2/export-jobs/${String(exportJobId)}/attachments/${String(item['exportJobItemId'])}/url`;
   const { pathname, search } = new URL(String((await client.get(way)).body['url']));
   return Buffer.from(await (await fetch(service.url + pathname + search)).arrayBuffer());
 }
@@ -254,11 +259,13 @@ test('chosen elements of a whiteboard become a task board or a map, in reading o
   const [loose, empty] = [await element('Loose', 0, 0), await element('', 300, 0)];
   await element('Not chosen', 600, 0);
   const request = { projectBoardId, projectBoardItemIds: [section, left, loose, empty], name: 'Plan' };
+  const opened: string[] = [];
+  const replica = await Replica.of(ann, { projectIds: opened, paperIds: opened });
   const convert = async (entityType: string, word: string): Promise<Json> => {
-    await ann.post('/api/v2/export/project-board', { ...request, entityType });
-    const results = (await jobItems()).map(({ result }) => result as Json);
-    return (await ann.entity(word, String(results.find((result) => result['entityType'] === entityType)?.['entityId'])))
-      .body;
+    const { exportJobId } = (await ann.post('/api/v2/export/project-board', { ...request, entityType })).body;
+    const { entityId } = (await finishedItem(exportJobId))['result'] as Json;
+    opened.push(String(entityId));
+    return (await ann.entity(word, String(entityId))).body;
   };
 
   const board = await convert('PROJECT', 'projects');
@@ -282,6 +289,9 @@ test('chosen elements of a whiteboard become a task board or a map, in reading o
     Left: 'Ideas',
     'Right &lt;b&gt;': 'Ideas',
   });
+
+  await replica.catchUp();
+  expect(await replica.differences()).toEqual([]);
 
   const nothing = { ...request, entityType: 'PAPER', projectBoardItemIds: [empty] };
   expect((await ann.post('/api/v2/export/project-board', nothing)).status).toBe(422);

@@ -5,7 +5,7 @@ import type { CallContext, Handlers } from '../http/call';
 import { Values } from '../http/values';
 import { Turns } from '../http/turns';
 import { drawUp } from './beside';
-import { makeMap, makeTaskBoard, piecesOf } from './conversion';
+import { makeBoard, piecesOf } from './conversion';
 import { fileNameOf, type Outcome, requireExported, startJob } from './jobs';
 import type { MapSource } from './map_document';
 import { type BoardSource, boardSource } from './task_csv';
@@ -103,10 +103,9 @@ export function exportHandlers(files: FileStore): Handlers {
       const pieces = piecesOf(core.work(session), source._id, values.texts('projectBoardItemIds'));
       if (!pieces.length) throw new Refusal(422, 'NOTHING_TO_EXPORT');
       const data = { exportProjectBoardId: source._id, exportedProjectBoardName: name };
-      return startJob(call, 'PROJECT_BOARD', data, () => {
-        const make = entityType === 'PAPER' ? makeMap : makeTaskBoard;
-        let entityId = '';
-        push(core.change(session, (work) => (entityId = make(work, name, pieces))));
+      return startJob(call, 'PROJECT_BOARD', data, async () => {
+        const { id: entityId, deliveries } = await makeBoard(core, session, entityType, name, pieces);
+        push(deliveries);
         return { result: { entityType, entityId } };
       });
     },

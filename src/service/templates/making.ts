@@ -8,8 +8,11 @@ import type { Work } from '../core/work';
 
 // For the boards that the service makes by itself.
 
+/** Whoever takes the entities that are made: a piece of work stores them at once. */
+export type Maker = Pick<Work, 'actor' | 'environment' | 'createWhole'>;
+
 /** What is left out here clients fill in by their defaults. */
-export function put(work: Work, kind: EntityKind, fields: Readonly<Record<string, unknown>>): string {
+export function put(work: Maker, kind: EntityKind, fields: Readonly<Record<string, unknown>>): string {
   const record = newRecord(commonFields(work.environment.newId(), work.actor.now), fields);
   return work.createWhole(kind, record, { isWhole: true })._id;
 }
@@ -49,7 +52,7 @@ export interface Idea {
 const centred = (index: number, count: number, step: number): number => (index - (count - 1) / 2) * step;
 
 /** Makes the central idea and all branches of a map. */
-export function putIdeas(work: Work, paperId: string, root: Idea): void {
+export function putIdeas(work: Maker, paperId: string, root: Idea): void {
   const common = ({ text, fields }: Idea): object => ({ ...fields, paperId, text: escapeHtml(text), importance: 1 });
   let creationIndex = 0;
   const branch = (idea: Idea, parentId: string, relative: Point, index: number): void => {
