@@ -68,9 +68,9 @@ export async function goByKeys(who: Colleague): Promise<void> {
   }
   await who.openBoard(boards.plan);
   await who.card(tasks.cake).press('Enter');
-  // Its notes were open last: the first key leaves the text.
-  await isIn(who.find('textbox', 'Notes', details));
-  await who.press('Escape', 'Escape');
+  // In the tab that was open last, or its field.
+  await isIn(details.locator('*'));
+  await who.press('Escape');
   await isIn(who.card(tasks.cake));
   await who.openBoard(boards.sketch);
   await who.find('group', /^Note:/).click();

@@ -31,9 +31,11 @@ export function keepTypedAhead(): void {
     capture,
   );
   addEventListener('focusin', ({ target }) => {
+    // A panel has the focus first, until its field is there.
+    if (!(target instanceof Element) || !target.matches(fields)) return;
     const text = typed;
     typed = '';
-    if (!text || !isCodeAwaited() || !(target instanceof Element) || !target.matches(fields)) return;
+    if (!text || !isCodeAwaited()) return;
     // Not before the field is ready for it: whoever gives the focus may have more to do.
     queueMicrotask(() => document.execCommand('insertText', false, text));
   });

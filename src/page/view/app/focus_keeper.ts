@@ -49,15 +49,16 @@ export class FocusKeeper {
     const staysOnScreen = !isByKey && this.app.regions.content.contains(document.activeElement);
     const panel = findPanel();
     if (panel && !panel.enterField && staysOnScreen) return;
-    // What is typed while its code is on its way must not reach the screen.
-    if (!panel) region.focus({ preventScroll: true });
+    // What is typed while its code, or that of the field, is on its way must not reach the screen.
+    region.focus({ preventScroll: true });
     const find = (): HTMLElement | undefined => {
       const { el } = findPanel() ?? {};
       return el && firstStopIn(el);
     };
     this.app.focusSoon(find, (stop) => {
-      stop.focus({ preventScroll: true });
-      findPanel()?.enterField?.();
+      const enterField = findPanel()?.enterField;
+      if (enterField) enterField();
+      else stop.focus({ preventScroll: true });
     });
   }
 

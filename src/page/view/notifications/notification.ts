@@ -67,7 +67,11 @@ export class ViewNotification extends View<NotificationViewEvents> {
     this.model = model;
     this.el.className = model.isDismissed() ? 'notification' : 'notification undismissed';
     this.el.dataset['type'] = model.get('type');
-    this.listenToDom(this.el, 'click', ({ target }) => target instanceof Element && this.#open(target));
+    this.listenToDom(
+      this.el,
+      'click',
+      ({ target, detail }) => target instanceof Element && this.#open(target, detail === 0),
+    );
     this.listenTo(model, 'change:timestamp', () => this.requestRender());
     this.listenTo(model, 'change:data', () => this.#look());
     this.listenTo(Events, 'day:changed', () => {
@@ -82,11 +86,11 @@ export class ViewNotification extends View<NotificationViewEvents> {
   }
 
   /** The whole entry leads where its link does, which the keys and screen readers use. Whoever has marked words wants those. */
-  #open(target: Element): void {
+  #open(target: Element, isByKey: boolean): void {
     if (target.closest(controls) || getSelection()?.isCollapsed === false) return;
     const link = this.#linkIn(target.closest('.dependant-task') ?? this.el);
     if (!link) return;
-    followLink(link, false, target.closest('.chat-comment-content') ? 'comment' : undefined);
+    followLink(link, isByKey, target.closest('.chat-comment-content') ? 'comment' : undefined);
     this.trigger('event:hide');
   }
 
