@@ -63,6 +63,7 @@ export interface Protocol {
     None,
   ];
   'Inspector.enable': [None, None];
+  'Network.clearBrowserCache': [None, None];
   'Network.enable': [None, None];
   'Page.addScriptToEvaluateOnNewDocument': [{ source: string; worldName?: string }, { identifier: string }];
   'Page.bringToFront': [None, None];

@@ -11,7 +11,7 @@ import { createSafeStorage, keyFileStore, systemKeyStore } from '../safe_storage
 import { requestSingleInstanceLock, type InstanceLock } from '../single_instance';
 import { launchBrowser, type AttachedTarget, type Browser } from './browser';
 import { ChromiumWindow } from './chromium_window';
-import { profileFolderFor } from './profile';
+import { forgetOldFiles, profileFolderFor } from './profile';
 import type { Connection } from '../../../shared/devtools/connection';
 
 export interface ChromiumPlatformOptions {
@@ -265,7 +265,11 @@ export class ChromiumPlatform implements Platform {
     });
     const permit = (name: string): Promise<unknown> =>
       connection.send('Browser.setPermission', { permission: { name }, setting: 'granted', origin: pageOrigin });
-    await Promise.all([window.prepare(), ...(isMain ? pagePermissions.map(permit) : [])]);
+    const forgetFiles = (): Promise<unknown> => connection.send('Network.clearBrowserCache', {}, target.sessionId);
+    await Promise.all([
+      window.prepare(),
+      ...(isMain ? [...pagePermissions.map(permit), forgetOldFiles(this.profileFolder, forgetFiles)] : []),
+    ]);
     if (isMain) {
       this.#releasePage();
       await window.setMenu(this.#menu);

@@ -1,7 +1,8 @@
-import { homedir } from 'node:os';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
-import { profileFolderFor } from './profile';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { forgetOldFiles, profileFolderFor } from './profile';
 
 test('the profile of each data folder lies where the browser may write', () => {
   const data = [join(homedir(), '.config/Zuvo'), '/data/zuvo'];
@@ -13,4 +14,12 @@ test('the profile of each data folder lies where the browser may write', () => {
   for (const folder of [first, second]) {
     expect(folder.startsWith(join(homedir(), 'snap/chromium/common/'))).toBe(true);
   }
+});
+
+test('what the browser has kept from earlier versions is forgotten once', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'profile-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const forget = vi.fn(() => Promise.resolve());
+  for (let starts = 0; starts < 2; starts++) await forgetOldFiles(folder, forget);
+  expect(forget).toHaveBeenCalledOnce();
 });

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readlinkSync, rmSync } from 'node:fs';
+import { existsSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, hostname } from 'node:os';
 import { join } from 'node:path';
 
@@ -30,4 +30,19 @@ export const ownerFiles = ['SingletonLock', 'SingletonCookie', 'SingletonSocket'
 
 export function forgetOwner(profileFolder: string): void {
   for (const file of ownerFiles) rmSync(join(profileFolder, file), { force: true });
+}
+
+/**
+ * Earlier versions let the browser keep every picture for a year, also one of more points than it can draw, which the service
+ * refuses by now. Such files are forgotten once, before the page asks for any.
+ */
+export async function forgetOldFiles(profileFolder: string, forget: () => Promise<unknown>): Promise<void> {
+  const mark = join(profileFolder, 'PicturesBounded');
+  if (existsSync(mark)) return;
+  await forget();
+  try {
+    writeFileSync(mark, '');
+  } catch {
+    // On a full disk it is done again at the next start.
+  }
 }

@@ -20,7 +20,6 @@ export interface FaceOptions {
 /** A person as plain markup, for rows: no view, no listeners, no timer. */
 export function drawFace(user: User, { size, showPresence, isDecorative }: FaceOptions = {}): TemplateResult {
   const { background, foreground } = user.getAvatarPalette();
-  const url = user.get('avatarUrl');
   const isPending = user.isPendingUser();
   const name = isDecorative ? nothing : user.getDisplayName();
   return html`<span
@@ -36,24 +35,18 @@ export function drawFace(user: User, { size, showPresence, isDecorative }: FaceO
       dir="auto"
       style=${styleMap({ color: foreground, background: isPending ? null : background })}
       >${User.GetInitials(user.get('fullname'))}</span
-    >${url ? keyed(url, drawPicture(url)) : nothing}${showPresence && !isPending ? drawPresence(user) : nothing}</span
+    >${drawFacePicture(user.get('avatarUrl'))}${showPresence && !isPending ? drawPresence(user) : nothing}</span
   >`;
 }
 
-/** It lies over the initials, which show again when it can't be loaded. */
-const drawPicture = (url: string): TemplateResult =>
-  html`<img
-    class=${isEmojiAddress(url) ? 'whole' : ''}
-    src=${url}
-    alt=""
-    loading="lazy"
-    draggable="false"
-    @error=${hide}
-  />`;
-
-function hide({ target }: Event): void {
-  if (target instanceof HTMLElement) target.style.display = 'none';
-}
+/** It lies over the initials, which show when there is none or it can't be loaded. */
+export const drawFacePicture = (url: string | null): unknown =>
+  url
+    ? keyed(
+        url,
+        html`<img class=${isEmojiAddress(url) ? 'whole' : ''} src=${url} alt="" loading="lazy" draggable="false" />`,
+      )
+    : nothing;
 
 function drawPresence(user: User): TemplateResult {
   const status = presenceStatusOf(user);

@@ -1,10 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
-import { isEmojiAddress } from '../../base/emoji/catalogue';
 import type { EntityStore } from '../../collection/entities';
 import type { Discussion } from '../../model/discussion';
 import { User } from '../../model/user';
-import { drawFace } from '../avatar/face_template';
+import { drawFace, drawFacePicture } from '../avatar/face_template';
 import { kindOf } from '../board/kinds';
 
 /** A chat as plain markup, for rows in which its name stands beside it: the other person, its picture, or its first letters. */
@@ -19,16 +18,11 @@ export function drawChatFace(
     return drawFace(other, { isDecorative: true, showPresence: showPresence && isContact });
   }
   const { background, foreground: color } = discussion.getPalette();
-  const url = discussion.get('avatarUrl');
   const board = discussion.getParent(store);
   return html`<span class="avatar face" aria-hidden="true"
-    >${
-      url
-        ? html`<img class=${isEmojiAddress(url) ? 'whole' : ''} src=${url} alt="" />`
-        : html`<span class="initials" style=${styleMap({ color, background })}
-            >${User.GetInitials(discussion.getDiscussionName(store, false).name)}</span
-          >`
-    }${board ? html`<span class="board-sign"><i class="icon-${boardIcons[kindOf(board)]}"></i></span>` : nothing}</span
+    ><span class="initials" style=${styleMap({ color, background })}
+      >${User.GetInitials(discussion.getDiscussionName(store, false).name)}</span
+    >${drawFacePicture(discussion.get('avatarUrl'))}${board ? html`<span class="board-sign"><i class="icon-${boardIcons[kindOf(board)]}"></i></span>` : nothing}</span
   >`;
 }
 
