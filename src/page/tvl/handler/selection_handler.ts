@@ -1,6 +1,7 @@
 import type { PaperItemType } from '../../../shared/protocol/fields/paper_item';
 import { Events } from '../../base/halvoran/events';
 import { Listener } from '../../base/halvoran/listener';
+import { textFields } from '../../base/overlay/focus';
 import type { EntityStore } from '../../collection/entities';
 import type { PaperItem } from '../../model/paper_item';
 import type { SelectionOptions } from '../../model/paper_item/events';
@@ -108,9 +109,13 @@ export class SelectionHandler extends Listener<SelectionEvents> {
     this.#replace(restored, { centre: false, pan: false, animated: true });
   }
 
-  /** Items have left the map. For the only selected one the item that was selected before it steps in, or else its parent. */
+  /**
+   * Items have left the map. For the only selected one the item that was selected before it steps in, or else its parent; but none
+   * does while somebody types: the rest of a word about the old one would become a part of its name.
+   */
   removeModels(isGone: (item: PaperItem) => boolean): void {
-    const only = this.#selection.size === 1 ? this.getSelectedModel() : undefined;
+    const isTyping = document.activeElement?.matches(textFields) === true;
+    const only = this.#selection.size === 1 && !isTyping ? this.getSelectedModel() : undefined;
     const [last, another] = this.#lastSelection ?? [];
     if (!only || !isGone(only) || !last || another) return this.deselectWhere(isGone);
     const heir = isGone(last) ? only.getParentModel(this.entityManager) : last;

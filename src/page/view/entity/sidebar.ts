@@ -6,6 +6,7 @@ import type { EntityTab } from '../../base/entity_tab';
 import type { EventsOf } from '../../base/halvoran/emitter';
 import { type SubView, View } from '../../base/halvoran/view';
 import { moveAcross } from '../../kit/tabs';
+import { dropTypedOnIn } from '../../kit/typed_on';
 import type { ShellEntityManager } from '../app/contracts';
 import { drawTool } from '../common/tool_button';
 import { CreatedBy } from './created_by';
@@ -206,6 +207,7 @@ export abstract class EntitySidebar<
   #onGone(): void {
     if (this.#isGone) return;
     this.#isGone = true;
+    dropTypedOnIn(this.el);
     this.close({ force: true });
   }
 }

@@ -5,6 +5,7 @@ import type { View } from '../../../base/halvoran/view';
 import type { Anchor } from '../../../base/overlay/float';
 import { addLayer } from '../../../base/overlay/layers';
 import { motionMs } from '../../../kit/slide';
+import { dropTypedOnIn } from '../../../kit/typed_on';
 import type { PaperItem } from '../../../model/paper_item';
 import { MapLinks } from '../../paper_item/map_links';
 import { StyleTab } from '../../paper_item/sidebar/style';
@@ -44,7 +45,11 @@ export function offerPanels(map: PaperView): void {
       { anchor, label, placement: 'bottom', className: 'item-popover', isFollowing: !button },
       make,
     );
-    map.listenToOnce(item, 'change:deleted', () => map.removeView(name));
+    map.listenToOnce(item, 'change:deleted', () => {
+      const shown = map.getView(name);
+      if (shown) dropTypedOnIn(shown.el);
+      map.removeView(name);
+    });
   };
 
   map.on('showEditor', (request) => {

@@ -180,6 +180,32 @@ test.each([
   expect(texts).toEqual(['Garden', `${typed}way there`]);
 });
 
+test.each(['{F2}', '{Tab}'])('what is typed after %s goes on while everything is loaded anew', async (key) => {
+  const { map, screen, select, permit } = await openGarden();
+  select(permit);
+  await userEvent.keyboard(`${key}Half`);
+  const { entityManager } = screen;
+  const recordsOf = (kind: 'PAPER' | 'PAPER_ITEM' | 'USER') =>
+    entityManager.getCollection(kind).models.map(({ attributes }) => ({ ...attributes, version: 9 }));
+  const paperItems = recordsOf('PAPER_ITEM').filter(({ _id }) => !map.paperItems.get(_id)?.marks.localAdd);
+  const data = { paperItems, papers: recordsOf('PAPER'), users: recordsOf('USER') };
+  entityManager.updateEntities({ data });
+  await new Promise((done) => setTimeout(done, 100));
+  await userEvent.keyboard('way{Enter}');
+  expect(outlineOf(map)).toContain(key === '{Tab}' ? 'Permit(Halfway)' : 'Halfway');
+});
+
+test('whoever writes elsewhere while the selected branch is deleted gets no other one to write in', async () => {
+  const { screen, map, select, permit, books } = await openGarden();
+  select(books);
+  select(permit);
+  screen.el.appendChild(document.createElement('input')).focus();
+  screen.changeElsewhere(permit, { deleted: true });
+  map.focus();
+  await userEvent.keyboard('way');
+  expect([map.getSelectionModels(), outlineOf(map)]).toEqual([[], 'Garden(Shelves(Boards Paint) <Books)']);
+});
+
 test('what somebody else folds away is written to its end', async () => {
   const { screen, map, select, shelves, paint } = await openGarden();
   select(paint);
