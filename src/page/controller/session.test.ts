@@ -127,6 +127,20 @@ it('knows which edits a full load contains, also when the service tells their re
   await settled(session);
 });
 
+it('brings a category round thousands of branches to the service, and its undo', async () => {
+  const { session } = await start();
+  const { entityManager } = session;
+  const paperId = entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden' } }).id;
+  const categoryMembers = Array.from({ length: 6000 }, (_, index) => `branch-${index}`);
+  const attributes = { type: 'category', paperId, categoryMembers } as const;
+  const category = entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes });
+  await settled(session);
+  expect(category.get('categoryMembers')).toEqual(categoryMembers);
+  category.removeCategoryMembers(entityManager, categoryMembers.slice(1));
+  await settled(session);
+  expect(category.get('categoryMembers')).toEqual(['branch-0']);
+});
+
 it('is ready before the disk is, and says whose the stores are only once the old ones are empty', async () => {
   let goOn = (): void => undefined;
   const disk = new Promise<void>((resolve) => (goOn = resolve));
