@@ -174,6 +174,14 @@ test('what another machine may have open is left alone until somebody says that 
   const question = asking.contexts()[0]?.pages()[0];
   await soon(async () => expect(question && (await readNotice(question))).toMatch(/"old-laptop"/));
   expect(existsSync(join(userDataFolder, 'Service'))).toBe(false);
+  // Another start calls the question forward.
+  const session = question && (await asking.contexts()[0]?.newCDPSession(question));
+  const { windowId = 0 } = (await session?.send('Browser.getWindowForTarget')) ?? {};
+  await session?.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+  await once(spawnProgram(userDataFolder, ['--headless']), 'exit');
+  await soon(async () =>
+    expect((await session?.send('Browser.getWindowForTarget'))?.bounds.windowState).toBe('normal'),
+  );
   const isAnswered = new Promise((resolve) => asking.once('disconnected', resolve));
   // The window goes before the key is let go.
   await question?.keyboard.down('Enter');

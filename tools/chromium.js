@@ -6,26 +6,32 @@ const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-c
 
 /** Where the browsers stand on systems that don't put them on the PATH. */
 const usualPlaces = {
-  darwin: ['Google Chrome', 'Chromium', 'Microsoft Edge'].map(
-    (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+  // Who may not write to the first folder has them in one at home.
+  darwin: ['', process.env['HOME'] ?? ''].flatMap((folder) =>
+    ['Google Chrome', 'Chromium', 'Microsoft Edge'].map(
+      (name) => `${folder}/Applications/${name}.app/Contents/MacOS/${name}`,
+    ),
   ),
   win32: ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'].flatMap((path) =>
     ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map((folder) => join(process.env[folder] ?? '', path)),
   ),
 };
 
+/** The browser that shows the window and runs the browser tests. */
+export const findChromium = () => findBrowsers()[0];
+
 /**
- * The browser that shows the window and runs the browser tests: `CHROMIUM` names one, else the first that is found. One
- * of a snap comes last: it reads and writes in few places only.
- * @returns {string | undefined}
+ * The one that `CHROMIUM` names, or else all that are installed. Those of a snap come last: they read and write in few
+ * places only.
  */
-export function findChromium() {
-  if (process.env['CHROMIUM']) return behindScript(process.env['CHROMIUM']);
+export function findBrowsers() {
+  if (process.env['CHROMIUM']) return [behindScript(process.env['CHROMIUM'])];
   const folders = (process.env['PATH'] ?? '').split(delimiter);
   const places = process.platform === 'darwin' || process.platform === 'win32' ? usualPlaces[process.platform] : [];
   const named = names.flatMap((name) => folders.map((folder) => join(folder, name)));
-  const found = [...named.map(behindScript), ...places].filter(isExecutable);
-  return found.find((path) => !path.includes('/snap/bin/')) ?? found[0];
+  const found = [...named.map(behindScript), ...places].filter(isProgram);
+  const isOfSnap = (/** @type {string} */ path) => path.includes('/snap/bin/');
+  return [...found.filter((path) => !isOfSnap(path)), ...found.filter(isOfSnap)];
 }
 
 /**
@@ -33,9 +39,13 @@ export function findChromium() {
  * @param {string} path
  */
 function behindScript(path) {
-  const { size = 0 } = statSync(path, { throwIfNoEntry: false }) ?? {};
-  if (size === 0 || size > 10_000) return path;
-  return /\bexec\s+"?([^\s"]*\/snap\/bin\/[^\s"]+)/.exec(readFileSync(path, 'utf8'))?.[1] ?? path;
+  try {
+    if (statSync(path).size > 10_000) return path;
+    return /\bexec\s+"?([^\s"]*\/snap\/bin\/[^\s"]+)/.exec(readFileSync(path, 'utf8'))?.[1] ?? path;
+  } catch {
+    // Not there, or nobody may read it.
+    return path;
+  }
 }
 
 /**
@@ -56,10 +66,10 @@ export function readChromiumVersion(path) {
 }
 
 /** @param {string} path */
-function isExecutable(path) {
+function isProgram(path) {
   try {
     accessSync(path, constants.X_OK);
-    return true;
+    return statSync(path).isFile();
   } catch {
     return false;
   }

@@ -1,4 +1,5 @@
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { chmodSync, cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -31,4 +32,19 @@ test.skipIf(process.platform === 'win32')('the browser of a snap is taken only w
   expect(findChromium()).toBe(join(root, 'usr/bin/google-chrome'));
   vi.stubEnv('CHROMIUM', join(root, 'usr/bin/chromium-browser'));
   expect(findChromium()).toBe(join(root, 'snap/bin/chromium'));
+});
+
+test.skipIf(process.platform === 'win32')('a start takes what is new enough, whatever else has such a name', () => {
+  for (const folder of ['home/bin/chromium/locales', 'node_modules'])
+    mkdirSync(join(root, folder), { recursive: true });
+  add('usr/bin/google-chrome', '#!/bin/sh\necho Google Chrome 120.0.6099.109');
+  add('usr/bin/microsoft-edge', '#!/bin/sh\necho Microsoft Edge 143.0.3650.66');
+  cpSync(import.meta.dirname, join(root, 'tools'), { recursive: true });
+  add('package.json', '{"type":"module"}');
+  const start = "import('./tools/setup.js').then(({ setUp }) => { setUp(); console.log(process.env.CHROMIUM); })";
+  const PATH = [join(root, 'home/bin'), process.env['PATH']].join(delimiter);
+  for (const _ of ['first', 'second']) {
+    const { stdout } = spawnSync(process.execPath, ['-e', start], { cwd: root, env: { PATH }, encoding: 'utf8' });
+    expect(stdout).toBe(`${join(root, 'usr/bin/microsoft-edge')}\n`);
+  }
 });

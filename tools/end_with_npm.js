@@ -2,7 +2,8 @@ import { existsSync, readFileSync } from 'node:fs';
 
 /** A signal to npm ends npm and perhaps its shell, but doesn't reach this process. */
 export function endWithNpm() {
-  if (!process.env['npm_lifecycle_event']) return;
+  // On Windows a process keeps its parent's number for life, and asking for it takes long.
+  if (!process.env['npm_lifecycle_event'] || process.platform === 'win32') return;
   const parents = findParents();
   const timer = setInterval(() => {
     if (findParents() === parents) return;

@@ -2,9 +2,11 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { findChromium, readChromiumVersion } from './chromium.js';
+import { fileURLToPath } from 'node:url';
+import { findBrowsers, readChromiumVersion } from './chromium.js';
 
-const root = join(import.meta.dirname, '..');
+// An earlier Node.js, which is to be told so, knows no `import.meta.dirname`.
+const root = fileURLToPath(new URL('..', import.meta.url));
 const leastNode = [20, 19];
 const leastChromium = 133;
 
@@ -48,16 +50,20 @@ function installPackages() {
   if (!isDone) fail('The packages could not be installed. Please run "npm ci" and see what it says.');
 }
 
+/** An old one, which its system no longer renews, must not stand in the way of another. */
 function findUsableChromium() {
-  const path = findChromium();
-  if (path === undefined) return undefined;
-  // Asking a browser for its version takes longer than all the rest here: one is asked once.
+  const paths = findBrowsers();
+  // Asking a browser for its version takes longer than all the rest here: they are asked once.
   const note = join(root, 'node_modules/.cache/chromium');
-  const mark = `${path} ${statSync(path, { throwIfNoEntry: false })?.mtimeMs} ${leastChromium}`;
-  if (existsSync(note) && readFileSync(note, 'utf8') === mark) return path;
-  if (readChromiumVersion(path) < leastChromium) return undefined;
+  const marks = paths.map((path) => `${path} ${statSync(path, { throwIfNoEntry: false })?.mtimeMs}`);
+  const asked = [leastChromium, ...marks, ''].join('\n');
+  const noted = existsSync(note) ? readFileSync(note, 'utf8') : '';
+  const known = paths.find((path) => noted === asked + path);
+  if (known !== undefined) return known;
+  const path = paths.find((one) => readChromiumVersion(one) >= leastChromium);
+  if (path === undefined) return undefined;
   mkdirSync(dirname(note), { recursive: true });
-  writeFileSync(note, mark);
+  writeFileSync(note, asked + path);
   return path;
 }
 

@@ -6,7 +6,7 @@ import type { CommandLine } from './command_line';
 import { describeForeignOwner, describeStartFault } from './fault_notice';
 import { createPlatform, endSignals } from './launch';
 import { Locale, type Translator } from './locale/locale';
-import type { MessageBoxOptions } from './platform/platform';
+import type { MessageBoxOptions, PlatformWindow } from './platform/platform';
 
 /** Says why the program could not start. */
 export async function showStartFault(appFolder: string, commandLine: CommandLine, error: unknown): Promise<void> {
@@ -16,8 +16,13 @@ export async function showStartFault(appFolder: string, commandLine: CommandLine
 }
 
 /** Asks whether the program has ended on the machine that had the folder open last. */
-export async function askIfClosedOn(machine: string, appFolder: string, commandLine: CommandLine): Promise<boolean> {
-  return (await showAlone(appFolder, commandLine, (i18n) => describeForeignOwner(machine, i18n))) === 0;
+export async function askIfClosedOn(
+  machine: string,
+  appFolder: string,
+  commandLine: CommandLine,
+  onWindow: (window: PlatformWindow) => void,
+): Promise<boolean> {
+  return (await showAlone(appFolder, commandLine, (i18n) => describeForeignOwner(machine, i18n), onWindow)) === 0;
 }
 
 /** Shows a message in a window of its own, which needs nothing of the folder that may be at fault. It ends with a signal. */
@@ -25,6 +30,7 @@ async function showAlone(
   appFolder: string,
   commandLine: CommandLine,
   describe: (i18n: Translator) => MessageBoxOptions,
+  onWindow?: (window: PlatformWindow) => void,
 ): Promise<number | undefined> {
   const folder = mkdtempSync(join(tmpdir(), 'zuvo-'));
   const platform = await createPlatform(appFolder, { ...commandLine, userDataFolder: folder });
@@ -41,6 +47,7 @@ async function showAlone(
       url: `data:text/html,<title>${platform.getName()}</title>`,
       bounds: { x: 240, y: 160, width: 600, height: 420 },
     });
+    onWindow?.(window);
     const isClosed = new Promise<undefined>((resolve) => window.on('closed', () => resolve(undefined)));
     return await Promise.race([platform.showMessageBox(window, describe(locale)), isClosed]);
   } finally {

@@ -8,7 +8,7 @@ import { LocalService } from './local_service';
 import { mainAddress } from './main_window';
 import { ChromiumPlatform } from './platform/chromium/chromium_platform';
 import { findForeignOwner, forgetOwner, ownerFiles } from './platform/chromium/profile';
-import type { Platform } from './platform/platform';
+import type { Platform, PlatformWindow } from './platform/platform';
 import { locateService } from './service_address';
 import { readWindowBounds } from './window_bounds';
 
@@ -63,9 +63,15 @@ export async function launch(
   onSecondInstance: (args: string[]) => void,
 ): Promise<Launched | undefined> {
   const { userDataFolder, serviceUrl } = commandLine;
-  const isFirst = await platform.requestSingleInstanceLock(args, onSecondInstance);
+  // Later starts call it forward, as they do with the main window.
+  let question: PlatformWindow | undefined;
+  const isFirst = await platform.requestSingleInstanceLock(args, (given) => {
+    void question?.focus();
+    onSecondInstance(given);
+  });
   if (!isFirst) console.log(openAlready(serviceUrl));
-  if (!isFirst || !(await isClosedElsewhere(platform.profileFolder, appFolder, commandLine))) {
+  const onQuestion = (window: PlatformWindow): void => void (question = window);
+  if (!isFirst || !(await isClosedElsewhere(platform.profileFolder, appFolder, commandLine, onQuestion))) {
     await platform.end();
     return undefined;
   }
@@ -98,7 +104,12 @@ const openAlready = (serviceUrl: string | undefined): string =>
       'or name another folder with --user-data.';
 
 /** The lock of this program reaches no other machine, but the browser notes in its profile where it is open. */
-async function isClosedElsewhere(profileFolder: string, appFolder: string, commandLine: CommandLine): Promise<boolean> {
+async function isClosedElsewhere(
+  profileFolder: string,
+  appFolder: string,
+  commandLine: CommandLine,
+  onQuestion: (window: PlatformWindow) => void,
+): Promise<boolean> {
   const machine = findForeignOwner(profileFolder);
   if (machine === undefined) return true;
   if (!isWatched(commandLine)) {
@@ -108,7 +119,7 @@ async function isClosedElsewhere(profileFolder: string, appFolder: string, comma
     );
   }
   const { askIfClosedOn } = await import('./fault_window');
-  const isClosed = await askIfClosedOn(machine, appFolder, commandLine);
+  const isClosed = await askIfClosedOn(machine, appFolder, commandLine, onQuestion);
   if (isClosed) forgetOwner(profileFolder);
   return isClosed;
 }

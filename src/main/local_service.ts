@@ -95,6 +95,8 @@ export class LocalService {
     const child = spawn(process.execPath, args, {
       stdio: ['pipe', 'pipe', 'pipe', ...(socket === undefined ? [] : [socket])],
       detached: process.platform !== 'win32',
+      // There a terminal of its own, which nobody sees, does the same.
+      windowsHide: true,
     });
     this.#child = child;
     this.#socket?.close();
@@ -138,7 +140,8 @@ export class LocalService {
     const child = this.#child;
     if (!child || child.exitCode !== null || child.signalCode !== null) return;
     const ended = new Promise((resolve) => child.once('exit', resolve));
-    child.kill('SIGTERM');
+    // Windows knows no signal that would let it close its files.
+    child.stdin?.end();
     const timer = setTimeout(() => child.kill('SIGKILL'), endMs);
     await ended;
     clearTimeout(timer);

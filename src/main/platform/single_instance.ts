@@ -1,5 +1,5 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
-import { rm } from 'node:fs/promises';
+import { rmSync, statSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -43,15 +43,21 @@ export async function requestSingleInstanceLock(
     if (answer === 'nobody') {
       const server = await tryListen(address, secret, receiveArgs);
       if (server) return { markClosing: () => void (isClosing = true), release: () => void server.close() };
+      const asked = fileNumber(address);
       answer = await handOver(address, secret, args);
-      // Left behind by a program that was killed. Names of pipes and abstract names go with their program.
-      if (answer === 'nobody' && process.platform === 'darwin') await rm(address, { force: true });
+      // Left behind by a program that was killed, unless another start has just put its own there. Names of pipes and
+      // abstract names go with their program.
+      if (answer === 'nobody' && process.platform === 'darwin' && fileNumber(address) === asked)
+        rmSync(address, { force: true });
     }
     if (answer === 'taken') return undefined;
     await wait(50);
   }
   throw new DataFaultError('inUse', folder, 'Another instance is running, but does not answer');
 }
+
+const fileNumber = (path: string): number | undefined =>
+  path.startsWith('/') ? statSync(path, { throwIfNoEntry: false })?.ino : undefined;
 
 function tryListen(
   address: string,

@@ -1,11 +1,12 @@
 import { execFile, spawn } from 'node:child_process';
-import { mkdtempSync } from 'node:fs';
+import { mkdirSync, mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from '../../shared/devtools/connection';
 import { pipedBrowserFlags } from '../../shared/devtools/flags';
+import { folderOfSnap } from '../../shared/devtools/snap';
 import type { Protocol } from '../../shared/devtools/protocol';
 import type { PageSize } from '../../shared/protocol/renderer';
 
@@ -74,7 +75,9 @@ export async function withPage<T>(
   run: (page: BrowserPage) => Promise<T>,
 ): Promise<T> {
   signal.throwIfAborted();
-  const profile = mkdtempSync(join(tmpdir(), 'export-'));
+  const folder = folderOfSnap(executable, homedir()) ?? tmpdir();
+  mkdirSync(folder, { recursive: true });
+  const profile = mkdtempSync(join(folder, 'zuvo-export-'));
   const child = spawn(executable, argumentsFor(profile, ports), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   });

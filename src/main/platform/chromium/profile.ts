@@ -2,13 +2,14 @@ import { createHash } from 'node:crypto';
 import { existsSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir, hostname } from 'node:os';
 import { join } from 'node:path';
+import { folderOfSnap } from '../../../shared/devtools/snap';
 
 /** Where the browser keeps its profile for this folder of user data. */
 export function profileFolderFor(executable: string, userDataFolder: string): string {
-  if (!/\/snap\/bin\//.test(executable)) return join(userDataFolder, 'Browser');
-  // The browser of a snap can't write to hidden folders of the home, where user data usually lie.
+  const folder = folderOfSnap(executable, homedir());
+  if (folder === undefined) return join(userDataFolder, 'Browser');
   const name = createHash('sha256').update(userDataFolder).digest('hex').slice(0, 12);
-  return join(homedir(), 'snap/chromium/common', `zuvo-${name}`);
+  return join(folder, `zuvo-${name}`);
 }
 
 /**
