@@ -98,7 +98,7 @@ export function emptyCategory(context: EditContext): string[] {
   if (!paper || !members.length) return [];
   const { id: paperId } = paper;
   create(context, 'PAPER_ITEM', { type: 'category', paperId, categoryMembers: members.map(({ id }) => id) });
-  const before = items.models.map(({ id }) => id);
+  const before = items.filterByPaperId(paperId).models.map(({ id }) => id);
   undoManager.enable();
   const batchId = entityManager.beginBatch();
   entityManager.compound(() =>

@@ -176,6 +176,16 @@ describe('the entity manager', () => {
     expect(entityManager.getCollection('TASK').get('t1')?.get('projectId')).toBe('p1');
   });
 
+  it('asks again about what went out of sight before a newer answer brought it', () => {
+    const { entityManager } = client;
+    const record = { ...new Task({ _id: 't1', name: 'Old' }).attributes, version: 4 };
+    entityManager.loadEntities({ data: { sequenceNumber: 1e6, tasks: [record] } });
+    const gone = (version: number) =>
+      entityManager.applyServerMessage(fromService('DELETE_ENTITY', { type: 'TASK', id: 't1', version }));
+    expect(gone(4)).toEqual({ kind: 'reload', type: 'TASK', id: 't1' });
+    expect([gone(5), entityManager.getCollection('TASK').length]).toEqual([{ kind: 'applied' }, 0]);
+  });
+
   it('drops an entity whose creation was refused', () => {
     const task = client.entityManager.addEntity({ entityType: 'TASK', attributes: { name: 'New' } });
     client.entityManager.updateEntity({ entity: task, patches: rename('Newer') });

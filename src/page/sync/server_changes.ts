@@ -51,7 +51,7 @@ export class ServerChanges {
   }
 
   #apply(message: Exclude<ServerMessageRecord, { type: 'SYNC_RESULTS' }>): Outcome {
-    const { records, databases } = this.core;
+    const { records, databases, context } = this.core;
     switch (message.type) {
       case 'CREATE_ENTITY': {
         const { type, attributes } = message.data;
@@ -63,6 +63,10 @@ export class ServerChanges {
         return this.#update(message);
       case 'DELETE_ENTITY': {
         const { type, id, version } = message.data;
+        const held = records.storedRecord(type, id);
+        // Out of sight it went as it is: it may have been in sight again when a newer answer brought it.
+        const isAhead = message.sequenceNumber <= context.aheadUntil && Number(held?.['version']) >= Number(version);
+        if (isAhead && hasAddress(type)) return { kind: 'reload', type, id };
         this.#tellUndo(message, id, version);
         if (!records.confirmedOf(type, id)) return this.#afterUnknown(type, id, version);
         records.changeConfirmed(type, id, deletion, { version, origin: 'live' });
