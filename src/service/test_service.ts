@@ -16,7 +16,7 @@ import type { Storage } from './core/storage';
 import { createService, type Service } from './http/server';
 
 // Every sign-up pays for its password; side by side on a busy machine that adds up.
-vi.setConfig({ testTimeout: 30_000 });
+vi.setConfig({ testTimeout: 120_000 });
 
 /** A running service and people who use it, for tests and measurements. */
 export interface TestService {

@@ -1,14 +1,16 @@
 import { isRecord } from '../../shared/json';
-import type {
-  EntityChanges,
-  Hit,
-  Link,
-  LinkQuery,
-  ListedEntity,
-  RecordArea,
-  Storage,
-  StoredEntity,
-  Words,
+import {
+  type EntityChanges,
+  isWithin,
+  type Hit,
+  type Link,
+  type LinkQuery,
+  type ListedEntity,
+  type PlainQuery,
+  type RecordArea,
+  type Storage,
+  type StoredEntity,
+  type Words,
 } from './storage';
 
 interface Logged {
@@ -76,7 +78,7 @@ export class MemoryStorage implements Storage {
     return this.findEntities(query).map(({ id }) => id);
   }
 
-  findNumbers(query: LinkQuery, path: readonly string[]): { id: string; number: number }[] {
+  findNumbers(query: PlainQuery, path: readonly string[]): { id: string; number: number }[] {
     return this.findEntities(query).flatMap(({ id, text }) => {
       const found = path.reduce<unknown>(
         (value, name) => (isRecord(value) ? value[name] : undefined),
@@ -177,9 +179,3 @@ export class MemoryStorage implements Storage {
 }
 
 const compare = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
-
-const isWithin = (sort: string, { above, from, below, to }: Partial<LinkQuery>): boolean =>
-  (above === undefined || sort > above) &&
-  (from === undefined || sort >= from) &&
-  (below === undefined || sort < below) &&
-  (to === undefined || sort <= to);

@@ -60,6 +60,15 @@ export interface LinkQuery {
   isDescending?: boolean;
 }
 
+/** Asks for all entities of one value. */
+export type PlainQuery = Pick<LinkQuery, 'name' | 'above' | 'from' | 'below' | 'to'> & { value: string };
+
+export const isWithin = (sort: string, { above, from, below, to }: Partial<LinkQuery>): boolean =>
+  (above === undefined || sort > above) &&
+  (from === undefined || sort >= from) &&
+  (below === undefined || sort < below) &&
+  (to === undefined || sort <= to);
+
 /** What the core needs of a store. Everything is synchronous: one request is applied without a break. */
 export interface Storage {
   /** All or nothing; an error undoes what was written and is thrown on. Calls may nest. */
@@ -75,7 +84,7 @@ export interface Storage {
    * One number out of each entity that has it, by the names that lead to it: among thousands that is quicker by far than reading
    * them.
    */
-  findNumbers(query: LinkQuery, path: readonly string[]): { id: string; number: number }[];
+  findNumbers(query: PlainQuery, path: readonly string[]): { id: string; number: number }[];
   countEntities(query: LinkQuery): number;
   /** The entities that hold all words, which are in lower case: best first, and of equal ones the newest. */
   search(query: LinkQuery, words: readonly string[]): Hit[];

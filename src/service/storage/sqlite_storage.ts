@@ -10,12 +10,14 @@ import {
   type Hit,
   type LinkQuery,
   type ListedEntity,
+  type PlainQuery,
   type RecordArea,
   type Storage,
   StorageFault,
   type StoredEntity,
   type Words,
 } from '../core/storage';
+import { KnownNumbers } from './known_numbers';
 
 /*
  * Most messages have many readers: each text stands once, with its readers beside it. Texts are long for a table without
@@ -69,6 +71,7 @@ export class SqliteStorage implements Storage {
   #depth = 0;
   /** The last message of those who got one lately. */
   readonly #lastNumbers = new Map<string, number>();
+  readonly #numbers = new KnownNumbers();
   /** The texts that were written last, which go to the next readers too. */
   #lastTexts: { at: string; texts: readonly string[]; id: number } | undefined;
 
@@ -109,6 +112,7 @@ export class SqliteStorage implements Storage {
       return result;
     } catch (error) {
       this.#lastNumbers.clear();
+      this.#numbers.clear();
       this.#lastTexts = undefined;
       // SQLite has taken everything back by itself after some faults of the disk.
       if (this.#database.inTransaction) {
@@ -127,6 +131,7 @@ export class SqliteStorage implements Storage {
 
   /** Long texts are bound as bytes: the library encodes texts letter by letter, which takes longer than all the rest. */
   writeEntity({ id, kind, text: json }: StoredEntity, { isNew, words, added, removed }: EntityChanges): void {
+    this.#numbers.note(id, added, removed);
     let row: SQLiteValue | undefined;
     if (isNew) {
       const sql = 'INSERT INTO entities (id, kind, text) VALUES (?, ?, CAST(? AS TEXT))';
@@ -226,18 +231,29 @@ export class SqliteStorage implements Storage {
     return text(this.#all(sql, values)[0]?.['ids']).split('\n').filter(Boolean);
   }
 
-  findNumbers(query: LinkQuery, path: readonly string[]): { id: string; number: number }[] {
-    const { where, values } = conditions(query);
-    // As JSON: a text with digits in it is no number.
-    const sql = `SELECT group_concat(id || ' ' || number, char(10)) AS lines FROM (
-      SELECT id, text -> ? AS number FROM links JOIN entities ON row = entity WHERE ${where}
-    )`;
+  findNumbers(query: PlainQuery, path: readonly string[]): { id: string; number: number }[] {
     const jsonPath = ['$', ...path.map((name) => JSON.stringify(name))].join('.');
-    const lines = text(this.#all(sql, [jsonPath, ...values])[0]?.['lines']).split('\n');
-    return lines.flatMap((line) => {
-      const [id = '', found = ''] = line.split(' ');
-      return /^-?\d/.test(found) ? { id, number: Number(found) } : [];
-    });
+    // As JSON: a text with digits in it is no number.
+    const read = (found: string): number | undefined => (/^-?\d/.test(found) ? Number(found) : undefined);
+    const readAll = (): Map<string, number | undefined> => {
+      const { where, values } = conditions(query);
+      const sql = `SELECT group_concat(id || ' ' || coalesce(number, ''), char(10)) AS lines FROM (
+        SELECT id, text -> ? AS number FROM links JOIN entities ON row = entity WHERE ${where}
+      )`;
+      const lines = text(this.#all(sql, [jsonPath, ...values])[0]?.['lines'])
+        .split('\n')
+        .filter(Boolean);
+      return new Map(
+        lines.map((line) => {
+          const [id = '', found = ''] = line.split(' ');
+          return [id, read(found)];
+        }),
+      );
+    };
+    const readOne = (id: string): number | undefined =>
+      read(text(this.#all('SELECT text -> ? AS number FROM entities WHERE id = ?', [jsonPath, id])[0]?.['number']));
+    const numbers = this.#numbers.find(query, jsonPath, readAll, readOne);
+    return [...numbers].flatMap(([id, found]) => (found === undefined ? [] : { id, number: found }));
   }
 
   countEntities(query: LinkQuery): number {

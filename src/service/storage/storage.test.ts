@@ -58,10 +58,32 @@ describe.for([
   test('reads single numbers out of entities', () => {
     const texts = ['{"a":{"b-1":-2.5}}', '{"a":{"b-1":"3"}}', '{"a":{"b-1":null}}', '{"a":4}', '{"a":{"b-1":1e21}}'];
     for (const [index, text] of texts.entries()) write(storage, `n${index}`, [link('numbers', '')], [], text);
-    const numbers = storage.findNumbers({ name: 'TASK.projectId', value: 'numbers' }, ['a', 'b-1']);
-    expect(numbers.toSorted((a, b) => a.number - b.number)).toEqual([
-      { id: 'n0', number: -2.5 },
-      { id: 'n4', number: 1e21 },
+    const numbers = (): [string, number][] =>
+      storage
+        .findNumbers({ name: 'TASK.projectId', value: 'numbers', to: '' }, ['a', 'b-1'])
+        .map(({ id, number }): [string, number] => [id, number])
+        .toSorted(([a], [b]) => (a < b ? -1 : 1));
+    expect(numbers()).toEqual([
+      ['n0', -2.5],
+      ['n4', 1e21],
+    ]);
+    // What is written later counts as well, unless it is taken back.
+    const here = link('numbers', '');
+    write(storage, 'n1', [], [], texts[0]);
+    write(storage, 'n4', [link('numbers', 'archived')], [here], texts[0]);
+    write(storage, 'n5', [here], [], texts[4]);
+    write(storage, 'n6', [link('elsewhere', '')], [], texts[4]);
+    expect(() =>
+      storage.transaction(() => {
+        write(storage, 'n0', [], [here]);
+        expect(numbers()).toHaveLength(2);
+        throw new Error('no');
+      }),
+    ).toThrow('no');
+    expect(numbers()).toEqual([
+      ['n0', -2.5],
+      ['n1', -2.5],
+      ['n5', 1e21],
     ]);
   });
 

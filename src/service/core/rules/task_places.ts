@@ -2,7 +2,7 @@ import { makePlaces } from '../../../shared/derive/list_position';
 import type { ScheduleEntry } from '../../../shared/protocol/fields/task';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { Entity } from '../entity';
-import type { LinkQuery } from '../storage';
+import type { PlainQuery } from '../storage';
 import type { Work } from '../work';
 
 type Task = Entity<'TASK'>;
@@ -12,7 +12,7 @@ type BoardPlaces = Pick<Task, (typeof boardFields)[number]>;
 
 /** One of the orders in which a task stands: all in it, and where in each of them its place is told. */
 interface Order {
-  tasks: LinkQuery;
+  tasks: PlainQuery;
   path: readonly string[];
   put: (patches: PatchBuilder, position: number) => PatchBuilder;
 }
