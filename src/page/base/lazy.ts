@@ -6,6 +6,14 @@ const awaited = new Set<Promise<unknown>>();
 /** Whether something that was asked for waits for its code. */
 export const isCodeAwaited = (): boolean => awaited.size > 0;
 
+/** For what comes as late as if its code were on its way. */
+export function noteAwaited(coming: Promise<unknown>): void {
+  awaited.add(coming);
+  // In a turn of its own: whoever waits may first show something with it.
+  const end = (): unknown => setTimeout(() => awaited.delete(coming));
+  coming.then(end, end);
+}
+
 /** Code that the start does not wait for. It is loaded on first use, or before that when the page has nothing to do. */
 export class Lazy<M> {
   #module: M | undefined;
@@ -27,11 +35,7 @@ export class Lazy<M> {
 
   load(): Promise<M> {
     const coming = this.fetch();
-    if (this.#module !== undefined || awaited.has(coming)) return coming;
-    awaited.add(coming);
-    // In a turn of its own: whoever waits may first show something with it.
-    const end = (): unknown => setTimeout(() => awaited.delete(coming));
-    coming.then(end, end);
+    if (this.#module === undefined && !awaited.has(coming)) noteAwaited(coming);
     return coming;
   }
 

@@ -66,8 +66,9 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
     this.mapView?.commands.maybeRenderOnboarding?.(isReplay);
   }
 
+  /** A map that is still on its way takes them when it is there. */
   takeKeys(): void {
-    this.content.focus();
+    if (this.content.modelLoaded) this.content.focus();
   }
 
   #followStyle(): void {

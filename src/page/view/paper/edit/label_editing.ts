@@ -1,6 +1,7 @@
 import { i18n } from '../../../../shared/i18n/current';
 import type { RichTextDocument } from '../../../../shared/protocol/fields/paper_item';
 import { Events } from '../../../base/halvoran/events';
+import { noteAwaited } from '../../../base/lazy';
 import { isLight } from '../../../base/luminance/util';
 import { addLayer, contains } from '../../../base/overlay/layers';
 import { oncePerFrame } from '../../../base/timing/throttle';
@@ -121,6 +122,13 @@ function goOnEditing(map: PaperView, item: PaperItem, options: EditOptions): voi
   };
   if (map.modelLoaded) return open();
   map.once('paperViewLoaded', open);
+  // What is typed meanwhile waits for the editor.
+  noteAwaited(
+    new Promise<void>((resolve) => {
+      map.once('paperViewLoaded', resolve);
+      map.own(resolve);
+    }),
+  );
   map.own(() => map.modelLoaded || !isDraft(item) || cancelAddedNode(map, item));
 }
 
