@@ -1,4 +1,5 @@
 import { isEqual } from '../../shared/json';
+import { missingIn } from '../../shared/missing_in';
 import type { TaskFeedItemData, TaskFeedItemType } from '../../shared/protocol/fields/task_feed_item';
 import type { TaskFields } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
@@ -97,11 +98,6 @@ export function taskHappenings(work: Work, before: Task | undefined, after: Task
   told.splice(mostTold);
   tellPlace(work, before, after, told);
   return told;
-}
-
-function missingIn(list: readonly string[] = [], others: readonly string[] = []): string[] {
-  const held = new Set(list);
-  return others.filter((entry) => !held.has(entry));
 }
 
 type Tell = (type: TaskFeedItemType, text: string, data?: TaskFeedItemData) => void;

@@ -9,6 +9,7 @@ import { updatePatch } from '../../../shared/derive/change';
 import { unfilePatches } from '../../../shared/derive/folder';
 import { tasksAfterMembersChange } from '../../../shared/derive/project_members';
 import { minuteMs } from '../../../shared/days';
+import { missingIn } from '../../../shared/missing_in';
 import type { BoardMember } from '../../../shared/protocol/fields/entries';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
@@ -51,7 +52,7 @@ function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>
   const added = members.filter(({ userId }) => !old.has(userId)).map(({ userId }) => userId);
   tellAddresses(work, board, added);
   notifyOfBoard(work, board, added, 'MEMBER_ADDED');
-  const left = memberIds(before).filter((id) => !members.some(({ userId }) => userId === id));
+  const left = missingIn(memberIds(board.entity), memberIds(before));
   notifyOfBoard(work, board, left, 'MEMBER_REMOVED');
   for (const { userId, permissionGroup } of members) {
     const former = old.get(userId);
@@ -90,7 +91,7 @@ function tellEvents(work: Work, board: Held<BoardKind>, before: Step<BoardKind>[
 function unfileWhereHidden(work: Work, board: Held<BoardKind>, before: Step<BoardKind>['after']): string[] {
   const { _id: entityId, members, visibility, deleted } = board.entity;
   if (members === before.members && visibility === before.visibility && deleted === before.deleted) return [];
-  const left = new Set(memberIds(before).filter((id) => !members.some(({ userId }) => userId === id)));
+  const left = new Set(missingIn(memberIds(board.entity), memberIds(before)));
   const isHidden = ({ createdBy = '' }: Entity<'FOLDER'>): boolean =>
     left.has(createdBy) || sightOf(work, board, createdBy) === 'no';
   const folders = work.linked('FOLDER.document', entityId).filter(isHidden);
@@ -199,12 +200,13 @@ function afterPaper(work: Work, before: Step<BoardKind>['after'], given: Entity<
 /** The changes that give one board the members of another. */
 function memberPatches(held: readonly Member[], wanted: readonly Member[]): Patch[] {
   const builder = new PatchBuilder();
-  for (const { userId } of held) {
-    if (!wanted.some((member) => member.userId === userId)) builder.removeByObject('members', { userId });
+  for (const userId of missingIn(memberIds({ members: wanted }), memberIds({ members: held }))) {
+    builder.removeByObject('members', { userId });
   }
+  const formerOf = new Map(held.map((entry) => [entry.userId, entry]));
   for (const member of wanted) {
     const { userId, permissionGroup } = member;
-    const former = held.find((entry) => entry.userId === userId);
+    const former = formerOf.get(userId);
     if (!former) builder.add('members', member, { userId });
     else if (former.permissionGroup !== permissionGroup) {
       builder.updateByObject('members', { userId }, 'permissionGroup', permissionGroup);

@@ -1,5 +1,6 @@
 import { isEqual } from '../../../shared/json';
 import { memberPatchesAfterMessage, newestMessagePatches, replyCountPatches } from '../../../shared/derive/discussion';
+import { missingIn } from '../../../shared/missing_in';
 import type { DiscussionMessageData, DiscussionNoticeType } from '../../../shared/protocol/fields/discussion_message';
 import { newestMessages } from '../contents';
 import { type Entity, held } from '../entity';
@@ -54,8 +55,8 @@ export function afterDiscussion(work: Work, before: Discussion | undefined, afte
   }
   if (after.deleted || type === 'PULSE') return;
   const names = (list: readonly string[]): string[] => list.map((userId) => userXml(work.find('USER', userId)));
-  const added = memberIds(after).filter((userId) => !memberIds(before).includes(userId));
-  const removed = memberIds(before).filter((userId) => !memberIds(after).includes(userId));
+  const added = missingIn(memberIds(before), memberIds(after));
+  const removed = missingIn(memberIds(after), memberIds(before));
   if (added.length) {
     const userEntites = names(added);
     writeNotice(work, id, 'MEMBER_ADDED', `${userEntites.join(', ')} joined`, { userEntites });

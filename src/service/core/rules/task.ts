@@ -13,6 +13,7 @@ import {
   patchesAfterStatusChange,
 } from '../../../shared/derive/task_status';
 import { knownTagPatches, taskExchangePatches } from '../../../shared/derive/user';
+import { missingIn } from '../../../shared/missing_in';
 import type { TaskFeedItemType } from '../../../shared/protocol/fields/task_feed_item';
 import type { Patch } from '../../../shared/protocol/patch';
 import { type Entity, held } from '../entity';
@@ -61,7 +62,7 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
     shiftDependants(work, id);
   }
   const actor = work.find('USER', work.actor.userId);
-  const tags = after.tags.filter((tag) => !before?.tags.includes(tag));
+  const tags = missingIn(before?.tags, after.tags);
   if (actor && tags.length) {
     work.apply([{ type: 'USER', id: actor._id, patches: knownTagPatches(actor, tags) }], { isWhole: true });
   }

@@ -1,4 +1,5 @@
 import { lastSeenChanges } from '../../../shared/derive/discussion';
+import { missingIn } from '../../../shared/missing_in';
 import type { NotificationData } from '../../../shared/protocol/fields/notification';
 import { type Entity, held } from '../entity';
 import { entityXml } from '../markup';
@@ -37,13 +38,13 @@ export function afterTeam(work: Work, before: Entity<'USER_GROUP'> | undefined, 
       },
       text: `${user} ${text}.`,
     });
-  const [added, removed] = [now.filter((id) => !old.includes(id)), old.filter((id) => !now.includes(id))];
+  const [added, removed] = [missingIn(old, now), missingIn(now, old)];
   tell(added, `added you to group ${team}`, { type: 'MEMBER_ADDED' });
   tell(removed, `removed you from group ${team}`, { type: 'MEMBER_REMOVED' });
   if (!before || before.name === after.name) return;
   const oldUserGroupEntityXml = entityXml('USER_GROUP', after._id, before.name, true);
   const userGroupEntityXml = entityXml('USER_GROUP', after._id, after.name, true);
-  const stayed = now.filter((id) => old.includes(id));
+  const stayed = missingIn(added, now);
   tell(stayed, `changed name of group ${oldUserGroupEntityXml} to ${userGroupEntityXml}`, {
     type: 'NAME_UPDATED',
     oldUserGroupEntityXml,
