@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import type { SimulatedClient } from '../../src/page/simulation/machine';
 import { isRecord } from '../../src/shared/json';
 import { Disk } from './disk';
@@ -6,6 +7,10 @@ import type { Network } from './network';
 import type { Scheduler } from './scheduler';
 import type { Answer } from './service';
 import { textOf, type Trace } from './text';
+
+/** Answers without a thread of its own, whose moment nobody could repeat. */
+const digest = (_algorithm: 'SHA-256', data: Uint8Array): Promise<ArrayBuffer> =>
+  Promise.resolve(new Uint8Array(createHash('sha256').update(data).digest()).buffer);
 
 export interface MachineOptions {
   name: string;
@@ -111,7 +116,7 @@ export class Machine {
       },
       performance: { now: () => scheduler.now },
       console: { log, info: log, warn: log, error: logError, debug: log },
-      crypto: { randomUUID: () => scheduler.newId() },
+      crypto: { randomUUID: () => scheduler.newId(), subtle: { digest } },
       fetch: (url: string, init: FetchInit) => this.#fetch(url, init, isAlive),
       EventSource: this.#eventSource(isAlive),
       hostBridge: this.disk.bridge(isAlive),
