@@ -10,10 +10,11 @@ const tooLarge = (): Refusal => new Refusal(413, 'TOO_LARGE');
 const ofWholeMaps = new Set<unknown>(['SYNC_POSITIONS', 'UPDATE_LAYOUT']);
 
 /** Refuses a message that is too much at once, before anything is reckoned. */
-export function requireMessageSize(type: unknown, { along, ...data }: Attributes): void {
+export function requireMessageSize(type: unknown, given: Attributes): void {
+  if (isDeeper(given, limits.nesting)) throw invalid('data');
+  const { along, ...data } = given;
   // Whoever deletes the centre of a map names all that stands on it.
   if (sizeOf(along).message > limits.message) throw tooLarge();
-  if (isDeeper(data, limits.nesting)) throw invalid('data');
   if (!fits(sizeOf(data))) throw tooLarge();
   const mostEntries = ofWholeMaps.has(type) ? limits.list : limits.change;
   if (Object.values(data).some((list) => Array.isArray(list) && list.length > mostEntries)) throw tooLarge();
