@@ -36,19 +36,19 @@ test('a task board becomes a file that no spreadsheet runs', async () => {
   const projectId = await ann.createBoard('My: Board');
   await ann.createTask({
     name: '=HYPERLINK("http://evil.example")',
-    notes: '\none\ntwo;=cmd|x\n\t-1\n',
+    notes: '\none\ntwo;"=cmd|x\n\t-1\n',
     importance: 'VHIGH',
     projectId,
-    subtasks: [{ _id: 'a', name: 'Dig', status: 'NOT_STARTED', listPosition: 0 }],
+    subtasks: [{ _id: 'a', name: 'Dig\n=1', status: 'NOT_STARTED', listPosition: 0 }],
   });
   const options = { projectId, includeSubtasks: true, removeNotesNewlines: true };
   const text = String(await exportedFile((await ann.post('/api/v2/export/csv', options)).body['exportJobId']));
   expect(await jobItems()).toMatchObject([{ status: 'COMPLETED', result: { fileName: 'My  Board.csv' } }]);
   expect(text.split('\r\n').slice(1, 3)).toEqual([
     expect.stringContaining(
-      `"'=HYPERLINK(""http://evil.example"")",one two;'=cmd|x -1,No Status,0%,,,,Very high,Normal,Medium,`,
+      `"'=HYPERLINK(""http://evil.example"")","one two;""'=cmd|x -1",No Status,0%,,,,Very high,Normal,Medium,`,
     ),
-    ',• Dig,,',
+    `,"• Dig\n'=1",,`,
   ]);
 });
 

@@ -58,9 +58,12 @@ const headings = [
   'Completed at',
 ];
 
-/** Spreadsheets run what begins like a formula, whoever wrote it; in some languages cells end at a ";" or a tab. */
+/**
+ * Spreadsheets run what begins like a formula, whoever wrote it. In some languages cells end at a ";" or a tab; then our quotes
+ * stand within them, and no longer hold lines together.
+ */
 function cell(value: string): string {
-  const guarded = value.replaceAll(/(^|[;\t])(?=[=+\-@])/g, "$1'");
+  const guarded = value.replaceAll(/(^|[;\t\r\n]"*)(?=[=+\-@])/g, "$1'");
   const safe = /^[\t\r]/.test(guarded) ? `'${guarded}` : guarded;
   return /[",\n\r]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
 }
