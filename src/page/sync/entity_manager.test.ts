@@ -227,6 +227,10 @@ describe('the entity manager', () => {
     expect(apply(3)).toEqual({ kind: 'ignored' });
     expect(apply(5)).toEqual({ kind: 'gap', type: 'TASK', id: 't1' });
     expect(apply(2, 't2')).toEqual({ kind: 'missing', type: 'TASK', id: 't2' });
+    // The archive's lists ask for what they lack: a deleted category may take thousands there.
+    const archiving = update('TASK', 't2', [{ op: 'UPDATE', path: '/status', value: 'ARCHIVED' }], 2);
+    const archived = client.entityManager.applyServerMessage(archiving);
+    expect(archived).toEqual({ kind: 'ignored' });
     expect(apply(undefined)).toEqual({ kind: 'applied' });
     expect(client.entityManager.getCollection('TASK').get('t1')?.attributes).toMatchObject({
       version: 3,

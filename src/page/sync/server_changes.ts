@@ -85,11 +85,15 @@ export class ServerChanges {
 
   #update(message: Update): Outcome {
     const { type, id, patches, version } = message.data;
-    const { records, databases } = this.core;
+    const { records, databases, context } = this.core;
     const isGone = isDeletion(patches);
     if (isGone) this.#tellUndo(message, id, version);
     const confirmed = records.confirmedOf(type, id);
     if (!confirmed && isGone) return this.#afterUnknown(type, id, version);
+    if (!confirmed && isArchiving(patches)) {
+      context.passedOver = message.sequenceNumber;
+      return ignored;
+    }
     // Of each such entity its person is told from the first: one that is not here is deleted in a later message.
     if (!confirmed) return hasAddress(type) ? { kind: 'missing', type, id } : ignored;
     const standing = standingOf(confirmed, version);
@@ -141,6 +145,10 @@ export class ServerChanges {
     this.options.undo().maybeUpdateUndoEntities(id, version, clientId !== this.options.clientId());
   }
 }
+
+/** A task on its way to the archive. The lists there ask for what is not here, and a category can take thousands along. */
+const isArchiving = (patches: readonly Patch[]): boolean =>
+  patches.some((patch) => patch.path === '/status' && 'value' in patch && patch.value === 'ARCHIVED');
 
 function patchesFor(message: Forwarded, id: string, item: Attributes, place: Place | undefined): Patch[] {
   switch (message.type) {
