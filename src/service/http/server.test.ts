@@ -127,7 +127,7 @@ describe('signing in', () => {
     await Promise.all(guesses);
   });
 
-  test.for(['a\u00adnn@example.org', 'ann\u200b@example.org', '\uff41nn@example.org'])(
+  test.for(['a\u00adnn@example.org', 'ann\u200b@example.org', 'a\0nn@example.org', '\uff41nn@example.org'])(
     '%j is the address that it looks like',
     async (email) => {
       await service.signUp('ann');
