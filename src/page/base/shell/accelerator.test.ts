@@ -32,11 +32,14 @@ test.each([
   ['opens a window', press('n', 'ctrl'), press('n', 'meta')],
   ['reloads without the cache', press('R', 'ctrl', 'shift'), press('R', 'meta', 'shift')],
 ])('the key that %s is kept from the browser', (_what, ofOthers, ofMac) => {
-  expect([isBrowserKey(ofOthers, false), isBrowserKey(ofMac, true)]).toEqual([true, true]);
+  expect([isBrowserKey(ofOthers, false, true), isBrowserKey(ofMac, true, true)]).toEqual([true, true]);
 });
 
 test('the keys for the caret stay with the texts of a Mac', () => {
   const letters = 'defhknopt'.split('').map((letter) => press(letter, 'ctrl'));
   const words = ['ArrowLeft', 'ArrowRight'].map((arrow) => press(arrow, 'alt'));
-  expect([...letters, ...words].filter((keys) => isBrowserKey(keys, true))).toEqual([]);
+  const edge = press('ArrowLeft', 'meta');
+  expect([...letters, ...words, edge].filter((keys) => isBrowserKey(keys, true, true))).toEqual([]);
+  // There the browser goes back.
+  expect(isBrowserKey(edge, true, false)).toBe(true);
 });

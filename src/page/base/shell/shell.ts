@@ -50,7 +50,7 @@ export function startShell(settings: ShellSettings): Shell | undefined {
     addEventListener('keydown', (event) => {
       if (event.defaultPrevented) return;
       // The page may use the browser's keys.
-      if (menu.press(event) || isBrowserKey(event, isMac)) event.preventDefault();
+      if (menu.press(event) || isBrowserKey(event, isMac, isInText(event))) event.preventDefault();
     });
     addEventListener('keyup', (event) => menu.release(event));
     addEventListener('contextmenu', (event) => {
@@ -76,6 +76,11 @@ export function guardPage({ pageOrigin, allowedPopups }: ShellSettings): void {
   // By itself the browser lets no script close a window that no script has opened.
   window.close = () => void dispatchEvent(new Event('shell-close'));
 }
+
+const isInText = (event: Event): boolean =>
+  event
+    .composedPath()
+    .some((node) => node instanceof HTMLElement && (node.isContentEditable || node.matches('input, textarea')));
 
 function hasContextMenu(event: MouseEvent): boolean {
   if (getSelection()?.toString()) return true;
