@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { DataFaultError } from '../shared/data_faults';
 import { createDesktopConf, localRealtimeOrigin, localServiceOrigin, type DesktopConf } from '../shared/desktop_conf';
 import { isRecord } from '../shared/json';
 import type { CommandLine } from './command_line';
@@ -7,7 +8,7 @@ import { DailyLog } from './daily_log';
 import { LocalService } from './local_service';
 import { mainAddress } from './main_window';
 import { ChromiumPlatform } from './platform/chromium/chromium_platform';
-import { findForeignOwner, forgetOwner, ownerFiles } from './platform/chromium/profile';
+import { findForeignOwner, forgetOwner, isHeldOnWindows, ownerFiles } from './platform/chromium/profile';
 import type { Platform, PlatformWindow } from './platform/platform';
 import { locateService } from './service_address';
 import { readWindowBounds } from './window_bounds';
@@ -110,6 +111,9 @@ async function isClosedElsewhere(
   commandLine: CommandLine,
   onQuestion: (window: PlatformWindow) => void,
 ): Promise<boolean> {
+  if (await isHeldOnWindows(profileFolder)) {
+    throw new DataFaultError('inUse', commandLine.userDataFolder, 'it is open already, perhaps on another machine');
+  }
   const machine = findForeignOwner(profileFolder);
   if (machine === undefined) return true;
   if (!isWatched(commandLine)) {

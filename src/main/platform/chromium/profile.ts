@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import { homedir, hostname } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { folderOfSnap } from '../../../shared/devtools/snap';
 
 /** Where the browser keeps its profile for this folder of user data. */
@@ -25,6 +27,26 @@ export function findForeignOwner(profileFolder: string): string | undefined {
     // No browser has it open.
     return undefined;
   }
+}
+
+/** How long the browser of a killed program may hold the profile. */
+const holdMs = 10_000;
+
+/**
+ * Windows tells no owner, but there a browser holds this file open as long as it has the profile, for other machines,
+ * too. Answers whether one does so for good.
+ */
+export async function isHeldOnWindows(profileFolder: string): Promise<boolean> {
+  if (process.platform !== 'win32') return false;
+  for (const deadline = Date.now() + holdMs; Date.now() < deadline; await wait(200)) {
+    try {
+      await (await open(join(profileFolder, 'lockfile'), 'r+')).close();
+      return false;
+    } catch (error) {
+      if (!(error instanceof Error && 'code' in error && error.code === 'EBUSY')) return false;
+    }
+  }
+  return true;
 }
 
 export const ownerFiles = ['SingletonLock', 'SingletonCookie', 'SingletonSocket'];
