@@ -62,8 +62,12 @@ function findUsableChromium() {
   if (known !== undefined) return known;
   const path = paths.find((one) => readChromiumVersion(one) >= leastChromium);
   if (path === undefined) return undefined;
-  mkdirSync(dirname(note), { recursive: true });
-  writeFileSync(note, asked + path);
+  try {
+    mkdirSync(dirname(note), { recursive: true });
+    writeFileSync(note, asked + path);
+  } catch {
+    // Whoever may only read this folder has it asked each time.
+  }
   return path;
 }
 
