@@ -62,6 +62,13 @@ test('the system’s store goes first, and texts of the key file stay readable',
   expect(await Promise.all([early, late].map((text) => storage.decryptString(text)))).toEqual(['early', 'late']);
 });
 
+test('a store that keeps nothing is passed over', async () => {
+  const system: KeyStore = { read: () => Promise.resolve(undefined), write: () => Promise.resolve(true) };
+  const file = keyFileStore(join(folder, 'three.key'));
+  const encrypted = await createSafeStorage({ system, file }).encryptString('a token');
+  expect(await createSafeStorage({ system, file }).decryptString(encrypted)).toBe('a token');
+});
+
 test.skipIf(process.platform === 'win32')('Windows keeps the key also for a start from PowerShell 7', async () => {
   // Like the one that comes with Windows, it can't load the modules that the later one names.
   const shell = '#!/bin/sh\n[ -z "$PSModulePath" ] && cat\n';

@@ -28,10 +28,9 @@ export function createSafeStorage(stores: Record<string, KeyStore | undefined>):
       if (!store) continue;
       const known = await findKey(name);
       if (known) return [name, known];
-      const made = randomBytes(32);
-      if (!(await store.write(made))) continue;
-      keys.set(name, made);
-      return [name, made];
+      // A store that is locked may say yes, and keep nothing.
+      const made = (await store.write(randomBytes(32))) ? await findKey(name) : undefined;
+      if (made) return [name, made];
     }
     throw new Error('No place to keep a key');
   }

@@ -36,20 +36,21 @@ test('a program that goes on after a fault lets another one start', async () => 
   expect(await requestSingleInstanceLock('/data', secret, [], () => undefined)).toBeDefined();
 });
 
-test.skipIf(process.platform === 'win32')(
-  'on macOS one runs also after the system has cleared its folder',
-  async () => {
-    const home = mkdtempSync(join(tmpdir(), 'zuvo-'));
-    const temporary = join(home, 'T');
-    for (const folder of [temporary, join(home, 'Library/Application Support')]) mkdirSync(folder, { recursive: true });
-    vi.stubEnv('HOME', home);
-    vi.stubEnv('TMPDIR', temporary);
-    vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
-    const secret = aSecret();
-    const lock = await requestSingleInstanceLock('/data', secret, [], () => undefined);
-    for (const file of readdirSync(temporary)) rmSync(join(temporary, file));
-    expect(await requestSingleInstanceLock('/data', secret, [], () => undefined)).toBeUndefined();
-    lock?.release();
-    rmSync(home, { recursive: true });
-  },
-);
+test.skipIf(process.platform === 'win32').each([
+  ['after the system has cleared its folder', true],
+  ['where nobody can listen at home', false],
+])('on macOS one runs also %s', async (_case, isHomeUsable) => {
+  const home = mkdtempSync(join(tmpdir(), 'zuvo-'));
+  const temporary = join(home, 'T');
+  mkdirSync(temporary);
+  if (isHomeUsable) mkdirSync(join(home, 'Library/Application Support'), { recursive: true });
+  vi.stubEnv('HOME', home);
+  vi.stubEnv('TMPDIR', temporary);
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  const secret = aSecret();
+  const lock = await requestSingleInstanceLock('/data', secret, [], () => undefined);
+  if (isHomeUsable) for (const file of readdirSync(temporary)) rmSync(join(temporary, file));
+  expect(await requestSingleInstanceLock('/data', secret, [], () => undefined)).toBeUndefined();
+  lock?.release();
+  rmSync(home, { recursive: true });
+});

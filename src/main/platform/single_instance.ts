@@ -41,7 +41,12 @@ export async function requestSingleInstanceLock(
   while (Date.now() < deadline) {
     let answer = former === undefined ? 'nobody' : await handOver(former, secret, args);
     if (answer === 'nobody') {
-      const server = await tryListen(address, secret, receiveArgs);
+      const server = await tryListen(address, secret, receiveArgs).catch((error: unknown) => {
+        if (former === undefined) throw error;
+        // On some network drives, where a home may lie, nobody can listen.
+        rmSync(former, { force: true });
+        return tryListen(former, secret, receiveArgs);
+      });
       if (server) return { markClosing: () => void (isClosing = true), release: () => void server.close() };
       const asked = fileNumber(address);
       answer = await handOver(address, secret, args);

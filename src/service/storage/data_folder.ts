@@ -82,9 +82,13 @@ async function guardFolder(folder: string): Promise<Server> {
   // Left behind by a service that was killed. Names of pipes and abstract names go with their program.
   if (process.platform === 'darwin') rmSync(path, { force: true });
   const server = createServer((socket) => socket.destroy());
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(path, resolve);
+  const listen = (place: string): Promise<void> =>
+    new Promise((resolve, reject) => server.once('error', reject).listen(place, resolve));
+  await listen(path).catch((error: unknown) => {
+    if (process.platform !== 'darwin') throw error;
+    // On some network drives, where a home may lie, nobody can listen.
+    rmSync(formerPath, { force: true });
+    return listen(formerPath);
   });
   server.unref();
   return server;

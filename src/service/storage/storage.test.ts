@@ -237,6 +237,15 @@ test.runIf(process.platform !== 'win32').for([process.platform, 'darwin'] as con
   },
 );
 
+test.skipIf(process.platform === 'win32')('so they are on macOS where nobody can listen at home', async () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  vi.stubEnv('HOME', join(folder, 'network'));
+  const data = join(folder, 'network/data');
+  const first = await openDataFolder(data);
+  await expect(openDataFolder(data)).rejects.toThrow('Another service');
+  first.close();
+});
+
 test.each([
   ['missing', (file: string): void => rmSync(file)],
   ['empty', (file: string): void => truncateSync(file)],
