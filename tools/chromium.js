@@ -54,12 +54,13 @@ function behindScript(path) {
  */
 export function readChromiumVersion(path) {
   try {
-    // On Windows the browser opens a window in place of an answer, but its files lie in a folder named by the version.
-    const text =
+    // On Windows the browser opens a window in place of an answer, but its files lie in a folder named by the version. That of
+    // the former one may still be there.
+    const texts =
       process.platform === 'win32'
-        ? readdirSync(dirname(path)).find((name) => /^\d+(\.\d+){3}$/.test(name))
-        : execFileSync(path, ['--version'], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] });
-    return Number(/(\d+)\.\d+\.\d+/.exec(text ?? '')?.[1] ?? 0);
+        ? readdirSync(dirname(path))
+        : [execFileSync(path, ['--version'], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] })];
+    return Math.max(0, ...texts.map((text) => Number(/(?:^| )(\d+)(?:\.\d+){2,3}/.exec(text)?.[1] ?? 0)));
   } catch {
     return 0;
   }

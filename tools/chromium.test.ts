@@ -3,7 +3,7 @@ import { chmodSync, cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from
 import { tmpdir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { findChromium } from './chromium.js';
+import { findChromium, readChromiumVersion } from './chromium.js';
 
 let root = '';
 beforeEach(() => {
@@ -47,4 +47,11 @@ test.skipIf(process.platform === 'win32')('a start takes what is new enough, wha
     const { stdout } = spawnSync(process.execPath, ['-e', start], { cwd: root, env: { PATH }, encoding: 'utf8' });
     expect(stdout).toBe(`${join(root, 'usr/bin/microsoft-edge')}\n`);
   }
+});
+
+test('on Windows the folders beside a browser tell its version, also after an update', () => {
+  for (const name of ['99.0.4844.51', '143.0.7499.40', 'SetupMetrics']) add(`Application/${name}/file`);
+  const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  expect(readChromiumVersion(join(root, 'Application/chrome.exe'))).toBe(143);
+  platform.mockRestore();
 });
