@@ -76,14 +76,15 @@ export class MapScreen extends View<ScreenEvents> implements ContentView {
     if (kind === this.#kind) return;
     this.#kind = kind;
     const goOnEditing = this.content.commands.handOnEditing?.();
-    this.content = this.#make();
+    this.content = this.#make(this.content);
     this.render();
     goOnEditing?.(this.content);
   }
 
-  #make(): PaperView {
+  #make(former?: PaperView): PaperView {
     const { model, entityManager, options } = this.#place;
-    const content = mapViews[this.#kind]({ model, entityManager, paperItemId: options.paperItemId, isGuided: true });
+    const { paperItemId } = options;
+    const content = mapViews[this.#kind]({ model, entityManager, paperItemId, former, isGuided: true });
     content.on('failed', () => this.trigger('view:failed'));
     return this.replaceView('content', content);
   }

@@ -24,7 +24,7 @@ import type { LabelHost } from './edit/label_editing';
 import { type ExportOptions, pageFor, shapeForExport } from './export_shape';
 import { loadMap } from './loading';
 import { sharedModules } from './modules';
-import { restoreView } from './remembered_view';
+import { firstSelection, restoreView } from './remembered_view';
 
 /** So many items are more than one turn of the page can lay out and draw. */
 export const largeMap = 500;
@@ -34,6 +34,8 @@ export interface PaperViewOptions {
   entityManager: ShellEntityManager;
   /** The item to begin with. */
   paperItemId?: string | undefined;
+  /** The view of another style that this one takes the place of. What was selected there stays selected, and nothing else is. */
+  former?: PaperView | undefined;
   /** It is the screen that the person works in: tours and hints are offered. */
   isGuided?: boolean;
 }
@@ -64,6 +66,7 @@ export abstract class PaperView extends View<MapEvents> {
   autoCollapse = false;
   /** What was asked for before the map could show it. */
   #idToSelect: string | undefined;
+  readonly #kept: readonly PaperItem[] | undefined;
   #isStarted = false;
 
   constructor(options: PaperViewOptions, Selection = SelectionHandler) {
@@ -84,7 +87,9 @@ export abstract class PaperView extends View<MapEvents> {
       }),
     );
     this.isGuided = options.isGuided === true;
-    this.#idToSelect = options.paperItemId;
+    const { former } = options;
+    this.#kept = former?.modelLoaded ? former.getSelectionModels() : former?.#kept;
+    this.#idToSelect = former ? this.#kept?.[0]?.id : options.paperItemId;
     this.el.className = 'map-view';
     this.focusEl.className = 'map-focus';
     this.focusEl.tabIndex = 0;
@@ -179,6 +184,8 @@ export abstract class PaperView extends View<MapEvents> {
     this.#showLoading(false);
     this.modelLoaded = true;
     this.showFirst(this.paperItems.get(this.#idToSelect));
+    const kept = this.#kept?.filter((item) => this.paperItems.get(item.id) === item && this.getBoundsForModel(item));
+    if (kept) this.selectionHandler.selectModels(kept, firstSelection);
     this.focusOnceSeen(() => this.focus());
     this.trigger('paperViewLoaded');
     Events.trigger('paper:viewLoaded');

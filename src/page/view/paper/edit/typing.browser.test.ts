@@ -180,6 +180,26 @@ test.each([
   expect(texts).toEqual(['Garden', `${typed}way there`]);
 });
 
+test.each(['radial', 'capture', 'box'])(
+  'what is typed after somebody else chose the style "%s" is for what was selected',
+  async (themeId) => {
+    const screen = await startScreen();
+    const { paper, idea } = screen.aMap({ themeId: themeId === 'box' ? 'radial' : 'box', layoutType: 'FULL' });
+    const branch = screen.aBranch(idea, 'Shelves');
+    await maps.load();
+    const { entityManager } = screen;
+    const shown = screen.show(new MapScreen({ model: paper, entityManager, typeId: paper.id, options: {} }));
+    for (const selected of [[], [branch], [idea, branch]]) {
+      screen.changeElsewhere(paper, { themeId: themeId === 'box' ? 'radial' : 'box' });
+      await vi.waitUntil(() => shown.content.modelLoaded);
+      shown.content.selectionHandler.selectModels(selected);
+      screen.changeElsewhere(paper, { themeId });
+      await vi.waitUntil(() => shown.content.modelLoaded);
+      expect(shown.content.getSelectionModels()).toEqual(selected);
+    }
+  },
+);
+
 test.each(['{F2}', '{Tab}'])('what is typed after %s goes on while everything is loaded anew', async (key) => {
   const { map, screen, select, permit } = await openGarden();
   select(permit);
