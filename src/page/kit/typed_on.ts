@@ -1,4 +1,3 @@
-import { textFields } from '../base/overlay/focus';
 import { debounce } from '../base/timing/debounce';
 
 const pauseMs = 700;
@@ -19,10 +18,4 @@ export function dropTypedOn(): void {
   addEventListener('keydown', drop, options);
   addEventListener('pointerdown', () => ending.abort(), options);
   endSoon();
-}
-
-/** The same for all that is written in an element, such as a panel about something that was deleted. */
-export function dropTypedOnIn(el: Element): void {
-  const at = document.activeElement;
-  if (at?.matches(textFields) && el.contains(at)) dropTypedOn();
 }

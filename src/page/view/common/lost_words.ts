@@ -1,6 +1,8 @@
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
+import type { View } from '../../base/halvoran/view';
+import { textFields } from '../../base/overlay/focus';
 import { dropTypedOn } from '../../kit/typed_on';
 import { showUndoNotice } from '../../sync/undo_manager_notice';
 
@@ -34,4 +36,22 @@ export function tellDeletedWhileWriting(typed: string): void {
   dropTypedOn();
   if (typed.trim()) tellLostWords([reasonDeleted()], [typed.trim()]);
   else tellRemoteDelete();
+}
+
+/**
+ * For a panel about something that others may delete. The answer is called when they have: it hands back what is being written there,
+ * such as a comment that was not sent yet.
+ */
+export function followWriting(panel: View): () => void {
+  const { el } = panel;
+  let written: EventTarget | null = null;
+  panel.listenToDom(el, 'focusin', () => (written = null));
+  panel.listenToDom(el, 'input', ({ target }) => (written = target));
+  return () => {
+    const field = document.activeElement;
+    if (!(field instanceof HTMLElement) || !field.matches(textFields) || !el.contains(field)) return;
+    dropTypedOn();
+    const text = 'value' in field ? String(field.value) : field.innerText;
+    if (field === written && text.trim()) tellLostWords([reasonDeleted()], [text.trim()]);
+  };
 }

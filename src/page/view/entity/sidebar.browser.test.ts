@@ -1,5 +1,5 @@
 import { html } from 'lit-html';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { EntityTab } from '../../base/entity_tab';
 import { View } from '../../base/halvoran/view';
@@ -50,6 +50,27 @@ test('a deletion elsewhere closes it by force, once', async () => {
     .on('view:closed', (options) => closes.push(options));
   screen.changeElsewhere(model, { deleted: true });
   expect(closes).toEqual([{ force: true }]);
+});
+
+test('a deletion elsewhere hands back what was being written, if anything was', async () => {
+  const screen = await startScreen();
+  const notice = page.getByRole('alertdialog');
+  for (const typed of ['cups', undefined]) {
+    const model = screen.aTask();
+    const field = document.createElement('textarea');
+    field.value = 'Six ';
+    screen.show(new Sample({ entityManager: screen.entityManager, model })).el.append(field);
+    field.focus();
+    if (typed) await userEvent.keyboard(typed);
+    screen.changeElsewhere(model, { deleted: true });
+    if (!typed) continue;
+    await expect.element(notice).toHaveTextContent('You wrote:Six cups');
+    await notice.getByRole('button', { name: 'Ok' }).click();
+    await vi.waitUntil(() => !notice.query());
+  }
+  expect(notice.query()).toBeNull();
+  // Until then keys are taken for the rest of a word.
+  await userEvent.click(document.body);
 });
 
 test('Escape leaves a text that is being written first, and then the details', async () => {

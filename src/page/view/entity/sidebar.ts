@@ -6,8 +6,8 @@ import type { EntityTab } from '../../base/entity_tab';
 import type { EventsOf } from '../../base/halvoran/emitter';
 import { type SubView, View } from '../../base/halvoran/view';
 import { moveAcross } from '../../kit/tabs';
-import { dropTypedOnIn } from '../../kit/typed_on';
 import type { ShellEntityManager } from '../app/contracts';
+import { followWriting } from '../common/lost_words';
 import { drawTool } from '../common/tool_button';
 import { CreatedBy } from './created_by';
 import { followItem, followRights, type Item, kindOf, labelOf, mayUpdate } from './item';
@@ -68,6 +68,7 @@ export abstract class EntitySidebar<
   readonly #storageKey: string;
   #tab: TabContent | undefined;
   #isGone = false;
+  readonly #handBackWords = followWriting(this);
 
   constructor(options: SidebarOptions<M>, tabs: { validTabs: readonly T[]; defaultActiveTab: T }) {
     super();
@@ -207,7 +208,7 @@ export abstract class EntitySidebar<
   #onGone(): void {
     if (this.#isGone) return;
     this.#isGone = true;
-    dropTypedOnIn(this.el);
+    this.#handBackWords();
     this.close({ force: true });
   }
 }

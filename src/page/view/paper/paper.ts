@@ -88,7 +88,7 @@ export abstract class PaperView extends View<MapEvents> {
     );
     this.isGuided = options.isGuided === true;
     const { former } = options;
-    this.#kept = former?.modelLoaded ? former.getSelectionModels() : former?.#kept;
+    if (former) this.#kept = former.modelLoaded ? former.getSelectionModels() : former.#kept;
     this.#idToSelect = former ? this.#kept?.[0]?.id : options.paperItemId;
     this.el.className = 'map-view';
     this.focusEl.className = 'map-focus';

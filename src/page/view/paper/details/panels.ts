@@ -5,8 +5,8 @@ import type { View } from '../../../base/halvoran/view';
 import type { Anchor } from '../../../base/overlay/float';
 import { addLayer } from '../../../base/overlay/layers';
 import { motionMs } from '../../../kit/slide';
-import { dropTypedOnIn } from '../../../kit/typed_on';
 import type { PaperItem } from '../../../model/paper_item';
+import { followWriting } from '../../common/lost_words';
 import { MapLinks } from '../../paper_item/map_links';
 import { StyleTab } from '../../paper_item/sidebar/style';
 import type { MapEvents } from '../contracts';
@@ -39,15 +39,19 @@ export function offerPanels(map: PaperView): void {
     void map.trigger('showEditor', { node, ...(tab && { tab }) });
   const popover = (name: string, label: string, item: PaperItem, button: HTMLElement | undefined, make: () => View) => {
     const anchor = button ?? anchorOf(map, item);
+    let handBackWords: (() => void) | undefined;
     showPopover(
       map,
       name,
       { anchor, label, placement: 'bottom', className: 'item-popover', isFollowing: !button },
-      make,
+      () => {
+        const view = make();
+        handBackWords = followWriting(view);
+        return view;
+      },
     );
     map.listenToOnce(item, 'change:deleted', () => {
-      const shown = map.getView(name);
-      if (shown) dropTypedOnIn(shown.el);
+      handBackWords?.();
       map.removeView(name);
     });
   };
