@@ -89,6 +89,19 @@ test('whoever stands twice in a list of people is kept once', async () => {
   expect(list(body['tasks'])).toHaveLength(1);
 });
 
+test('of hundreds of comments that come at once the first are told', async () => {
+  const bob = await service.signUp('bob');
+  const projectId = await eve.createBoard('Board');
+  await eve.invite('PROJECT', projectId, 'bob');
+  const taskId = await eve.createTask({ projectId });
+  const notifiedUsers = [{ userId: bob.userId }];
+  const comments = many(500, (index) => ({ _id: `c${index}`, addedBy: eve.userId, text: 'Hi', notifiedUsers }));
+  expect(await eve.update('TASK', taskId, set('comments', comments))).toMatchObject({ status: 200 });
+  expect(stored(taskId)).toMatchObject({ comments: { length: 500 } });
+  const mentions = service.core.work(bob).linked('NOTIFICATION.user', bob.userId, { holding: '"MENTION"' });
+  expect(mentions).toHaveLength(20);
+});
+
 test('a batch that takes too long to read is refused as a whole, so that its client halves it', async () => {
   const messages = many(10, () => ({ _id: randomUUID(), data: many(25_000, () => ({})) }));
   expect(await eve.sync(...messages)).toBe(400);

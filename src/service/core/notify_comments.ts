@@ -8,11 +8,15 @@ interface Commented {
   readonly comments: readonly { _id: string; addedBy: string; notifiedUsers?: readonly { userId: string }[] | null }[];
 }
 
+/** Nobody writes more at once, and each is told to everybody by itself. */
+const mostTold = 20;
+
 /** People who are mentioned in the comments that a change has added. */
 function mentions(before: Commented, after: Commented): { commentId: string; userIds: string[] }[] {
   const old = new Set(before.comments.map(({ _id }) => _id));
   return after.comments
     .filter(({ _id }) => !old.has(_id))
+    .slice(0, mostTold)
     .map(({ _id, notifiedUsers }) => ({ commentId: _id, userIds: (notifiedUsers ?? []).map(({ userId }) => userId) }));
 }
 

@@ -5,7 +5,7 @@ import type { NotificationData } from '../../shared/protocol/fields/notification
 import type { Core } from './core';
 import { held } from './entity';
 import { endVisit, visitMs } from './guests';
-import type { LinkName } from './links';
+import { type LinkName, linksOf } from './links';
 import { entityXml } from './markup';
 import { createNotification } from './notify';
 import { sightOf } from './sight';
@@ -17,29 +17,23 @@ const inOneTurn = 5;
 
 /** Something due, done in the name of a person. */
 interface Due {
-  key: string;
   userOf: () => string | undefined;
   run: (work: Work) => void;
 }
 
 /**
  * Does what is due by now, part by part, so that others can be answered between them. What fell due while nothing ran comes with the
- * start. Each part looks anew: people may have changed things since.
+ * start.
  */
 export function* afterTime(core: Core): Generator<Delivery[], void> {
-  const tried = new Set<string>();
-  const nextPart = (): Due[] =>
-    findDue(core)
-      .filter(({ key }) => !tried.has(key))
-      .slice(0, inOneTurn);
-  for (let part = nextPart(); part.length > 0; part = nextPart()) {
-    yield part.flatMap(({ key, userOf, run }) => {
-      tried.add(key);
-      return attempt(core, () => {
+  const waiting = findDue(core);
+  for (let start = 0; start < waiting.length; start += inOneTurn) {
+    yield waiting.slice(start, start + inOneTurn).flatMap(({ userOf, run }) =>
+      attempt(core, () => {
         const userId = userOf();
         return userId ? core.change({ userId }, run) : [];
-      });
-    });
+      }),
+    );
   }
 }
 
@@ -53,7 +47,7 @@ function attempt<T>({ environment }: Core, run: () => T[]): T[] {
   }
 }
 
-/** Reminders, unread chats, and visits and presence statuses that end. */
+/** Reminders, unread chats, and visits and presence statuses that end. Whatever comes late looks anew: people may have changed it. */
 function findDue(core: Core): Due[] {
   const now = core.environment.now();
   const reader = core.work({ userId: '' });
@@ -65,16 +59,18 @@ function findDue(core: Core): Due[] {
   ): Due[] =>
     attempt(core, () =>
       core.storage.findIds({ name, value: 'all', to }).map((id) => ({
-        key: `${name}/${id}`,
         userOf: () => userOf(id),
-        run: (work) => run(work, id),
+        run: (work) => {
+          const one = work.get(id);
+          const links = one ? linksOf(one.kind, one.entity) : [];
+          if (links.some((link) => link.name === name && link.sort <= to)) run(work, id);
+        },
       })),
     );
   return [
     ...due('REMINDER.due', remind, (id) => reader.find('REMINDER', id)?.userId),
     ...due('DATE_REMINDER.due', remindOfDate, (id) => reader.find('DATE_REMINDER', id)?.userId),
     ...attempt(core, () => dueUnread(core.storage, now)).map((unread) => ({
-      key: `unread/${unread.userId}/${unread.discussionId}`,
       userOf: () => unread.userId,
       run: (work: Work) => tellUnread(work, unread),
     })),

@@ -51,6 +51,8 @@ export const dueUnread = (storage: Storage, now: string): Unread[] =>
 
 export function tellUnread(work: Work, unread: Unread): void {
   const { userId, discussionId } = unread;
+  // They may have written there meanwhile.
+  if (work.readRecord('unread', keyOf(unread)) === undefined) return;
   work.storage.writeRecord('unread', keyOf(unread), undefined);
   const chat = work.find('DISCUSSION', discussionId);
   if (!chat || sightOf(work, held('DISCUSSION', chat), userId) !== 'yes') return;

@@ -119,7 +119,7 @@ export function accountPages(
       try {
         // Whoever is here has signed in before: strangers who guess at the address are not in the way.
         const name = `${email} here`;
-        const isRight = await accounts.tryPassword(name, fields.get('password') ?? '', account.password, left);
+        const isRight = await accounts.tryPassword(name, fields.get('password') ?? '', account.password, left, userId);
         return isRight ? '' : 'The password is wrong.';
       } catch (error) {
         if (error instanceof Refusal)

@@ -114,7 +114,7 @@ export class Accounts {
     const known = this.find(email);
     const isOwn = known !== undefined && this.#record(formerSignIn)?.userId === known.userId;
     const name = isOwn ? `${email} ${formerSignIn}` : email;
-    const isRight = await this.tryPassword(name, password, known?.password, left, isOwn);
+    const isRight = await this.tryPassword(name, password, known?.password, left, isOwn ? known.userId : undefined);
     // Read only now: another sign-in may have spent a code meanwhile.
     const account = this.find(email);
     if (!account || !isRight) throw new Refusal(422, 'AUTHENTICATION_FAILED');
@@ -127,9 +127,9 @@ export class Accounts {
     password: string,
     stored: string | undefined,
     left: AbortSignal,
-    isOwnComputer = false,
+    ownerId?: string,
   ): Promise<boolean> {
-    return this.guesses.judge(name, left, () => isPassword(password.slice(0, 1024), stored, left, isOwnComputer));
+    return this.guesses.judge(name, left, () => isPassword(password.slice(0, 1024), stored, left, ownerId));
   }
 
   /** Spends a code of the authenticator app; each counts once. */

@@ -60,4 +60,4 @@ export class Line {
   }
 }
 
-const hasLeft = (): Refusal => new Refusal(408, 'CALLER_HAS_LEFT');
+export const hasLeft = (): Refusal => new Refusal(408, 'CALLER_HAS_LEFT');

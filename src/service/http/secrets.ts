@@ -1,5 +1,6 @@
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
-import { Line } from './line';
+import { hasLeft, Line } from './line';
+import { Turns } from './turns';
 
 export const newToken = (): string => randomBytes(32).toString('base64url');
 /** Tokens have all the randomness there is: one round is enough. */
@@ -10,17 +11,18 @@ const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
 
 /** Half of the threads that also read files: downloads go on whatever is tried. Whoever waits is served within a second. */
 const line = new Line({ atOnce: 2, places: 16 });
-/** For computers on which the account was signed in before: a flood of guesses fills the other one. */
-const ownLine = new Line({ atOnce: 1, places: 16 });
+/** For computers on which an account was signed in before: neither a flood of guesses nor one of other accounts is in their way. */
+const turns = new Turns();
 
-const derive = (password: string, salt: string, left: AbortSignal, isOwnComputer = false): Promise<Buffer> =>
-  (isOwnComputer ? ownLine : line).pass(
-    left,
-    () =>
-      new Promise((resolve, reject) => {
-        scrypt(password.normalize('NFKC'), salt, 32, cost, (error, key) => (error ? reject(error) : resolve(key)));
-      }),
-  );
+const scrypted = (password: string, salt: string): Promise<Buffer> =>
+  new Promise((resolve, reject) => {
+    scrypt(password.normalize('NFKC'), salt, 32, cost, (error, key) => (error ? reject(error) : resolve(key)));
+  });
+
+function derive(password: string, salt: string, left: AbortSignal, ownerId?: string): Promise<Buffer> {
+  if (ownerId === undefined) return line.pass(left, () => scrypted(password, salt));
+  return turns.take(ownerId, () => (left.aborted ? Promise.reject(hasLeft()) : scrypted(password, salt)));
+}
 
 /** The signal tells that the caller has left: nothing is worked out for nobody. */
 export async function hashPassword(password: string, left: AbortSignal): Promise<string> {
@@ -30,15 +32,18 @@ export async function hashPassword(password: string, left: AbortSignal): Promise
 
 const nobody = `${randomBytes(16).toString('base64url')}.${randomBytes(32).toString('base64url')}`;
 
-/** Takes as long for an account that doesn't exist, so that nobody learns which addresses have one. */
+/**
+ * Takes as long for an account that doesn't exist, so that nobody learns which addresses have one. The owner is named where this is
+ * known to be one of their own computers.
+ */
 export async function isPassword(
   password: string,
   stored = nobody,
   left: AbortSignal,
-  isOwnComputer = false,
+  ownerId?: string,
 ): Promise<boolean> {
   const [salt = '', key = ''] = stored.split('.');
-  return timingSafeEqual(await derive(password, salt, left, isOwnComputer), Buffer.from(key, 'base64url'));
+  return timingSafeEqual(await derive(password, salt, left, ownerId), Buffer.from(key, 'base64url'));
 }
 
 const alphabet = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567';

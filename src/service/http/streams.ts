@@ -126,10 +126,12 @@ function write(stream: Stream, number: number, event: string): void {
 /** A message too large for the stream goes as a notice: the client fetches it whole. */
 function eventOf(delivery: Message): string {
   const { number, text } = delivery;
-  if (text.length <= maxWholeBytes / 4 || Buffer.byteLength(text) <= maxWholeBytes) {
+  if (text.length <= maxWholeBytes && Buffer.byteLength(text) <= maxWholeBytes) {
     return `id: ${number}\ndata: ${numbered(delivery)}\n\n`;
   }
-  const { _id, type, timestamp } = JSON.parse(text) as Record<string, unknown>;
+  // Each reader gets one: to read the whole text for it would take long. Within a value the quotes are escaped.
+  const head = text.slice(0, text.indexOf(',"data":'));
+  const { _id, type, timestamp } = JSON.parse(`${head}}`) as Record<string, unknown>;
   const notice = { _id, type, timestamp, sequenceNumber: number, partial: true };
   return `id: ${number}\ndata: ${JSON.stringify(notice)}\n\n`;
 }
