@@ -112,13 +112,9 @@ export const drawRoundPicture = (url: string | null | undefined, radius: number,
     ? keyed(
         url,
         svg`<image href=${url} x=${x - radius} y=${y - radius} width=${2 * radius} height=${2 * radius}
-          preserveAspectRatio="xMidYMid slice" @error=${hide} />`,
+          preserveAspectRatio="xMidYMid slice" />`,
       )
     : nothing;
-
-function hide({ target }: Event): void {
-  if (target instanceof SVGElement) target.style.display = 'none';
-}
 
 function drawAssigned(task: Task, store: EntityStore): SVGTemplateResult[] {
   const users = task.getAssignedUserIds().flatMap((id) => store.getCollection('USER').get(id) ?? []);
