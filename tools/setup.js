@@ -16,6 +16,7 @@ export function setUp({ needsBrowser = true } = {}) {
   if (major < (leastNode[0] ?? 0) || (major === leastNode[0] && minor < (leastNode[1] ?? 0))) {
     fail(`Please install Node.js ${leastNode.join('.')} or later; this is ${process.versions.node}.`);
   }
+  if (/[#?]/.test(root)) fail(`Please move this folder: with a "#" or "?" in its path nothing can be built (${root}).`);
   if (!hasPackages()) installPackages();
   const browser = findUsableChromium() ?? (needsBrowser ? installChromium() : undefined);
   if (browser === undefined) delete process.env['CHROMIUM'];

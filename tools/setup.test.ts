@@ -49,6 +49,13 @@ test.skipIf(process.platform === 'win32')('a start takes what is new enough, wha
   }
 });
 
+test('a start says when its folder has a name that can’t be built in', () => {
+  const folder = join(root, 'C# and more');
+  cpSync(import.meta.dirname, join(folder, 'tools'), { recursive: true });
+  const { status, stderr } = spawnSync(process.execPath, ['tools/start.js'], { cwd: folder, encoding: 'utf8' });
+  expect([status, stderr.split('\n')]).toEqual([1, [expect.stringContaining('Please move this folder'), '']]);
+});
+
 test('on Windows the folders beside a browser tell its version, also after an update', () => {
   for (const name of ['99.0.4844.51', '143.0.7499.40', 'SetupMetrics']) add(`Application/${name}/file`);
   const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
