@@ -441,16 +441,17 @@ function conditions(query: LinkQuery): { where: string; values: SQLiteValue[] } 
     ['<=', to],
   ] as const;
   const set = bounds.filter(([, bound]) => bound !== undefined);
-  const isOne = typeof value === 'string';
+  // To take a list apart is much of the work of a short query.
+  const only = typeof value === 'string' ? value : value.length === 1 ? value[0] : undefined;
   return {
     where: [
-      `name = ? AND value ${isOne ? '= ?' : 'IN (SELECT value FROM json_each(?))'}`,
+      `name = ? AND value ${only === undefined ? 'IN (SELECT value FROM json_each(?))' : '= ?'}`,
       ...set.map(([operator]) => `sort ${operator} ?`),
       ...(holding ? ['instr((SELECT held.text FROM entities AS held WHERE held.row = links.entity), ?)'] : []),
     ].join(' AND '),
     values: [
       name,
-      isOne ? value : JSON.stringify(value),
+      only ?? JSON.stringify(value),
       ...set.map(([, bound]) => bound ?? ''),
       ...(holding ? [holding] : []),
     ],
