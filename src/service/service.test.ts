@@ -407,6 +407,14 @@ describe('what follows from a change', () => {
     window.abort();
   });
 
+  test('nobody is named as writing in what comes back after a deletion', async () => {
+    const taskId = await ann.createTask({ name: 'Dig' });
+    await ann.update('TASK', taskId, set('userIdEditingRichNotes', ann.userId));
+    await ann.update('TASK', taskId, set('deleted', true));
+    await ann.update('TASK', taskId, set('deleted', false));
+    expect(await task(ann, taskId)).toMatchObject({ deleted: false, userIdEditingRichNotes: null });
+  });
+
   test('tasks that move to another board one after the other keep the dependency between them', async () => {
     const [from, to] = [await ann.createBoard('Garden'), await ann.createBoard('Balcony')];
     const first = await ann.createTask({ name: 'Dig', projectId: from });

@@ -2,6 +2,7 @@ import { updatePatch } from '../../shared/derive/change';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { Patch } from '../../shared/protocol/patch';
 import type { Core } from './core';
+import type { Held } from './entity';
 import { denied, Refusal } from './refusal';
 import { isContent, requireContentChange, requireSight } from './rights';
 import type { Delivery, Work } from './work';
@@ -17,6 +18,16 @@ export function noteWriting({ storage, actor }: Work, kind: EntityKind, id: stri
     const isWriting = value !== null && value !== undefined;
     if (isWriting && value !== actor.userId) throw denied();
     storage.writeRecord('writing', `${actor.userId}/${id}/${mark}`, isWriting ? kind : undefined);
+  }
+}
+
+/** What comes back after a deletion: whoever was writing there has been led out. */
+export function forgetWriting(work: Work, { kind, entity }: Held): void {
+  for (const mark of marks) {
+    const userId: unknown = Reflect.get(entity, mark);
+    if (typeof userId !== 'string') continue;
+    work.storage.writeRecord('writing', `${userId}/${entity._id}/${mark}`, undefined);
+    work.update(kind, entity._id, [updatePatch(mark, null)]);
   }
 }
 

@@ -31,7 +31,7 @@ import { attributeOf, isId, type ShapedChange, shapedChange } from '../shape';
 import { isItem, keepUnseen } from '../rules/trees';
 import { findBoard, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
-import { noteWriting } from '../writing';
+import { forgetWriting, noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
 import { requireOwnEntries } from './own_entries';
 import { requireNoRing, requireReferences, requireRoomBelow } from './references';
@@ -139,6 +139,7 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   const { along } = data;
   if (isItem(one) && isDeletion(judged) && Array.isArray(along)) keepUnseen(work, one, new Set(along.filter(isId)));
   work.update(kind, id, judged, { isEcho: true });
+  if (one.entity.deleted) forgetWriting(work, one);
 }
 
 /** Judges the change, and answers the patches that make it. */

@@ -2,7 +2,10 @@ import { View } from '../../../base/halvoran/view';
 import type { MindMap } from '../mindmap';
 import { Column } from './column';
 
-/** One band for each level that a tree shows. They rest while the map is panned or something on it is dragged. */
+/**
+ * One band for each level that a tree shows, made when the window comes near it: a tree may be thousands of levels deep. They rest
+ * while the map is panned or something on it is dragged.
+ */
 export class Columns extends View {
   readonly #bands = new Map<number, Column>();
   #isPanned = false;
@@ -34,12 +37,6 @@ export class Columns extends View {
       this.#bands.delete(depth);
       this.removeView(`${depth}-column`);
     }
-    for (const depth of columns.keys()) {
-      if (this.#bands.has(depth) || !depth) continue;
-      const band = this.addView(`${depth}-column`, new Column(map, depth));
-      this.#bands.set(depth, band);
-      this.el.append(band.el);
-    }
     for (const band of this.#bands.values()) band.render();
     this.#place();
     return this;
@@ -48,7 +45,22 @@ export class Columns extends View {
   #place(): void {
     const isQuiet = this.#isPanned || this.map.layout.isBusy();
     this.el.classList.toggle('disabled', isQuiet);
-    if (!isQuiet) for (const band of this.#bands.values()) band.place();
+    if (isQuiet) return;
+    this.#addNear();
+    for (const band of this.#bands.values()) band.place();
+  }
+
+  #addNear(): void {
+    const { layout, scroller } = this.map;
+    const { left, zoom } = this.map.getScrollerValues();
+    const { width } = scroller.size;
+    for (const [depth, column] of layout.columns) {
+      if (this.#bands.has(depth) || !depth) continue;
+      if (column.right * zoom - left < -width || column.left * zoom - left > 2 * width) continue;
+      const band = this.addView(`${depth}-column`, new Column(this.map, depth));
+      this.#bands.set(depth, band);
+      this.el.append(band.render().el);
+    }
   }
 }
 
