@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import { taskDefaults } from '../shared/protocol/fields/task';
 import type { EntityKind } from '../shared/protocol/kinds';
 import type { ServerMessageRecord } from '../shared/protocol/message';
 import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
+import { StorageFault } from './core/storage';
+import { SqliteStorage } from './storage/sqlite_storage';
 import { Replica } from './test_replica';
 import { type Json, set, startTestService, type TestClient, type TestService } from './test_service';
 
@@ -330,4 +332,38 @@ test('batches let others in between two messages, and a client has each of its m
     await replica.catchUp();
     expect(await replica.differences()).toEqual([]);
   }
+});
+
+test('a batch that a full disk breaks off in its middle comes again, and each of its messages is applied once', async () => {
+  service.close();
+  const storage = new SqliteStorage(':memory:');
+  service = await startTestService(storage, [], undefined, 0);
+  const ann = await service.signUp('ann');
+  const projectId = await ann.createBoard('Plan');
+  const start = { date: '2026-05-04T00:00:00.000Z', hasTime: false };
+  const repeating = { projectId, dueAt: start, repeats: { type: 'DAY', frequency: 1, start } };
+  const names = ['a', 'b', 'c', 'd', 'e', 'f'];
+  const ids: string[] = [];
+  for (const name of names) ids.push(await ann.createTask({ name, ...repeating }));
+  const replica = await Replica.of(ann, { projectIds: [projectId] });
+
+  const write = storage.writeEntity.bind(storage);
+  let writes = 0;
+  vi.spyOn(storage, 'writeEntity').mockImplementation((...given) => {
+    if (++writes === 9 || writes === 20) throw new StorageFault('disk full');
+    write(...given);
+  });
+  const messages = ids.flatMap((id) => [
+    ann.message('UPDATE_ENTITY', { type: 'TASK', id, patches: [set('status', 'COMPLETED')] }),
+    ann.message('DUPLICATE_TASK', { taskId: id, projectId }),
+  ]);
+  const statuses: number[] = [];
+  for (let time = 0; time < 3; time++) statuses.push(await ann.sync(...messages));
+  expect(statuses).toEqual([500, 500, 204]);
+
+  const tasks = (await ann.entity('projects', projectId)).body['tasks'] as Json[];
+  // Each with its next turn and its copy.
+  expect(tasks.map(({ name }) => String(name)).toSorted()).toEqual(names.flatMap((name) => [name, name, name]));
+  await replica.catchUp();
+  expect(await replica.differences()).toEqual([]);
 });
