@@ -331,6 +331,22 @@ test('what one writes to make an export endless ends in a small file', async () 
   expect(file.length).toBeLessThan(200_000);
 });
 
+test('a table has the tasks of the archive behind the others, if they are asked for', async () => {
+  const projectId = await ann.createBoard('Board');
+  const old = await ann.createTask({ name: 'Old', projectId });
+  await ann.createTask({ name: 'New', projectId });
+  await ann.update('TASK', old, set('status', 'ARCHIVED'));
+  const names = async (includeArchivedTasks: boolean): Promise<(string | undefined)[]> => {
+    const { exportJobId } = (await ann.post('/api/v2/export/csv', { projectId, includeArchivedTasks })).body;
+    const rows = String(await exportedFile(exportJobId))
+      .trim()
+      .split('\r\n')
+      .slice(1);
+    return rows.map((row) => row.split(',')[1]);
+  };
+  expect([await names(false), await names(true)]).toEqual([['New'], ['New', 'Old']]);
+});
+
 test('a task that was stored without what is empty is exported like any other', async () => {
   const projectId = await ann.createBoard('Garden');
   const id = await ann.createTask({ name: 'Dig', projectId });
