@@ -59,10 +59,14 @@ export async function goByKeys(who: Colleague): Promise<void> {
   const isIn = (place: Locator): Promise<void> => place.and(page.locator(':focus')).waitFor();
   await who.openBoard(boards.map);
   await who.words('Food').click();
-  for (const entry of ['Comments and notes', 'Attachments', 'Style']) {
+  for (const [entry, place] of [
+    ['Attachments', who.find('tab', 'Attach')],
+    ['Style', who.find('tab', 'Style')],
+    ['Comments and notes', who.find('textbox', 'Add comment')],
+  ] as const) {
     await who.press('Shift+F10');
     await who.find('menuitem', entry).press('Enter');
-    await isIn(page.getByRole('tab', { selected: true }));
+    await isIn(place);
     await who.press('Escape');
     await isIn(who.find('tree', boards.map));
   }

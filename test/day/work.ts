@@ -31,10 +31,15 @@ export async function brainstorm(ann: Colleague): Promise<void> {
 /** With the keys of a presenter's remote: "forward", "black screen", "Enter" and "back". None of them edits. */
 export async function present(ann: Colleague): Promise<void> {
   await ann.openBoard(boards.map);
-  const readMap = (): Promise<string[]> => ann.screen.locator('[data-item-id] tspan').allTextContents();
-  const written = await readMap();
+  // All of it: what lies outside the window is not drawn.
+  const readMap = async (): Promise<string[]> => {
+    await ann.click('Fit to screen');
+    return ann.screen.locator('[data-item-id] .header-text-container').allTextContents();
+  };
   await ann.click('Present');
-  await ann.click('Fit to screen');
+  await ann.words('Food').waitFor();
+  const written = await readMap();
+  expect(written).toContain(cake);
   for (const branch of ['Food', cake]) {
     await ann.words(branch).click();
     await ann.click('Add a slide from the selection');

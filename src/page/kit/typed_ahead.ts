@@ -14,13 +14,27 @@ const isWritten = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
  */
 export function keepTypedAhead(): void {
   let typed = '';
+  /** Its press may have left the focus where it was. */
+  let hasPressedButton = false;
   const capture = { capture: true };
-  addEventListener('pointerdown', () => (typed = ''), capture);
+  const isWaiting = (target: EventTarget | null): boolean =>
+    isCodeAwaited() &&
+    target instanceof Element &&
+    !target.matches(fields) &&
+    (hasPressedButton || target.matches(pressed));
+  addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      typed = '';
+      hasPressedButton = target instanceof Element && target.closest('button') !== null;
+    },
+    capture,
+  );
   addEventListener(
     'keydown',
     (event) => {
       const { key, target } = event;
-      if (!isCodeAwaited() || !(target instanceof Element) || !target.matches(pressed)) typed = '';
+      if (!isWaiting(target)) typed = '';
       else if (isWritten(event)) {
         event.preventDefault();
         event.stopImmediatePropagation();

@@ -84,6 +84,22 @@ test('what opens the comments puts the caret into their field, and a press on th
   expect([comments(), bench.getText(), bench.isDeleted()]).toEqual([['How many?'], 'Bench', false]);
 });
 
+test('whoever has looked at something of the header goes on with the map', async () => {
+  const { screen, map, bench } = await openWindow();
+  map.selectionHandler.selectModel(bench, {});
+  map.focus();
+  for (const leave of ['{Escape}', '']) {
+    await press('button', 'Search');
+    await vi.waitUntil(() => document.activeElement?.matches('input'), patience);
+    if (leave) await userEvent.keyboard(leave);
+    else await press('button', 'Search');
+    await vi.waitUntil(() => map.el.contains(document.activeElement), patience);
+  }
+  await userEvent.keyboard('{Tab}Oak{Enter}');
+  const items = screen.entityManager.getCollection('PAPER_ITEM').models;
+  expect(items.map((item) => item.getText())).toContain('Oak');
+});
+
 test('so do the notes in the panel of a relationship', async () => {
   const { map, bench, pond } = await openWindow();
   map.commands.addRelationship?.(bench, pond);

@@ -22,6 +22,10 @@ export class Companion {
 
   constructor(private readonly app: App) {
     this.#edge = new EdgePanel(app, app.regions.sidebarMount, width);
+    // A press beside all fields leaves the keys with the frame, which the panel within doesn't hear.
+    app.listenToDom(app.regions.sidebarMount, 'keydown', ({ key, target, currentTarget }) => {
+      if (key === 'Escape' && target === currentTarget) this.#sidebar?.view?.trigger('view:closed');
+    });
   }
 
   /** One that shows the entity already, or was on its way out with it, stays as it is; only the tab may be another. */

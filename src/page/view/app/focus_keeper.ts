@@ -4,6 +4,8 @@ import type { DetailsView } from './contracts';
 
 const panels = '.edge-panel, .people-sidebar-content';
 const floats = '[role="dialog"], [role="alertdialog"], .popover, .dropdown-menu';
+/** What stands round every screen. */
+const frame = '#header, #sub-header, #menu-sidebar, #people-sidebar-toggle';
 
 type Enterable = Pick<DetailsView, 'el' | 'enterField'>;
 
@@ -21,6 +23,7 @@ export class FocusKeeper {
     app.listenToDom(document, 'focusout', ({ target, relatedTarget }) => {
       if (!relatedTarget && target instanceof HTMLElement && target.isConnected) this.#follow(target);
     });
+    app.listenToDom(document, 'mousedown', (event) => this.#stayOnScreen(event));
   }
 
   /** To be called as a region opens: whatever has the focus now gets it back. */
@@ -56,9 +59,9 @@ export class FocusKeeper {
       return el && firstStopIn(el);
     };
     this.app.focusSoon(find, (stop) => {
-      const enterField = findPanel()?.enterField;
-      if (enterField) enterField();
-      else stop.focus({ preventScroll: true });
+      findPanel()?.enterField?.();
+      // There may be nothing to write now, or only later.
+      if (document.activeElement === region) stop.focus({ preventScroll: true });
     });
   }
 
@@ -86,6 +89,18 @@ export class FocusKeeper {
     const { content, regions } = this.app;
     if (content?.takeKeys) content.takeKeys();
     else regions.content.focus({ preventScroll: true });
+  }
+
+  /**
+   * Whoever presses a button beside a map or whiteboard looks there again afterwards. So the keys go there, and what opens gives them
+   * back to the drawing: at the button, Tab and Enter would press its neighbour.
+   */
+  #stayOnScreen(event: MouseEvent): void {
+    const { content } = this.app;
+    const isBeside = event.target instanceof Element && event.target.closest('button')?.closest(frame);
+    if (event.defaultPrevented || !isBeside || !content?.takeKeys || document.activeElement?.closest(panels)) return;
+    event.preventDefault();
+    content.takeKeys();
   }
 
   #follow(lost: HTMLElement): void {

@@ -18,7 +18,7 @@ export class BranchPanel extends ViewComponent<SidebarProps> implements SidebarP
   /** It is asked for again while it is open. */
   override update(props: SidebarProps): void {
     super.update(props);
-    if (props.editorTabId) this.view?.openTab(props.editorTabId);
+    this.view?.openTab(props.editorTabId);
   }
 
   protected override start(): void {

@@ -102,6 +102,7 @@ export class PaperItemSidebar extends ItemFrame {
   constructor(options: SidebarOptions<PaperItem>) {
     super(options, validTabs);
     const { entityManager, model } = options;
+    if (!options.editorTabId) this.activeTab = this.#choose();
     this.#isCommentsOnly = options.editorTabId === 'comment' && this.activeTab === 'comment';
     this.addView('name', new SidebarName(this.context)).render();
     this.own(makeAttachmentTarget(this.el, { entityManager, model }));
@@ -109,15 +110,25 @@ export class PaperItemSidebar extends ItemFrame {
     if (paper) followItem(this, paper, ['name', 'type'], () => this.requestRender());
   }
 
-  /** It is asked for again, with this tab. The next item opens as before. */
-  openTab(asked: EntityTab): void {
+  /** It is asked for again, maybe with a tab. The next item opens as before. */
+  openTab(asked: EntityTab | undefined): void {
+    if (!asked && this.#isCommentsOnly) {
+      this.#isCommentsOnly = false;
+      this.requestRender();
+    }
+    const tab = this.#choose(asked);
+    if (tab === this.activeTab) return;
+    this.activeTab = tab;
+    this.updateActiveTab();
+  }
+
+  /** Whoever asks for no tab wants the comments or notes, whichever were open last: all others are asked for by name. */
+  #choose(asked: EntityTab = this.activeTab === 'notes' ? 'notes' : 'comment'): ItemTabId {
     const [tab] = describeTabs(
       validTabs.filter((id) => id === asked),
       this.context,
     );
-    if (!tab || tab.warning || tab.id === this.activeTab) return;
-    this.activeTab = tab.id;
-    this.updateActiveTab();
+    return tab && !tab.warning ? tab.id : this.activeTab;
   }
 
   override onClickDeleteEntity(): void {
