@@ -34,7 +34,7 @@ export async function present(ann: Colleague): Promise<void> {
   // All of it: what lies outside the window is not drawn.
   const readMap = async (): Promise<string[]> => {
     await ann.click('Fit to screen');
-    return ann.screen.locator('[data-item-id] .header-text-container').allTextContents();
+    return (await ann.screen.locator('[data-item-id] .header-text-container').allTextContents()).toSorted();
   };
   await ann.click('Present');
   await ann.words('Food').waitFor();

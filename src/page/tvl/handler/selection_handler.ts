@@ -3,6 +3,7 @@ import { Events } from '../../base/halvoran/events';
 import { Listener } from '../../base/halvoran/listener';
 import { textFields } from '../../base/overlay/focus';
 import type { EntityStore } from '../../collection/entities';
+import { isTypedOn } from '../../kit/typed_on';
 import type { PaperItem } from '../../model/paper_item';
 import type { SelectionOptions } from '../../model/paper_item/events';
 
@@ -114,7 +115,7 @@ export class SelectionHandler extends Listener<SelectionEvents> {
    * does while somebody types: the rest of a word about the old one would become a part of its name.
    */
   removeModels(isGone: (item: PaperItem) => boolean): void {
-    const isTyping = document.activeElement?.matches(textFields) === true;
+    const isTyping = isTypedOn() || document.activeElement?.matches(textFields) === true;
     const only = this.#selection.size === 1 && !isTyping ? this.getSelectedModel() : undefined;
     const [last, another] = this.#lastSelection ?? [];
     if (!only || !isGone(only) || !last || another) return this.deselectWhere(isGone);
