@@ -5,7 +5,7 @@ import { isRecord } from '../../shared/json';
 import type { ClientMessageRecord, MessageResult } from '../../shared/protocol/message';
 import type { RefusedEdit } from '../sync/entity_manager';
 import { isMark } from '../sync/undo_manager_inverse';
-import { reasonDeleted, tellLostWords } from '../view/common/lost_words';
+import { reasonDeleted, reasonForbidden, tellLostWords } from '../view/common/lost_words';
 
 /** Results come in several answers: what is refused at one time is told as one. */
 const gatherMs = 1000;
@@ -43,8 +43,7 @@ function reasonFor({ status, error }: MessageResult): string {
     return i18n.getSingular(
       'Changes of yours could not be saved, because they are too large. Divide the text or list into smaller ones.',
     );
-  if (status === 403)
-    return i18n.getSingular('Changes of yours could not be saved, because you no longer have the right to make them.');
+  if (status === 403) return reasonForbidden();
   if (status === 404) return reasonDeleted();
   if (status === 409)
     return i18n.getSingular('What you moved stays where it was, because somebody else has moved it meanwhile.');

@@ -11,6 +11,9 @@ const mostShown = 8;
 export const reasonDeleted = (): string =>
   i18n.getSingular('Changes of yours could not be saved, because what they belong to has been deleted.');
 
+export const reasonForbidden = (): string =>
+  i18n.getSingular('Changes of yours could not be saved, because you no longer have the right to make them.');
+
 /** Hands words that stand nowhere else back to whoever wrote them. */
 export function tellLostWords(reasons: readonly string[], words: readonly string[]): void {
   const more = words.length - mostShown;
@@ -36,6 +39,12 @@ export function tellDeletedWhileWriting(typed: string): void {
   dropTypedOn();
   if (typed.trim()) tellLostWords([reasonDeleted()], [typed.trim()]);
   else tellRemoteDelete();
+}
+
+/** Somebody has taken away the right to write what is being written. */
+export function tellForbiddenWhileWriting(typed: string): void {
+  dropTypedOn();
+  if (typed.trim()) tellLostWords([reasonForbidden()], [typed.trim()]);
 }
 
 /**

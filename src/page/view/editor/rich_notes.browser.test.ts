@@ -37,6 +37,20 @@ test.each([
   expect(task.get('richNotes')).toBe('<p>all theirs mine too</p><p>later</p>');
 });
 
+test('whoever loses the right to write gets back what was not saved yet', async () => {
+  const screen = await startScreen();
+  const board = screen.aBoard('PROJECT');
+  const task = screen.aTask({ projectId: board.id, richNotes: '<p>Six</p>' });
+  const notes = screen.show(new RichNotes({ entityManager: screen.entityManager, model: task }));
+  notes.editor.focus('end');
+  await userEvent.keyboard(' cups');
+  const { permissions } = screen.aBoard('PROJECT', {}, { role: 'READ_ONLY' }).attributes;
+  screen.changeElsewhere(board, { permissions });
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('You wrote:Six cups');
+  expect(notes.editor.getHtml()).toBe('<p>Six</p>');
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+});
+
 test('a table keeps its cells while they are edited, and one can write on below it', async () => {
   const table = (last: string): string => `<table><tbody><tr><td><p>a</p></td><td>${last}</td></tr></tbody></table>`;
   const { task, notes } = await openNotes({ richNotes: table('b') });

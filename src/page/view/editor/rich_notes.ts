@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { escapeHtml } from '../../../shared/html_text';
+import { escapeHtml, textOfHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { mergedText } from '../../../shared/merged_text';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
@@ -11,6 +11,7 @@ import { View } from '../../base/halvoran/view';
 import { debounce } from '../../base/timing/debounce';
 import { chooseFiles, makeDropZone } from '../../kit/drop_zone';
 import { UploadAttachments, type UploadStore } from '../../sync/upload/attachments';
+import { tellForbiddenWhileWriting } from '../common/lost_words';
 import { drawTool } from '../common/tool_button';
 import { openEmojiPicker } from '../emoji/emoji_picker';
 import { editItem, followItem, followRights, type Item, mayUpdate } from '../entity/item';
@@ -146,8 +147,18 @@ export class RichNotes extends View {
   #applyRights(): void {
     const { placeholder = i18n.getSingular('Add notes') } = this.#options;
     this.editor.setReadOnly(!this.#mayEdit);
+    if (this.#isUnsaved && !this.#mayEdit && !this.#options.model.isDeleted()) this.#handBack();
     this.editor.setPlaceholder(this.#mayEdit ? placeholder : i18n.getSingular('No notes'));
     this.requestRender();
+  }
+
+  /** What was typed since the last time it was saved stands nowhere else. */
+  #handBack(): void {
+    this.#saveSoon.cancel();
+    this.#isUnsaved = false;
+    tellForbiddenWhileWriting(textOfHtml(this.editor.getHtml()));
+    this.#shown = this.#options.model.getRichNotes();
+    this.editor.setHtml(this.#shown);
   }
 
   #write(notes: string, before: string): void {

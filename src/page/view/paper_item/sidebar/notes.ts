@@ -1,10 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../shared/i18n/current';
+import { textOfHtml } from '../../../../shared/html_text';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { showWrittenText } from '../../comment/comments';
+import { tellForbiddenWhileWriting } from '../../common/lost_words';
 import { RichNotes } from '../../editor/rich_notes';
 import { editItem, followItem, followRights } from '../../entity/item';
 import { drawWriters, Writers } from '../../entity/writers';
@@ -115,7 +117,8 @@ export class NotesTab extends View {
       onCancel: () => this.#close(),
       onSubmit: ({ text }) => {
         this.#close();
-        if (text === before || !isOnMap(this.#options) || !mayChange(this.#options)) return;
+        if (text === before || !isOnMap(this.#options)) return;
+        if (!mayChange(this.#options)) return tellForbiddenWhileWriting(textOfHtml(text));
         editItem(entityManager, model, new PatchBuilder().rewrite('description', text, before));
       },
     });
