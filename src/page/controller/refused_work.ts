@@ -46,7 +46,9 @@ function reasonFor({ status, error }: MessageResult): string {
   if (status === 403) return reasonForbidden();
   if (status === 404) return reasonDeleted();
   if (status === 409)
-    return i18n.getSingular('What you moved stays where it was, because somebody else has moved it meanwhile.');
+    return i18n.getSingular(
+      'What you moved is back where it was, because somebody else has moved its new place into it meanwhile.',
+    );
   return i18n.getSingular('Changes of yours could not be saved, because the service did not accept them.');
 }
 

@@ -84,8 +84,9 @@ function rise(work: Work, one: Held<TreeKind>, { parentId, passed, isRing }: Pla
   const holderId = parentId ?? centreFor(work, one);
   const patches = [updatePatch('parentId', holderId)];
   if (kind !== 'GROUP') {
-    const siblings = holderId ? work.linked(`${kind}.parentId`, holderId) : [];
-    const last = siblings.reduce((most, { listPosition }) => Math.max(most, listPosition ?? 0), 0);
+    const siblings = { name: `${kind}.parentId`, value: holderId ?? '' } as const;
+    const places = holderId ? work.storage.findNumbers(siblings, ['listPosition']) : [];
+    const last = places.reduce((most, { number }) => Math.max(most, number), 0);
     patches.push(updatePatch('listPosition', last + LIST_POSITION_INCREMENT));
   }
   if (kind === 'PAPER_ITEM') patches.push(...patchesAfterRise(entity, passed as Entity<'PAPER_ITEM'>[]));
