@@ -100,6 +100,19 @@ test('whoever has looked at something of the header goes on with the map', async
   expect(items.map((item) => item.getText())).toContain('Oak');
 });
 
+test('a comment on a branch that somebody else deletes is given back, and its end goes to no other branch', async () => {
+  const { screen, map, bench, pond } = await openWindow();
+  map.selectionHandler.selectModel(pond, {});
+  map.selectionHandler.selectModel(bench, {});
+  map.commands.showDetails?.(bench);
+  await userEvent.keyboard('How many');
+  screen.changeElsewhere(bench, { deleted: true });
+  await userEvent.keyboard(' rooms{Enter}');
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('How many');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Ok', exact: true }).click();
+  expect([map.getSelectionModels(), pond.getText()]).toEqual([[], 'Pond']);
+});
+
 test('so do the notes in the panel of a relationship', async () => {
   const { map, bench, pond } = await openWindow();
   map.commands.addRelationship?.(bench, pond);

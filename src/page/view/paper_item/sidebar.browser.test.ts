@@ -66,12 +66,12 @@ test('comments of one instant are paged through without a gap or a twin, also wh
   await vi.waitFor(() => expect(textsOf('.chat-history')).toEqual(['Comment on this branch']));
 });
 
-test('the tabs are hidden when the comments were asked for, not when they are remembered', async () => {
+test('the tabs are hidden when the comments were asked for; they are shown, with the comments open, when no tab was', async () => {
   const { sidebar, show, paper } = await openSidebar('comment');
   expect(all('[role="tab"]')).toHaveLength(0);
   sidebar.openTab('more');
   expect(textsOf('.task-sidebar-tab.active, .view-paper')).toEqual([`${paper.getName()} / Corner`, 'More']);
-  sidebar.showTab('comment');
+  sidebar.showTab('style');
   sidebar.remove();
   show();
   expect(textsOf('.task-sidebar-tab.active')).toEqual(['Comments']);
