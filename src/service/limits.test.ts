@@ -79,6 +79,20 @@ test('branches stand 500 levels deep at most, counted with what hangs below', as
   expect(await under(ids[0] ?? '', first)).toMatchObject({ status: 200 });
 });
 
+test('a board takes no more than can be opened while others work, and may shrink', async () => {
+  const [projectId, otherId] = [await eve.createBoard('Full'), await eve.createBoard('Copy')];
+  const notes = 'x'.repeat(limits.text);
+  const ids: string[] = [];
+  while ((ids.length + 1) * limits.text < limits.board) ids.push(await eve.createTask({ projectId, notes }));
+  const [first = ''] = ids;
+  await expect(eve.createTask({ projectId, notes })).rejects.toThrow('BOARD_FULL');
+  expect(await eve.update('TASK', first, set('richNotes', notes))).toMatchObject({ status: 413 });
+  expect(await eve.update('TASK', first, set('notes', ''))).toMatchObject({ status: 200 });
+  const copy = { templateProjectId: projectId, destinationProjectId: otherId };
+  expect(await eve.send('IMPORT_TEMPLATE_INTO_PROJECT', copy as never)).toMatchObject({ status: 200 });
+  expect(await eve.send('IMPORT_TEMPLATE_INTO_PROJECT', copy as never)).toMatchObject({ status: 422 });
+});
+
 test('whoever stands twice in a list of people is kept once', async () => {
   const entry = { userId: eve.userId, byUserId: eve.userId };
   const id = await eve.createTask({ assigned: many(2000, () => entry), followers: [{ userId: eve.userId }] });

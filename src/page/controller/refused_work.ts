@@ -39,6 +39,10 @@ function reasonFor({ status, error }: MessageResult): string {
     return i18n.getSingular(
       'Changes of yours could not be saved, because branches and categories can stand 500 levels deep at most.',
     );
+  if (error?.code === 'BOARD_FULL')
+    return i18n.getSingular(
+      'Changes of yours could not be saved, because the board is full. Delete something there, or go on on another board.',
+    );
   if (status === 413 || error?.code === 'REQUEST_TOO_LARGE')
     return i18n.getSingular(
       'Changes of yours could not be saved, because they are too large. Divide the text or list into smaller ones.',

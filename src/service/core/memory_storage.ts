@@ -114,6 +114,10 @@ export class MemoryStorage implements Storage {
     return this.findEntities(query).length;
   }
 
+  countBytes(query: LinkQuery): number {
+    return this.findEntities(query).reduce((sum, { text }) => sum + Buffer.byteLength(text), 0);
+  }
+
   lastNumber(userId: string): number {
     return this.#numbers.get(userId) ?? 0;
   }

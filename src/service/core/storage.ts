@@ -86,6 +86,8 @@ export interface Storage {
    */
   findNumbers(query: PlainQuery, path: readonly string[]): { id: string; number: number }[];
   countEntities(query: LinkQuery): number;
+  /** How long they are together. */
+  countBytes(query: LinkQuery): number;
   /** The entities that hold all words, which are in lower case: best first, and of equal ones the newest. */
   search(query: LinkQuery, words: readonly string[]): Hit[];
   /** What an entity of an earlier version is found by. */

@@ -256,6 +256,12 @@ export class SqliteStorage implements Storage {
     return [...numbers].flatMap(([id, found]) => (found === undefined ? [] : { id, number: found }));
   }
 
+  countBytes(query: LinkQuery): number {
+    const { where, values } = conditions(query);
+    const sql = `SELECT sum(octet_length(text)) AS bytes FROM links JOIN entities ON row = entity WHERE ${where}`;
+    return number(this.#all(sql, values)[0]?.['bytes']);
+  }
+
   countEntities(query: LinkQuery): number {
     const { where, values } = conditions(query);
     return number(this.#all(`SELECT count(*) AS count FROM links WHERE ${where}`, values)[0]?.['count']);

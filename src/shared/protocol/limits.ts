@@ -9,6 +9,8 @@ export const limits = {
   message: 4_000_000,
   /** Entries of one list, or members of one record. */
   list: 10_000,
+  /** Bytes of all that stands on one board: thousands of tasks, each with a page of notes. */
+  board: 40_000_000,
   /** New entries or patches in one change. A category may be drawn round a map of 2,000 branches, and its undo names each. */
   change: 2_500,
   /** Entries that are looked at for one change, when its patches change a long list in turns. */

@@ -15,6 +15,7 @@ import { findBoard, isMember, isProductTemplate, knowsAll, memberIds, readersOf,
 import type { Work } from '../work';
 import type { Corrections } from './corrections';
 import { leaveOutForeignEntries } from './own_entries';
+import { requireRoomOnBoard } from './board_room';
 import { requireReferences, requireRoomBelow } from './references';
 
 type Attributes = Readonly<Record<string, unknown>>;
@@ -73,6 +74,7 @@ function decidedFields(work: Work, one: Held, corrections: Corrections): Attribu
     requireCreation(work, one, userId);
     requireReferences(work, undefined, one);
     requireRoomBelow(work, undefined, one);
+    requireRoomOnBoard(work, undefined, one);
     if (one.kind === 'TASK' && !one.entity.projectId) requireKnown(work, memberIds({ members: one.entity.assigned }));
     if (one.kind === 'DEPENDENCY') requireDependency(work, one.entity);
     // Others may already have hung on it what it is to hang on.

@@ -34,6 +34,7 @@ import type { Work } from '../work';
 import { forgetWriting, noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
 import { requireOwnEntries } from './own_entries';
+import { requireRoomOnBoard } from './board_room';
 import { requireNoRing, requireReferences, requireRoomBelow } from './references';
 
 /** What no client changes by itself. */
@@ -166,6 +167,7 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): readon
     requireReferences(work, present, after);
     requireNoRing(work, present, after);
     requireRoomBelow(work, present, after);
+    requireRoomOnBoard(work, isContent(one) ? one : undefined, after);
     const isTurned = 'predecessorTaskId' in changed || 'successorTaskId' in changed;
     if (after.kind === 'DEPENDENCY' && isTurned) requireDependency(work, after.entity);
   } else if (!isBoard(present) && !isContent(present)) requireOtherChange(work, present, judged);

@@ -1,14 +1,15 @@
 import type { EntityKind } from '../../../../shared/protocol/kinds';
 import type { TaskImport } from '../../../../shared/protocol/message';
+import { limits } from '../../../../shared/protocol/limits';
 import { patchedAttributes } from '../../../../shared/protocol/patch';
 import { attributesOf, type BoardKind, commonFields, type Entity, type Held, held, stepOf } from '../../entity';
-import type { LinkName } from '../../links';
 import { invalid, Refusal } from '../../refusal';
 import { requireRight, requireSight } from '../../rights';
 import { stampBoard } from '../../rules/board';
 import { taskPlacePatches } from '../../rules/task';
 import { isTemplate, readersOf, seesAssignedOnly, sightOf } from '../../sight';
 import type { Work } from '../../work';
+import { loadOf } from '../board_room';
 import { copiedTaskFields } from './task';
 
 type TaskChoices = Pick<TaskImport, 'includeCompletedTasks' | 'assignToNobody'>;
@@ -18,21 +19,13 @@ const maxCopied = 10_000;
 /** What has come together on a board is loaded in one piece by everybody who opens it. */
 const maxAfterwards = 20_000;
 
-const contents: Readonly<Record<BoardKind, readonly LinkName[]>> = {
-  PROJECT: ['TASK.projectId', 'GROUP.projectId', 'DEPENDENCY.projectId'],
-  PAPER: ['PAPER_ITEM.paperId'],
-  PROJECT_BOARD: ['PROJECT_BOARD_ITEM.projectBoardId'],
-};
-
-/** Without what lies in the archive. */
-const sizeOf = ({ storage }: Work, { kind, entity }: Held<BoardKind>): number =>
-  contents[kind].reduce((sum, name) => sum + storage.countEntities({ name, value: entity._id, to: '' }), 0);
-
 /** Boards that are copied into each other in turn would double each time. */
 function requireRoom(work: Work, source: Held<BoardKind>, destination: Held<BoardKind>): void {
   if (source.entity._id === destination.entity._id) throw invalid('a board into itself');
-  const size = sizeOf(work, source);
-  if (size > maxCopied || size + sizeOf(work, destination) > maxAfterwards) throw new Refusal(422, 'BOARD_TOO_LARGE');
+  const copied = loadOf(work, source.kind, source.entity._id);
+  const there = loadOf(work, destination.kind, destination.entity._id);
+  const isTooMuch = copied.count > maxCopied || copied.count + there.count > maxAfterwards;
+  if (isTooMuch || copied.bytes + there.bytes > limits.board) throw new Refusal(422, 'BOARD_TOO_LARGE');
 }
 
 /**
