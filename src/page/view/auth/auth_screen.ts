@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { EventsOf } from '../../base/halvoran/emitter';
+import { leadFocusTo } from '../../base/overlay/focus';
 import type { EntityStore } from '../../collection/entities';
 import type { Service } from '../../sync/api/service';
 import { Picker } from '../language/picker';
@@ -36,7 +37,10 @@ export abstract class AuthScreen<X extends EventsOf<X>> extends FormView<X> {
     const languages = i18n.getLanguages();
     const options = { entityManager: this.#entityManager, elementId: pickerPlace, languages, dropup: true };
     this.addView('language-picker', new Picker(options));
-    this.el.querySelector<HTMLElement>('input, .notice a')?.focus();
+    const first = this.el.querySelector<HTMLElement>('input, .notice a');
+    first?.focus();
+    // A notice over the screen has the keys, and hands them on when it closes.
+    if (first && document.activeElement !== first) leadFocusTo(first);
   }
 }
 
