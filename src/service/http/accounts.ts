@@ -75,7 +75,7 @@ export class Accounts {
     const { fullname, password, language, marketingEmails = false } = request;
     const email = emailOf(request.email);
     const faults = signupFaults({ fullname, email: request.email, password });
-    if (email && this.find(this.addressOf(email))) faults.push('EMAIL_ALREADY_REGISTERED');
+    if (email && this.find(this.addressOf(request.email))) faults.push('EMAIL_ALREADY_REGISTERED');
     if (faults.length || !email) throw validationError(faults);
     const hash = await hashPassword(password, left);
     // Somebody else may have taken the address meanwhile.

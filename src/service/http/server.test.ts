@@ -141,6 +141,17 @@ describe('signing in', () => {
     },
   );
 
+  test('an account whose address was kept as it was typed stays that of its owner', async () => {
+    await service.signUp('ann');
+    const { storage } = service.core;
+    const email = 'a\u00adnn@example.org';
+    storage.writeRecord('account', email, storage.readRecord('account', credentials.email));
+    storage.writeRecord('account', credentials.email, undefined);
+    const { body } = await new TestClient(service.url).post('/auth/signup', { ...credentials, fullname: 'Ann', email });
+    expect(JSON.stringify(body)).toContain('EMAIL_ALREADY_REGISTERED');
+    expect((await new TestClient(service.url).post('/auth/login', { ...credentials, email })).status).toBe(200);
+  });
+
   test('goes through the steps that the service was started with, into the team of whoever invited the person', async () => {
     service.close();
     service = await startTestService(undefined, ['DATA_COLLECTION', 'JOIN_TEAM']);
