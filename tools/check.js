@@ -1,4 +1,4 @@
-// Format, lint, types and tests of the whole repository, or of the folders and files named on the command line.
+// Format, lint, unused files, types and tests of the whole repository, or of the folders and files named on the command line.
 import { spawnSync } from 'node:child_process';
 import { join, sep } from 'node:path';
 
@@ -36,6 +36,7 @@ const keep = folders.length ? inFolders : undefined;
 const results = [
   step('format', ['oxfmt/bin/oxfmt', '--check', ...(folders.length ? folders : ['.'])]),
   step('lint', ['oxlint/bin/oxlint', '--deny-warnings', ...folders]),
+  step('files that no program uses', ['../tools/unused_files.js'], keep),
   step('types of the Node.js side', ['typescript/bin/tsc', '--pretty', 'false', '-p', '.'], keep),
   step('types of the page', ['typescript/bin/tsc', '--pretty', 'false', '-p', 'src/page'], keep),
   step('tests', ['vitest/vitest.mjs', 'run', '--passWithNoTests', ...folders]),

@@ -33,7 +33,7 @@ const sections: Record<string, Record<string, () => Promise<{ show: ShowSection 
     'Editing in place': () => import('./kit/show/inline_edit'),
     'Tokenising input': () => import('./kit/show/token_input'),
     'Slider and calendar': () => import('./kit/show/calendar'),
-    'Panels, scrolling, files': () => import('./kit/show/panels'),
+    'Panels and files': () => import('./kit/show/panels'),
     'Drag, drop and sort': () => import('./kit/show/drag'),
     Emoji: () => import('./view/component_kit/show_emoji'),
   },

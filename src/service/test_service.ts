@@ -11,7 +11,7 @@ import type { ClientMessageData, ClientMessageType, ServerMessageRecord } from '
 import type { Patch } from '../shared/protocol/patch';
 import { Core } from './core/core';
 import type { BoardKind } from './core/entity';
-import { MemoryStorage } from './core/memory_storage';
+import { MemoryStorage } from './core/test_memory_storage';
 import type { Storage } from './core/storage';
 import { createService, type Service } from './http/server';
 

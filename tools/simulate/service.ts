@@ -1,6 +1,6 @@
 import { Core, type Session } from '../../src/service/core/core';
 import { createPerson } from '../../src/service/core/account';
-import { MemoryStorage } from '../../src/service/core/memory_storage';
+import { MemoryStorage } from '../../src/service/core/test_memory_storage';
 import { Refusal } from '../../src/service/core/refusal';
 import type { Delivery } from '../../src/service/core/work';
 import { Accounts } from '../../src/service/http/accounts';

@@ -3,7 +3,7 @@ import { report } from '../../../tools/bench/figure';
 import { updatePatch } from '../../shared/derive/change';
 import type { ServerMessageRecord } from '../../shared/protocol/message';
 import { conf } from '../base/conf';
-import { signUp, startRunningService } from '../sync/api/running_service';
+import { signUp, startRunningService } from '../sync/api/test_running_service';
 import { nextTurn } from '../sync/slices';
 import { startSession } from './start';
 import { createSession } from './test_session';

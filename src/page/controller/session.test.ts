@@ -5,7 +5,7 @@ import type { AnswerOf } from '../../shared/protocol/routes';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
 import { serverNow, storeLocalServerTimeDifference } from '../base/server_time/server_time';
-import { signUp, startRunningService } from '../sync/api/running_service';
+import { signUp, startRunningService } from '../sync/api/test_running_service';
 import type { Service } from '../sync/api/service';
 import type { ApiResult, Done } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';

@@ -2,7 +2,7 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ClientMessageRecord } from '../../shared/protocol/message';
 import type { Patch } from '../../shared/protocol/patch';
 import { createDesktopConf } from '../../shared/desktop_conf';
-import { answerOf } from '../sync/api/running_service';
+import { answerOf } from '../sync/api/test_running_service';
 import { Service } from '../sync/api/service';
 import type { RefusedEdit } from '../sync/entity_manager';
 import { Message } from '../sync/message';

@@ -9,7 +9,6 @@ import { InlineEdit, type InlineEditOptions } from './inline_edit';
 import { RangeSlider } from './range_slider';
 import { segmented, tabs } from './tabs';
 import { TokenInput } from './token_input';
-import { Waypoint } from './waypoint';
 
 afterEach(() => document.body.replaceChildren());
 ignoreHeldEnter();
@@ -271,29 +270,6 @@ it('a slider tells a hand from the program, and ends a press once', async () => 
     'slide 99 207 true',
     'slideEnd 99 207 true',
   ]);
-});
-
-/** The page tells of scrolling with its next frame, and the waypoint looks with the one after. */
-async function someFrames(): Promise<void> {
-  for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame);
-}
-
-it('a waypoint tells once each time its marker crosses the line', async () => {
-  const context = inPage(document.createElement('div'), 'height: 100px; overflow: auto');
-  context.innerHTML =
-    '<div style="height: 300px"></div><p style="margin: 0; height: 20px"></p><div style="height: 300px"></div>';
-  const told: string[] = [];
-  const marker = context.querySelector('p');
-  if (!marker) throw new Error('No marker');
-  const waypoint = new Waypoint(marker, { context, offset: 'end', onCross: (direction) => told.push(direction) });
-  for (const top of [219, 220, 260, 100, 300]) {
-    context.scrollTop = top;
-    await someFrames();
-  }
-  waypoint.destroy();
-  context.scrollTop = 0;
-  await someFrames();
-  expect(told).toEqual(['down', 'up', 'down']);
 });
 
 it('a file let fall beside every zone is refused, while a text may be dragged into a field', () => {

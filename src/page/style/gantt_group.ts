@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { Base, type StyleId } from './base';
 import type { StyleEntry, ThemePalette } from './theme/palette';
 

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { type Attributes, patchedAttributes, type Patch } from '../../shared/protocol/patch';
 
 export { findAttributePatch, Operations } from '../../shared/protocol/patch';

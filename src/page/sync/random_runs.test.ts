@@ -8,7 +8,7 @@ import type { Task } from '../model/task';
 import { addAllCollections } from './entity_kinds';
 import { EntityManager } from './entity_manager';
 import { OutboundMessageManager } from './outbound_message_manager';
-import { RandomService } from './random_service';
+import { RandomService } from './test_random_service';
 import type { ApiResult, Done, SyncApi } from './service_types';
 import { LocalStorage } from './storage/local_storage';
 import { LocalStore } from './storage/local_store';

@@ -5,7 +5,7 @@ import { type Attributes, type Patch, patchedAttributes } from '../../shared/pro
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { Events } from '../base/halvoran/events';
 import type { PaperItem } from '../model/paper_item';
-import { answerOf, signUp, startRunningService } from './api/running_service';
+import { answerOf, signUp, startRunningService } from './api/test_running_service';
 import type { Service } from './api/service';
 import { addAllCollections } from './entity_kinds';
 import { EntityManager } from './entity_manager';

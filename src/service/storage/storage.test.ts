@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sqlite from 'node-sqlite3-wasm';
 import { afterAll, afterEach, describe, expect, test, vi } from 'vitest';
-import { MemoryStorage } from '../core/memory_storage';
+import { MemoryStorage } from '../core/test_memory_storage';
 import { type Link, type Storage, StorageFault } from '../core/storage';
 import { wordsOfStored } from '../core/words';
 import { openDataFolder } from './data_folder';

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { html, render, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 

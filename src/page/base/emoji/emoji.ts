@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { EmojiInputArea, type PickerPosition } from './input_area';
 
 export { toImage, toShort } from './convert';

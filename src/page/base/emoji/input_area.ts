@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { i18n } from '../../../shared/i18n/current';
 import { Emitter } from '../halvoran/emitter';
 import { keepBeside, type Placement } from '../overlay/float';

@@ -1,3 +1,4 @@
+// In no screen of the program.
 const frameOrder = { HORIZONTAL: 'HORIZONTAL', VERTICAL: 'VERTICAL' } as const;
 
 export interface AnimateImageOptions {

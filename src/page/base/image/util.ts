@@ -1,3 +1,4 @@
+// In no screen of the program.
 const longestLoadMs = 15_000;
 
 /** Loads a picture, so that it shows at once later. Calls back once: with an error when it failed or took too long. */

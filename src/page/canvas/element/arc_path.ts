@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { Path } from './path';
 import type { Setting } from './settings';
 

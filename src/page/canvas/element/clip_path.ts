@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { Defs } from './defs';
 
 export class ClipPath extends Defs {

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { Element } from './element';
 
 /** Holds what others refer to. */

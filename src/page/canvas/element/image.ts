@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { BoxElement } from './box_element';
 import { notNegative, type Setting } from './settings';
 

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import type { Point } from '../math/vector';
 import { Element } from './element';
 import type { Setting } from './settings';

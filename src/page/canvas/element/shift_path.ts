@@ -1,3 +1,4 @@
+// In no screen of the program.
 import type { Point } from '../math/vector';
 
 /** The numbers that each absolute command takes: a place across, down, or neither. */

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { textWidth } from '../../base/measure/text_width';
 import type { Point } from '../math/vector';
 import { Element } from './element';

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import type { Setting } from './settings';
 import { Text } from './text';
 import { TextPath } from './text_path';

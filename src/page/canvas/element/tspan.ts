@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { Element } from './element';
 import type { Setting } from './settings';
 

@@ -1,3 +1,4 @@
+// In no screen of the program.
 export interface Wrapping {
   /** 0: as wide as it is. */
   maxWidth: number;

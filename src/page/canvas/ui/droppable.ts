@@ -1,3 +1,4 @@
+// In no screen of the program.
 import type { TaskFields } from '../../../shared/protocol/fields/task';
 import { Events } from '../../base/halvoran/events';
 import type { EntityStore } from '../../collection/entities';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { projectDefaults } from '../../../shared/protocol/fields/project';
 import { DocStore } from '../storage/doc_store';
-import { answerOf, credentials, signUp, startRunningService } from './running_service';
+import { answerOf, credentials, signUp, startRunningService } from './test_running_service';
 import type { Service } from './service';
 
 let service: Service;

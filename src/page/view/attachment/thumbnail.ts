@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { View } from '../../base/halvoran/view';
 import { loadPicture } from '../common/picture';

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { Task } from '../../model/task';

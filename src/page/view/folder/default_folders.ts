@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';

@@ -6,7 +6,7 @@ import type { ScrollEngine } from '../../canvas/scroller/engine';
 import { nextFrame } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { GroupCanvas } from './group_canvas';
-import { sampleBoard } from './sample';
+import { sampleBoard } from './test_board';
 
 const pause = (ms: number): Promise<unknown> => new Promise((done) => setTimeout(done, ms));
 

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { startScreen } from '../../test_screen';
 import { reaches } from './faces';
 import { GroupCanvas } from './group_canvas';
-import { sampleBoard } from './sample';
+import { sampleBoard } from './test_board';
 import { TaskNode } from './task/task';
 
 test('a pan by a whole window finds the names drawn, and a long way brings new ones for those left behind', async () => {

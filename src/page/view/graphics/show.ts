@@ -7,7 +7,7 @@ import { segmented } from '../../kit/tabs';
 import { User } from '../../model/user';
 import { allThemes } from '../list/task_look';
 import { GroupCanvas } from './group_canvas';
-import { sampleBoard } from './sample';
+import { sampleBoard } from './test_board';
 import { Task } from './task/column_task';
 
 export function show(place: HTMLElement): () => void {

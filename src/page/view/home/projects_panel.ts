@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { i18n } from '../../../shared/i18n/current';
 import type { ShellEntityManager } from '../app/contracts';
 import { RecentEntitiesPanel } from './recent_entities_panel';

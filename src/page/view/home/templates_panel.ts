@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 import type { ShellEntityManager } from '../app/contracts';

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import type { nothing, TemplateResult } from 'lit-html';
 import type { PickedEmoji } from '../../base/emoji/catalogue';
 import { View } from '../../base/halvoran/view';

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../shared/i18n/current';

@@ -1,3 +1,4 @@
+// In no screen of the program.
 /** What a drawing must have to take in the mixin. */
 interface Styled<S> {
   style: S | null;

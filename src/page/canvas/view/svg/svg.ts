@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { v4 } from 'uuid';
 import type { EventsOf } from '../../../base/halvoran/emitter';
 import type { Element } from '../../element/element';

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { html, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { View } from '../../../base/halvoran/view';

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { html, type TemplateResult } from 'lit-html';
 import type { AttachmentEntry } from '../../../../shared/protocol/fields/entries';
 import { View } from '../../../base/halvoran/view';

@@ -1,3 +1,4 @@
+// In no screen of the program.
 import { html, nothing, type TemplateResult } from 'lit-html';
 
 const longestName = 30;
