@@ -28,6 +28,8 @@ const patience = {
 export default defineConfig({
   test: {
     silent: 'passed-only',
+    // Read here only, not in the project that has the browser.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         test: {
@@ -47,7 +49,6 @@ export default defineConfig({
           browser: {
             enabled: true,
             headless: true,
-            connectTimeout: 300_000,
             screenshotFailures: false,
             viewport: { width: 1440, height: 900 },
             provider: playwright({ launchOptions: { executablePath: findChromium() } }),
