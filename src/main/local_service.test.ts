@@ -68,3 +68,27 @@ test('a service may take any time to carry data over while it tells of each port
   expect(await told).toBe('halted');
   expect(ended).toHaveBeenCalledWith('The local service ended with SIGKILL');
 });
+
+test.each([
+  ['missing', false],
+  ['full', true],
+])('a service that ends with the fault "%s" is started again by itself: %s', async (kind, isStarted) => {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'service-'));
+  const program = join(dataFolder, 'service.mjs');
+  writeFileSync(program, `console.log('{"kind":"${kind}","path":""}');`);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const ended = new Promise<void>((resolve) => {
+    const log = { info: () => undefined, error: () => resolve() };
+    void LocalService.create({ program, dataFolder, origin: '', log }).then((service) => {
+      onTestFinished(async () => {
+        vi.useRealTimers();
+        await service.stop();
+        rmSync(dataFolder, { recursive: true });
+      });
+      service.start();
+    });
+  });
+  await ended;
+  // A backup may be on its way to where data are missing.
+  expect(vi.getTimerCount()).toBe(Number(isStarted));
+});

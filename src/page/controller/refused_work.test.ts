@@ -1,10 +1,11 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { updatePatch } from '../../shared/derive/change';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { Patch } from '../../shared/protocol/patch';
+import { Alert } from '../base/alert/alert';
 import type { RefusedEdit } from '../sync/entity_manager';
 import { Message } from '../sync/message';
-import { refusedWords } from './refused_work';
+import { RefusedWork, refusedWords } from './refused_work';
 
 const refused = (message: RefusedEdit['message']): RefusedEdit => ({
   message,
@@ -50,4 +51,18 @@ it.each([
   ],
 ])('gives back %s', (_what, edits, words) => {
   expect(refusedWords(edits)).toEqual(words);
+});
+
+it.each([
+  ['a date', true, changed('TASK', 'a', updatePatch('dueAt', null))],
+  ['a status', true, changed('TASK', 'a', updatePatch('status', 'DONE'))],
+  ['a mark that nobody sets by hand', false, changed('TASK', 'a', updatePatch('userIdEditing', null))],
+  ['a move of what somebody else deletes', false, changed('TASK', 'a', updatePatch('groupId', 'b')), 404],
+])('%s that the service refuses is told: %s', (_what, isTold, { message, result }, status = 403) => {
+  vi.useFakeTimers();
+  const told = vi.spyOn(Alert, 'custom').mockReturnValue();
+  onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
+  new RefusedWork().add([{ message, result: { ...result, status } }]);
+  vi.runAllTimers();
+  expect(told).toHaveBeenCalledTimes(Number(isTold));
 });

@@ -333,6 +333,24 @@ it('makes one reload of many failures at once', async () => {
   expect(names(session)).toEqual(['Garden']);
 });
 
+it('replaces nothing that the service has lost before a copy of it was made', async () => {
+  const { session, reloads } = await start();
+  addBoard(session, 'Garden');
+  await settled(session);
+  const load = vi.spyOn(service.api, 'init');
+  // Put back to an earlier state, it lacks the last message.
+  const none: ApiResult<AnswerOf<'getMessages'>> = { status: 200, body: { messages: [] } };
+  const restore = answerWith('getMessages', none);
+  vi.spyOn(session.window, 'setAside').mockImplementationOnce(() => {
+    restore();
+    return Promise.resolve(false);
+  });
+  await session.inbound.catchUp();
+  await vi.waitFor(() => expect(reloads()).toBe(1), 10_000);
+  // What the first brought was not taken.
+  expect(load).toHaveBeenCalledTimes(2);
+});
+
 it('tries a reload again that fails in the middle', async () => {
   const { session, reloads } = await start();
   vi.spyOn(session.entityManager, 'updateEntities').mockImplementationOnce(() => {

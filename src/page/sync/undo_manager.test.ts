@@ -69,6 +69,12 @@ describe('the inverse of a change', () => {
     expect(patchedAttributes(attributes, inversePatches(attributes, patches))['reactions']).toHaveLength(1);
   });
 
+  it('takes back from notes only what was written here', () => {
+    const patches = build((b) => b.rewrite('text', 'Oak and ash', 'Oak'));
+    const now = { text: 'Oak and ash, felled' };
+    expect(patchedAttributes(now, inversePatches(attributes, patches))).toEqual({ text: 'Oak, felled' });
+  });
+
   it('brings back no rights, and leaves a first place', () => {
     const patches = build((b) =>
       b.update('visibility', 'PUBLIC').removeByObject('members', { _id: 'm' }).update('relative', { x: 1, y: 2 }),

@@ -260,3 +260,15 @@ test.each([
   harm(file);
   await expect(openDataFolder(data)).rejects.toMatchObject({ kind: 'missing', path: file });
 });
+
+test('nor is one that an earlier version has left without a mark', async () => {
+  const data = join(folder, 'unmarked');
+  const file = join(data, 'service.db');
+  mkdirSync(data);
+  const storage = new SqliteStorage(file);
+  storage.writeRecord('account', 'ann@example.org', '{}');
+  storage.close();
+  (await openDataFolder(data)).close();
+  rmSync(file);
+  await expect(openDataFolder(data)).rejects.toMatchObject({ kind: 'missing' });
+});

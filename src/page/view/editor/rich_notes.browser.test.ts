@@ -35,6 +35,9 @@ test.each([
   notes.editor.insertText(' too');
   leave(notes);
   expect(task.get('richNotes')).toBe('<p>all theirs mine too</p><p>later</p>');
+  // Written before they had these words.
+  screen.changeElsewhere(task, { richNotes: '<p>all theirs</p><p>later still</p>' });
+  expect(task.get('richNotes')).toBe('<p>all theirs mine too</p><p>later still</p>');
 });
 
 test('whoever loses the right to write gets back what was not saved yet', async () => {

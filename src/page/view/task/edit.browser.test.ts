@@ -32,6 +32,19 @@ test('tags and notes show when asked for; an unfinished note comes back, and ric
   expect(textsOf('.task-notes .notes-editor')).toEqual(['Larch']);
 });
 
+test.each([
+  ['notes', 'Six long boards'],
+  ['richNotes', '<p>Six long boards</p>'],
+] as const)('%s that others write meanwhile keep the words of both', async (name, theirs) => {
+  const { screen, entityManager, task } = await startTask({ notes: 'Six boards' });
+  screen.show(new Edit({ entityManager, model: task }));
+  find('.notes-text').click();
+  await userEvent.keyboard(' of oak');
+  screen.changeElsewhere(task, { [name]: theirs });
+  find('.task-notes button', 'Save').click();
+  expect(task.get(name)).toMatch(/Six long boards.* of oak/);
+});
+
 test('an important date gets its end in a second step, and is dropped when that is left', async () => {
   const { screen, entityManager, task } = await startTask();
   screen.show(new Edit({ entityManager, model: task }));
