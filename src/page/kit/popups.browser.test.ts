@@ -1,5 +1,5 @@
-import { html, type TemplateResult } from 'lit-html';
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { html, render, type TemplateResult } from 'lit-html';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Dialog, openDialog } from '../base/overlay/dialog';
 import { isInside } from '../base/overlay/layers';
@@ -7,7 +7,7 @@ import '../css/index.css';
 import { TestMouse } from './drag/test_mouse';
 import { ignoreHeldEnter } from './held_keys';
 import { openMenu } from './menu';
-import { closePopups, openPopover } from './popover';
+import { closePopups, openPopover, openPopup } from './popover';
 
 class Question extends Dialog {
   protected override template(): TemplateResult {
@@ -26,14 +26,14 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 const focused = (): string | undefined => document.activeElement?.textContent.trim();
+const chosen: string[] = [];
+const entry = (label: string, more = {}): { label: string; run: () => void } => ({
+  label,
+  run: () => chosen.push(`${label}, focus on ${focused()}`),
+  ...more,
+});
 
 describe('a menu', () => {
-  const chosen: string[] = [];
-  const entry = (label: string, more = {}): { label: string; run: () => void } => ({
-    label,
-    run: () => chosen.push(`${label}, focus on ${focused()}`),
-    ...more,
-  });
   const open = (button: HTMLElement): void => {
     openMenu(button, [entry('Copy'), 'divider', entry('Paste', { isDisabled: true }), entry('Cut'), entry('Delete')]);
   };
@@ -135,6 +135,50 @@ describe('a popover', () => {
     document.body.addEventListener('keydown', ({ key }) => heard.push(key), { once: true });
     await userEvent.keyboard('{Escape}');
     expect(heard).toEqual(['Escape']);
+  });
+});
+
+describe('in a small window', () => {
+  beforeEach(async () => {
+    await page.viewport(960, 540);
+    return () => page.viewport(1440, 900);
+  });
+  const buttons = (count: number): TemplateResult[] =>
+    Array.from({ length: count }, (_, index) => html`<button style="display: block; height: 30px">${index}</button>`);
+  const panel = (count: number) => (anchor: HTMLElement) => {
+    const el = document.createElement('div');
+    el.className = 'popover';
+    render(buttons(count), el);
+    openPopup(el, { anchor });
+  };
+
+  it.each<[string, (anchor: HTMLElement) => void]>([
+    [
+      'a menu',
+      (anchor) =>
+        openMenu(
+          anchor,
+          Array.from({ length: 40 }, (_, at) => entry(String(at))),
+        ),
+    ],
+    ['a popover', (anchor) => openPopover(html`${buttons(40)}`, { anchor })],
+    ['a panel', panel(15)],
+    ['a panel that is higher than the window', panel(40)],
+  ])('all of %s can be reached, wherever its anchor is', async (_title, open) => {
+    for (const place of ['left: 0; top: 0', 'left: 450px; top: 250px', 'right: 0; bottom: 0']) {
+      const anchor = aButton(open);
+      anchor.style.cssText = `position: fixed; ${place}`;
+      anchor.click();
+      const popup = document.querySelector<HTMLElement>('.popover, .dropdown-menu');
+      await expect.poll(() => popup?.dataset['side']).toBeDefined();
+      const outside = [...(popup?.querySelectorAll('button') ?? [])].filter((button) => {
+        button.scrollIntoView({ block: 'nearest' });
+        const { left, top, right, bottom } = button.getBoundingClientRect();
+        return left < 0 || top < 0 || right > innerWidth || bottom > innerHeight;
+      });
+      expect(outside.map((button) => button.textContent)).toEqual([]);
+      closePopups();
+    }
   });
 });
 

@@ -1,4 +1,14 @@
-import { arrow, autoUpdate, computePosition, flip, offset, type Placement, shift, size } from '@floating-ui/dom';
+import {
+  arrow,
+  autoUpdate,
+  computePosition,
+  flip,
+  limitShift,
+  offset,
+  type Placement,
+  shift,
+  size,
+} from '@floating-ui/dom';
 
 export type { Placement };
 
@@ -15,7 +25,7 @@ export interface FloatOptions {
   isFollowing?: boolean;
   /** The float is at least as wide as its anchor. */
   hasAnchorWidth?: boolean;
-  /** Too high for either side of its anchor, it slides over that rather than scroll. */
+  /** Too high for either side of its anchor, it slides over that rather than scroll in `--room`. */
   mayCoverAnchor?: boolean;
   /** The anchor has left the page, or is hidden, as a tool may be in a smaller window. */
   onLost?: () => void;
@@ -60,6 +70,8 @@ export function keepBeside(anchor: Anchor, el: HTMLElement, options: FloatOption
             if (hasAnchorWidth) el.style.minWidth = `${Math.round(rects.reference.width)}px`;
           },
         }),
+        // What doesn't fit into that room slides over its anchor: nothing of it may lie outside the window.
+        shift({ padding: margin, mainAxis: false, crossAxis: true, limiter: limitShift({ mainAxis: false }) }),
         ...(pointer ? [arrow({ element: pointer, padding: 12 })] : []),
       ],
     });

@@ -46,6 +46,19 @@ test('a date with time and repetition is reported as chosen, and without the tim
   ]);
 });
 
+test.each([0, 250, 500])('in a small window all of it is seen, also of a field at %i px', async (top) => {
+  await page.viewport(960, 540);
+  const { picker } = await open({ date: dayjs('2026-03-10'), recurringPicker: true });
+  picker.close();
+  picker.el.style.cssText = `position: fixed; top: ${top}px`;
+  picker.showDateTimePickerPopover();
+  const panel = page.getByRole('dialog', { name: 'Choose a date' });
+  for (const name of [/^(Previous|Next) month/, 'Done', 'Clear']) {
+    for (const button of panel.getByRole('button', { name }).all())
+      await expect.element(button).toBeInViewport({ ratio: 1 });
+  }
+});
+
 test('a click beside the panel keeps what was changed; Escape and an unchanged panel write nothing', async () => {
   const { picker, choices } = await open({ keepsChanges: true, recurringPicker: true });
   const leave = () => userEvent.click(document.querySelector('.popover-backdrop') ?? document.body);
