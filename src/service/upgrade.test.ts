@@ -6,13 +6,14 @@ import { expect, onTestFinished, test } from 'vitest';
 import { lookupPermission } from '../shared/permissions';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import type { PermissionMap } from '../shared/protocol/permissions';
+import type { Right } from '../shared/protocol/rights';
 import { Core } from './core/core';
 import { SqliteStorage } from './storage/sqlite_storage';
 import { ann, bob, service } from './test_people';
 import { type Json, list, set } from './test_service';
 import { upgradeData } from './upgrade';
 
-const right = (board: Json | undefined, path: string): string =>
+const right = (board: Json | undefined, path: Right): string =>
   lookupPermission(path, board?.['permissions'] as PermissionMap).value;
 
 test('an account of an earlier version gets the older screens and the templates by its messages, once', async () => {
@@ -97,7 +98,7 @@ test.for([
     const templates = list((await ann.init())[`${root}s`]).filter(({ type }) => type === 'ZUVO_TEMPLATE');
     expect(templates).toHaveLength(3);
     const templateId = String(templates[0]?.['_id']);
-    expect(right(templates[0], `${root}/importTemplateInto${name}`)).toBe('YES');
+    expect(right(templates[0], `${root}/importTemplateInto${name}` as Right)).toBe('YES');
     expect(await ann.update(kind, templateId, set('name', 'Mine'))).toMatchObject({ status: 403 });
     const id = await ann.create(kind, { ...projectDefaults(), name: 'New' });
     const data = { [`template${name}Id`]: templateId, [`destination${name}Id`]: id } as never;

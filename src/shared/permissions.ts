@@ -1,9 +1,10 @@
 import type { PermissionMap, PermissionResult } from './protocol/permissions';
+import type { Right } from './protocol/rights';
 
 /** The entry of the path or of its nearest ancestor. Without a map everything is refused. */
-export function lookupPermission(path: string, map: Readonly<PermissionMap> | null | undefined): PermissionResult {
+export function lookupPermission(path: Right, map: Readonly<PermissionMap> | null | undefined): PermissionResult {
   if (!map) return { value: 'NO' };
-  for (let candidate = path; ;) {
+  for (let candidate: string = path; ;) {
     const found = Object.hasOwn(map, candidate) ? map[candidate] : undefined;
     if (found) return found;
     const end = candidate.lastIndexOf('/');

@@ -3,6 +3,7 @@ import type { Importance, Size, Urgency, Zone, ZoneChoice } from '../../shared/p
 import { UnscheduledZone } from '../../shared/protocol/fields/task';
 import type { ProjectType } from '../../shared/protocol/fields/project';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
+import type { TaskRight } from '../../shared/protocol/rights';
 import { localNow } from '../base/date/util';
 import { Collection } from '../base/halvoran/collection';
 import { hasTaskPermission } from '../model/permissions/permissions';
@@ -133,7 +134,7 @@ export abstract class TaskFilters extends Collection<Task, Collection<Task, unkn
   }
 
   /** The tasks on which the signed-in user has the right. */
-  filterByHasTaskPermission(entityManager: EntityStore, permissionName: string): this {
+  filterByHasTaskPermission(entityManager: EntityStore, permissionName: TaskRight): this {
     const projects = entityManager.getCollection('PROJECT');
     const userId = entityManager.user?.id;
     return this.filtered((task) =>

@@ -10,6 +10,7 @@ import {
 } from '../../shared/protocol/fields/project';
 import type { EntityRecord } from '../../shared/protocol/kinds';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
+import type { ProjectRight } from '../../shared/protocol/rights';
 import type { EntityStore } from '../collection/entities';
 import { Board } from './board';
 import { hasPermission } from './permissions/permissions';
@@ -84,7 +85,7 @@ export class Project extends Board<ProjectFields, ProjectEvents> {
   }
 
   /** Whether the signed-in user has the right. */
-  checkPermission(permissionName: string): boolean {
+  checkPermission(permissionName: ProjectRight): boolean {
     return hasPermission(permissionName, this.get('permissions'));
   }
 

@@ -5,6 +5,7 @@ import { lookupPermission } from '../../shared/permissions';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { matches, type Patch } from '../../shared/protocol/patch';
 import type { PermissionMap, PermissionResult } from '../../shared/protocol/permissions';
+import type { Right, RightOn } from '../../shared/protocol/rights';
 import { type Board, type BoardKind, type Entity, type Held, held, isBoard } from './entity';
 import { denied, invalid, notFound, Refusal } from './refusal';
 import { isMember, type Lookup, ownerOf, sightOf } from './sight';
@@ -73,11 +74,18 @@ function isAllowed({ value }: PermissionResult, entity: Entity, userId: string, 
   }
 }
 
+/** A path that a patch names may be any text: what no right is named after follows the nearest one above. */
+const nearestRight = (path: string, map: PermissionMap): PermissionResult => lookupPermission(path as Right, map);
+
 const rightOn = (board: Held<BoardKind>, path: string, userId: string): PermissionResult =>
-  lookupPermission(`${words[board.kind]}/${path}`, boardPermissions(board.kind, board.entity, userId));
+  nearestRight(`${words[board.kind]}/${path}`, boardPermissions(board.kind, board.entity, userId));
 
 /** Refuses what the rights map of a board says no to. */
-export function requireRight(
+export function requireRight(board: Held<BoardKind>, path: RightOn<BoardKind>, userId: string, entity?: Entity): void {
+  requirePath(board, path, userId, entity);
+}
+
+function requirePath(
   board: Held<BoardKind>,
   path: string,
   userId: string,
@@ -153,12 +161,12 @@ export function requireContentChange(
   const { kind, entity } = one;
   if (home) {
     for (const patch of patches) {
-      requireRight(home, `${words[kind]}/update/${changePath(patch)}`, userId, entity, patch);
+      requirePath(home, `${words[kind]}/update/${changePath(patch)}`, userId, entity, patch);
     }
   } else if (kind === 'TASK') {
     const map = taskPermissions(entity.assigned, userId);
     for (const patch of patches) {
-      const result = lookupPermission(`task/update/${changePath(patch)}`, map);
+      const result = nearestRight(`task/update/${changePath(patch)}`, map);
       if (!isAllowed(result, entity, userId, patch)) throw denied(result.reason);
     }
   }
@@ -172,7 +180,7 @@ export function requireBoardChange(
   userId: string,
 ): void {
   const others = patches.filter(({ path }) => path.split('/')[1] !== 'members');
-  for (const patch of others) requireRight(board, `update/${changePath(patch)}`, userId, board.entity, patch);
+  for (const patch of others) requirePath(board, `update/${changePath(patch)}`, userId, board.entity, patch);
   if (others.length === patches.length) return;
   requireMemberChange(board, members, userId);
   // Whoever may only read may leave, and write nothing else into the list.
@@ -184,7 +192,8 @@ export function requireBoardChange(
 export const mayChangeRoles = (board: Held<BoardKind>, userId: string): boolean =>
   memberRight(board, 'update/permissionGroup', userId).value === 'YES';
 
-const memberRight = (board: Held<BoardKind>, path: string, userId: string): PermissionResult =>
+type MemberDeed = 'add' | 'remove' | 'update' | 'update/permissionGroup';
+const memberRight = (board: Held<BoardKind>, path: MemberDeed, userId: string): PermissionResult =>
   rightOn(board, `update/members/${path}`, userId);
 
 /**
@@ -196,7 +205,7 @@ function requireMemberChange(board: Held<BoardKind>, after: Board['members'], us
   const old = new Map(before.map((member) => [member.userId, member]));
   const ids = new Set(after.map((member) => member.userId));
   if (ids.size !== after.length) throw invalid('members');
-  const require = (path: string, memberId: string): void => {
+  const require = (path: MemberDeed, memberId: string): void => {
     const { value, reason } = memberRight(board, path, userId);
     if (value !== 'YES' && !(value === 'LOGGED_IN_USER' && memberId === userId)) throw denied(reason);
   };

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { forCreator, lookupPermission } from '../permissions';
 import type { PermissionMap } from '../protocol/permissions';
+import type { BoardRight, ProjectRight, Right, RightOn, TaskRight } from '../protocol/rights';
 import { boardPermissions, type BoardRights, defaultPermissions, taskPermissions } from './permissions';
 
 const member = (userId: string, permissionGroup: string) => ({ userId, permissionGroup });
@@ -14,10 +15,30 @@ const board = (values: Partial<BoardRights> = {}): BoardRights => ({
   ],
   ...values,
 });
-const ask = (path: string, map: PermissionMap): string => {
+const ask = (path: Right, map: PermissionMap): string => {
   const { value, reason } = lookupPermission(path, map);
   return reason ? `${value} ${reason}` : value;
 };
+
+const either = 'paper' as 'paper' | 'project';
+/** The compiler is what is tested here: each line is refused for what stands above it. */
+export const refused: unknown[] = [
+  // @ts-expect-error -- a misspelt field
+  'project/task/update/projectListPositon' satisfies Right,
+  // @ts-expect-error -- a misspelt word between
+  'task/udpate/zones' satisfies TaskRight,
+  // @ts-expect-error -- a misspelt entry of a list
+  `${either}/update/members/ad` satisfies Right,
+  // @ts-expect-error -- the field of another kind
+  'task/update/boxShape' satisfies TaskRight,
+  // @ts-expect-error -- what stands on another kind of board
+  'paperItem/create' satisfies RightOn<'PROJECT'>,
+  // @ts-expect-error -- the right to one kind of board, asked of any
+  'importTemplateIntoPaper' satisfies BoardRight,
+  // @ts-expect-error -- the board's own name is missing
+  'update/name' satisfies Right,
+  `${either}/update/members/add` satisfies Right,
+];
 
 describe('a lookup', () => {
   const map: PermissionMap = {
@@ -35,7 +56,8 @@ describe('a lookup', () => {
     expect(() => lookupPermission('paper/update', map)).toThrow(
       'Could not get permission. permissionName=paper/update.',
     );
-    expect(() => lookupPermission('constructor', map)).toThrow('permissionName=constructor.');
+    // A patch can name anything.
+    expect(() => lookupPermission('constructor' as Right, map)).toThrow('permissionName=constructor.');
   });
 });
 
@@ -44,7 +66,7 @@ describe('rights on a task board', () => {
     defaultPermissionGroupDeleteEntities: 'CREATED_BY',
     defaultPermissionGroupAddMembers: 'NO',
   } as const;
-  it.each([
+  it.each<[string, ProjectRight, string]>([
     ['owner', 'project/update/deleted', 'YES'],
     ['owner', 'project/task/update/comments/remove', 'ADDED_BY'],
     ['ordinary', 'project/task/update/name', 'YES'],
@@ -76,14 +98,14 @@ it('leaves an archived board readable, and only its admins may bring it back', (
 it('refuses on a template what only a board in use needs', () => {
   const map = boardPermissions('PROJECT', board({ type: 'TEMPLATE' }), 'owner');
   for (const path of [
-    'update/archived',
-    'task/update/attachments/add',
-    'task/update/comments/remove',
-    'task/update/status',
-    'task/update/percentComplete',
-    'reminder/create',
-  ])
-    expect(ask(`project/${path}`, map)).toBe('NO PROJECT_TYPE');
+    'project/update/archived',
+    'project/task/update/attachments/add',
+    'project/task/update/comments/remove',
+    'project/task/update/status',
+    'project/task/update/percentComplete',
+    'project/reminder/create',
+  ] as const)
+    expect(ask(path, map)).toBe('NO PROJECT_TYPE');
   expect(ask('project/task/update/name', map)).toBe('YES');
 });
 

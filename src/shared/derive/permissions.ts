@@ -8,19 +8,19 @@ import type {
   PermissionResult,
   PermissionValue,
 } from '../protocol/permissions';
+import type { Right } from '../protocol/rights';
 
-/** The names under which a kind of board, its contents and its reasons stand in permission paths. */
-const names = {
-  PROJECT: { board: 'project', contents: ['task', 'group'], item: 'task', use: 'importTemplateIntoProject' },
-  PAPER: { board: 'paper', contents: ['paperItem'], item: 'paperItem', use: 'importTemplateIntoPaper' },
+/** Where the rights on a kind of board, and on what stands there, begin. */
+const roots = {
+  PROJECT: { root: 'project', item: 'project/task', useTemplate: 'project/importTemplateIntoProject' },
+  PAPER: { root: 'paper', item: 'paper/paperItem', useTemplate: 'paper/importTemplateIntoPaper' },
   PROJECT_BOARD: {
-    board: 'projectBoard',
-    contents: ['projectBoardItem'],
-    item: 'projectBoardItem',
-    use: 'importTemplateIntoProjectBoard',
+    root: 'projectBoard',
+    item: 'projectBoard/projectBoardItem',
+    useTemplate: 'projectBoard/importTemplateIntoProjectBoard',
   },
-} as const;
-export type BoardKind = keyof typeof names;
+} as const satisfies Record<string, Record<string, Right>>;
+export type BoardKind = keyof typeof roots;
 
 /** What of a board decides over its readers' rights. */
 export interface BoardRights extends Partial<
@@ -45,27 +45,34 @@ const notInGroup = no('PERMISSION_GROUP');
 /** A setting of the board as a right of its ordinary members. */
 const bySetting = (value: PermissionValue = 'YES'): PermissionResult => (value === 'NO' ? notInGroup : { value });
 
+/** A key of an object can be any text; the first of a pair is a right that somebody may ask for. */
+type Entry = readonly [Right, PermissionResult];
+const mapOf = (entries: readonly Entry[]): PermissionMap => Object.fromEntries(entries);
+
 /** What one person may do on a board and with what stands on it. */
 export function boardPermissions(kind: BoardKind, board: BoardRights, userId: string): PermissionMap {
   const role = roleOf(board, userId);
-  const map = board.archived ? archivedMap(kind, role) : roleMap(kind, board, role);
-  const { board: root, item } = names[kind];
-  const refuse = (paths: readonly string[]): void => {
-    for (const path of paths.map((name) => `${root}/${name}`)) {
+  const map = mapOf(board.archived ? archivedRights(kind, role) : rightsOf(kind, board, role));
+  const { root, item, useTemplate } = roots[kind];
+  const refuse = (...paths: Right[]): void => {
+    for (const path of paths) {
       for (const key of Object.keys(map)) if (key.startsWith(`${path}/`)) delete map[key];
       map[path] = no(`${kind}_TYPE`);
     }
   };
   if (board.type?.endsWith('TEMPLATE')) {
-    refuse(['update/archived', `${item}/update/attachments`, `${item}/update/comments`]);
+    refuse(`${root}/update/archived`, `${item}/update/attachments`, `${item}/update/comments`);
     // Work begins on the board that is made of it: there its tasks are open.
-    if (kind === 'PROJECT') refuse(['task/update/status', 'task/update/percentComplete', 'reminder', 'dateReminder']);
+    if (kind === 'PROJECT') {
+      refuse('project/task/update/status', 'project/task/update/percentComplete');
+      refuse('project/reminder', 'project/dateReminder');
+    }
     // Whoever sees a template may start from it: that changes nothing on it.
-    map[`${root}/${names[kind].use}`] = yes;
+    map[useTemplate] = yes;
   }
-  if (board.type === 'INBOX') refuse(['update/archived', 'update/deleted', 'update/visibility']);
+  if (board.type === 'INBOX') refuse(`${root}/update/archived`, `${root}/update/deleted`, `${root}/update/visibility`);
   // Archiving, deleting or renaming the map does the same to its task board.
-  if (board.parentBoardId) refuse(['update/archived', 'update/deleted', 'update/name']);
+  if (board.parentBoardId) refuse(`${root}/update/archived`, `${root}/update/deleted`, `${root}/update/name`);
   return map;
 }
 
@@ -86,81 +93,88 @@ function roleOf({ members, ownerUserId, createdBy }: BoardRights, userId: string
   }
 }
 
-function archivedMap(kind: BoardKind, role: Role): PermissionMap {
-  const { board: root } = names[kind];
-  const map: PermissionMap = { [root]: no(`${kind}_ARCHIVED`) };
-  if (role === 'VISITOR') return map;
-  Object.assign(map, readingRights(kind));
-  if (role === 'ADMIN') Object.assign(map, { [`${root}/update/archived`]: yes, [`${root}/update/deleted`]: yes });
-  return map;
+function archivedRights(kind: BoardKind, role: Role): Entry[] {
+  const { root } = roots[kind];
+  const archived: Entry = [root, no(`${kind}_ARCHIVED`)];
+  if (role === 'VISITOR') return [archived];
+  const ofAdmin: Entry[] = [
+    [`${root}/update/archived`, yes],
+    [`${root}/update/deleted`, yes],
+  ];
+  return [archived, ...readingRights(kind), ...(role === 'ADMIN' ? ofAdmin : [])];
 }
 
 /** What every member may do, however little else. */
-const readingRights = (kind: BoardKind): PermissionMap => ({
-  // Whoever was put on a board gets off it alone, also when it is archived.
-  [`${names[kind].board}/update/members/remove`]: own('LOGGED_IN_USER'),
-  [`${names[kind].board}/export`]: yes,
-  ...(kind === 'PROJECT' && { 'project/taskFeedItem/read': yes }),
-});
+function readingRights(kind: BoardKind): Entry[] {
+  const { root } = roots[kind];
+  return [
+    // Whoever was put on a board gets off it alone, also when it is archived.
+    [`${root}/update/members/remove`, own('LOGGED_IN_USER')],
+    [`${root}/export`, yes],
+    ...(kind === 'PROJECT' ? [['project/taskFeedItem/read', yes] as const] : []),
+  ];
+}
 
-function roleMap(kind: BoardKind, board: BoardRights, role: Role): PermissionMap {
-  const { board: root, contents, item } = names[kind];
-  const ownComments: PermissionMap = {
-    [`${root}/${item}/update/comments/update/text`]: own('ADDED_BY'),
-    [`${root}/${item}/update/comments/remove`]: own('ADDED_BY'),
-  };
+function rightsOf(kind: BoardKind, board: BoardRights, role: Role): Entry[] {
+  const { root, item } = roots[kind];
+  const ownComments: Entry[] = [
+    [`${item}/update/comments/update/text`, own('ADDED_BY')],
+    [`${item}/update/comments/remove`, own('ADDED_BY')],
+  ];
   const mayDelete = bySetting(board.defaultPermissionGroupDeleteEntities);
   switch (role) {
     case 'ADMIN':
-      return { [root]: yes, ...ownComments };
+      return [[root, yes], ...ownComments];
     case 'DEFAULT':
-      return {
-        [root]: yes,
+      return [
+        [root, yes],
         ...ownComments,
-        [`${root}/update/archived`]: notInGroup,
-        [`${root}/update/deleted`]: notInGroup,
-        [`${root}/update/visibility`]: notInGroup,
-        [`${root}/update/members/update/permissionGroup`]: notInGroup,
-        [`${root}/update/defaultPermissionGroupAddMembers`]: notInGroup,
-        [`${root}/update/defaultPermissionGroupDeleteEntities`]: notInGroup,
-        [`${root}/update/members/remove`]: own('LOGGED_IN_USER'),
-        [`${root}/update/members/add`]: bySetting(board.defaultPermissionGroupAddMembers),
-        ...Object.fromEntries(contents.map((name) => [`${root}/${name}/update/deleted`, mayDelete])),
-      };
+        [`${root}/update/archived`, notInGroup],
+        [`${root}/update/deleted`, notInGroup],
+        [`${root}/update/visibility`, notInGroup],
+        [`${root}/update/members/update/permissionGroup`, notInGroup],
+        [`${root}/update/defaultPermissionGroupAddMembers`, notInGroup],
+        [`${root}/update/defaultPermissionGroupDeleteEntities`, notInGroup],
+        [`${root}/update/members/remove`, own('LOGGED_IN_USER')],
+        [`${root}/update/members/add`, bySetting(board.defaultPermissionGroupAddMembers)],
+        [`${item}/update/deleted`, mayDelete],
+        ...(kind === 'PROJECT' ? [['project/group/update/deleted', mayDelete] as const] : []),
+      ];
     case 'READ_ONLY':
     case 'ASSIGNED_TASKS':
-      return {
-        [root]: notInGroup,
-        [`${root}/update/presentation/followers/add`]: own('LOGGED_IN_USER'),
-        [`${root}/update/presentation/followers/remove`]: own('LOGGED_IN_USER'),
+      return [
+        [root, notInGroup],
+        [`${root}/update/presentation/followers/add`, own('LOGGED_IN_USER')],
+        [`${root}/update/presentation/followers/remove`, own('LOGGED_IN_USER')],
         ...readingRights(kind),
-        // Whoever was given a task may give it back.
-        ...(kind === 'PROJECT' && { 'project/task/update/assigned/remove': own('LOGGED_IN_USER') }),
-        ...(role === 'ASSIGNED_TASKS' &&
-          kind === 'PROJECT' && {
-            'project/task/update': yes,
-            'project/task/update/assigned/remove': yes,
-            'project/task/update/deleted': mayDelete,
-            'project/reminder': yes,
-            'project/dateReminder': yes,
-            ...ownComments,
-          }),
-      };
+        ...(kind === 'PROJECT' ? rightsOfAssignees(role, mayDelete, ownComments) : []),
+      ];
     case 'VISITOR':
-      return { [root]: notInGroup, ...(kind === 'PAPER' && visitorRights(board.publicPermissions, ownComments)) };
+      return [[root, notInGroup], ...(kind === 'PAPER' ? visitorRights(board.publicPermissions, ownComments) : [])];
   }
 }
 
-function visitorRights(allowed: PublicPermissions | undefined, ownComments: PermissionMap): PermissionMap {
-  return {
-    'paper/paperItem/create': allowed?.addBranch ? yes : notInGroup,
-    // A branch is made first and named afterwards.
-    'paper/paperItem/update': allowed?.addBranch ? own('CREATED_BY') : notInGroup,
-    'paper/paperItem/update/comments': allowed?.comment ? yes : notInGroup,
-    'paper/paperItem/update/reactions': allowed?.vote ? yes : notInGroup,
-    ...(allowed?.comment && ownComments),
-  };
+function rightsOfAssignees(role: Role, mayDelete: PermissionResult, ownComments: readonly Entry[]): Entry[] {
+  // Whoever was given a task may give it back.
+  if (role !== 'ASSIGNED_TASKS') return [['project/task/update/assigned/remove', own('LOGGED_IN_USER')]];
+  return [
+    ['project/task/update', yes],
+    ['project/task/update/assigned/remove', yes],
+    ['project/task/update/deleted', mayDelete],
+    ['project/reminder', yes],
+    ['project/dateReminder', yes],
+    ...ownComments,
+  ];
 }
+
+const visitorRights = (allowed: PublicPermissions | undefined, ownComments: readonly Entry[]): Entry[] => [
+  ['paper/paperItem/create', allowed?.addBranch ? yes : notInGroup],
+  // A branch is made first and named afterwards.
+  ['paper/paperItem/update', allowed?.addBranch ? own('CREATED_BY') : notInGroup],
+  ['paper/paperItem/update/comments', allowed?.comment ? yes : notInGroup],
+  ['paper/paperItem/update/reactions', allowed?.vote ? yes : notInGroup],
+  ...(allowed?.comment ? ownComments : []),
+];
 
 type Assigned = readonly Readonly<Pick<TaskFields['assigned'][number], 'userId'>>[];
 
@@ -170,15 +184,19 @@ export const assignmentPermissions = {
     assigned.length === 1 ? no('NOT_ALLOWED') : yes,
   'task/update/zones': (assigned: Assigned, userId: string): PermissionResult =>
     assigned.some((entry) => entry.userId === userId) ? yes : no('NOT_ASSIGNED_TASK'),
-} as const;
+} as const satisfies Partial<Record<Right, unknown>>;
 export type AssignmentPermission = keyof typeof assignmentPermissions;
 
 /** What the task's creator and assignees may do with a task that stands on no board. */
-export const taskPermissions = (assigned: Assigned, userId: string): PermissionMap => ({
-  task: yes,
-  'task/update/comments/remove': own('ADDED_BY'),
-  ...recalculatedTaskPermissions({}, assigned, userId),
-});
+export const taskPermissions = (assigned: Assigned, userId: string): PermissionMap =>
+  recalculatedTaskPermissions(
+    mapOf([
+      ['task', yes],
+      ['task/update/comments/remove', own('ADDED_BY')],
+    ]),
+    assigned,
+    userId,
+  );
 
 /** The map with the entries that follow the assignees brought up to date. */
 export const recalculatedTaskPermissions = (

@@ -68,7 +68,7 @@ function defaultReminder(
   const { user } = entityManager;
   if (!user || user.getSetting('createDefaultDateReminders') === false) return undefined;
   const board = task.getProject(task.get('projectId'), entityManager);
-  if (!hasTaskPermission('dateReminder/create', task, board, user.id, 'task')) return undefined;
+  if (!hasTaskPermission('dateReminder/create', task, board, user.id)) return undefined;
   return generateAttributes({ ...reminder, entityId: task.id, user, entityManager });
 }
 

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { PermissionMap, PermissionValue } from '../../../shared/protocol/permissions';
+import type { TaskRight } from '../../../shared/protocol/rights';
 import {
   calculateTaskPermission,
   getOwnerPermissions,
@@ -44,7 +45,7 @@ it("judges a task by its board's map, and by its own only without a board", () =
   expect(hasTaskPermission('task/update/name', task, board, 'me')).toBe(false);
   expect(getTaskPermissionReason('task/update/name', task, board)).toBe('PROJECT_ARCHIVED');
   expect(hasTaskPermission('task/update/name', task, undefined, 'me')).toBe(true);
-  expect(getTaskPermissionReason('reminder/create', task, undefined, 'task')).toBe('NOT_ALLOWED');
+  expect(getTaskPermissionReason('reminder/create', task, undefined)).toBe('NOT_ALLOWED');
 });
 
 it('leaves a task without a map to its creator until the service has answered', () => {
@@ -71,7 +72,7 @@ it('tells why an item of somebody else is refused', () => {
 });
 
 it('works out only the rights that follow the assignees', () => {
-  const ask = (permissionName: string, ...userIds: string[]) =>
+  const ask = (permissionName: TaskRight, ...userIds: string[]) =>
     calculateTaskPermission({
       permissionName,
       task: { attributes: { assigned: userIds.map((userId) => ({ userId })) } },

@@ -14,6 +14,7 @@ import {
   type PermissionValue,
   PermissionValues,
 } from '../../../shared/protocol/permissions';
+import type { OwnTaskRight, Right, RightOn, TaskRight } from '../../../shared/protocol/rights';
 
 export { lookupPermission };
 export const Values = PermissionValues;
@@ -34,19 +35,20 @@ type Task = Board & Item & { isPersisted(): boolean };
 
 type UserId = string | undefined;
 
-export const getPermissionValue = (path: string, map: Permissions): PermissionValue =>
-  lookupPermission(path, map).value;
+export const getPermissionValue = (path: Right, map: Permissions): PermissionValue => lookupPermission(path, map).value;
 
-export const getPermissionReason = (path: string, map: Permissions): PermissionReason | undefined =>
+export const getPermissionReason = (path: Right, map: Permissions): PermissionReason | undefined =>
   lookupPermission(path, map).reason;
 
 /** Whether the path is allowed outright: rights to one's own things alone don't count. */
-export const hasPermission = (path: string, map: Permissions): boolean => getPermissionValue(path, map) === 'YES';
+export const hasPermission = (path: Right, map: Permissions): boolean => getPermissionValue(path, map) === 'YES';
 
-/** The board's map decides over its tasks; only a task without a board has one of its own. */
-function lookupTaskPermission(name: string, task: Task, board: Board | null | undefined, prefix?: string) {
+const isOfTaskItself = (name: TaskRight): name is OwnTaskRight => name.startsWith('task/');
+
+/** The board's map decides over its tasks; only a task without a board has one of its own, with its reminders below it. */
+function lookupTaskPermission(name: TaskRight, task: Task, board: Board | null | undefined): PermissionResult {
   if (board) return lookupPermission(`project/${name}`, board.attributes.permissions);
-  return lookupPermission(prefix === undefined ? name : `${prefix}/${name}`, task.attributes.permissions);
+  return lookupPermission(isOfTaskItself(name) ? name : `task/${name}`, task.attributes.permissions);
 }
 
 const isCreator = ({ attributes }: Item, userId: UserId): boolean =>
@@ -57,14 +59,13 @@ const isOwnNewTask = (task: Task, board: Board | null | undefined, userId: UserI
   !board && !task.attributes.permissions && !task.isPersisted() && isCreator(task, userId);
 
 export function hasTaskPermission(
-  name: string,
+  name: TaskRight,
   task: Task,
   board: Board | null | undefined,
   userId: UserId,
-  taskPrefix?: string,
 ): boolean {
   if (isOwnNewTask(task, board, userId)) return true;
-  return forCreator(lookupTaskPermission(name, task, board, taskPrefix), isCreator(task, userId)).value === 'YES';
+  return forCreator(lookupTaskPermission(name, task, board), isCreator(task, userId)).value === 'YES';
 }
 
 /** Whether the user may take the task from this assignee; some may only do so from themselves. */
@@ -75,14 +76,13 @@ export function mayUnassign(task: Task, board: Board | null | undefined, assigne
 }
 
 export const getTaskPermissionReason = (
-  name: string,
+  name: TaskRight,
   task: Task,
   board: Board | null | undefined,
-  taskPrefix?: string,
-): PermissionReason | undefined => lookupTaskPermission(name, task, board, taskPrefix).reason;
+): PermissionReason | undefined => lookupTaskPermission(name, task, board).reason;
 
 export function hasTaskCommentPermission(
-  name: string,
+  name: TaskRight,
   task: Task,
   board: Board | null | undefined,
   comment: { readonly addedBy: string },
@@ -93,7 +93,7 @@ export function hasTaskCommentPermission(
   return forAuthor(result, comment.addedBy === userId).value === 'YES';
 }
 
-const isAssignmentPermission = (name: string): name is AssignmentPermission =>
+const isAssignmentPermission = (name: TaskRight): name is AssignmentPermission =>
   Object.hasOwn(assignmentPermissions, name);
 
 /** The rights on a task without a board that follow from its assignees; nothing for any other right. */
@@ -102,7 +102,7 @@ export function calculateTaskPermission({
   task,
   user,
 }: {
-  permissionName: string;
+  permissionName: TaskRight;
   task: { readonly attributes: { readonly assigned: readonly { readonly userId: string }[] } };
   user: { readonly id: string };
 }): PermissionResult | undefined {
@@ -111,22 +111,22 @@ export function calculateTaskPermission({
 }
 
 /** The questions about what stands on a board, which mind maps and whiteboards answer alike. */
-function itemPermissions(prefix: 'paper' | 'projectBoard') {
-  const lookup = (name: string, board: Board): PermissionResult =>
-    lookupPermission(`${prefix}/${name}`, board.attributes.permissions);
-  const getResult = (name: string, item: Item, board: Board, userId: UserId): PermissionResult =>
+function itemPermissions<Name>(pathOf: (name: Name) => Right) {
+  const lookup = (name: Name, board: Board): PermissionResult =>
+    lookupPermission(pathOf(name), board.attributes.permissions);
+  const getResult = (name: Name, item: Item, board: Board, userId: UserId): PermissionResult =>
     forCreator(lookup(name, board), isCreator(item, userId));
-  const getCommentResult = (name: string, board: Board, isAuthor: boolean): PermissionResult =>
+  const getCommentResult = (name: Name, board: Board, isAuthor: boolean): PermissionResult =>
     forAuthor(lookup(name, board), isAuthor);
   return {
     getResult,
-    has: (name: string, item: Item, board: Board, userId: UserId): boolean =>
+    has: (name: Name, item: Item, board: Board, userId: UserId): boolean =>
       getResult(name, item, board, userId).value === 'YES',
     /** What a refusal is due to, whoever asks. */
-    getReason: (name: string, _item: Item, board: Board): PermissionReason | undefined =>
+    getReason: (name: Name, _item: Item, board: Board): PermissionReason | undefined =>
       forCreator(lookup(name, board), false).reason,
     getCommentResult,
-    hasComment: (name: string, board: Board, isAuthor: boolean): boolean =>
+    hasComment: (name: Name, board: Board, isAuthor: boolean): boolean =>
       getCommentResult(name, board, isAuthor).value === 'YES',
   };
 }
@@ -137,7 +137,7 @@ export const {
   getReason: getPaperItemPermissionReason,
   getCommentResult: getPaperItemCommentPermissionResult,
   hasComment: hasPaperItemCommentPermission,
-} = itemPermissions('paper');
+} = itemPermissions((name: RightOn<'PAPER'>) => `paper/${name}`);
 
 export const {
   getResult: getProjectBoardItemPermissionResult,
@@ -145,7 +145,7 @@ export const {
   getReason: getProjectBoardItemPermissionReason,
   getCommentResult: getProjectBoardItemCommentPermissionResult,
   hasComment: hasProjectBoardItemCommentPermission,
-} = itemPermissions('projectBoard');
+} = itemPermissions((name: RightOn<'PROJECT_BOARD'>) => `projectBoard/${name}`);
 
 interface Owner {
   readonly attributes: { readonly defaultPermissions?: Partial<DefaultPermissions> };

@@ -2,9 +2,10 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { Point } from '../../../shared/protocol/fields/entries';
 import { Alert } from '../../base/alert/alert';
+import { hasPermission } from '../../model/permissions/permissions';
 import type { ShellEntityManager } from '../app/contracts';
 import { BoardDialog, type FadeOption } from '../board/board_dialog';
-import { type AnyBoard, mayOnBoard } from '../board/kinds';
+import type { AnyBoard } from '../board/kinds';
 import { makeBoard } from '../board/make_board';
 import { drawCancelButton, drawCloseButton, onSubmit, typedIn } from '../common/dialog_parts';
 import { showCreatePaperItemAlert } from '../common/permission_alerts';
@@ -41,7 +42,8 @@ export class CreateBrainstorm extends BoardDialog<{ board: AnyBoard; paperId: st
     if (this.#isTooShort || !this.modal.isOpen) return void this.render();
     const { entityManager, boardId, position: relative = { x: 200, y: 0 } } = this.options;
     const given = entityManager.getCollection('PAPER').get(boardId);
-    if (given && !mayOnBoard(given, 'paperItem/create')) return showCreatePaperItemAlert({ paper: given });
+    if (given && !hasPermission('paper/paperItem/create', given.get('permissions')))
+      return showCreatePaperItemAlert({ paper: given });
     const board = given ?? makeBoard(entityManager, 'PAPER', { name: prompt || i18n.getSingular('Untitled Mind Map') });
     const items = entityManager.getCollection('PAPER_ITEM');
     let idea = items.filterByPaperIdAndType(board.id, 'mainidea').first();

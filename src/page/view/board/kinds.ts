@@ -1,5 +1,6 @@
 import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
+import type { BoardRight, Right } from '../../../shared/protocol/rights';
 import { Events } from '../../base/halvoran/events';
 import { type ContentOptions, textOption } from '../../base/router/content_options';
 import type { View } from '../../base/halvoran/view';
@@ -17,7 +18,7 @@ export const boardNames = {
     prefix: 'paper',
     contentType: 'paper',
     idKey: 'paperId',
-    useTemplate: 'importTemplateIntoPaper',
+    useTemplate: 'paper/importTemplateIntoPaper',
     icon: 'mind-map',
     event: 'MINDMAP',
     category: 'Paper',
@@ -26,7 +27,7 @@ export const boardNames = {
     prefix: 'project',
     contentType: 'project',
     idKey: 'projectId',
-    useTemplate: 'importTemplateIntoProject',
+    useTemplate: 'project/importTemplateIntoProject',
     icon: 'task-board',
     event: 'PROJECT',
     category: 'Project',
@@ -35,7 +36,7 @@ export const boardNames = {
     prefix: 'projectBoard',
     contentType: 'project-board',
     idKey: 'projectBoardId',
-    useTemplate: 'importTemplateIntoProjectBoard',
+    useTemplate: 'projectBoard/importTemplateIntoProjectBoard',
     icon: 'whiteboard',
     event: 'PROJECT_BOARD',
     category: 'ProjectBoard',
@@ -74,9 +75,9 @@ export const findBoard = (store: EntityStore, kind: BoardKind, id: string | null
   store.getCollection(kind).get(id);
 
 /** The whole path of a right on this board, such as "paper/update/name" for "update/name". */
-export const pathOn = (board: AnyBoard, path: string): string => `${boardNames[kindOf(board)].prefix}/${path}`;
+export const pathOn = (board: AnyBoard, path: BoardRight): Right => `${boardNames[kindOf(board)].prefix}/${path}`;
 
-export const mayOnBoard = (board: AnyBoard, path: string): boolean =>
+export const mayOnBoard = (board: AnyBoard, path: BoardRight): boolean =>
   hasPermission(pathOn(board, path), board.attributes.permissions);
 
 /** The owner first, then the others as they joined; without those who are not known here. */

@@ -1,9 +1,10 @@
 import type { BoardKind } from '../../../shared/derive/permissions';
+import type { Right } from '../../../shared/protocol/rights';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import type { EntityStore } from '../../collection/entities';
+import { hasPermission } from '../../model/permissions/permissions';
 import type { ContentRecord } from '../app/contracts';
-import { mayOnBoard } from '../board/kinds';
 
 export interface DragPlace {
   /** What the main area shows. */
@@ -31,22 +32,26 @@ const projectModes: ReadonlySet<string | undefined> = new Set(['column', 'visual
 function canDrag({ currentAppContent, entityManager }: DragPlace, action: 'create' | 'update'): boolean {
   const { typeId, viewName, opts = {} } = currentAppContent ?? {};
   const idOf = (key: string): string | undefined => (typeof opts[key] === 'string' ? opts[key] : undefined);
-  const may = (kind: BoardKind, id: string | null | undefined, right: string): boolean => {
+  const may = (kind: BoardKind, id: string | null | undefined, right: Right): boolean => {
     const board = entityManager.getCollection(kind).get(id);
-    return board !== undefined && mayOnBoard(board, right);
+    return board !== undefined && hasPermission(right, board.attributes.permissions);
   };
   // A chart takes files for its tasks, but makes no tasks of messages.
   const isChart = viewName === 'gantt' || opts['plannerView'] === 'gantt';
   if (isChart && action === 'create') return false;
   switch (typeId) {
     case 'project':
-      return projectModes.has(viewName) && may('PROJECT', idOf('projectId'), `task/${action}`);
+      return projectModes.has(viewName) && may('PROJECT', idOf('projectId'), `project/task/${action}`);
     case 'paper':
-      return may('PAPER', idOf('paperId'), `paperItem/${action}`);
+      return may('PAPER', idOf('paperId'), `paper/paperItem/${action}`);
     case 'project-board':
     case 'project-board-item': {
       const item = entityManager.getCollection('PROJECT_BOARD_ITEM').get(idOf('projectBoardItemId'));
-      return may('PROJECT_BOARD', idOf('projectBoardId') ?? item?.get('projectBoardId'), 'projectBoardItem/create');
+      return may(
+        'PROJECT_BOARD',
+        idOf('projectBoardId') ?? item?.get('projectBoardId'),
+        'projectBoard/projectBoardItem/create',
+      );
     }
     case 'overview-calendar': {
       const shownUserId = entityManager.user?.getSetting('allTasksUserFilter');

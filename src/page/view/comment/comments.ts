@@ -54,24 +54,31 @@ export function addComment(store: EntityStore, item: Item, composed: Composed, i
   editItem(store, item, builder);
 }
 
-function mayChange(store: EntityStore, item: Item, comment: CommentEntry, path: string): boolean {
+function mayChange(store: EntityStore, item: Item, comment: CommentEntry, change: 'remove' | 'update/text'): boolean {
   const board = findBoard(store, item);
   const userId = store.user?.id;
-  if (item instanceof Task) return Permissions.hasTaskCommentPermission(`task/${path}`, item, board, comment, userId);
+  if (item instanceof Task)
+    return Permissions.hasTaskCommentPermission(`task/update/comments/${change}`, item, board, comment, userId);
   if (!board) return false;
   return item instanceof PaperItem
-    ? Permissions.hasPaperItemCommentPermission(`paperItem/${path}`, board, comment.addedBy === userId)
-    : Permissions.hasProjectBoardItemCommentPermission(`projectBoardItem/${path}`, board, comment.addedBy === userId);
+    ? Permissions.hasPaperItemCommentPermission(
+        `paperItem/update/comments/${change}`,
+        board,
+        comment.addedBy === userId,
+      )
+    : Permissions.hasProjectBoardItemCommentPermission(
+        `projectBoardItem/update/comments/${change}`,
+        board,
+        comment.addedBy === userId,
+      );
 }
 
 /** On a task its author may, and nobody else. */
 export const mayEditComment = (store: EntityStore, item: Item, comment: CommentEntry): boolean =>
-  item instanceof Task
-    ? comment.addedBy === store.user?.id
-    : mayChange(store, item, comment, 'update/comments/update/text');
+  item instanceof Task ? comment.addedBy === store.user?.id : mayChange(store, item, comment, 'update/text');
 
 export const mayDeleteComment = (store: EntityStore, item: Item, comment: CommentEntry): boolean =>
-  mayChange(store, item, comment, 'update/comments/remove');
+  mayChange(store, item, comment, 'remove');
 
 /** An empty or unchanged text writes nothing. */
 export function editComment(store: EntityStore, item: Item, { _id, text: stored }: CommentEntry, text: string): void {

@@ -1,5 +1,6 @@
 import { i18n } from '../../../shared/i18n/current';
 import type { PermissionReason } from '../../../shared/protocol/permissions';
+import type { RightOn, TaskRight } from '../../../shared/protocol/rights';
 import { Alert } from '../../base/alert/alert';
 import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
@@ -16,11 +17,11 @@ const sentences: Partial<Record<PermissionReason, () => string>> = {
 };
 
 /** What a template has to say about the rights that it doesn't give on its tasks. */
-const templateSentences: Readonly<Record<string, () => string>> = {
+const templateSentences: Partial<Record<TaskRight, () => string>> = {
   'task/update/status': () => i18n.getSingular("You can't change the status of template tasks"),
 };
 
-export const templateSentence = (path: string, reason: PermissionReason | undefined): string | undefined =>
+export const templateSentence = (path: TaskRight, reason: PermissionReason | undefined): string | undefined =>
   reason === 'PROJECT_TYPE' ? templateSentences[path]?.() : undefined;
 
 /** Says why a change is refused. */
@@ -33,8 +34,13 @@ export function showCreatePaperItemAlert({ paper }: { paper: Paper }): void {
   showPermissionAlert(getPermissionReason('paper/paperItem/create', paper.get('permissions')));
 }
 
-/** `permissionName` is a path of the item, such as "paperItem/update/relative". */
-export function showUpdatePaperItemAlert({ paper, permissionName }: { paper: Paper; permissionName: string }): void {
+export function showUpdatePaperItemAlert({
+  paper,
+  permissionName,
+}: {
+  paper: Paper;
+  permissionName: RightOn<'PAPER'>;
+}): void {
   showPermissionAlert(getPermissionReason(`paper/${permissionName}`, paper.get('permissions')));
 }
 

@@ -10,12 +10,14 @@ import { slot } from '../../base/halvoran/slot';
 import { View } from '../../base/halvoran/view';
 import { debounce } from '../../base/timing/debounce';
 import { chooseFiles, makeDropZone } from '../../kit/drop_zone';
+import { Task } from '../../model/task';
 import { UploadAttachments, type UploadStore } from '../../sync/upload/attachments';
 import { tellForbiddenWhileWriting } from '../common/lost_words';
 import { drawTool } from '../common/tool_button';
 import { openEmojiPicker } from '../emoji/emoji_picker';
 import { editItem, followItem, followRights, type Item, mayUpdate } from '../entity/item';
 import { drawWriters, Writers } from '../entity/writers';
+import { mayOnTask } from '../list/task_rights';
 import { askForLink } from './link_prompt';
 import { NotesEditor, type NotesTool } from './notes_editor';
 
@@ -137,7 +139,9 @@ export class RichNotes extends View {
 
   get #mayEdit(): boolean {
     const { entityManager, model } = this.#options;
-    return mayUpdate(entityManager, model, model.getEntityType() === 'TASK' ? 'notes' : 'richNotes');
+    return model instanceof Task
+      ? mayOnTask(entityManager, model, 'task/update/notes')
+      : mayUpdate(entityManager, model, 'richNotes');
   }
 
   get #mayAttach(): boolean {

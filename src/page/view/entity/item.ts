@@ -1,6 +1,8 @@
 import { i18n } from '../../../shared/i18n/current';
+import type { EntityRecord } from '../../../shared/protocol/kinds';
 import type { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { PermissionReason } from '../../../shared/protocol/permissions';
+import type { ChangeOf, RightTo } from '../../../shared/protocol/rights';
 import type { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { AnyEntity, EntityStore, ModelOf } from '../../collection/entities';
@@ -43,20 +45,29 @@ export function findBoard(store: EntityStore, item: Item): Board | undefined {
   return store.getCollection('PROJECT_BOARD').get(item.get('projectBoardId'));
 }
 
+/** What all items have. */
+type ItemChange = ChangeOf<EntityRecord<'TASK' | 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM'>> | 'coverImage';
+
 /** Whether the signed-in person may change this of the item: "comments/add", "coverImage"; without a path, anything at all. */
-export function mayUpdate(store: EntityStore, item: Item, path?: string): boolean {
+export function mayUpdate(store: EntityStore, item: Item, path?: ItemChange): boolean {
   const board = findBoard(store, item);
-  const name = path ? `update/${path}` : 'update';
+  const name = path ? (`update/${path}` as const) : 'update';
   const userId = store.user?.id;
   if (item instanceof Task) return Permissions.hasTaskPermission(`task/${name}`, item, board, userId);
-  if (!board) return false;
-  return item instanceof PaperItem
-    ? Permissions.hasPaperItemPermission(`paperItem/${name}`, item, board, userId)
-    : Permissions.hasProjectBoardItemPermission(`projectBoardItem/${name}`, item, board, userId);
+  if (item instanceof PaperItem) return mayOnBranch(store, item, `paperItem/${name}`);
+  return (
+    board !== undefined && Permissions.hasProjectBoardItemPermission(`projectBoardItem/${name}`, item, board, userId)
+  );
+}
+
+/** The same for what only branches have; `path` is such as "paperItem/update/linkedEntities". */
+export function mayOnBranch(store: EntityStore, branch: PaperItem, path: RightTo<'PAPER_ITEM'>): boolean {
+  const map = branch.getPaper(store);
+  return map !== undefined && Permissions.hasPaperItemPermission(path, branch, map, store.user?.id);
 }
 
 /** Why `mayUpdate` refuses. */
-export function findRefusal(store: EntityStore, item: Item, path: string): PermissionReason | undefined {
+export function findRefusal(store: EntityStore, item: Item, path: ItemChange): PermissionReason | undefined {
   const board = findBoard(store, item);
   if (item instanceof Task) return Permissions.getTaskPermissionReason(`task/update/${path}`, item, board);
   if (!board) return undefined;

@@ -70,7 +70,7 @@ export class Writers {
 
   #mark(userId: string | null): void {
     const { entityManager, model, attribute } = this.#options;
-    if (model.isDeleted() || !mayUpdate(entityManager, model, attribute)) return;
+    if (model.isDeleted() || !mayUpdate(entityManager, model)) return;
     const patches = new PatchBuilder().update(attribute, userId).getPatches();
     entityManager.updateEntity({ entity: model, patches, undoable: false });
   }

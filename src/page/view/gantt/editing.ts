@@ -28,7 +28,8 @@ export function mayOnRow(view: GanttView, grip: Grip, row: Row): boolean {
   if (grip === 'row')
     return view.sortBy === 'CUSTOM' && (kind === 'parent' || task !== undefined) && view.canMoveRow(row);
   if (!task) return grip === 'draw' && kind !== 'parent' && view.canCreateTask();
-  const may = (field: string): boolean => mayOnTask(view.entityManager, task, `task/update/${field}`);
+  const may = (field: 'startAt' | 'dueAt' | 'status'): boolean =>
+    mayOnTask(view.entityManager, task, `task/update/${field}`);
   const hasLength = span !== undefined && span.end > span.start;
   switch (grip) {
     case 'move':

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
+import type { Right } from '../../../shared/protocol/rights';
 import { Cache } from '../../base/cache/cache';
 import { Events } from '../../base/halvoran/events';
 import { slot } from '../../base/halvoran/slot';
@@ -54,7 +55,7 @@ export interface InputOptions {
   allowAttachments?: boolean | undefined;
   allowEmptyValue?: boolean;
   /** Without this right in the model's own permissions the text is read only. */
-  permission?: string | undefined;
+  permission?: Right | undefined;
   attachments?: readonly PendingRow[];
   /** False says that the text was not taken: it stays. */
   onSubmit?: ((submission: Submission) => unknown) | undefined;

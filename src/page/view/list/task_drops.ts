@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import type { TaskRight } from '../../../shared/protocol/rights';
 import { Alert } from '../../base/alert/alert';
 import { makeDropTarget } from '../../kit/drag/drop_target';
 import { makeDropZone } from '../../kit/drop_zone';
@@ -49,7 +50,7 @@ export class CardDrops {
     return this.#uploads.has(task.id);
   }
 
-  #accept(accept: string, mark: string, path: string, take: (task: Task, dragged: HTMLElement) => void): void {
+  #accept(accept: string, mark: string, path: TaskRight, take: (task: Task, dragged: HTMLElement) => void): void {
     const end = makeDropTarget(this.list, {
       accept,
       targets: cardSelector,

@@ -1,3 +1,4 @@
+import type { TaskRight } from '../../../shared/protocol/rights';
 import { makeDropTarget } from '../../kit/drag/drop_target';
 import type { CollectionTask } from '../../collection/task';
 import type { Task } from '../../model/task';
@@ -19,7 +20,7 @@ export interface SideListOptions {
   name: string;
   assignedUserId: string;
   /** What it takes to give a task a place in the main columns; tasks without it are not listed. */
-  right: string;
+  right: TaskRight;
   /** Those that the main columns can't hold. */
   select: (tasks: CollectionTask) => CollectionTask;
 }

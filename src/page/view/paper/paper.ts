@@ -1,5 +1,6 @@
 import type { PaperSettings } from '../../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import type { RightOn, RightTo } from '../../../shared/protocol/rights';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { isLight } from '../../base/luminance/util';
@@ -237,18 +238,18 @@ export abstract class PaperView extends View<MapEvents> {
   }
 
   /** `path` lies below the map's own, such as "paperItem/create". Some rights hold for the creator of an item only. */
-  may(path: string, item?: PaperItem): boolean {
+  may(path: RightOn<'PAPER'>, item?: PaperItem): boolean {
     if (item) return hasPaperItemPermission(path, item, this.model, this.entityManager.user?.id);
     return hasPermission(`paper/${path}`, this.model.get('permissions'));
   }
 
   /** For all that changes what somebody has written: in Brainstorm Solo mode that is not for everybody. */
-  mayChange(item: PaperItem, path = 'paperItem/update'): boolean {
+  mayChange(item: PaperItem, path: RightTo<'PAPER_ITEM'> = 'paperItem/update'): boolean {
     return this.may(path, item) && item.canEditInCaptureMode(this.entityManager);
   }
 
   /** As `may`, but says why when it is refused. */
-  updatePermissionCheck(permissionName: string, item?: PaperItem): boolean {
+  updatePermissionCheck(permissionName: RightTo<'PAPER_ITEM'>, item?: PaperItem): boolean {
     const isAllowed = this.may(permissionName, item);
     if (!isAllowed) showUpdatePaperItemAlert({ paper: this.model, permissionName });
     return isAllowed;

@@ -1,3 +1,4 @@
+import type { RightOn } from '../../../shared/protocol/rights';
 import { isLight } from '../../base/luminance/util';
 import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
@@ -11,7 +12,7 @@ export interface ItemHost {
   readonly entityManager: EntityStore;
   readonly backgroundColour: string;
   readonly presentingBookmarks: boolean;
-  may(path: string, item?: PaperItem): boolean;
+  may(path: RightOn<'PAPER'>, item?: PaperItem): boolean;
 }
 
 const clear = 'transparent';

@@ -1,8 +1,9 @@
+import type { RightTo } from '../../../shared/protocol/rights';
 import { Events } from '../../base/halvoran/events';
 import type { Paper } from '../../model/paper';
 import type { PaperItem } from '../../model/paper_item';
 import type { ShellEntityManager } from '../app/contracts';
-import { mayUpdate } from '../entity/item';
+import { mayOnBranch } from '../entity/item';
 import { inOneStep } from '../paper/edit/step';
 import type { PaperView } from '../paper/paper';
 import type { StyleRule } from '../paper/paper_styles';
@@ -25,8 +26,10 @@ export function findOpenMap(paperId: string): PaperView | undefined {
   return found;
 }
 
-export const mayChange = ({ entityManager, model }: ItemContext, path?: string): boolean =>
-  mayUpdate(entityManager, model, path) && model.canEditInCaptureMode(entityManager);
+export const mayChange = (
+  { entityManager, model }: ItemContext,
+  path: RightTo<'PAPER_ITEM'> = 'paperItem/update',
+): boolean => mayOnBranch(entityManager, model, path) && model.canEditInCaptureMode(entityManager);
 
 export const isOnMap = ({ entityManager, model }: ItemContext): boolean =>
   entityManager.getCollection('PAPER_ITEM').get(model.id) === model;

@@ -9,7 +9,7 @@ import { createBoard } from '../board/actions';
 import { drawSpinner } from '../common/states';
 import { EntityList, type EntityRow } from '../component_kit/entity_list';
 import { drawMapLink } from '../entity/attachments/map_link_list_item';
-import { followItem, followRights, mayUpdate } from '../entity/item';
+import { followItem, followRights, mayOnBranch } from '../entity/item';
 import { isOnMap, type ItemContext } from './context';
 
 /** A link that is being put together. Each choice of a map begins a new one. */
@@ -34,7 +34,7 @@ export class MapLinks extends View {
   constructor({ entityManager, model, isListOnly = false }: ItemContext & { isListOnly?: boolean }) {
     super();
     this.#context = { entityManager, model };
-    this.#mayAdd = () => !isListOnly && mayUpdate(entityManager, model, 'linkedEntities/add');
+    this.#mayAdd = () => !isListOnly && mayOnBranch(entityManager, model, 'paperItem/update/linkedEntities/add');
     this.el.className = 'mind-map-links';
     followItem(this, model, ['linkedEntities'], () => this.#fetchMissing());
     followRights(this, entityManager, model, () => this.requestRender());

@@ -6,7 +6,7 @@ import { findAttachments } from '../entity/attachments';
 import { drawLinkAttachment } from '../entity/attachments/link_attachment';
 import { drawAttachment } from '../entity/attachments/list_item';
 import { Thumbnails } from '../entity/attachments/thumbnails';
-import { followItem, mayUpdate } from '../entity/item';
+import { followItem, mayOnBranch } from '../entity/item';
 import { drawReactions, groupReactions, type ReactionOptions } from '../reaction/reaction';
 import type { ItemContext } from './context';
 
@@ -69,7 +69,7 @@ export class ViewReactions extends View {
 
   get #options(): ReactionOptions {
     const { entityManager, model } = this.context;
-    const hasUpdateReactionsPermission = mayUpdate(entityManager, model, 'reactions');
+    const hasUpdateReactionsPermission = mayOnBranch(entityManager, model, 'paperItem/update/reactions');
     return { entityManager, model, hasUpdateReactionsPermission, hideThumbsUp: true };
   }
 }

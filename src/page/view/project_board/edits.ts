@@ -3,12 +3,12 @@ import { isEqual } from '../../../shared/json';
 import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { Patch } from '../../../shared/protocol/patch';
+import type { Deed } from '../../../shared/protocol/rights';
 import { settle } from '../../base/halvoran/settle';
-import { getPermissionReason, hasProjectBoardItemPermission } from '../../model/permissions/permissions';
+import { getPermissionReason, hasPermission, hasProjectBoardItemPermission } from '../../model/permissions/permissions';
 import type { ProjectBoard } from '../../model/project_board';
 import { storedNameOfNew } from '../../model/project_board_item';
 import type { ShellEntityManager } from '../app/contracts';
-import { mayOnBoard } from '../board/kinds';
 import { showPermissionAlert } from '../common/permission_alerts';
 import { signedInUser } from '../common/signed_in';
 import { type Changes, type Content, type Item, wordsOf } from './elements';
@@ -35,14 +35,13 @@ export class BoardEdits {
   }
 
   /** `path` lies below an element's own: "create", "update/position". */
-  may(path: string, item?: Item): boolean {
-    const name = `projectBoardItem/${path}`;
-    if (!item) return mayOnBoard(this.board, name);
-    return hasProjectBoardItemPermission(name, item, this.board, this.entityManager.user?.id);
+  may(path: Deed<'PROJECT_BOARD_ITEM'>, item?: Item): boolean {
+    if (!item) return hasPermission(`projectBoard/projectBoardItem/${path}`, this.board.get('permissions'));
+    return hasProjectBoardItemPermission(`projectBoardItem/${path}`, item, this.board, this.entityManager.user?.id);
   }
 
   /** Says why when it is refused, on the board or for one of these elements. */
-  check(path: string, items?: readonly Item[]): boolean {
+  check(path: Deed<'PROJECT_BOARD_ITEM'>, items?: readonly Item[]): boolean {
     if (items ? items.every((item) => this.may(path, item)) : this.may(path)) return true;
     const reason = getPermissionReason(`projectBoard/projectBoardItem/${path}`, this.board.get('permissions'));
     showPermissionAlert(reason ?? 'NOT_CREATED_BY');

@@ -1,6 +1,7 @@
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import type { TaskRight } from '../../../shared/protocol/rights';
 import { Alert } from '../../base/alert/alert';
 import { createEvent } from '../../base/analytics/analytics';
 import { create as makeCopyButton } from '../../base/clipboard/clipboard';
@@ -35,7 +36,7 @@ export function deleteTask(context: TaskContext): void {
 function chooseDestination(
   owner: Owner,
   context: TaskContext,
-  right: string,
+  right: TaskRight,
   options: Pick<ProjectsPopoverOptions, 'targetEl' | 'action' | 'hideActiveGroup'>,
   confirm: (destination: Destination) => void,
 ): void {
@@ -76,7 +77,8 @@ export function askToMoveTask(owner: Owner, context: TaskContext, targetEl: Elem
 export const mayConvertTask = (context: TaskContext): boolean =>
   !context.isInbox &&
   context.can('task/update/deleted') &&
-  ['project/task/create', 'project/group/create'].every((right) => context.board?.checkPermission(right));
+  context.board?.checkPermission('project/task/create') === true &&
+  context.board.checkPermission('project/group/create');
 
 export function convertTask(context: TaskContext): void {
   if (!context.board || context.isInbox) return;

@@ -1,5 +1,6 @@
 import { i18n } from '../../../shared/i18n/current';
 import type { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import type { TaskRight } from '../../../shared/protocol/rights';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import { Listener } from '../../base/halvoran/listener';
@@ -86,14 +87,14 @@ export class TaskContext extends Listener<{ change: [] }> {
   }
 
   /** `path` is such as "task/update/status" or "reminder/create". */
-  can(path: string): boolean {
-    return hasTaskPermission(path, this.task, this.board, this.userId, prefixOf(path));
+  can(path: TaskRight): boolean {
+    return hasTaskPermission(path, this.task, this.board, this.userId);
   }
 
   /** The same, and says why not: the texts are for a template and for any other reason. */
-  ask(path: string, texts: { onTemplate?: string; otherwise?: string } = {}): boolean {
+  ask(path: TaskRight, texts: { onTemplate?: string; otherwise?: string } = {}): boolean {
     if (this.can(path)) return true;
-    const reason = getTaskPermissionReason(path, this.task, this.board, prefixOf(path));
+    const reason = getTaskPermissionReason(path, this.task, this.board);
     const onTemplate = texts.onTemplate ?? templateSentence(path, reason);
     const text = (reason === 'PROJECT_TYPE' ? onTemplate : undefined) ?? texts.otherwise;
     if (text) Alert.warn(text);
@@ -133,5 +134,3 @@ export class TaskContext extends Listener<{ change: [] }> {
     this.listenTo(Events, 'day:changed', speak);
   }
 }
-
-const prefixOf = (path: string): string | undefined => (path.startsWith('task/') ? undefined : 'task');

@@ -1,6 +1,7 @@
 // In no screen of the program.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import type { TaskRight } from '../../../shared/protocol/rights';
 import type { DateAttribute } from '../../model/task_reader';
 import { TaskMembers } from './component/assigned/assigned';
 import { TaskAttachments } from './component/attachments';
@@ -88,7 +89,7 @@ export class Details extends TaskField {
       </section>`;
   }
 
-  #open(field: TaskTags | Checklist, right: string): void {
+  #open(field: TaskTags | Checklist, right: TaskRight): void {
     if (!this.context.ask(right)) return;
     this.#wanted = field;
     this.render();

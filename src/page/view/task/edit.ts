@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../shared/i18n/current';
+import type { TaskRight } from '../../../shared/protocol/rights';
 import { getVideo } from '../../base/video/util';
 import { type MenuEntry, openMenu } from '../../kit/menu';
 import type { Task } from '../../model/task';
@@ -150,18 +151,17 @@ export class Edit extends TaskField implements DetailsView {
     const draw = (
       icon: string,
       label: string,
-      field: string,
+      right: TaskRight,
       run: (button: HTMLElement) => unknown,
       isPressed?: boolean,
-    ): TemplateResult =>
-      drawTool(icon, label, run, { isPressed, className: context.can(`task/update/${field}`) ? '' : 'disabled' });
+    ): TemplateResult => drawTool(icon, label, run, { isPressed, className: context.can(right) ? '' : 'disabled' });
     return html`${this.slot('reminder')}
-    ${draw('attach', i18n.getSingular('Add attachments'), 'attachments/add', (button) => openAttachMenu(this, context, button))}
-    ${draw('image', i18n.getSingular('Set Cover Image'), 'coverImage', () => this.#cover.pick({ circleCropper: true }))}
-    ${draw('tag', i18n.getSingular('Add a tag'), 'tags/add', () => details.showTags())}
-    ${draw('checklist', i18n.getSingular('Add Checklist Item'), 'subtasks/add', () => details.showSubtasks())}
-    ${draw('note', i18n.getSingular('Add note'), 'notes', () => details.notes.edit())}
-    ${draw('milestone', i18n.getSingular('Milestone'), 'milestone', () => toggleMilestone(context), model.isMilestone())}
+    ${draw('attach', i18n.getSingular('Add attachments'), 'task/update/attachments/add', (button) => openAttachMenu(this, context, button))}
+    ${draw('image', i18n.getSingular('Set Cover Image'), 'task/update/coverImage', () => this.#cover.pick({ circleCropper: true }))}
+    ${draw('tag', i18n.getSingular('Add a tag'), 'task/update/tags/add', () => details.showTags())}
+    ${draw('checklist', i18n.getSingular('Add Checklist Item'), 'task/update/subtasks/add', () => details.showSubtasks())}
+    ${draw('note', i18n.getSingular('Add note'), 'task/update/notes', () => details.notes.edit())}
+    ${draw('milestone', i18n.getSingular('Milestone'), 'task/update/milestone', () => toggleMilestone(context), model.isMilestone())}
     ${drawTool('link', i18n.getSingular('Copy task link'), () => {}, { className: 'copy-task-link' })}
     ${drawTool('more', i18n.getSingular('More'), (button) => this.#openMore(button), { className: '' })}`;
   }

@@ -53,7 +53,7 @@ export class DateReminders extends View {
   hasPermission(action: 'create' | 'update' | 'update/deleted' = 'create'): boolean {
     const { entityManager, entity } = this.options;
     const board = entity.getProject(entity.get('projectId'), entityManager);
-    return hasTaskPermission(`dateReminder/${action}`, entity, board, entityManager.user?.id, 'task');
+    return hasTaskPermission(`dateReminder/${action}`, entity, board, entityManager.user?.id);
   }
 
   protected override template(): TemplateResult | typeof nothing {

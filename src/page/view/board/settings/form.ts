@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../../shared/i18n/current';
+import type { ProjectFields } from '../../../../shared/protocol/fields/project';
 import type { View } from '../../../base/halvoran/view';
 import type { EntityStore } from '../../../collection/entities';
 import { announce } from '../../../kit/announce';
@@ -12,9 +13,11 @@ import type { Variant } from './variants';
 
 const savedMarkMs = 2000;
 
+/** An attribute of the board, or what everybody sets for themselves. */
+type Setting = keyof ProjectFields | 'theme' | 'folder';
+
 interface Row {
-  /** The board's attribute, or any other name for what is set. */
-  name: string;
+  name: Setting;
   label: string;
   note?: string | undefined;
 }
@@ -29,7 +32,7 @@ interface Control<V> extends Row {
 
 /** Draws the rows of a board's settings. Each change is written at once, and its row says so for a moment. */
 export class SettingsForm {
-  #saved: string | undefined;
+  #saved: Setting | undefined;
   #dropMark: (() => void) | undefined;
 
   constructor(
@@ -39,15 +42,15 @@ export class SettingsForm {
     readonly variant: Variant,
   ) {}
 
-  may(name: string): boolean {
-    return mayOnBoard(this.board, `update/${name}`);
+  may(name: Setting): boolean {
+    return name === 'theme' || name === 'folder' || mayOnBoard(this.board, `update/${name}`);
   }
 
-  set(name: string, value: unknown): void {
+  set(name: Setting, value: unknown): void {
     if (this.may(name) && setBoardField(this.store, this.board, name, value)) this.markSaved(name);
   }
 
-  markSaved(name: string | undefined): void {
+  markSaved(name: Setting | undefined): void {
     this.#saved = name;
     this.#dropMark?.();
     this.host.requestRender();
@@ -56,7 +59,7 @@ export class SettingsForm {
     this.#dropMark = this.host.after(savedMarkMs, () => this.markSaved(undefined));
   }
 
-  mark(name: string): TemplateResult | typeof nothing {
+  mark(name: Setting): TemplateResult | typeof nothing {
     if (this.#saved !== name) return nothing;
     return html`<span class="saved"><i class="icon-check"></i>${i18n.getSingular('Saved')}</span>`;
   }

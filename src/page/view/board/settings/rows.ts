@@ -88,7 +88,6 @@ function drawTheme(form: SettingsForm, { id }: Project): TemplateResult {
     value,
     values: ['account', ...Object.values(Themes)],
     textOf: (key) => (key === 'account' ? i18n.getSingular('Account theme') : User.GetThemeLabel(key)),
-    isDisabled: false,
     write: (key) =>
       updateUser(
         store,
@@ -107,7 +106,6 @@ export function drawFolder(form: SettingsForm): TemplateResult {
     value: board.getFolder(store)?.id ?? '',
     values: ['', ...folders.models.map(({ id }) => id).toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)))],
     textOf: nameOf,
-    isDisabled: false,
     write: (id) => moveToFolder(store, [board], folders.get(id)),
   });
 }

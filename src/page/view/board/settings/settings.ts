@@ -25,6 +25,7 @@ import {
   openBoard,
   templateLabel,
 } from '../kinds';
+import { mayUseTemplate } from '../templates';
 import { SettingsForm } from './form';
 import { Publishing, type Uploads } from './publishing';
 import { drawFolder, drawLiveShare, drawMemberRights, drawTaskBoardRows } from './rows';
@@ -168,11 +169,8 @@ export class BoardSettings extends BoardDialog<{ followUp: FollowUp }> {
       !variant.isClassic &&
         drawAction('copy', i18n.getSingular('Duplicate'), true, () => this.handOver({ followUp: 'duplicate' })),
       variant.hasSaveAsTemplate.includes(kind) &&
-        drawAction(
-          'template',
-          i18n.getSingular('Save as template'),
-          mayOnBoard(board, boardNames[kind].useTemplate),
-          () => this.handOver({ followUp: 'saveAsTemplate' }),
+        drawAction('template', i18n.getSingular('Save as template'), mayUseTemplate(board), () =>
+          this.handOver({ followUp: 'saveAsTemplate' }),
         ),
       variant.hasExport.includes(kind) &&
         (kind !== 'PROJECT' || hasAbility('CSV_EXPORT') || board.hasListeners('boardOptions:export')) &&

@@ -9,7 +9,7 @@ import { View } from '../../../base/halvoran/view';
 import type { EntityStore } from '../../../collection/entities';
 import type { PaperItem } from '../../../model/paper_item';
 import { drawTool } from '../../common/tool_button';
-import { editItem, mayUpdate } from '../item';
+import { editItem, mayOnBranch } from '../item';
 
 export interface MapLinkOptions {
   entityManager: EntityStore;
@@ -39,7 +39,7 @@ export function readMapLink(
 
 /** The link belongs to the branch that holds it: so one whose target is gone can be removed too. */
 function removeLink({ entityManager, data, parentModel }: MapLinkOptions, name: string): void {
-  if (!mayUpdate(entityManager, parentModel, 'linkedEntities')) {
+  if (!mayOnBranch(entityManager, parentModel, 'paperItem/update/linkedEntities')) {
     return Alert.warn(i18n.getSingular('You do not have the permission to delete this link.'));
   }
   Alert.deleteConfirm({ entityType: i18n.getSingular('Link'), name: escapeHtml(name) }, (isConfirmed) => {

@@ -1,6 +1,7 @@
 // In no screen of the program.
 import { html, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
+import type { TaskRight } from '../../../../shared/protocol/rights';
 import { View } from '../../../base/halvoran/view';
 import { makeDropTarget } from '../../../kit/drag/drop_target';
 import type { Task as TaskModel } from '../../../model/task';
@@ -41,7 +42,7 @@ export class Task extends View {
     this.initTooltips();
   }
 
-  #accept(accept: string, right: string, take: (dragged: HTMLElement) => void): void {
+  #accept(accept: string, right: TaskRight, take: (dragged: HTMLElement) => void): void {
     const { entityManager, model } = this.options;
     const mark = (isOver: boolean): void => {
       this.#isDropTarget = isOver;

@@ -50,7 +50,7 @@ export class SidebarName extends View {
   protected override template(): TemplateResult {
     if (this.#input) return html`${this.slot('input')}`;
     const name = unsafeHTML(nameAsHtml(this.#context));
-    if (!mayChange(this.#context, 'richText')) return html`<div dir="auto">${name}</div>`;
+    if (!mayChange(this.#context, 'paperItem/update/richText')) return html`<div dir="auto">${name}</div>`;
     return html`<button
       type="button"
       dir="auto"

@@ -26,21 +26,20 @@ export class Actions {
     else if (ownFileOf(item)) scene.elOf(item)?.querySelector<HTMLElement>(':scope > .attachment-link')?.click();
   }
 
-  change(items: readonly Item[], changes: Changes): void {
+  change<F extends keyof Changes>(items: readonly Item[], field: F, value: Changes[F]): void {
     const { edits } = this.canvas;
-    if (Object.keys(changes).every((name) => edits.check(`update/${name}`, items)))
-      edits.updateAll(items, () => changes);
+    if (edits.check(`update/${field}`, items)) edits.updateAll(items, () => ({ [field]: value }));
   }
 
   paint(fill: string): void {
     const items = this.canvas.selected.filter((item) => traitsOf(item.attributes).hasFill && !item.get('locked'));
     if (items.some((item) => kindOf(item.attributes) === 'note')) this.canvas.insertion.paper = fill;
-    this.change(items, { fill });
+    this.change(items, 'fill', fill);
   }
 
   toggleLock(): void {
     const { selected } = this.canvas;
-    this.change(selected, { locked: !selected.every((item) => item.get('locked')) });
+    this.change(selected, 'locked', !selected.every((item) => item.get('locked')));
   }
 
   /** Among themselves they keep their order. */

@@ -73,7 +73,10 @@ export function showSelectionMenu(canvas: Canvas, at: Point | HTMLElement): void
       free.every((item) => kindOf(item.attributes) === 'shape') && {
         icon: 'shapes',
         label: i18n.getSingular('Shape'),
-        items: shapes().map(({ label, boxShape }) => ({ label, onClick: () => actions.change(free, { boxShape }) })),
+        items: shapes().map(({ label, boxShape }) => ({
+          label,
+          onClick: () => actions.change(free, 'boxShape', boxShape),
+        })),
       },
     free.length > 0 && entry('chevron-up', i18n.getSingular('Bring to front'), () => actions.stack('front'), 'PgUp'),
     free.length > 0 && entry('chevron-down', i18n.getSingular('Send to back'), () => actions.stack('back'), 'PgDn'),

@@ -98,7 +98,7 @@ function drawName(canvas: Canvas): TemplateResult {
     const choose = (fill: string): void => {
       popup?.close();
       if (paper) actions.paint(fill);
-      else actions.change(strokes, { stroke: fill });
+      else actions.change(strokes, 'stroke', fill);
       (editing.editor ?? canvas).focus();
     };
     const popup = openPopover(html`${drawColours(paper ? papers() : inks(), chosen, choose)}`, {
@@ -133,7 +133,7 @@ function drawTextTools({ actions }: Canvas, item: Item, editor: LabelEditor): Te
     tool(
       `align-${side}`,
       label,
-      () => actions.change([item], { textProperties: { ...textProperties, align: side } }),
+      () => actions.change([item], 'textProperties', { ...textProperties, align: side }),
       textProperties.align === side,
     );
   return html`${tool('bold', i18n.getSingular('Bold'), () => editor.toggle('BOLD'), isBold)}

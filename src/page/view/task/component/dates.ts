@@ -18,7 +18,7 @@ export class TaskDate extends TaskField {
   ) {
     super(context, 'task-date');
     const { entityManager, task } = context;
-    const right = `task/update/${attribute}`;
+    const right = `task/update/${attribute}` as const;
     const picker = this.addView(
       'picker',
       new DateTimePicker({ entityManager, showDeleteCross: true, toolbar: layout === 'toolbar' }),

@@ -28,7 +28,7 @@ function drawLevels<L extends string>(
   context: TaskContext,
   { attribute, levels, labels, colourOf, write }: Levels<L>,
 ): TemplateResult {
-  const right = `task/update/${attribute}`;
+  const right = `task/update/${attribute}` as const;
   const canEdit = context.can(right);
   return html`<div class="segmented">
     ${levels.map((level) => {

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
+import type { TaskRight } from '../../../../shared/protocol/rights';
 import { Events } from '../../../base/halvoran/events';
 import { slot } from '../../../base/halvoran/slot';
 import type { Group } from '../../../model/group';
@@ -43,9 +44,8 @@ export class TaskLocation extends TaskField {
     const { context } = this;
     const { entityManager, board, isInbox } = context;
     const isPanel = this.layout === 'panel';
-    const refused = ['task/update/projectId', ...(isPanel ? ['task/duplicate'] : [])].find(
-      (right) => !context.can(right),
-    );
+    const needed: TaskRight[] = isPanel ? ['task/update/projectId', 'task/duplicate'] : ['task/update/projectId'];
+    const refused = needed.find((right) => !context.can(right));
     if (refused) {
       const texts = {
         onTemplate: i18n.getSingular('Template tasks cannot be moved'),

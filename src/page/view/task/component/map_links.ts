@@ -13,7 +13,7 @@ import { hasPermission } from '../../../model/permissions/permissions';
 import { drawSpinner } from '../../common/states';
 import { drawTool } from '../../common/tool_button';
 import { EntityList, type EntityRow } from '../../component_kit/entity_list';
-import { mayUpdate } from '../../entity/item';
+import { mayOnBranch } from '../../entity/item';
 import type { TaskContext } from '../context';
 import { drawAction, drawProperty, drawValueButton, TaskField } from './field';
 import { checkNobodyMissing, getUserIdsNotOnProject } from './move';
@@ -70,7 +70,7 @@ export class MapLinks extends TaskField {
   }
 
   #may(change: 'add' | 'remove', item: PaperItem): boolean {
-    return mayUpdate(this.context.entityManager, item, `linkedEntities/${change}`);
+    return mayOnBranch(this.context.entityManager, item, `paperItem/update/linkedEntities/${change}`);
   }
 
   #drawRow(item: PaperItem): TemplateResult {

@@ -44,8 +44,8 @@ export function copyBoard(
   const destination = held(kind, work.require(kind, destinationId)) as Held<BoardKind>;
   requireSight(work, source, userId);
   requireSight(work, destination, userId);
-  const created = { PROJECT: 'task', PAPER: 'paperItem', PROJECT_BOARD: 'projectBoardItem' }[kind];
-  requireRight(destination, `${created}/create`, userId);
+  const created = { PROJECT: 'task', PAPER: 'paperItem', PROJECT_BOARD: 'projectBoardItem' } as const;
+  requireRight(destination, `${created[kind]}/create`, userId);
   requireRoom(work, source, destination);
 
   const copier = new Copier(work);
