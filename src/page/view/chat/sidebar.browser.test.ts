@@ -59,6 +59,30 @@ test('hiding the person closes their chat and takes its row; re-adding brings it
   expect(el.textContent).toContain('Chat not found');
 });
 
+test('while a button stands in its place the list rests; called back, it is up to date', async () => {
+  const { screen, sidebar, names } = await aSidebar();
+  sidebar.openSidebar();
+  Events.trigger('people/sidebar/hidden', false);
+  aChat(screen, ['ben']);
+  await new Promise((done) => setTimeout(done, 50));
+  expect(names()).toEqual([]);
+  Events.trigger('people/sidebar/shown', false);
+  await expect.poll(names).toEqual(['Ben']);
+});
+
+test('the tour beside a person is that of the open tab; a group has none', async () => {
+  const { screen, store } = await startChats({ user: { seenInfoMessages: ['WEBAPP_ONBOARDING_CHAT'] } });
+  const sidebar = screen.show(new PeopleSidebar({ entityManager: store }));
+  const titles = (): string[] => textsIn(document.body, '.onboarding-bubble h2');
+  sidebar.selectDiscussion(aChat(screen, ['ben']).id);
+  await expect.poll(titles).toEqual(['Direct Message']);
+  click(sidebar.el, '.tab[data-id="sent"]');
+  await expect.poll(titles).toEqual(['Show completed tasks']);
+  sidebar.selectDiscussion(aChat(screen, ['ben', 'cleo']).id);
+  await vi.waitUntil(() => !sidebar.sidebarAnimating);
+  expect(titles()).toEqual([]);
+});
+
 test.each<[string, (sidebar: PeopleSidebar) => void]>([
   ['another chat', (sidebar) => sidebar.selectDiscussion('other')],
   ['a new chat', (sidebar) => sidebar.addDiscussion()],

@@ -6,6 +6,7 @@ import { onScreen } from '../../base/on_screen';
 import { lazy } from '../../base/lazy';
 import type { ContentRecord, PeopleSidebarView, ShellEntityManager, SyncState } from '../app/contracts';
 import { openDirectChat } from '../discussion/chats';
+import type { ViewType } from './sidebar/direct_chat_content';
 import type { PeopleControls } from './sidebar/expanded_sidebar_content';
 import type { ChatTours } from './sidebar/tours';
 
@@ -31,6 +32,10 @@ export class PeopleSidebar extends View<{ 'event:minimize': [] }> implements Peo
   /** None while it is only the strip. */
   mode: SidebarMode | undefined;
   selectedDiscussionId: string | undefined;
+  /** What is open of the person whose chat is selected; none while no person is shown. */
+  personTab: ViewType | undefined;
+  /** A button stands in its place. */
+  isHidden = false;
   /** It has opened or closed a moment ago. */
   sidebarAnimating = false;
   openEntity: { kind?: string | undefined; id?: string | undefined } = {};
@@ -48,8 +53,14 @@ export class PeopleSidebar extends View<{ 'event:minimize': [] }> implements Peo
     if (!entityManager) throw new Error('entityManager is required');
     this.entityManager = entityManager;
     this.el.className = 'people-sidebar';
-    this.listenTo(Events, 'people/sidebar/shown', () => this.#withParts(({ controls }) => controls.requestRender()));
-    this.listenTo(Events, 'people/sidebar/hidden', () => this.mode && this.closeSidebarWithoutCondition());
+    this.listenTo(Events, 'people/sidebar/shown', () => {
+      this.isHidden = false;
+      this.#withParts(({ controls }) => controls.requestRender());
+    });
+    this.listenTo(Events, 'people/sidebar/hidden', () => {
+      this.isHidden = true;
+      this.closeSidebarWithoutCondition();
+    });
     this.listenTo(Events, 'people/sidebar/chat/open', (id, forceChatTab) => this.selectDiscussion(id, forceChatTab));
     this.listenTo(Events, 'people/sidebar/chat/addOrOpen', ({ id }) => openDirectChat(entityManager, id));
     this.listenTo(Events, 'people/sidebar/chat/add', () => this.addDiscussion());
@@ -143,6 +154,7 @@ export class PeopleSidebar extends View<{ 'event:minimize': [] }> implements Peo
     const formerId = this.selectedDiscussionId;
     this.mode = mode;
     this.selectedDiscussionId = discussionId;
+    this.personTab = undefined;
     this.#requests++;
     this.removeView('people-content');
     for (const [name, className] of Object.entries(modes)) document.body.classList.toggle(className, name === mode);

@@ -7,17 +7,23 @@ import type { EntityStore } from '../../collection/entities';
 /** Brings the people sidebar back, and says meanwhile whether somebody has written. */
 export class PeopleSidebarToggle extends View<{ click: [] }> {
   readonly #store: EntityStore;
+  /** The sidebar itself is there. */
+  #isResting = false;
 
   constructor({ entityManager }: { entityManager: EntityStore }) {
     super();
     this.#store = entityManager;
     const redraw = (): void => {
-      if (this.el.checkVisibility()) this.requestRender();
+      if (!this.#isResting) this.requestRender();
     };
     this.listenTo(entityManager.getCollection('DISCUSSION'), 'settled', redraw);
     this.listenTo(entityManager.getCollection('DISCUSSION_MESSAGE'), 'settled', redraw);
     this.listenTo(entityManager.getCollection('USER'), 'change:discussions', redraw);
-    this.listenTo(Events, 'people/sidebar/hidden', redraw);
+    this.listenTo(Events, 'people/sidebar/shown', () => (this.#isResting = true));
+    this.listenTo(Events, 'people/sidebar/hidden', () => {
+      this.#isResting = false;
+      redraw();
+    });
   }
 
   protected override template(): TemplateResult {

@@ -44,7 +44,6 @@ export function drawCreateEntity(message: DiscussionMessage, place: DragPlace): 
 
 /** Answers how to end that. */
 export function makeMessagesDraggable(host: HTMLElement, place: DragPlace): () => void {
-  const isTask = (item: HTMLElement): boolean => item.classList.contains(classes.task);
   const options: DraggableOptions = {
     items: '.create-entity',
     grip: { x: 5, y: 5 },
@@ -60,7 +59,7 @@ export function makeMessagesDraggable(host: HTMLElement, place: DragPlace): () =
     onStart(drag) {
       const { text = '', messageId } = drag.item.dataset;
       // The name of a task is one line.
-      if (isTask(drag.item))
+      if (dropKindOf(place.currentAppContent) === 'task')
         createTaskDrag.carry(drag, { name: text.replace(/\s+/g, ' '), discussionMessageId: messageId });
     },
   };

@@ -86,13 +86,17 @@ export class PeopleContent extends View {
   #make(shown: Shown, model: Discussion | undefined): SubView {
     const { sidebar, forceChatTab, getTours } = this.options;
     const { entityManager } = sidebar;
+    sidebar.personTab = undefined;
     if (!model || shown === 'missing') return new ChatNotFound();
     const options = { entityManager, model, currentAppContent: this.#currentAppContent };
     const person = shown === 'chat' ? undefined : model.getOtherMember(entityManager);
     if (!person) return new Chat(options).on('event:open', (id) => sidebar.selectDiscussion(id));
     if (shown === 'hidden') return new ContactIsHidden({ entityManager, model: person });
     return new PersonOverview({ ...options, person, forceChatTab })
-      .on('event:tabSelected', (viewType) => getTours()?.onTab(viewType))
+      .on('event:tabSelected', (viewType) => {
+        sidebar.personTab = viewType;
+        getTours()?.onTab();
+      })
       .on('event:toggleArchivedTasks', () => getTours()?.onToggleArchivedTasks());
   }
 }

@@ -40,7 +40,7 @@ export class PeopleDiscussionsList extends View<{ drawn: [] }> {
     const store = sidebar.entityManager;
     // Out of sight it rests; it is asked to draw when the strip comes back.
     const redraw = (): void => {
-      if (!document.body.classList.contains('people-sidebar-toggle-shown')) this.requestRender();
+      if (!sidebar.isHidden) this.requestRender();
     };
     const recount = (): void => {
       this.#counts = undefined;

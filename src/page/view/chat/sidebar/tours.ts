@@ -18,7 +18,6 @@ import type {
 } from '../../onboarding/records';
 import { startTour } from '../../onboarding/start_tour';
 import type { PeopleSidebar } from '../sidebar';
-import type { ViewType } from './direct_chat_content';
 import type { PeopleControls } from './expanded_sidebar_content';
 
 const chatKey = 'WEBAPP_ONBOARDING_CHAT';
@@ -28,7 +27,6 @@ const tasksKey = 'WEBAPP_ONBOARDING_CHAT_ONE_TO_ONE_TASKS';
 /** The tour of the sidebar, which the person asks for, and the two that begin by themselves in the chat with another person. */
 export class ChatTours {
   #shown: { key: string; tour: Onboarding } | undefined;
-  #viewType: ViewType = 'discussion';
 
   constructor(
     private readonly sidebar: PeopleSidebar,
@@ -43,7 +41,7 @@ export class ChatTours {
     const { sidebar } = this;
     const { entityManager } = sidebar;
     if (onScreen.hasGuide) return;
-    if (key !== chatKey && (!this.#person || (key === messagingKey) !== (this.#viewType === 'discussion'))) return;
+    if (key !== chatKey && (!this.#person || (key === messagingKey) !== (sidebar.personTab === 'discussion'))) return;
     const onRemove = (): void => (this.#shown = undefined);
     const steps = this.#stepsOf(key, replaying);
     const tour = startTour(sidebar, {
@@ -78,8 +76,7 @@ export class ChatTours {
     } else this.#tryOneToOne();
   }
 
-  onTab(viewType: ViewType): void {
-    this.#viewType = viewType;
+  onTab(): void {
     if (this.#shown?.key === chatKey || this.sidebar.sidebarAnimating) return;
     this.#shown?.tour.remove();
     this.#tryOneToOne();
@@ -95,10 +92,10 @@ export class ChatTours {
 
   /** The other one, while the chat with one other person is shown. */
   get #person(): User | undefined {
-    const { entityManager: store, selectedDiscussionId, el } = this.sidebar;
-    const chat = store.getCollection('DISCUSSION').get(selectedDiscussionId);
-    const other = chat?.isOneToOneDiscussion() ? chat.getOtherMember(store) : undefined;
-    return other !== store.user && el.querySelector('.person-overview') ? other : undefined;
+    const { entityManager: store, selectedDiscussionId, personTab } = this.sidebar;
+    const chat = personTab && store.getCollection('DISCUSSION').get(selectedDiscussionId);
+    const other = chat ? chat.getOtherMember(store) : undefined;
+    return other === store.user ? undefined : other;
   }
 
   #tryOneToOne(replaying = false): void {
