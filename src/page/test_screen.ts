@@ -1,10 +1,10 @@
 import { onTestFinished, vi } from 'vitest';
+import { updatePatches } from '../shared/derive/change';
 import { boardPermissions, defaultPermissions, taskPermissions } from '../shared/derive/permissions';
 import { createDesktopConf } from '../shared/desktop_conf';
 import type { HostBridge } from '../shared/bridge/host_bridge';
 import type { EntityKind } from '../shared/protocol/kinds';
 import type { ClientMessageRecord, ServerMessageRecord } from '../shared/protocol/message';
-import type { Patch } from '../shared/protocol/patch';
 import type { Capability } from '../shared/protocol/routes';
 import { takeAbilities } from './base/abilities';
 import { configureDesktop } from './base/conf';
@@ -139,7 +139,7 @@ export class TestScreen {
 
   /** Replaces attributes as a message of the service does; `{ deleted: true }` deletes. */
   changeElsewhere<M extends AnyEntity>(entity: M, changes: Partial<M['attributes']>): void {
-    const patches = Object.entries(changes).map(([name, value]): Patch => ({ op: 'UPDATE', path: `/${name}`, value }));
+    const patches = updatePatches(changes);
     const version = entity.attributes.version + 1;
     this.#apply('UPDATE_ENTITY', { type: entity.getEntityType(), id: entity.id, patches, version });
   }

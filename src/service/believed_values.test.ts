@@ -219,8 +219,8 @@ test('of the comment of another only the reactions change', async () => {
   await ann.invite('PROJECT', projectId, 'eve');
   const id = await ann.createTask({ projectId, comments: [{ _id: 'c', addedBy: ann.userId, text: 'Mine' }] });
   const change = async (name: string, value: unknown): Promise<unknown> => {
-    const patches = new PatchBuilder().updateByObject('comments', { _id: 'c' }, name, value).getPatches();
-    return (await eve.update('TASK', id, ...patches))['status'];
+    const patch = { ...set(`comments/_p0/${name}`, value), _p0: { matchObject: { _id: 'c' } } };
+    return (await eve.update('TASK', id, patch))['status'];
   };
   expect(await change('addedAt', '2020-01-01T00:00:00.000Z')).toBe(403);
   expect(await change('attachments', [{ attachmentId: 'a' }])).toBe(403);

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import { taskDefaults } from '../shared/protocol/fields/task';
+import type { ProjectPermissionGroup } from '../shared/protocol/fields/project';
 import type { EntityKind } from '../shared/protocol/kinds';
 import type { ServerMessageRecord } from '../shared/protocol/message';
 import type { Patch } from '../shared/protocol/patch';
@@ -26,82 +27,84 @@ function random(seed: number): () => number {
   };
 }
 
-const steps: Record<string, (by: TestClient, world: World, pick: <T>(list: T[]) => T | undefined) => Promise<unknown>> =
-  {
-    createTask: async (by, world, pick) => {
-      const attributes = {
-        ...taskDefaults(),
-        name: 'task',
-        projectId: world.projectId,
-        groupId: pick(world.groups) ?? null,
-      };
-      const _id = randomUUID();
-      world.tasks.push(_id);
-      return by.sync(
-        by.message('CREATE_ENTITY', { type: 'TASK', attributes: { ...attributes, _id, createdAt: now() }, version: 1 }),
-      );
-    },
-    createGroup: async (by, world, pick) => {
-      const parentId = pick([...world.groups, null]) ?? null;
-      const attributes = {
-        ...groupDefaults(),
-        name: 'category',
-        projectId: world.projectId,
-        parentId,
-        _id: randomUUID(),
-        createdAt: now(),
-      };
-      world.groups.push(attributes._id);
-      return by.sync(by.message('CREATE_ENTITY', { type: 'GROUP', attributes, version: 1 }));
-    },
-    status: async (by, world, pick) => {
-      const status = pick(['NOT_STARTED', 'IN_PROGRESS', 'COMPLETED', 'ARCHIVED']);
-      return update(by, 'TASK', pick(world.tasks), [set('status', status)]);
-    },
-    notes: async (by, world, pick) => {
-      const texts = ['', '<p>a</p>', '<p>a b</p>', '<p>a</p><p>c</p>', '<h2>b</h2>'];
-      const patches = new PatchBuilder().rewrite('richNotes', pick(texts), pick(texts)).getPatches();
-      return update(by, 'TASK', pick(world.tasks), patches);
-    },
-    assign: async (by, world, pick) => {
-      const userId = pick(world.people);
-      const value = { userId, byUserId: by.userId, addedAt: now() };
-      return update(by, 'TASK', pick(world.tasks), new PatchBuilder().add('assigned', value, { userId }).getPatches());
-    },
-    unassign: async (by, world, pick) =>
-      update(
-        by,
-        'TASK',
-        pick(world.tasks),
-        new PatchBuilder().removeByObject('assigned', { userId: pick(world.people) }).getPatches(),
-      ),
-    style: async (by, world, pick) =>
-      update(by, 'GROUP', pick(world.groups), [set('style', pick(['STYLE_1', 'STYLE_2', 'STYLE_3']))]),
-    archiveGroup: async (by, world, pick) =>
-      update(by, 'GROUP', pick(world.groups), [set('archived', pick([true, false]))]),
-    deleteTask: async (by, world, pick) => update(by, 'TASK', pick(world.tasks), [set('deleted', pick([true, false]))]),
-    tag: async (by, world, pick) =>
-      update(by, 'TASK', pick(world.tasks), new PatchBuilder().add('tags', pick(['a', 'b', 'c'])).getPatches()),
-    due: async (by, world, pick) => {
-      const date = pick([
-        null,
-        { date: '2026-05-04T00:00:00.000Z', hasTime: false },
-        { date: '2026-05-05T08:00:00.000Z', hasTime: true },
-      ]);
-      return update(by, 'TASK', pick(world.tasks), [set('dueAt', date)]);
-    },
-    rename: async (by, world, pick) =>
-      update(by, 'PROJECT', world.projectId, [set('name', pick(['one', 'two', 'three']))]),
-    role: async (by, world, pick) => {
-      const group = pick(['ADMIN', 'DEFAULT', 'READ_ONLY']);
-      const patches = new PatchBuilder()
-        .updateByObject('members', { userId: pick(world.people.slice(1)) }, 'permissionGroup', group)
-        .getPatches();
-      return update(by, 'PROJECT', world.projectId, patches);
-    },
-    archiveBoard: async (by, world, pick) =>
-      update(by, 'PROJECT', world.projectId, [set('archived', pick([true, false, false]))]),
-  };
+const steps: Record<
+  string,
+  (by: TestClient, world: World, pick: <T>(list: readonly T[]) => T | undefined) => Promise<unknown>
+> = {
+  createTask: async (by, world, pick) => {
+    const attributes = {
+      ...taskDefaults(),
+      name: 'task',
+      projectId: world.projectId,
+      groupId: pick(world.groups) ?? null,
+    };
+    const _id = randomUUID();
+    world.tasks.push(_id);
+    return by.sync(
+      by.message('CREATE_ENTITY', { type: 'TASK', attributes: { ...attributes, _id, createdAt: now() }, version: 1 }),
+    );
+  },
+  createGroup: async (by, world, pick) => {
+    const parentId = pick([...world.groups, null]) ?? null;
+    const attributes = {
+      ...groupDefaults(),
+      name: 'category',
+      projectId: world.projectId,
+      parentId,
+      _id: randomUUID(),
+      createdAt: now(),
+    };
+    world.groups.push(attributes._id);
+    return by.sync(by.message('CREATE_ENTITY', { type: 'GROUP', attributes, version: 1 }));
+  },
+  status: async (by, world, pick) => {
+    const status = pick(['NOT_STARTED', 'IN_PROGRESS', 'COMPLETED', 'ARCHIVED']);
+    return update(by, 'TASK', pick(world.tasks), [set('status', status)]);
+  },
+  notes: async (by, world, pick) => {
+    const texts = ['', '<p>a</p>', '<p>a b</p>', '<p>a</p><p>c</p>', '<h2>b</h2>'];
+    const patches = new PatchBuilder().rewrite('richNotes', pick(texts) ?? '', pick(texts)).getPatches();
+    return update(by, 'TASK', pick(world.tasks), patches);
+  },
+  assign: async (by, world, pick) => {
+    const userId = pick(world.people) ?? by.userId;
+    const value = { userId, byUserId: by.userId, addedAt: now() };
+    return update(by, 'TASK', pick(world.tasks), new PatchBuilder().add('assigned', value, { userId }).getPatches());
+  },
+  unassign: async (by, world, pick) =>
+    update(
+      by,
+      'TASK',
+      pick(world.tasks),
+      new PatchBuilder().removeByObject('assigned', { userId: pick(world.people) }).getPatches(),
+    ),
+  style: async (by, world, pick) =>
+    update(by, 'GROUP', pick(world.groups), [set('style', pick(['STYLE_1', 'STYLE_2', 'STYLE_3']))]),
+  archiveGroup: async (by, world, pick) =>
+    update(by, 'GROUP', pick(world.groups), [set('archived', pick([true, false]))]),
+  deleteTask: async (by, world, pick) => update(by, 'TASK', pick(world.tasks), [set('deleted', pick([true, false]))]),
+  tag: async (by, world, pick) =>
+    update(by, 'TASK', pick(world.tasks), new PatchBuilder().add('tags', pick(['a', 'b', 'c']) ?? 'a').getPatches()),
+  due: async (by, world, pick) => {
+    const date = pick([
+      null,
+      { date: '2026-05-04T00:00:00.000Z', hasTime: false },
+      { date: '2026-05-05T08:00:00.000Z', hasTime: true },
+    ]);
+    return update(by, 'TASK', pick(world.tasks), [set('dueAt', date)]);
+  },
+  rename: async (by, world, pick) =>
+    update(by, 'PROJECT', world.projectId, [set('name', pick(['one', 'two', 'three']))]),
+  role: async (by, world, pick) => {
+    const group = pick(['ADMIN', 'DEFAULT', 'READ_ONLY'] as const) ?? 'ADMIN';
+    const patches = new PatchBuilder()
+      .updateByObject('members', { userId: pick(world.people.slice(1)) }, 'permissionGroup', group)
+      .getPatches();
+    return update(by, 'PROJECT', world.projectId, patches);
+  },
+  archiveBoard: async (by, world, pick) =>
+    update(by, 'PROJECT', world.projectId, [set('archived', pick([true, false, false]))]),
+};
 
 /** People come and go while tasks move between two boards. */
 const moveSteps: typeof steps = {
@@ -191,7 +194,7 @@ async function play(
   bob: TestClient,
 ): Promise<void> {
   const next = random(seed);
-  const pick = <T>(list: T[]): T | undefined => list[Math.floor(next() * list.length)];
+  const pick = <T>(list: readonly T[]): T | undefined => list[Math.floor(next() * list.length)];
   const request = { projectIds: boards, paperIds: boards };
   const clients = [ann, bob, await ann.another()];
   const replicas = await Promise.all(clients.map((client) => Replica.of(client, request)));
@@ -262,7 +265,7 @@ test('categories come and go with the tasks of a member who sees no others', asy
     ann.create('GROUP', { ...groupDefaults(), name, projectId, parentId });
   const top = await createGroup('top', null);
   const [low, other] = [await createGroup('low', top), await createGroup('other', null)];
-  const role = (permissionGroup: string): Patch[] =>
+  const role = (permissionGroup: ProjectPermissionGroup): Patch[] =>
     new PatchBuilder()
       .updateByObject('members', { userId: bob.userId }, 'permissionGroup', permissionGroup)
       .getPatches();

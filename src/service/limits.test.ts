@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { limits } from '../shared/protocol/limits';
 import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
-import { type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
+import { add, type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
 
 /** Eve sends as much as she can. */
 let service: TestService;
@@ -20,11 +20,8 @@ afterAll(() => service.close());
 const many = <T>(count: number, one: (index: number) => T): T[] =>
   Array.from({ length: count }, (_, index) => one(index));
 const stored = (id: string): Json => ({ ...service.core.work(eve).get(id)?.entity });
-const adding = (attribute: string, entries: readonly unknown[]): Patch[] => {
-  const builder = new PatchBuilder();
-  for (const entry of entries) builder.add(attribute, entry);
-  return builder.getPatches();
-};
+const adding = (attribute: string, entries: readonly unknown[]): Patch[] =>
+  entries.map((entry) => add(attribute, entry));
 
 test.for<[string, Patch[], number]>([
   ['a text as long as a book', [set('richNotes', 'x'.repeat(limits.text))], 200],

@@ -7,7 +7,7 @@ import { projectDefaults } from '../shared/protocol/fields/project';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { boardKinds } from './core/entity';
 import { ann, bob, service } from './test_people';
-import { type Json, list, set, type TestClient } from './test_service';
+import { add, type Json, list, set, type TestClient } from './test_service';
 
 /** The data of the person's notifications of one kind, the oldest first. */
 async function told(client: TestClient, kind: string): Promise<Json[]> {
@@ -76,7 +76,7 @@ test('a comment on a branch is told to its maker and to those who commented befo
   const id = await ann.createBranch({ paperId });
   const comment = (client: TestClient, notifiedUsers: Json[] = []): Promise<Json> => {
     const entry = { _id: randomUUID(), addedBy: client.userId, text: 'Hm', notifiedUsers };
-    return client.update('PAPER_ITEM', id, ...new PatchBuilder().add('comments', entry).getPatches());
+    return client.update('PAPER_ITEM', id, add('comments', entry));
   };
   await comment(bob);
   await comment(cleo, [{ userId: ann.userId }]);
@@ -138,7 +138,7 @@ test('who has made a task hears of its comments, until they mute it', async () =
   const id = await ann.createTask({ projectId });
   const comment = (): Promise<Json> => {
     const entry = { _id: randomUUID(), addedBy: bob.userId, text: 'Hm' };
-    return bob.update('TASK', id, ...new PatchBuilder().add('comments', entry).getPatches());
+    return bob.update('TASK', id, add('comments', entry));
   };
   await comment();
   const heard = await told(ann, 'TASK');

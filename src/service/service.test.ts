@@ -10,7 +10,7 @@ import type { EntityKind } from '../shared/protocol/kinds';
 import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { ann, bob, service } from './test_people';
-import { type Json, list, set, type TestClient } from './test_service';
+import { add, type Json, list, set, type TestClient } from './test_service';
 
 const record = (value: unknown): Json => (isRecord(value) ? value : {});
 const ids = (value: unknown): unknown[] => list(value).map(({ _id }) => _id);
@@ -109,13 +109,7 @@ describe('client messages', () => {
     [
       'a comment in another name',
       '403',
-      (_, id) => [
-        'TASK',
-        id,
-        patches((builder) =>
-          builder.add('comments', { _id: 'c', addedBy: bob.userId, text: 'I agree', attachments: [] }),
-        ),
-      ],
+      (_, id) => ['TASK', id, [add('comments', { _id: 'c', addedBy: bob.userId, text: 'I agree', attachments: [] })]],
     ],
   ];
   test('that copy what others have said leave it out, and the sender learns of it', async () => {
@@ -211,15 +205,11 @@ describe('members of a board', () => {
     ],
     [
       'makes itself an administrator',
-      (by: string) =>
-        patches((builder) => builder.add('members', { userId: by, permissionGroup: 'ADMIN' }, { userId: by })),
+      (by: string) => [add('members', { userId: by, permissionGroup: 'ADMIN' }, { userId: by })],
     ],
     [
       'replaces the owner by adding',
-      (by: string) =>
-        patches((builder) =>
-          builder.add('members', { userId: by, permissionGroup: 'DEFAULT' }, { permissionGroup: 'ADMIN' }),
-        ),
+      (by: string) => [add('members', { userId: by, permissionGroup: 'DEFAULT' }, { permissionGroup: 'ADMIN' })],
     ],
     [
       'removes everybody else',
@@ -354,7 +344,7 @@ describe('what follows from a change', () => {
     const projectId = await ann.createBoard('Garden');
     await invite(projectId, bob);
     const taskId = await ann.createTask({ name: 'Dig', projectId, notes: 'Spade', richNotes: '<p>Spade</p>' });
-    const write = (by: TestClient, name: string, text: string, base: string): Promise<unknown> =>
+    const write = (by: TestClient, name: 'notes' | 'richNotes', text: string, base: string): Promise<unknown> =>
       by.update('TASK', taskId, ...patches((builder) => builder.rewrite(name, text, base)));
     await bob.news();
     await write(ann, 'notes', 'A spade', 'Spade');
@@ -545,12 +535,11 @@ describe('chats', () => {
     });
     expect((await ann.init())['user']).toMatchObject({ discussions: { [discussionId]: {} } });
     const file = { type: 'LINK', filename: 'Plan', url: 'https://example.org/', addedBy: ann.userId };
-    const added = patches((builder) =>
-      builder
-        .add('attachments', { _id: 'a', ...file })
-        .add('attachments', { _id: 'b', ...file, discussionMessageId: 'm' }),
-    );
-    await ann.update('DISCUSSION', discussionId, ...added);
+    const added = [
+      { _id: 'a', ...file },
+      { _id: 'b', ...file, discussionMessageId: 'm' },
+    ];
+    await ann.update('DISCUSSION', discussionId, ...added.map((entry) => add('attachments', entry)));
     expect((await ann.init())['discussionMessages']).toMatchObject([
       { type: 'NOTICE', data: { type: 'ATTACHMENT_ADDED', attachmentIds: ['a'] } },
     ]);
@@ -584,7 +573,7 @@ describe('chats', () => {
     const [asBob, asEve] = [bob, eve].map(({ userId }) => ({ userId, addedBy: bob.userId, addedAt: now }));
     const team = await ann.create('USER_GROUP', { name: 'Gardeners', visibility: 'MEMBERS', members: [asBob] });
     expect((await ann.entity('users', eve.userId)).status).toBe(404);
-    await bob.update('USER_GROUP', team, ...patches((builder) => builder.add('members', asEve)));
+    await bob.update('USER_GROUP', team, add('members', asEve));
     expect((await ann.entity('users', eve.userId)).status).toBe(200);
   });
 

@@ -217,5 +217,12 @@ export class TestClient {
   }
 }
 
+// What any client may send, right or wrong: no type holds it.
 export const set = (attribute: string, value: unknown): Patch => ({ op: 'UPDATE', path: `/${attribute}`, value });
+export const add = (attribute: string, value: unknown, matchObject?: Json): Patch => ({
+  op: 'ADD',
+  path: `/${attribute}/_p0`,
+  value,
+  _p0: { push: true, ...(matchObject && { matchObject }) },
+});
 export const list = (value: unknown): Json[] => (Array.isArray(value) ? (value as Json[]) : []);

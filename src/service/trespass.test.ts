@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
+import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { boardSource, taskRows } from './exports/task_csv';
-import { type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
+import { add, type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
 
 /** Ann has a board of her own; Eve knows its ids from the time when she was a member, and Ann as a contact. */
 let service: TestService;
@@ -118,20 +119,21 @@ test('who may only read a board reacts to nothing there, but takes back an earli
     ['DISCUSSION_MESSAGE', message],
   ] as const;
   const reaction = { addedBy: eve.userId, emoji: '👍' };
-  const statuses = async (react: (builder: PatchBuilder) => PatchBuilder): Promise<unknown[]> => {
+  const statuses = async (patch: Patch): Promise<unknown[]> => {
     const results: unknown[] = [];
     for (const [type, id] of targets) {
-      results.push((await eve.update(type, id, ...react(new PatchBuilder()).getPatches()))['status']);
+      results.push((await eve.update(type, id, patch))['status']);
     }
     return results;
   };
-  expect(await statuses((builder) => builder.add('reactions', reaction, reaction))).toEqual([200, 200]);
+  expect(await statuses(add('reactions', reaction, reaction))).toEqual([200, 200]);
   const isEve = { userId: eve.userId };
   const role = new PatchBuilder().updateByObject('members', isEve, 'permissionGroup', 'READ_ONLY');
   await ann.update('PROJECT', shared, ...role.getPatches());
   const other = { ...reaction, emoji: '🎉' };
-  expect(await statuses((builder) => builder.add('reactions', other, other))).toEqual([403, 403]);
-  expect(await statuses((builder) => builder.removeByObject('reactions', reaction))).toEqual([200, 200]);
+  const [taken] = new PatchBuilder().removeByObject('reactions', reaction).getPatches() as [Patch];
+  expect(await statuses(add('reactions', other, other))).toEqual([403, 403]);
+  expect(await statuses(taken)).toEqual([200, 200]);
 });
 
 test('what others have said stays, also when the whole list is written anew', async () => {
@@ -211,9 +213,9 @@ test('the address of a file opens nothing, whatever it is attached to', async ()
   body.append('file', new Blob(['secret']));
   await fetch(form.url, { method: 'POST', body });
   const attachment = { _id: 'a', url, thumbnailUrl: url };
-  await ann.update('TASK', taskId, ...new PatchBuilder().add('attachments', attachment).getPatches());
+  await ann.update('TASK', taskId, add('attachments', attachment));
   const id = await eve.createTask({ name: 'Mine' });
-  await eve.update('TASK', id, ...new PatchBuilder().add('attachments', attachment).getPatches());
+  await eve.update('TASK', id, add('attachments', attachment));
   expect((await eve.get(`/api/v2/tasks/${id}/attachments/a/url`)).status).toBe(404);
   expect((await eve.get(`/api/v2/tasks/thumbnail-urls?taskIds[]=${id}`)).body).toEqual({ [id]: {} });
   await eve.update('TASK', id, set('coverImage', { largeUrl: url, attachmentId: 'a' }));
@@ -274,7 +276,7 @@ test('visitors of a public board read what stands on it, not what its members te
   const id = discussionIdOfBoard('PROJECT', shared);
   await ann.create('DISCUSSION', { _id: id, type: 'PROJECT', parentId: shared });
   await ann.create('DISCUSSION_MESSAGE', { discussionId: id, text: 'Among us', type: 'USER' });
-  await eve.update('USER', eve.userId, ...new PatchBuilder().add('publicProjects', { projectId: shared }).getPatches());
+  await eve.update('USER', eve.userId, add('publicProjects', { projectId: shared }));
   await ann.createTask({ name: 'Dig', projectId: shared });
   const board = await eve.entity('projects', shared);
   expect([board.status, board.body['discussions']]).toEqual([200, []]);
@@ -295,10 +297,10 @@ test('what somebody has said in a chat is theirs, and a talk of two takes in nob
   await eve.send('ADD_CONTACTS', { emails: ['cid@example.org'] });
   const { users } = await eve.init();
   const userId = String(list(users).find(({ email }) => email === 'cid@example.org')?.['_id']);
-  const add = new PatchBuilder().add('members', { userId, addedBy: eve.userId }, { userId }).getPatches();
-  expect(await eve.update('DISCUSSION', pair, ...add)).toMatchObject({ status: 403 });
+  const member = add('members', { userId, addedBy: eve.userId }, { userId });
+  expect(await eve.update('DISCUSSION', pair, member)).toMatchObject({ status: 403 });
   const group = await eve.create('DISCUSSION', { type: 'MULTI_USER', members: [{ userId: eve.userId }] });
-  expect(await eve.update('DISCUSSION', group, ...add)).toMatchObject({ status: 200 });
+  expect(await eve.update('DISCUSSION', group, member)).toMatchObject({ status: 200 });
 });
 
 test('an archived public board is closed to strangers, and open to its members', async () => {

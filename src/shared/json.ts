@@ -6,6 +6,10 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return prototype === Object.prototype || prototype === null || Object.getPrototypeOf(prototype) === null;
 }
 
+/** The names of a record's fields. `Object.keys` takes them for any text, since an object may hold more than its type tells. */
+export const namesIn = <R extends object>(record: R): (keyof R & string)[] =>
+  Object.keys(record) as (keyof R & string)[];
+
 /** Equality by content. A member that is undefined counts as absent, as it does in JSON. */
 export function isEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;

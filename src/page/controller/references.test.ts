@@ -29,13 +29,17 @@ it.each<[string, ServerMessageRecord, string[]]>([
     ['PAPER p'],
   ],
   ['a moved task', updated('TASK', build().update('groupId', 'g').update('name', 'x').getPatches()), ['GROUP g']],
-  ['a new colleague', updated('USER_GROUP', build().add('members', { userId: 'a' }).getPatches()), ['USER a']],
+  [
+    'a new colleague',
+    updated('USER_GROUP', build().add('members', { userId: 'a', addedBy: 'b', addedAt: '2026' }).getPatches()),
+    ['USER a'],
+  ],
   [
     'imported maps',
     updated(
       'IMPORT_JOB',
       build()
-        .updateByObject('items', { _id: 'i' }, 'result', { paperIds: ['p', 'q'] })
+        .updateByObject('items', {}, 'result', { paperIds: ['p', 'q'] })
         .getPatches(),
     ),
     ['PAPER p', 'PAPER q'],

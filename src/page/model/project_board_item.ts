@@ -249,7 +249,7 @@ export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
     builder?: PatchBuilder,
   ): void {
     if (this.#holds(key, item)) return;
-    const patches = (builder ?? new PatchBuilder()).add(key, item);
+    const patches = (builder ?? new PatchBuilder()).add<ListKey>(key, item);
     if (!builder) entityManager.updateEntity({ entity: this, patches: patches.getPatches() });
   }
 
@@ -260,7 +260,7 @@ export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
     builder?: PatchBuilder,
   ): void {
     if (!this.#holds(key, item)) return;
-    const patches = (builder ?? new PatchBuilder()).removeByObject(key, { _id: item._id });
+    const patches = (builder ?? new PatchBuilder()).removeByObject<ListKey>(key, { _id: item._id });
     if (!builder) entityManager.updateEntity({ entity: this, patches: patches.getPatches() });
   }
 

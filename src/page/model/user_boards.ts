@@ -3,13 +3,26 @@ import type { BoardSettings, UserFields } from '../../shared/protocol/fields/use
 
 /** Where the user's record keeps what belongs to each kind of board. */
 const places = {
-  PAPER: { settings: 'paperSettings2', order: 'paperSettings', publicList: 'publicPapers', idKey: 'paperId' },
-  PROJECT: { settings: 'projectSettings2', order: 'projectSettings', publicList: 'publicProjects', idKey: 'projectId' },
+  PAPER: {
+    settings: 'paperSettings2',
+    order: 'paperSettings',
+    publicList: 'publicPapers',
+    idKey: 'paperId',
+    entryOf: (paperId: string) => ({ paperId }),
+  },
+  PROJECT: {
+    settings: 'projectSettings2',
+    order: 'projectSettings',
+    publicList: 'publicProjects',
+    idKey: 'projectId',
+    entryOf: (projectId: string) => ({ projectId }),
+  },
   PROJECT_BOARD: {
     settings: 'projectBoardSettings2',
     order: 'projectBoardSettings',
     publicList: 'publicProjectBoards',
     idKey: 'projectBoardId',
+    entryOf: (projectBoardId: string) => ({ projectBoardId }),
   },
 } as const;
 

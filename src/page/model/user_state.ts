@@ -236,8 +236,9 @@ export abstract class UserState extends Model<UserFields> {
   maybeAddPublicDocument({ patchBuilder, entityType, entity }: OpenedBoard): void {
     if (this.isRenderer() || !entity.isPublic() || entity.isUserMember(this.id)) return;
     if (this.hasPublicDocument({ entityType, entityId: entity.id })) return;
-    const { publicList, idKey } = placesOf(entityType, '.');
-    patchBuilder.add(publicList, { [idKey]: entity.id, addedAt: serverNow() }, { [idKey]: entity.id });
+    const { publicList, entryOf } = placesOf(entityType, '.');
+    const entry = entryOf(entity.id);
+    patchBuilder.add(publicList, { ...entry, addedAt: serverNow() }, entry);
   }
 
   hasPublicDocument({ entityType, entityId }: { entityType: string; entityId: string }): boolean {

@@ -66,8 +66,8 @@ export const boardEdits: Record<string, Edit> = {
       'ADMIN',
       'DEFAULT',
       'READ_ONLY',
-      ...(board.getEntityType() === 'PROJECT' ? ['ASSIGNED_TASKS'] : []),
-    ];
+      ...(board instanceof Project ? (['ASSIGNED_TASKS'] as const) : []),
+    ] as const;
     if (!userId) return undefined;
     return new PatchBuilder().updateByObject('members', { userId }, 'permissionGroup', pick.one(groups)).getPatches();
   }),

@@ -1,4 +1,5 @@
-import type { EntityKind } from '../../shared/protocol/kinds';
+import { updatePatch } from '../../shared/derive/change';
+import type { AnyFields, EntityKind } from '../../shared/protocol/kinds';
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { serverNow } from '../base/server_time/server_time';
@@ -14,8 +15,9 @@ export interface EditContext {
 /** Answers false when there was nothing to do it with. */
 export type Edit = (context: EditContext) => unknown;
 
-export const set = (attribute: string, value: unknown): Patch[] =>
-  new PatchBuilder().update(attribute, value).getPatches();
+export const set = <N extends keyof AnyFields>(attribute: N, value: AnyFields[N]): Patch[] => [
+  updatePatch(attribute, value),
+];
 
 /** Changes one of several entities; nothing when there is none, or no patches for it. */
 export const onOneOf =
@@ -37,6 +39,12 @@ export const create = <K extends EntityKind>(
   attributes: Partial<ModelOf<K>['attributes']>,
 ): unknown =>
   entityManager.addEntity({ entityType, attributes: { createdBy: entityManager.user?.id ?? '', ...attributes } });
+
+/** As the signed-in person gives it. */
+export const reaction = ({ entityManager, pick }: EditContext): Patch[] => {
+  const given = { addedBy: entityManager.user?.id ?? '', emoji: pick.one(['a', 'b']) };
+  return new PatchBuilder().add('reactions', { ...given, addedAt: serverNow() }, given).getPatches();
+};
 
 /** A new board has its maker as its one member. */
 export const createBoard = (context: EditContext, kind: 'PROJECT' | 'PAPER' | 'PROJECT_BOARD'): unknown => {

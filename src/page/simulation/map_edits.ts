@@ -2,7 +2,7 @@ import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { settle } from '../base/halvoran/settle';
 import type { PaperItem } from '../model/paper_item';
-import { create, createBoard, type Edit, type EditContext, oldest, onOneOf, set } from './editing';
+import { create, createBoard, type Edit, type EditContext, oldest, onOneOf, reaction, set } from './editing';
 
 const itemsOf = ({ entityManager }: EditContext): readonly PaperItem[] =>
   entityManager.getCollection('PAPER_ITEM').models;
@@ -139,10 +139,7 @@ export const mapEdits: Record<string, Edit> = {
   }),
   deleteBranch: onBranch(() => deletion),
   deleteAnotherBranch: onBranch(() => deletion),
-  react: onBranch((_, { entityManager, pick }) => {
-    const reaction = { addedBy: entityManager.user?.id, emoji: pick.one(['a', 'b']) };
-    return new PatchBuilder().add('reactions', reaction, reaction).getPatches();
-  }),
+  react: onBranch((_, context) => reaction(context)),
   relationship: (context) => {
     const [source, target] = together(context);
     if (!source || !target) return false;

@@ -4,7 +4,7 @@ import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { serverNow } from '../base/server_time/server_time';
 import type { AnyEntity } from '../collection/entities';
-import { create, type Edit, type EditContext, onOneOf, set } from './editing';
+import { create, type Edit, type EditContext, onOneOf, reaction, set } from './editing';
 
 const on = (kind: EntityKind, patchesFor: (context: EditContext) => readonly Patch[] | undefined): Edit =>
   onOneOf(
@@ -76,16 +76,10 @@ export const peopleEdits: Record<string, Edit> = {
     const data = { emails, ...(assignToTaskId && { assignToTaskId }) };
     return entityManager.queueCustomMessage({ messageType: 'ADD_CONTACTS', data });
   },
-  reactToHistory: on('TASK_FEED_ITEM', ({ entityManager, pick }) => {
-    const reaction = { addedBy: entityManager.user?.id, emoji: pick.one(['a', 'b']) };
-    return new PatchBuilder().add('reactions', reaction, reaction).getPatches();
-  }),
+  reactToHistory: on('TASK_FEED_ITEM', reaction),
   write,
   writeMore: write,
-  reactToMessage: on('DISCUSSION_MESSAGE', ({ entityManager, pick }) => {
-    const reaction = { addedBy: entityManager.user?.id, emoji: pick.one(['a', 'b']) };
-    return new PatchBuilder().add('reactions', reaction, reaction).getPatches();
-  }),
+  reactToMessage: on('DISCUSSION_MESSAGE', reaction),
   deleteMessage: on('DISCUSSION_MESSAGE', () => set('deleted', true)),
   team: (context) => {
     const { entityManager, pick } = context;
@@ -107,7 +101,9 @@ export const peopleEdits: Record<string, Edit> = {
   deleteTeam: on('USER_GROUP', ({ pick }) => (pick.chance(0.3) ? set('deleted', true) : undefined)),
   presence: onSelf(({ pick }) => set('presenceStatusText', pick.text())),
   setting: onSelf(({ pick }) =>
-    new PatchBuilder().updateObject('settings', pick.one(['a', 'b']) ?? 'a', pick.text()).getPatches(),
+    new PatchBuilder()
+      .updateObject('settings', pick.one(['defaultFontFamily', 'peopleSortBy']), pick.text())
+      .getPatches(),
   ),
   language: ({ entityManager, pick }) =>
     entityManager.queueCustomMessage({
@@ -145,8 +141,9 @@ export const peopleEdits: Record<string, Edit> = {
     return create(context, 'FOLDER', { name: pick.text(), documents });
   },
   folderDocument: on('FOLDER', ({ entityManager, pick }) => {
-    const document = { entityType: 'PAPER', entityId: pick.one(entityManager.getCollection('PAPER').models)?.id };
-    return document.entityId ? new PatchBuilder().add('documents', document, document).getPatches() : undefined;
+    const entityId = pick.one(entityManager.getCollection('PAPER').models)?.id;
+    const document = entityId && ({ entityType: 'PAPER', entityId } as const);
+    return document ? new PatchBuilder().add('documents', document, document).getPatches() : undefined;
   }),
   deleteFolder: on('FOLDER', () => set('deleted', true)),
   dismiss: on('NOTIFICATION', () => set('dismissed', true)),

@@ -12,7 +12,9 @@ export class Picker {
     return this.random() < part;
   }
 
-  one<T>(list: readonly T[]): T | undefined {
+  one<const L extends readonly [unknown, ...unknown[]]>(list: L): L[number];
+  one<T>(list: readonly T[]): T | undefined;
+  one(list: readonly unknown[]): unknown {
     return list[this.below(list.length)];
   }
 

@@ -71,10 +71,10 @@ export const taskEdits: Record<string, Edit> = {
   subtask: onTask((_, { entityManager, pick }) => {
     const subtask = {
       _id: crypto.randomUUID(),
-      addedBy: entityManager.user?.id,
+      addedBy: entityManager.user?.id ?? '',
       addedAt: serverNow(),
       name: pick.text(),
-      status: 'NOT_STARTED',
+      status: 'NOT_STARTED' as const,
       listPosition: pick.below(100),
     };
     return new PatchBuilder().add('subtasks', subtask).getPatches();
@@ -92,7 +92,7 @@ export const taskEdits: Record<string, Edit> = {
   comment: onTask((_, { entityManager, pick }) => {
     const comment = {
       _id: crypto.randomUUID(),
-      addedBy: entityManager.user?.id,
+      addedBy: entityManager.user?.id ?? '',
       addedAt: serverNow(),
       notifiedUsers: [],
       attachments: [],
@@ -102,8 +102,9 @@ export const taskEdits: Record<string, Edit> = {
   }),
   assign: onTask((_, { entityManager, pick }) => {
     const userId = pick.one(entityManager.getCollection('USER').models)?.id;
-    const value = { userId, byUserId: entityManager.user?.id, addedAt: serverNow() };
-    return userId ? new PatchBuilder().add('assigned', value, { userId }).getPatches() : undefined;
+    if (!userId) return undefined;
+    const value = { userId, byUserId: entityManager.user?.id ?? '', addedAt: serverNow() };
+    return new PatchBuilder().add('assigned', value, { userId }).getPatches();
   }),
   unassign: onTask((task, { pick }) => {
     const userId = pick.one(task.get('assigned'))?.userId;
@@ -113,8 +114,9 @@ export const taskEdits: Record<string, Edit> = {
   dueAt: onTask((_, context) => set('dueAt', someDate(context))),
   importantDate: onTask((_, context) => {
     const startAt = someDate(context);
+    if (!startAt) return undefined;
     const value = { _id: crypto.randomUUID(), notes: '', startAt, endAt: null };
-    return startAt ? new PatchBuilder().add('importantDates', value).getPatches() : undefined;
+    return new PatchBuilder().add('importantDates', value).getPatches();
   }),
   plan: onTask((_, { entityManager, pick }) => {
     const { id } = entityManager.user ?? {};
@@ -138,7 +140,7 @@ export const taskEdits: Record<string, Edit> = {
   }),
   several: onTask((_, context) => {
     const projectId = boardOf(context)?.id ?? null;
-    const userId = context.entityManager.user?.id;
+    const userId = context.entityManager.user?.id ?? '';
     return new PatchBuilder()
       .update('projectId', projectId)
       .update('groupId', null)

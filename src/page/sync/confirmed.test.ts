@@ -14,7 +14,7 @@ const confirmedAfter = (confirmed: Attributes, patches: readonly Patch[], versio
 
 describe('an entity with own changes on top of its confirmed record', () => {
   it('looks the same before and after the echo of an own change, except for its version', () => {
-    const note = { _id: 'n1', text: 'Hi' };
+    const note = { _id: 'n1', text: 'Hi', addedBy: 'u1', addedAt: '2026', notifiedUsers: [], attachments: [] };
     const changes = [
       own('m1', build().update('name', 'Mine').add('comments', note).add('tags', 'red').getPatches()),
       own('m2', build().updateByObject('comments', { _id: 'n1' }, 'text', 'Hello').getPatches()),
@@ -31,17 +31,17 @@ describe('an entity with own changes on top of its confirmed record', () => {
   it('keeps own work visible while others change the same entity, and loses a refused change with its result', () => {
     const mine = own('m1', build().update('name', 'Mine').getPatches());
     const confirmed = confirmedAfter(
-      { _id: 'a', version: 1, name: 'Old', colour: 'red' },
-      build().update('name', 'Theirs').update('colour', 'blue').getPatches(),
+      { _id: 'a', version: 1, name: 'Old', textColour: 'red' },
+      build().update('name', 'Theirs').update('textColour', 'blue').getPatches(),
       2,
     );
 
-    expect(shownRecord({ confirmed, own: [mine] })).toMatchObject({ name: 'Mine', colour: 'blue' });
+    expect(shownRecord({ confirmed, own: [mine] })).toMatchObject({ name: 'Mine', textColour: 'blue' });
     expect(shownRecord({ confirmed, own: [] })).toMatchObject({ name: 'Theirs' });
   });
 
   it('adds an element without match object once, also when two of them have no ids', () => {
-    const reaction = { emoji: '+1', by: 'u1' };
+    const reaction = { emoji: '+1', addedBy: 'u1', addedAt: '2026' };
     const add = own('m1', build().add('reactions', reaction).getPatches());
 
     expect(shownRecord({ confirmed: { reactions: [] }, own: [add] })).toEqual({ reactions: [reaction] });
@@ -62,14 +62,14 @@ describe('an entity with own changes on top of its confirmed record', () => {
 
   it('leaves out an own change that no longer fits, and keeps the others', () => {
     const changes = [
-      own('m1', build().update('name', 'Mine').updateObject('place', 'x', 3).getPatches()),
-      own('m2', build().update('colour', 'red').getPatches()),
+      own('m1', build().update('name', 'Mine').updateObject('settings', 'peopleSortBy', 'x').getPatches()),
+      own('m2', build().update('textColour', 'red').getPatches()),
     ];
 
-    expect(shownRecord({ confirmed: { name: 'Old', place: 'nowhere' }, own: changes })).toEqual({
+    expect(shownRecord({ confirmed: { name: 'Old', settings: 'none' }, own: changes })).toEqual({
       name: 'Old',
-      place: 'nowhere',
-      colour: 'red',
+      settings: 'none',
+      textColour: 'red',
     });
   });
 

@@ -4,7 +4,6 @@ import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ClientMessageRecord } from '../../shared/protocol/message';
 import { limits } from '../../shared/protocol/limits';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
-import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { settle } from '../base/halvoran/settle';
 import type { Owner } from './edit_context';
 import type { EntityCore } from './entity_core';
@@ -258,14 +257,15 @@ const textOf = (model: EntityModel): Record<string, unknown> & { createdAt: stri
 
 /** A category round thousands of branches is more than one message may bring: patches add its other members. */
 function firstPart<A extends Attributes>(attributes: A): { attributes: A; patches: Patch[] } {
-  const builder = new PatchBuilder();
+  const patches: Patch[] = [];
   const first: Record<string, unknown> = {};
   for (const [name, list] of Object.entries(attributes)) {
     if (!Array.isArray(list) || list.length <= limits.change || typeof list[0] !== 'string') continue;
     first[name] = list.slice(0, limits.change);
-    for (const entry of list.slice(limits.change)) builder.add(name, entry);
+    for (const value of list.slice(limits.change))
+      patches.push({ op: 'ADD', path: `/${name}/_p0`, value, _p0: { push: true } });
   }
-  return { attributes: { ...attributes, ...first }, patches: builder.getPatches() };
+  return { attributes: { ...attributes, ...first }, patches };
 }
 
 /** Throws for a malformed list, before anything has changed. */

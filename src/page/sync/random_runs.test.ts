@@ -150,8 +150,15 @@ class Client {
     else if (pick < 5) patches.update('name', `${this.id} ${random(1000)}`);
     else if (pick === 5) patches.add('tags', `tag${random(4)}`);
     else if (pick === 6) patches.removeByValue('tags', `tag${random(4)}`);
-    else if (pick === 7 && !JSON.stringify(task.attributes).includes(subtask._id)) patches.add('subtasks', subtask);
-    else if (pick === 8) patches.removeByObject('subtasks', { _id: subtask._id });
+    else if (pick === 7 && !JSON.stringify(task.attributes).includes(subtask._id)) {
+      const made = {
+        addedBy: this.id,
+        addedAt: '2026-01-01T00:00:00.000Z',
+        status: 'NOT_STARTED',
+        listPosition: 1,
+      } as const;
+      patches.add('subtasks', { ...subtask, ...made });
+    } else if (pick === 8) patches.removeByObject('subtasks', { _id: subtask._id });
     else patches.updateByObject('subtasks', { _id: subtask._id }, 'name', subtask.name).update('notes', subtask.name);
     return patches.getPatches();
   }

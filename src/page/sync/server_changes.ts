@@ -1,4 +1,4 @@
-import { updatePatch } from '../../shared/derive/change';
+import { updatePatches } from '../../shared/derive/change';
 import { deletion, isDeletion } from '../../shared/derive/deletion';
 import { isForwarded } from '../../shared/derive/forwarded_changes';
 import { placePatches } from '../../shared/derive/paper_item';
@@ -156,8 +156,8 @@ function patchesFor(message: Forwarded, id: string, item: Attributes, place: Pla
     case 'UPDATE_LAYOUT':
       return place ? placePatches(place, Boolean(item['coverImage'])) : [];
     case 'UPDATE_IMPORTANCE':
-      return [updatePatch('importance', message.data.importances[id])];
+      return updatePatches({ importance: message.data.importances[id] });
     case 'CASCADE_STYLES':
-      return Object.entries(message.data.style).map(([property, value]) => updatePatch(property, value));
+      return updatePatches(message.data.style);
   }
 }

@@ -20,6 +20,7 @@ const build = (fill: (builder: PatchBuilder) => unknown): Patch[] => {
 };
 
 describe('the inverse of a change', () => {
+  const comment = { addedBy: 'u1', addedAt: '2026', notifiedUsers: [], attachments: [] };
   const attributes: Attributes = {
     text: 'Oak',
     coverImage: null,
@@ -39,7 +40,9 @@ describe('the inverse of a change', () => {
     ['a field of a record that was not there', build((b) => b.updateObject('coverImage', 'rotation', 3))],
     [
       'a changed and a new key',
-      build((b) => b.updateByKey('levelWidths', '1', '', 'LARGE').updateByKey('levelWidths', '2', '', 'LARGE')),
+      build((b) =>
+        b.updateByKey('levelWidths', '1', undefined, 'LARGE').updateByKey('levelWidths', '2', undefined, 'LARGE'),
+      ),
     ],
     ['a removed key', build((b) => b.removeByKey('levelWidths', '1'))],
     ['a field of an element', build((b) => b.updateByObject('comments', { _id: 'c1' }, 'text', 'New'))],
@@ -48,14 +51,17 @@ describe('the inverse of a change', () => {
       build((b) => b.updateByObject('linkedEntities', { entityId: 't1' }, 'listPosition', 9)),
     ],
     ['a field of several elements', build((b) => b.updateByObject('comments', {}, 'text', 'New'))],
-    ['an added element', build((b) => b.add('comments', { _id: 'c3', text: 'Third' }))],
+    ['an added element', build((b) => b.add('comments', { ...comment, _id: 'c3', text: 'Third' }))],
     ['an added value, and one that was there', build((b) => b.add('categoryMembers', 'c').add('categoryMembers', 'a'))],
-    ['a replaced element', build((b) => b.add('reactions', { addedBy: 'u1', emoji: 'heart' }, { emoji: 'heart' }))],
+    [
+      'a replaced element',
+      build((b) => b.add('reactions', { addedBy: 'u1', emoji: 'heart', addedAt: '' }, { emoji: 'heart' })),
+    ],
     ['a removed element', build((b) => b.removeByObject('comments', { _id: 'c2' }))],
     ['a removed value', build((b) => b.removeByValue('categoryMembers', 'b'))],
     [
       'an element removed and added anew',
-      build((b) => b.removeByObject('comments', { _id: 'c2' }).add('comments', { _id: 'c2' })),
+      build((b) => b.removeByObject('comments', { _id: 'c2' }).add('comments', { ...comment, _id: 'c2', text: '' })),
     ],
     ['what was not there', build((b) => b.removeByObject('comments', { _id: 'x' }).removeByKey('levelWidths', '7'))],
   ])('brings back %s', (_what, patches) => {

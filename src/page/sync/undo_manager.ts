@@ -46,7 +46,7 @@ const UNDO_REDO_OP_WAIT = 30;
 const keyPauseMs = 500;
 const requestPauseMs = 250;
 
-const restoration: readonly Patch[] = [{ op: 'UPDATE', path: '/deleted', value: false }];
+const restoration: readonly Patch[] = [updatePatch('deleted', false)];
 
 /** Keeps the steps that can be undone on maps and whiteboards, while it is switched on. */
 export class UndoManager implements UndoRecorder {
@@ -307,8 +307,11 @@ export class UndoManager implements UndoRecorder {
     const edit = { entity, undoable: false, batchId };
     const mark = (value?: true): void => {
       if (entity.getEntityType() !== 'PAPER') return;
-      const patch: Patch = { op: 'UPDATE', path: '/localUndoRedo', value };
-      this.#entityManager.updateEntity({ ...edit, patches: [patch], sendToServer: false });
+      this.#entityManager.updateEntity({
+        ...edit,
+        patches: [updatePatch('localUndoRedo', value)],
+        sendToServer: false,
+      });
     };
     mark(true);
     this.#entityManager.updateEntity({ ...edit, patches });

@@ -1,8 +1,7 @@
 import { getRandomAvatarPaletteId } from '../../shared/avatar_palette';
-import { updatePatch } from '../../shared/derive/change';
+import { updatePatches } from '../../shared/derive/change';
 import { projectDefaults } from '../../shared/protocol/fields/project';
 import type { SignupStep } from '../../shared/protocol/fields/user';
-import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type { Core } from './core';
 import { newUserFields } from './people';
@@ -37,8 +36,7 @@ export function createPerson(core: Core, person: NewPerson): { userId: string; d
       ...(language && { language }),
     } as const;
     if (waiting) {
-      const patches = Object.entries(fields).map(([name, value]): Patch => updatePatch(name, value));
-      work.update('USER', userId, patches, { isWhole: true });
+      work.update('USER', userId, updatePatches(fields), { isWhole: true });
       const inviters = work.linked('USER.contact', userId).map(({ _id }) => _id);
       core.storage.writeRecord('inviters', userId, JSON.stringify(inviters));
       for (const _id of inviters) {

@@ -15,7 +15,7 @@ export const visitMs = 7 * dayMs;
 /** With more, each change of the board would take long to tell. */
 const maxGuests = 300;
 
-const publicLists = ['publicPapers', 'publicProjects', 'publicProjectBoards'];
+const publicLists = ['publicPapers', 'publicProjects', 'publicProjectBoards'] as const;
 
 /** The board that a link to the entity opens to the public. What is private and what never was are refused alike. */
 export function requirePublicBoard(work: Work, entityId: string): Held<BoardKind> {
@@ -92,7 +92,7 @@ export function endVisit(work: Work): void {
 /** Guests make branches, where the map lets them, and nothing else; their changes are judged like everybody's. */
 export function requireGuestMessage(type: unknown, { type: kind, patches }: Readonly<Record<string, unknown>>): void {
   const opensBoards = (patch: unknown): boolean =>
-    isRecord(patch) && publicLists.includes(String(patch['path']).split('/')[1] ?? '');
+    isRecord(patch) && publicLists.some((list) => list === String(patch['path']).split('/')[1]);
   const isAllowed =
     type === 'UPDATE_ENTITY'
       ? !(Array.isArray(patches) && patches.some(opensBoards))

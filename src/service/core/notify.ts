@@ -1,5 +1,5 @@
+import { updatePatch } from '../../shared/derive/change';
 import type { DiscussionNameData, NotificationData, NotificationType } from '../../shared/protocol/fields/notification';
-import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type { BoardKind, Entity, Held } from './entity';
 import { entityXml, userXml, valueXml } from './markup';
 import { findBoard } from './sight';
@@ -42,9 +42,12 @@ export function notifyOfTask(
       fresh.push(userId);
       continue;
     }
-    const builder = new PatchBuilder().update('timestamp', work.actor.now);
-    builder.update('data/taskFeedItems', [...(open.data.taskFeedItems ?? []), ...taskFeedItems]);
-    work.update('NOTIFICATION', open._id, builder.getPatches(), { isWhole: true });
+    const data: NotificationData = {
+      ...open.data,
+      taskFeedItems: [...(open.data.taskFeedItems ?? []), ...taskFeedItems],
+    };
+    const patches = [updatePatch('timestamp', work.actor.now), updatePatch('data', data)];
+    work.update('NOTIFICATION', open._id, patches, { isWhole: true });
   }
   notify(work, fresh, {
     type: 'TASK',

@@ -1,3 +1,4 @@
+import { updatePatch } from '../../shared/derive/change';
 import { defaultPermissions } from '../../shared/derive/permissions';
 import type { UserFields } from '../../shared/protocol/fields/user';
 import type { CommonFields } from '../../shared/protocol/kinds';
@@ -51,4 +52,4 @@ export function seenBy(one: Held, userId: string): object {
 export const publicUserPatches = (user: Entity<'USER'>, patches: readonly Patch[]): Patch[] =>
   publicFields
     .filter((name) => patches.some(({ path }) => path.split('/')[1] === name))
-    .map((name) => ({ op: 'UPDATE', path: `/${name}`, value: user[name] }));
+    .map((name) => updatePatch(name, user[name]));

@@ -1,4 +1,3 @@
-import { updatePatch } from '../../shared/derive/change';
 import { type AnyCheck, flag, id, optional, readField, wrong } from '../../shared/protocol/check';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
@@ -68,7 +67,7 @@ export function shapedChange(
     if (read === changed[name] && check) continue;
     if (check) changed[name] = read;
     else delete changed[name];
-    renewed.set(name, check ? [updatePatch(name, read)] : []);
+    renewed.set(name, check ? [{ op: 'UPDATE', path: `/${name}`, value: read }] : []);
   }
   if (isOfClient) requireRecordSize(entity, changed);
   if (!renewed.size) return { changed, patches };

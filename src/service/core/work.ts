@@ -1,6 +1,6 @@
 import { isEqual } from '../../shared/json';
 import type { Acting } from '../../shared/derive/acting';
-import type { DerivedChange } from '../../shared/derive/change';
+import { type DerivedChange, updatePatch } from '../../shared/derive/change';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ServerMessageData, ServerMessageType } from '../../shared/protocol/message';
 import { type Patch, patchedAttributes, resolvedPatches } from '../../shared/protocol/patch';
@@ -227,8 +227,7 @@ export class Work implements Lookup {
     for (const userId of told) {
       const permissions = permissionsFor(after, userId);
       if (!permissions || !sees.has(userId) || isEqual(permissions, permissionsFor(before, userId))) continue;
-      const patch: Patch = { op: 'UPDATE', path: '/permissions', value: permissions };
-      this.tell([userId], 'UPDATE_ENTITY', { type: kind, id, patches: [patch] });
+      this.tell([userId], 'UPDATE_ENTITY', { type: kind, id, patches: [updatePatch('permissions', permissions)] });
     }
     if (!isWhole) rulesAfter(this, stepOf(before, after));
     return entity;

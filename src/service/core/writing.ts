@@ -9,6 +9,7 @@ import type { Delivery, Work } from './work';
 
 /** Whoever writes in a text marks it with their id. */
 const marks = ['userIdEditing', 'userIdEditingRichNotes'] as const;
+type Mark = (typeof marks)[number];
 
 /** Keeps in mind who has marked what: somebody who is gone takes no mark away. */
 export function noteWriting({ storage, actor }: Work, kind: EntityKind, id: string, patches: readonly Patch[]): void {
@@ -31,7 +32,7 @@ export function forgetWriting(work: Work, { kind, entity }: Held): void {
   }
 }
 
-function mayWrite(work: Work, id: string, mark: string, userId: string): boolean {
+function mayWrite(work: Work, id: string, mark: Mark, userId: string): boolean {
   const one = work.get(id);
   if (!one || !isContent(one)) return false;
   try {
@@ -50,7 +51,8 @@ function mayWrite(work: Work, id: string, mark: string, userId: string): boolean
  */
 export function* endWriting(core: Core, isHere: (userId: string) => boolean): Generator<Delivery[], void> {
   for (const { key, text } of core.storage.findRecords('writing', '')) {
-    const [userId = '', id = '', mark = ''] = key.split('/');
+    // As `noteWriting` has put it together.
+    const [userId, id, mark] = key.split('/') as [string, string, Mark];
     const isWriting = isHere(userId) && mayWrite(core.work({ userId }), id, mark, userId);
     // Whoever has come back meanwhile may have ended it already.
     if (isWriting || core.storage.readRecord('writing', key) === undefined) continue;

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { visitMs } from '../core/guests';
 import { ann, bob, service } from '../test_people';
-import { type Json, list, set, TestClient } from '../test_service';
+import { add, type Json, list, set, TestClient } from '../test_service';
 import { upgradeData } from '../upgrade';
 
 async function publicMap(name = 'Open'): Promise<string> {
@@ -75,8 +75,8 @@ test('a guest does what the map lets the public do, under a name, and nothing el
 
   await expect(guest.createBoard('Mine')).rejects.toThrow('403');
   expect(await guest.send('ADD_CONTACTS', { emails: ['bob@example.org'] })).toMatchObject({ status: 403 });
-  const opening = new PatchBuilder().add('publicPapers', { paperId: other }).getPatches();
-  expect(await guest.update('USER', guest.userId, ...opening)).toMatchObject({ status: 403 });
+  const opening = add('publicPapers', { paperId: other });
+  expect(await guest.update('USER', guest.userId, opening)).toMatchObject({ status: 403 });
   for (const path of ['/api/v2/upload-locations', '/api/v2/user-contacts', '/auth/one-time-auth']) {
     expect((await guest.post(path, {})).status).toBe(403);
   }

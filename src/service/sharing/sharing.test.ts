@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { ann, bob, service } from '../test_people';
-import { type Json, set } from '../test_service';
+import { add, type Json, set } from '../test_service';
 
 test('a public board opens to strangers, after its password when it has one', async () => {
   const paperId = await ann.create('PAPER', { name: 'Open', visibility: 'PRIVATE' });
@@ -27,7 +27,7 @@ test('a public board opens to strangers, after its password when it has one', as
   expect(await open()).toEqual([200, undefined]);
   expect(await bob.update('PAPER', paperId, set('name', 'Mine'))).toMatchObject({ status: 403 });
   // What a visitor keeps of the board goes when another password counts.
-  await bob.update('USER', bob.userId, ...new PatchBuilder().add('publicPapers', { paperId }).getPatches());
+  await bob.update('USER', bob.userId, add('publicPapers', { paperId }));
   await ann.post(`${way}password`, { password: 'barley' });
   expect(await bob.news()).toMatchObject([{ type: 'DELETE_ENTITY', data: { type: 'PAPER', id: paperId } }]);
   expect(await open()).toEqual([403, 'PUBLIC_PASSWORD_REQUIRED']);

@@ -1,4 +1,5 @@
-import type { EntityKind } from '../protocol/kinds';
+import { isEqual } from '../json';
+import type { AnyFields, EntityKind } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 
 /** A change of one entity that follows from a change of another. */
@@ -8,8 +9,25 @@ export interface DerivedChange<K extends EntityKind = EntityKind> {
   patches: Patch[];
 }
 
-export const updatePatch = (attribute: string, value: unknown): Patch => ({
+/** `R` is as in `PatchBuilder`. */
+export const updatePatch = <N extends keyof AnyFields & keyof R, R extends Partial<AnyFields> = AnyFields>(
+  attribute: N,
+  value: R[N],
+): Patch => ({
   op: 'UPDATE',
   path: `/${attribute}`,
   value,
 });
+
+/** One patch for each value that is given. */
+export const updatePatches = (values: Partial<AnyFields>): Patch[] =>
+  Object.entries(values).flatMap(([name, value]) =>
+    value === undefined ? [] : [{ op: 'UPDATE', path: `/${name}`, value }],
+  );
+
+/** The same for those that differ from what a record holds; undefined counts as null, and is written so. */
+export const changedPatches = (held: object, values: Partial<AnyFields>): Patch[] =>
+  Object.entries(values).flatMap(([name, given]) => {
+    const value = given ?? null;
+    return isEqual(Reflect.get(held, name) ?? null, value) ? [] : [{ op: 'UPDATE', path: `/${name}`, value }];
+  });

@@ -3,6 +3,7 @@ import type { UserFields } from '../protocol/fields/user';
 import type { Patch } from '../protocol/patch';
 import { PatchBuilder } from '../protocol/patch_builder';
 import type { Acting } from './acting';
+import { changedPatches } from './change';
 
 type Contacts = Readonly<Pick<UserFields, 'contacts'>>;
 type Presence = Readonly<
@@ -27,11 +28,7 @@ export function presenceResetPatches(user: Presence): Patch[] {
     presenceStatusClearType: 'NEVER',
     presenceStatusClearAt: null,
   };
-  const builder = new PatchBuilder();
-  for (const [attribute, value] of Object.entries(online)) {
-    if (user[attribute as keyof Presence] !== value) builder.update(attribute, value);
-  }
-  return builder.getPatches();
+  return changedPatches(user, online);
 }
 
 /**

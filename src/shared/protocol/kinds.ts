@@ -62,6 +62,22 @@ export interface CommonFields {
 /** A whole entity of one kind as it is stored and sent. */
 export type EntityRecord<K extends EntityKind = EntityKind> = CommonFields & EntityFields[K];
 
+type NameIn<R> = R extends readonly unknown[] ? never : R extends object ? keyof R & string : never;
+/** What a record holds under a name, or any of several that have it. */
+export type ValueIn<R, N> = R extends object ? (N extends keyof R ? R[N] : never) : never;
+/** One record for several: each name holds what it may hold in any of them. */
+export type Merged<R> = { [N in NameIn<R>]: ValueIn<R, N> };
+
+type Fields = Merged<EntityRecord>;
+/** Into records whose names are known. */
+type Way = {
+  [N in keyof Fields]: string extends NameIn<Fields[N]> ? never : `${N}/${NameIn<Fields[N]>}`;
+}[keyof Fields];
+type Ways = { [W in Way]: W extends `${infer N extends keyof Fields}/${infer M}` ? ValueIn<Fields[N], M> : never };
+
+/** What can be edited: the fields of all kinds, and the ways into their records ("presentation/followers"). */
+export interface AnyFields extends Fields, Ways {}
+
 /** How each kind is named in the answers of the service, alone and in a list. Users come first: boards refer to them. */
 export const payloadKeys = {
   USER: { one: 'user', many: 'users' },

@@ -1,3 +1,5 @@
+import type { Point } from './fields/entries';
+import type { PaperItemFields } from './fields/paper_item';
 import type { EntityKind } from './kinds';
 import type { Patch } from './patch';
 
@@ -10,11 +12,6 @@ export interface MemberInvite {
   permissionGroup?: string;
 }
 
-interface Point {
-  x: number;
-  y: number;
-}
-
 export interface BranchPosition {
   paperItemId: string;
   relative: Point;
@@ -23,8 +20,8 @@ export interface BranchPosition {
 export interface BranchLayout {
   paperItemId: string;
   relative: Point | null;
-  controlPoints: unknown;
-  coverImage?: { position?: unknown; rotation?: unknown };
+  controlPoints: Point[] | null;
+  coverImage?: { position?: Point | null; rotation?: number | null };
 }
 
 /** How tasks come to another board. */
@@ -92,7 +89,7 @@ interface WorkedOut {
   /** The importance of every changed item. */
   UPDATE_IMPORTANCE: { importances: Record<string, number> };
   /** What every changed item takes over. */
-  CASCADE_STYLES: { style: Record<string, unknown> };
+  CASCADE_STYLES: { style: Partial<PaperItemFields> };
 }
 
 export type ServerMessageData = {

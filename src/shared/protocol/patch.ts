@@ -1,5 +1,6 @@
 import { contentOf, isEqual, isRecord } from '../json';
 import { mergedText } from '../merged_text';
+import type { AnyFields } from './kinds';
 
 /** One change to one entity, the same in memory, in the stores and on the wire. */
 export interface Patch {
@@ -123,7 +124,7 @@ export const resolvedPatches = (patches: readonly Patch[], changed: Attributes):
   patches.map(({ base, ...patch }) => (base === undefined ? patch : { ...patch, value: changed[patch.path.slice(1)] }));
 
 /** The first update of the attribute, or of something inside it. */
-export function findAttributePatch(patches: readonly Patch[], attribute: string): Patch | undefined {
+export function findAttributePatch(patches: readonly Patch[], attribute: keyof AnyFields): Patch | undefined {
   return patches.find(({ op, path }) => op === 'UPDATE' && path.split('/')[1] === attribute);
 }
 

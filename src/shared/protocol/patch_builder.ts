@@ -1,51 +1,72 @@
+import type { AnyFields, Merged, ValueIn } from './kinds';
 import type { Patch } from './patch';
 
-type Fields = Readonly<Record<string, unknown>>;
+type Name = keyof AnyFields;
+type EntryOf<N extends Name> = AnyFields[N] extends infer F ? (F extends readonly (infer E)[] ? E : never) : never;
+type MemberOf<N extends Name> = ValueIn<AnyFields[N], string>;
 
-/** Gathers the patches of one change; an attribute may itself be a way into a record ("presentation/followers"). */
+/**
+ * Gathers the patches of one change; an attribute may itself be a way into a record ("presentation/followers"). `R`, the record in
+ * which something changes, is never given: a function that changes any field of one kind brings that kind's own.
+ */
 export class PatchBuilder {
   readonly #patches: Patch[] = [];
 
-  update(attribute: string, value: unknown): this {
+  update<N extends Name & keyof R, R extends Partial<AnyFields> = AnyFields>(attribute: N, value: R[N]): this {
     return this.#append({ op: 'UPDATE', path: `/${attribute}`, value });
   }
 
   /** Writes a text that somebody else may be writing, too; `base` is what the writer began from. */
-  rewrite(attribute: string, value: unknown, base: unknown): this {
+  rewrite<N extends Name>(attribute: N, value: AnyFields[N], base: AnyFields[N] | undefined): this {
     return this.#append({ op: 'UPDATE', path: `/${attribute}`, value, base: base ?? null });
   }
 
   /** Sets the member `key` of a record. */
-  updateObject(attribute: string, key: string, value: unknown): this {
+  updateObject<
+    N extends Name,
+    K extends keyof R & string,
+    R extends Partial<Merged<AnyFields[N]>> = Merged<AnyFields[N]>,
+  >(attribute: N, key: K, value: R[K]): this {
     return this.#append({ op: 'UPDATE', path: `/${attribute}/${key}`, value });
   }
 
   /** Sets a field of every list element whose fields include those of `matchObject`. */
-  updateByObject(attribute: string, matchObject: Fields, subAttribute: string, value: unknown): this {
+  updateByObject<
+    N extends Name,
+    S extends keyof R & string,
+    R extends Partial<Merged<EntryOf<N>>> = Merged<EntryOf<N>>,
+  >(attribute: N, matchObject: Partial<EntryOf<N>>, subAttribute: S, value: R[S]): this {
     return this.#append({ op: 'UPDATE', path: `/${attribute}/_p0/${subAttribute}`, value, _p0: { matchObject } });
   }
 
   /** Sets the member `matchKey` of a record, or a field of that member. */
-  updateByKey(attribute: string, matchKey: string, subAttribute: string | undefined, value: unknown): this {
+  updateByKey<N extends Name>(attribute: N, matchKey: string, subAttribute: undefined, value: MemberOf<N>): this;
+  updateByKey<N extends Name, S extends keyof R & string, R extends Partial<Merged<MemberOf<N>>> = Merged<MemberOf<N>>>(
+    attribute: N,
+    matchKey: string,
+    subAttribute: S,
+    value: R[S],
+  ): this;
+  updateByKey(attribute: Name, matchKey: string, subAttribute: string | undefined, value: unknown): this {
     const path = subAttribute ? `/${attribute}/_p0/${subAttribute}` : `/${attribute}/_p0`;
     return this.#append({ op: 'UPDATE', path, value, _p0: { matchKey } });
   }
 
   /** Appends to a list, or replaces the element that `matchObject` describes. */
-  add(attribute: string, value: unknown, matchObject?: Fields): this {
+  add<N extends Name>(attribute: N, value: EntryOf<N>, matchObject?: Partial<EntryOf<N>>): this {
     const _p0 = matchObject ? { push: true, matchObject } : { push: true };
     return this.#append({ op: 'ADD', path: `/${attribute}/_p0`, value, _p0 });
   }
 
-  removeByValue(attribute: string, matchValue: string | number): this {
+  removeByValue<N extends Name>(attribute: N, matchValue: EntryOf<N> & (string | number)): this {
     return this.#append({ op: 'REMOVE', path: `/${attribute}/_p0`, _p0: { matchValue } });
   }
 
-  removeByKey(attribute: string, matchKey: string): this {
+  removeByKey(attribute: Name, matchKey: string): this {
     return this.#append({ op: 'REMOVE', path: `/${attribute}/_p0`, _p0: { matchKey } });
   }
 
-  removeByObject(attribute: string, matchObject: Fields): this {
+  removeByObject<N extends Name>(attribute: N, matchObject: Partial<EntryOf<N>>): this {
     return this.#append({ op: 'REMOVE', path: `/${attribute}/_p0`, _p0: { matchObject } });
   }
 

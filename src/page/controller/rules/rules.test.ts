@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { updatePatch } from '../../../shared/derive/change';
+import { updatePatch, updatePatches } from '../../../shared/derive/change';
+import type { ProjectPermissionGroup } from '../../../shared/protocol/fields/project';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
@@ -222,7 +223,7 @@ describe('what the signed-in user no longer sees', () => {
 });
 
 it('leaves whoever is limited to assigned tasks no others, and loads the board when that ends', async () => {
-  const limit = (group: string): Patch[] =>
+  const limit = (group: ProjectPermissionGroup): Patch[] =>
     new PatchBuilder().updateByObject('members', { userId: me }, 'permissionGroup', group).getPatches();
   hold('TASK', { _id: 'mine', projectId: 'p1', assigned: assigned(me) });
   hold('TASK', { _id: 'other', projectId: 'p1', followers: followers(me) });
@@ -298,7 +299,7 @@ describe('what is handed on', () => {
     const project = hold('PROJECT', { _id: 'p1', parentBoardId: 'm1' });
     tell(paper, updatePatch('name', 'Ideas'));
     const archived = { archived: true, archivedAt: added.addedAt, archivedBy: 'u2' };
-    tell(paper, ...Object.entries(archived).map(([name, value]) => updatePatch(name, value)));
+    tell(paper, ...updatePatches(archived));
     expect(project.attributes).toMatchObject({ name: 'Ideas', ...archived });
     expect(paper.attributes).toMatchObject({ visibility: 'PRIVATE', permissions: defaultPermissions.archivedPaper });
     tell(paper, updatePatch('archived', false));

@@ -1,4 +1,4 @@
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
+import { updatePatch } from '../../../shared/derive/change';
 import { Project } from '../../model/project';
 import type { App } from './app';
 import type { Asked, ContentRouter } from './content_router';
@@ -69,8 +69,7 @@ export class ScreenModes {
         closed: ({ projectView }) => {
           const view =
             typeof projectView === 'string' ? Project.convertDefaultViewLocalIdToEnum(projectView) : undefined;
-          const patches = new PatchBuilder().update('defaultView', view).getPatches();
-          if (view) entityManager.updateEntity({ entity: board, patches });
+          if (view) entityManager.updateEntity({ entity: board, patches: [updatePatch('defaultView', view)] });
           if (!this.router.isNewest(asked)) return;
           filters.show();
           header.showSubHeaderView();

@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { updatePatch } from '../../../shared/derive/change';
+import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { hasAbility, takeAbilities } from '../../base/abilities';
 import { Events } from '../../base/halvoran/events';
@@ -39,17 +41,17 @@ test('a place and a fold that the layout has set stay when an edit of the branch
   const screen = await startScreen();
   const { entityManager } = screen;
   const branch = screen.aBranch(screen.aMap().idea, 'Food');
-  const edit = (name: string, value: unknown): string => {
-    entityManager.updateEntity({ entity: branch, patches: new PatchBuilder().update(name, value).getPatches() });
+  const edit = (patch: Patch): string => {
+    entityManager.updateEntity({ entity: branch, patches: [patch] });
     return screen.sent.at(-1)?._id ?? '';
   };
-  const rename = edit('text', 'Cake');
+  const rename = edit(updatePatch('text', 'Cake'));
   branch.set({ relative: { x: -300, y: 40 }, collapsed: true }, { isSilent: true });
   screen.changeElsewhere(branch, { text: 'Cake' });
   entityManager.finishMessages([{ messageId: rename, status: 200 }]);
   expect(branch.attributes).toMatchObject({ text: 'Cake', relative: { x: -300, y: 40 }, collapsed: true });
 
-  entityManager.finishMessages([{ messageId: edit('relative', { x: 1, y: 1 }), status: 403 }]);
+  entityManager.finishMessages([{ messageId: edit(updatePatch('relative', { x: 1, y: 1 })), status: 403 }]);
   expect(branch.get('relative')).toEqual({ x: -300, y: 40 });
 });
 

@@ -12,7 +12,7 @@ export function writeBoardSetting<K extends keyof BoardSettings>(
   store: EntityStore,
   board: AnyBoard,
   key: K,
-  value: NonNullable<BoardSettings[K]>,
+  value: Required<BoardSettings>[K],
 ): void {
   const { user } = store;
   if (!user || readBoardSettings(store, board)[key] === value) return;

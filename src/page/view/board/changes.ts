@@ -1,6 +1,8 @@
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import type { BoardKind } from '../../../shared/derive/permissions';
+import type { ProjectPermissionGroup } from '../../../shared/protocol/fields/project';
+import type { AnyFields } from '../../../shared/protocol/kinds';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Alert } from '../../base/alert/alert';
@@ -22,7 +24,12 @@ export function changeBoard(store: EntityStore, board: AnyBoard, patches: readon
 }
 
 /** Answers whether that was a change. */
-export function setBoardField(store: EntityStore, board: AnyBoard, name: string, value: unknown): boolean {
+export function setBoardField<N extends keyof AnyFields>(
+  store: EntityStore,
+  board: AnyBoard,
+  name: N,
+  value: AnyFields[N],
+): boolean {
   if ((Reflect.get(board.attributes, name) ?? null) === value) return false;
   changeBoard(store, board, new PatchBuilder().update(name, value).getPatches());
   return true;
@@ -78,7 +85,12 @@ export async function deleteBoard(store: EntityStore, board: AnyBoard): Promise<
 
 // Members
 
-export function setMemberRole(store: EntityStore, board: AnyBoard, userId: string, role: string): boolean {
+export function setMemberRole(
+  store: EntityStore,
+  board: AnyBoard,
+  userId: string,
+  role: ProjectPermissionGroup,
+): boolean {
   const present = board.getUserPermission(userId);
   if (present === undefined || present === role) return false;
   changeBoard(

@@ -1,4 +1,5 @@
 import { i18n } from '../../../shared/i18n/current';
+import { namesIn } from '../../../shared/json';
 import type { Presentation } from '../../../shared/protocol/fields/entries';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
@@ -66,12 +67,12 @@ export type SharedState = Partial<Omit<Presentation, 'presenter' | 'followers'>>
 
 /** Writes the fields that differ, and nothing unless the person presents. The order of a selection is no difference. */
 export function updateLiveShare(store: EntityStore, board: AnyBoard, state: SharedState): void {
-  const stored: Record<string, unknown> = { ...board.getPresentation() };
+  const stored: SharedState = { ...board.getPresentation() };
   if (liveShareRole(board, store.user?.id) !== 'presenter') return;
   const plain = (value: unknown): unknown => (Array.isArray(value) ? value.map(String).sort().join() : (value ?? null));
   const builder = new PatchBuilder();
-  for (const [name, value] of Object.entries(state)) {
-    if (plain(value) !== plain(stored[name])) builder.update(`presentation/${name}`, value);
+  for (const name of namesIn(state)) {
+    if (plain(state[name]) !== plain(stored[name])) builder.updateObject('presentation', name, state[name]);
   }
   if (builder.getPatches().length) write(store, board, builder);
 }

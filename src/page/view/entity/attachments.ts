@@ -267,7 +267,7 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
     if (model instanceof PaperItem && type === 'UNSPLASH') {
       return model.setCoverImage(entityManager, {
         largeUrl: url,
-        smallUrl: thumbnailUrl,
+        smallUrl: thumbnailUrl ?? null,
         attachmentId,
         hideText: false,
       });

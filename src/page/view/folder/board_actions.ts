@@ -23,8 +23,8 @@ export const isPublicBoard = ({ user }: EntityStore, board: AnyBoard): boolean =
 
 /** The board itself stays as it is. */
 export function dropPublicBoard(entityManager: EntityStore, board: AnyBoard): void {
-  const { publicList, idKey } = placesOf(kindOf(board));
-  updateUser(entityManager, new PatchBuilder().removeByObject(publicList, { [idKey]: board.id }).getPatches());
+  const { publicList, entryOf } = placesOf(kindOf(board));
+  updateUser(entityManager, new PatchBuilder().removeByObject(publicList, entryOf(board.id)).getPatches());
 }
 
 /** Lets the person make a board, files it in the folder and opens it. */

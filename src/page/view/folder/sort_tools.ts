@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
+import type { UserSettings } from '../../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
@@ -65,8 +66,10 @@ export class SortTools extends View {
             ['ASC', i18n.getSingular('Newest first')],
             ['DESC', i18n.getSingular('Oldest first')],
           ];
-    const store = (key: string) => (value: string) =>
-      updateUser(this.entityManager, new PatchBuilder().updateObject('settings', key, value).getPatches());
+    const store =
+      <K extends 'folderSortBy' | 'folderSortDirection'>(key: K) =>
+      (value: UserSettings[K]) =>
+        updateUser(this.entityManager, new PatchBuilder().updateObject('settings', key, value).getPatches());
     const show = (view: string): void => void Events.trigger('folders:change:view', view);
     return html`${this.hasViewOptions ? drawChoice(i18n.getSingular('Show'), views(), this.#view, show, 'filter') : nothing}
     ${drawChoice(i18n.getSingular('Sort by'), sorts(), this.#sortBy, store('folderSortBy'))}

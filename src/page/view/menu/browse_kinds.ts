@@ -1,11 +1,10 @@
+import { updatePatch } from '../../../shared/derive/change';
 import { i18n } from '../../../shared/i18n/current';
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { sortedByKey } from '../../base/halvoran/collection';
 import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
 import { getDefaultPermissions, hasPermission } from '../../model/permissions/permissions';
 import type { Project } from '../../model/project';
-import { placesOf } from '../../model/user_boards';
 import { updateUser } from '../../model/user_state';
 
 export type BrowsedKind = 'PAPER' | 'PROJECT';
@@ -74,17 +73,18 @@ export function arrangeBoards(
 
 /** Boards that the list doesn't show, such as archived ones, keep their entries, behind the others. */
 export function storeManualOrder(store: EntityStore, kind: BrowsedKind, ids: readonly string[]): void {
-  const { order, idKey } = placesOf(kind);
-  const entries: readonly Readonly<Record<string, unknown> & { listPosition: number }>[] = store.user?.get(order) ?? [];
-  const former = new Map(
-    entries.toSorted((a, b) => a.listPosition - b.listPosition).map((entry) => [entry[idKey], entry]),
-  );
-  const next = [...new Set([...ids, ...former.keys()])].map((id, listPosition) => ({
-    ...former.get(id),
-    [idKey]: id,
-    listPosition,
-  }));
-  updateUser(store, new PatchBuilder().update(order, next).getPatches());
+  const all = [...new Set([...ids, ...(store.user?.getBoardOrder(kind) ?? [])])];
+  const patch =
+    kind === 'PAPER'
+      ? updatePatch(
+          'paperSettings',
+          all.map((paperId, listPosition) => ({ paperId, listPosition })),
+        )
+      : updatePatch(
+          'projectSettings',
+          all.map((projectId, listPosition) => ({ projectId, listPosition })),
+        );
+  updateUser(store, [patch]);
 }
 
 export const canCreateTemplates = ({ user }: EntityStore, kind: BrowsedKind): boolean =>

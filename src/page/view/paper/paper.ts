@@ -230,7 +230,7 @@ export abstract class PaperView extends View<MapEvents> {
     return this.entityManager.user?.getPaperSettings2(this.model.id) ?? {};
   }
 
-  updateSettings<K extends keyof PaperSettings>(key: K, value: NonNullable<PaperSettings[K]>): void {
+  updateSettings<K extends keyof PaperSettings>(key: K, value: Required<PaperSettings>[K]): void {
     const { user } = this.entityManager;
     if (!user || user.isRenderer()) return;
     const patches = new PatchBuilder().updateByKey('paperSettings2', this.model.id, key, value).getPatches();

@@ -1,8 +1,6 @@
+import { changedPatches } from '../../../shared/derive/change';
 import { deletion } from '../../../shared/derive/deletion';
-import { isEqual } from '../../../shared/json';
 import { i18n } from '../../../shared/i18n/current';
-import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import type { Patch } from '../../../shared/protocol/patch';
 import type { Deed } from '../../../shared/protocol/rights';
 import { settle } from '../../base/halvoran/settle';
 import { getPermissionReason, hasPermission, hasProjectBoardItemPermission } from '../../model/permissions/permissions';
@@ -14,12 +12,6 @@ import { signedInUser } from '../common/signed_in';
 import { type Changes, type Content, type Item, wordsOf } from './elements';
 
 const listStep = 1000;
-
-export function patchesOf(changes: Changes): Patch[] {
-  const builder = new PatchBuilder();
-  for (const [name, value] of Object.entries(changes)) builder.update(name, value);
-  return [...builder.getPatches()];
-}
 
 /** All that is written to the elements of one whiteboard. It needs no screen: an upload may end after that has gone. */
 export class BoardEdits {
@@ -93,10 +85,8 @@ export class BoardEdits {
 
   /** Writes what differs. */
   update(item: Item, changes: Changes): void {
-    const held: Readonly<Record<string, unknown>> = { ...item.attributes };
-    const differing = Object.entries(changes).filter(([name, value]) => !isEqual(held[name], value));
-    if (!differing.length || !this.holds(item)) return;
-    const patches = patchesOf(Object.fromEntries(differing));
+    const patches = changedPatches(item.attributes, changes);
+    if (!patches.length || !this.holds(item)) return;
     this.step(() => this.entityManager.updateEntity({ entity: item, patches, ...this.#batch }));
   }
 

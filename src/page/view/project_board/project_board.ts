@@ -73,7 +73,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     return this.entityManager.user?.getProjectBoardSettings2(this.model.id) ?? {};
   }
 
-  updateSettings<K extends keyof ProjectBoardSettings>(key: K, value: NonNullable<ProjectBoardSettings[K]>): void {
+  updateSettings<K extends keyof ProjectBoardSettings>(key: K, value: Required<ProjectBoardSettings>[K]): void {
     const { entityManager, model } = this;
     const { user } = entityManager;
     const isGone = !entityManager.getOutboundMessageManager().user || model.isDeleted();

@@ -49,9 +49,9 @@ export function toggleReaction(place: ReactionPlace, emoji: string): void {
 }
 
 /** No patch reaches into a list inside a comment: it is written as a whole. */
-function rewrite(place: ReactionPlace, list: readonly ReactionEntry[]): void {
-  const { attribute = '', entityId } = place.updateSubEntity ?? {};
-  write(place, new PatchBuilder().updateByObject(attribute, { _id: entityId }, 'reactions', list));
+function rewrite(place: ReactionPlace, list: ReactionEntry[]): void {
+  const _id = place.updateSubEntity?.entityId;
+  if (_id) write(place, new PatchBuilder().updateByObject('comments', { _id }, 'reactions', list));
 }
 
 const write = ({ entityManager, model }: ReactionPlace, builder: PatchBuilder): void =>

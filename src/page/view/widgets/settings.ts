@@ -3,6 +3,7 @@ import { classMap } from 'lit-html/directives/class-map.js';
 import { live } from 'lit-html/directives/live.js';
 import { defaultRemindBefore } from '../../../shared/derive/date_reminder';
 import { i18n } from '../../../shared/i18n/current';
+import { namesIn } from '../../../shared/json';
 import type { UserSettings } from '../../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { twoDigits } from '../../base/date/today';
@@ -149,7 +150,9 @@ export class Settings extends Popup {
   #drawWithTime(): TemplateResult {
     const before = defaultRemindBefore(this.#settings(), true);
     const { remindBeforeDuration: duration, remindBeforeType: type } = before;
-    const units = Object.entries(DateReminder.RemindTypeStrings);
+    const units = namesIn(DateReminder.RemindTypeStrings).map(
+      (unit) => [unit, DateReminder.RemindTypeStrings[unit]] as const,
+    );
     const title = i18n.getSingular('With a time');
     return html`<div role="group" aria-label=${title}>
       <h4>${title}</h4>
@@ -229,7 +232,13 @@ export class Settings extends Popup {
 
   // Controls
 
-  #drawChoice(id: string, setting: Setting, value: boolean, isActive: boolean, label: string): TemplateResult {
+  #drawChoice(
+    id: string,
+    setting: 'autoArchiveTasks' | 'createDefaultDateReminders',
+    value: boolean,
+    isActive: boolean,
+    label: string,
+  ): TemplateResult {
     return html`<button
       type="button"
       id=${id}
@@ -255,19 +264,18 @@ export class Settings extends Popup {
     return this.#drawSelect(id, label, options, String(chosen), (value) => choose(Number(value)));
   }
 
-  #drawSelect(
+  #drawSelect<V extends string>(
     id: string,
     label: string,
-    options: readonly (readonly [value: string, label: string])[],
-    chosen: string,
-    choose: (value: string) => void,
+    options: readonly (readonly [value: V, label: string])[],
+    chosen: V,
+    choose: (value: V) => void,
   ): TemplateResult {
-    return html`<select
-      id=${id}
-      class="input select"
-      aria-label=${label}
-      @change=${({ target }: Event) => target instanceof HTMLSelectElement && choose(target.value)}
-    >
+    const change = ({ target }: Event): void => {
+      const option = target instanceof HTMLSelectElement && options[target.selectedIndex];
+      if (option) choose(option[0]);
+    };
+    return html`<select id=${id} class="input select" aria-label=${label} @change=${change}>
       ${options.map(([value, text]) => html`<option value=${value} .selected=${live(value === chosen)}>${text}</option>`)}
     </select>`;
   }
@@ -295,7 +303,7 @@ export class Settings extends Popup {
     return { ...this.#entityManager.user?.get('settings'), ...this.#pending };
   }
 
-  #choose(setting: Setting, value: string | number | boolean): void {
+  #choose<K extends Setting>(setting: K, value: Required<UserSettings>[K]): void {
     this.#pending = { ...this.#pending, [setting]: value };
     if (!this.#isSingle) this.#commit();
     this.render();
@@ -311,13 +319,14 @@ export class Settings extends Popup {
 
   #commit(): void {
     const { user } = this.#entityManager;
-    const chosen = Object.entries(this.#pending);
+    const pending = this.#pending;
+    const chosen = namesIn(pending);
     this.#pending = {};
     if (!user || !chosen.length) return;
     const builder = new PatchBuilder();
-    for (const [setting, value] of chosen) builder.update(`settings/${setting}`, value);
+    for (const setting of chosen) builder.updateObject('settings', setting, pending[setting]);
     this.#entityManager.updateEntity({ entity: user, patches: builder.getPatches() });
-    this.#markSaved(chosen.some(([setting]) => setting === 'autoArchiveTasks') ? 'auto-archive' : 'date-reminders');
+    this.#markSaved(chosen.includes('autoArchiveTasks') ? 'auto-archive' : 'date-reminders');
   }
 
   #markSaved(section: Section): void {

@@ -1,3 +1,4 @@
+import { updatePatch } from '../../../shared/derive/change';
 import { isRecord } from '../../../shared/json';
 import type { ClientMessageData, ClientMessageType } from '../../../shared/protocol/message';
 import { Refusal, invalid, notAvailable } from '../refusal';
@@ -38,7 +39,7 @@ const handlers: Handlers = {
   CASCADE_STYLES: (work, data) => forward(work, { type: 'CASCADE_STYLES', data }),
   DISMISS_ALL_NOTIFICATIONS: dismissNotifications,
   UPDATE_USER_LANGUAGE: (work, { language }) => {
-    work.update('USER', work.actor.userId, [{ op: 'UPDATE', path: '/language', value: language }]);
+    work.update('USER', work.actor.userId, [updatePatch('language', language)]);
   },
   AI: () => {
     throw notAvailable();
@@ -91,6 +92,6 @@ function dismissNotifications(work: Work, { timestamp }: ClientMessageData['DISM
   const { userId } = work.actor;
   if (!isInstant(timestamp)) throw invalid('timestamp');
   for (const { _id } of work.linked('NOTIFICATION.undismissed', userId, { to: timestamp })) {
-    work.update('NOTIFICATION', _id, [{ op: 'UPDATE', path: '/dismissed', value: true }]);
+    work.update('NOTIFICATION', _id, [updatePatch('dismissed', true)]);
   }
 }

@@ -1,4 +1,3 @@
-import { updatePatch } from '../../../shared/derive/change';
 import { isDeletion, isRestoration } from '../../../shared/derive/deletion';
 import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
@@ -104,7 +103,7 @@ const fixedOfKind: Partial<Record<EntityKind, readonly string[]>> = {
 };
 
 /** Stands for an empty list of patches where rights are judged. */
-const noChange = updatePatch('nothing', null);
+const noChange: Patch = { op: 'UPDATE', path: '/nothing', value: null };
 
 export function parsePatches(value: unknown): Patch[] {
   if (!Array.isArray(value)) throw invalid('patches');

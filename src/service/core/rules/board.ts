@@ -11,6 +11,7 @@ import { tasksAfterMembersChange } from '../../../shared/derive/project_members'
 import { minuteMs } from '../../../shared/days';
 import { missingIn } from '../../../shared/missing_in';
 import type { BoardMember } from '../../../shared/protocol/fields/entries';
+import type { ProjectPermissionGroup } from '../../../shared/protocol/fields/project';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityKind } from '../../../shared/protocol/kinds';
@@ -22,7 +23,7 @@ import { homeOf, isContent } from '../rights';
 import { isMember, limitedMembers, memberIds, seesAssignedOnly, sightOf } from '../sight';
 import type { Work } from '../work';
 
-type Member = Readonly<BoardMember>;
+type Member = Readonly<BoardMember<ProjectPermissionGroup>>;
 
 export function afterBoard(work: Work, step: Step<BoardKind>): void {
   const { kind, before, after } = step;

@@ -26,7 +26,7 @@ export function judgeDateReminder(work: Work, reminder: Entity<'DATE_REMINDER'>)
   const at = instantOf(work, reminder);
   if ((reminder.remindAt?.date ?? null) === at && at !== null) return;
   const patches = [
-    updatePatch('remindAt', at && { date: at, hasTime: true }),
+    updatePatch('remindAt', at === null ? null : { date: at, hasTime: true }),
     updatePatch('processed', !at || at < work.actor.now),
   ];
   work.apply([{ type: 'DATE_REMINDER', id: reminder._id, patches }], { isWhole: true });

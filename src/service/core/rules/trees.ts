@@ -160,9 +160,12 @@ export function bringBack(work: Work, id: string): void {
   const taken = notesOf(work, id);
   const back = work.get(id);
   if (!taken.length || !back || !isItem(back)) return;
-  const { kind, entity } = back;
+  const { kind } = back;
   work.storage.writeRecord('deleted-item', id, undefined);
-  const home = updatePatch(kind === 'PAPER_ITEM' ? 'paperId' : 'projectBoardId', boardOf(kind, entity));
+  const home =
+    back.kind === 'PAPER_ITEM'
+      ? updatePatch('paperId', back.entity.paperId)
+      : updatePatch('projectBoardId', back.entity.projectBoardId);
   const ties: [tie: Entity<'PAPER_ITEM'>, members: readonly string[] | undefined][] = [];
   for (const { id: takenId, members } of taken) {
     const one = work.get(takenId);

@@ -27,7 +27,7 @@ export interface AttachmentEntry {
   filename: string;
   url: string;
   filesize: number | null;
-  thumbnailUrl: string | null;
+  thumbnailUrl?: string | null;
   type: string;
   data?: unknown;
   mediumUrl?: string;

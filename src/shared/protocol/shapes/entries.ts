@@ -108,7 +108,7 @@ export const attachments = listOf(
     filename: relied(text),
     url: relied(fileAddress),
     filesize: orNull(count),
-    thumbnailUrl: pictureOrNull,
+    thumbnailUrl: optional(pictureOrNull),
     type: relied(text),
     data: optional(anything),
     mediumUrl: optional(picture),

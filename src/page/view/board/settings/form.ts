@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../../shared/i18n/current';
 import type { ProjectFields } from '../../../../shared/protocol/fields/project';
+import type { AnyFields } from '../../../../shared/protocol/kinds';
 import type { View } from '../../../base/halvoran/view';
 import type { EntityStore } from '../../../collection/entities';
 import { announce } from '../../../kit/announce';
@@ -26,8 +27,7 @@ interface Control<V> extends Row {
   value: V;
   /** Otherwise by the right to change the attribute. */
   isDisabled?: boolean;
-  /** In place of writing the attribute. */
-  write?: (value: V) => void;
+  write: (value: V) => void;
 }
 
 /** Draws the rows of a board's settings. Each change is written at once, and its row says so for a moment. */
@@ -46,8 +46,13 @@ export class SettingsForm {
     return name === 'theme' || name === 'folder' || mayOnBoard(this.board, `update/${name}`);
   }
 
-  set(name: Setting, value: unknown): void {
+  set<N extends keyof ProjectFields>(name: N, value: AnyFields[N]): void {
     if (this.may(name) && setBoardField(this.store, this.board, name, value)) this.markSaved(name);
+  }
+
+  /** Ties a row to the attribute that it shows. */
+  field<N extends keyof ProjectFields>(name: N): { name: N; write: (value: AnyFields[N]) => void } {
+    return { name, write: (value) => setBoardField(this.store, this.board, name, value) };
   }
 
   markSaved(name: Setting | undefined): void {
@@ -98,7 +103,6 @@ export class SettingsForm {
   }
 
   #write<V>({ name, write }: Control<V>, value: V): void {
-    if (!write) return this.set(name, value);
     write(value);
     this.markSaved(name);
   }

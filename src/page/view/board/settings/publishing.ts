@@ -67,7 +67,7 @@ export class Publishing extends View {
     const names = new Intl.DisplayNames([i18n.locale.replace('_', '-')], { type: 'language' });
     return html`<h3>${i18n.getSingular('Publishing')}</h3>
       ${form.select<string>({
-        name: 'type',
+        ...form.field('type'),
         label: i18n.getSingular('Status'),
         note: isPublishable ? undefined : i18n.getSingular('Fill in what stands below to publish it.'),
         value: type,
@@ -77,13 +77,13 @@ export class Publishing extends View {
       })}
       ${drawDocumentCategoryPicker(form)} ${variant.isClassic ? nothing : this.#drawPartnerAndPage()}
       ${form.select({
-        name: 'language',
+        ...form.field('language'),
         label: i18n.getSingular('Language'),
         value: language || 'en',
         values: languages,
         textOf: (code) => (languages.includes(code) && names.of(code)) || code,
       })}
-      ${form.switch({ name: 'featured', label: i18n.getSingular('Featured'), value: featured })}
+      ${form.switch({ ...form.field('featured'), label: i18n.getSingular('Featured'), value: featured })}
       ${variant.pictures.map((name) => this.#drawPicture(name))}`;
   }
 
@@ -97,7 +97,7 @@ export class Publishing extends View {
         value: form.board.attributes.zuvoPartnerId ?? '',
         values: ['', ...partners.keys()],
         textOf: (id) => partners.get(id)?.label ?? (id || i18n.getSingular('No partner')),
-        write: (id) => form.set('zuvoPartnerId', id || null),
+        write: (id) => form.field('zuvoPartnerId').write(id || null),
       }),
       form.row({ name: 'url', label: i18n.getSingular('Page on the web site') }, this.renderView('url')),
     ];

@@ -29,14 +29,14 @@ import type { SettingsForm } from './form';
 /** What the ordinary members may do. */
 export const drawMemberRights = (form: SettingsForm): TemplateResult[] => [
   form.select({
-    name: 'defaultPermissionGroupAddMembers',
+    ...form.field('defaultPermissionGroupAddMembers'),
     label: i18n.getSingular('Adding people'),
     value: form.board.attributes.defaultPermissionGroupAddMembers,
     values: Object.values(DefaultPermissionGroupAddMembers),
     textOf: getDefaultPermissionGroupAddMemberLabel,
   }),
   form.select({
-    name: 'defaultPermissionGroupDeleteEntities',
+    ...form.field('defaultPermissionGroupDeleteEntities'),
     label: i18n.getSingular('Deleting'),
     value: form.board.attributes.defaultPermissionGroupDeleteEntities,
     values: Object.values(DefaultPermissionGroupDeleteEntities),
@@ -53,7 +53,7 @@ export function drawTaskBoardRows(form: SettingsForm, project: Project): Templat
   };
   return [
     form.select({
-      name: 'visibility',
+      ...form.field('visibility'),
       label: i18n.getSingular('Visibility'),
       note: project.isPublic() ? i18n.getSingular('Anybody who has the link can read it.') : undefined,
       value: project.get('visibility'),
@@ -66,9 +66,10 @@ export function drawTaskBoardRows(form: SettingsForm, project: Project): Templat
       value: project.get('defaultView') ?? '',
       values: ['CANVAS', 'WORKFLOW', 'GANTT'],
       textOf: (view) => views[view],
+      write: (view) => form.field('defaultView').write(view || null),
     }),
     form.switch({
-      name: 'allowWorkflowSubCategories',
+      ...form.field('allowWorkflowSubCategories'),
       label: i18n.getSingular('Sub-categories in the Workflow view'),
       value: project.get('allowWorkflowSubCategories') ?? false,
     }),

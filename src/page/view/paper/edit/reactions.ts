@@ -3,6 +3,7 @@ import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { serverNow } from '../../../base/server_time/server_time';
 import type { PaperItem } from '../../../model/paper_item';
 import { isVote } from '../../../model/reactions';
+import { signedInUser } from '../../common/signed_in';
 import type { PaperView } from '../paper';
 import { inOneStep } from './step';
 
@@ -17,7 +18,7 @@ export function offerReactions(map: PaperView): void {
     isOfKind: (entry: ReactionEntry) => boolean,
     isGiven?: boolean,
   ): void => {
-    const addedBy = map.entityManager.user?.id;
+    const addedBy = signedInUser(map.entityManager).id;
     inOneStep(map, (step) => {
       for (const item of items.filter((each) => map.may('paperItem/update/reactions', each))) {
         const own = item.get('reactions').filter((entry) => entry.addedBy === addedBy && isOfKind(entry));

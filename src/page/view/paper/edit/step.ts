@@ -1,5 +1,4 @@
-import { updatePatch } from '../../../../shared/derive/change';
-import { isEqual } from '../../../../shared/json';
+import { changedPatches } from '../../../../shared/derive/change';
 import type { Patch } from '../../../../shared/protocol/patch';
 import { settle } from '../../../base/halvoran/settle';
 import type { PaperItem } from '../../../model/paper_item';
@@ -15,10 +14,7 @@ export interface Step {
   patch(item: PaperItem, patches: readonly Patch[]): void;
 }
 
-export const patchesFor = (item: PaperItem, values: ItemValues): Patch[] =>
-  Object.entries(values)
-    .filter(([name, value]) => !isEqual(Reflect.get(item.attributes, name) ?? null, value ?? null))
-    .map(([name, value]) => updatePatch(name, value ?? null));
+export const patchesFor = (item: PaperItem, values: ItemValues): Patch[] => changedPatches(item.attributes, values);
 
 /** The map need not be on screen. */
 type Writer = Pick<PaperView, 'model' | 'entityManager'>;

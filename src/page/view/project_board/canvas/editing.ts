@@ -1,3 +1,4 @@
+import { updatePatch } from '../../../../shared/derive/change';
 import { isEqual } from '../../../../shared/json';
 import { mergedText } from '../../../../shared/merged_text';
 import type { RichTextDocument } from '../../../../shared/protocol/fields/paper_item';
@@ -11,7 +12,6 @@ import type { User } from '../../../model/user';
 import { tellDeletedWhileWriting } from '../../common/lost_words';
 import { LabelEditor } from '../../editor/label_editor';
 import { Writers } from '../../entity/writers';
-import { patchesOf } from '../edits';
 import { isCollection, type Item, kindOf, plainTextOf, traitsOf } from '../elements';
 import type { Canvas } from './canvas';
 
@@ -235,6 +235,10 @@ export class Editing {
 
   #mark(item: Item, userIdEditing: string | null): void {
     if (!this.canvas.edits.may('update/userIdEditing', item)) return;
-    this.canvas.entityManager.updateEntity({ entity: item, patches: patchesOf({ userIdEditing }), undoable: false });
+    this.canvas.entityManager.updateEntity({
+      entity: item,
+      patches: [updatePatch('userIdEditing', userIdEditing)],
+      undoable: false,
+    });
   }
 }

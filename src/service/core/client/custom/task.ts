@@ -1,3 +1,4 @@
+import { deletion } from '../../../../shared/derive/deletion';
 import { groupDefaults } from '../../../../shared/protocol/fields/group';
 import { taskDefaults, type TaskFields } from '../../../../shared/protocol/fields/task';
 import type { ClientMessageData } from '../../../../shared/protocol/message';
@@ -62,7 +63,6 @@ export function convertTaskToGroup(work: Work, { taskId }: ClientMessageData['CO
   const { userId } = work.actor;
   const task = work.require('TASK', taskId);
   if (!task.projectId) throw invalid('task without a board');
-  const deletion = [{ op: 'UPDATE', path: '/deleted', value: true } as const];
   requireSight(work, held('TASK', task), userId);
   requireContentChange(work, held('TASK', task), deletion, userId);
   const { projectId, position } = task;
