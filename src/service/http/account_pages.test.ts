@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { servicePrefixes } from '../../shared/protocol/routes';
 import { findChromium } from '../../../tools/chromium.js';
 import { startTestService, TestClient, type TestService } from '../test_service';
-import { appCode } from './secrets';
+import { Accounts } from './accounts';
+import { appCode, newAppSecret } from './secrets';
 
 // Many passwords are hashed here, which takes its time beside a browser on a busy machine.
 vi.setConfig({ testTimeout: 120_000 });
@@ -113,4 +114,23 @@ test('once the authenticator app is on, signing in takes a code once, or a recov
   const token = code(1);
   const both = await Promise.all([1, 2].map(() => client.post('/auth/two-factor', { ...credentials, token })));
   expect(both.filter(({ status }) => status === 200)).toHaveLength(1);
+});
+
+test('whoever has the password tries five codes in a quarter of an hour, however often they begin anew', async () => {
+  await service.signUp('ann');
+  const accounts = new Accounts(service.core);
+  const appSecret = newAppSecret();
+  const account = accounts.find(credentials.email);
+  if (account) accounts.save(credentials.email, { ...account, appSecret });
+  const client = new TestClient(service.url);
+  const guess = async (token: string): Promise<number> => {
+    expect((await client.post('/auth/login', credentials)).body).toEqual({ twoFactorAuthFactor: 'APP' });
+    return (await client.post('/auth/two-factor', { ...credentials, token })).status;
+  };
+  for (let count = 0; count < 5; count++) expect(await guess('wrong')).toBe(422);
+  const code = (): string => appCode(appSecret, Math.floor(Date.now() / 30_000));
+  expect(await guess(code())).toBe(429);
+  expect((await client.post('/auth/two-factor/recovery', { ...credentials, code: 'wrong' })).status).toBe(429);
+  vi.setSystemTime(Date.now() + 16 * 60_000);
+  expect(await guess(code())).toBe(200);
 });

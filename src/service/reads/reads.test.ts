@@ -2,8 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
 import { discussionIdOfUsers } from '../../shared/ids';
 import { taskDefaults } from '../../shared/protocol/fields/task';
+import { type EntityKind, payloadKeys } from '../../shared/protocol/kinds';
 import { ann, bob, service } from '../test_people';
 import { type Json, list, set, type TestClient } from '../test_service';
+import { upgradeData } from '../upgrade';
 
 const names = (value: unknown): unknown[] => list(value).map(({ name }) => name);
 
@@ -102,6 +104,54 @@ describe('lists of tasks', () => {
       [2, false],
     ]);
   });
+});
+
+const subtask = { _id: 'a', status: 'NOT_STARTED', listPosition: 0 };
+
+/** All texts by which each kind is found. */
+test.for<[EntityKind, string, Json, Json]>([
+  [
+    'TASK',
+    'tasks',
+    { projectId: 'board' },
+    { name: 'one', notes: 'two', richNotes: '<p>three</p>', tags: ['four'], subtasks: [{ ...subtask, name: 'five' }] },
+  ],
+  [
+    'PAPER_ITEM',
+    'paper-items',
+    { paperId: 'map', type: 'node', importance: 1 },
+    { text: 'one', description: '<p>two</p>', richNotes: '<p>three</p>' },
+  ],
+  [
+    'PROJECT_BOARD_ITEM',
+    'project-board-items',
+    { projectBoardId: 'wall', type: 'note' },
+    { name: 'one', plainText: 'two', text: '<p>three</p>', description: '<p>four</p>', richNotes: '<p>five</p>' },
+  ],
+])('a %s is found by each of its texts, new, changed, and after an upgrade', async ([kind, words, home, texts]) => {
+  await ann.create('PROJECT', { _id: 'board', name: '' });
+  await ann.create('PAPER', { _id: 'map', name: '' });
+  await ann.create('PROJECT_BOARD', { _id: 'wall', name: '' });
+  const wanted: Record<string, unknown> = {};
+  for (const [name, value] of Object.entries(texts)) {
+    const changed = await ann.create(kind, home);
+    await ann.update(kind, changed, set(name, value));
+    wanted[name] = new Set([changed, await ann.create(kind, { ...home, [name]: value })]);
+  }
+  const found = async (): Promise<unknown> => {
+    const hits = Object.entries(texts).map(async ([name, value]) => {
+      const [word] = /one|two|three|four|five/.exec(JSON.stringify(value)) ?? [];
+      const answer = await get(ann, `${words}/search?query=${word}&start=1`);
+      return [name, new Set(list(answer[payloadKeys[kind].many]).map(({ _id }) => _id))];
+    });
+    return Object.fromEntries(await Promise.all(hits)) as unknown;
+  };
+  expect(await found()).toEqual(wanted);
+  const { storage } = service.core;
+  // As an earlier version has left them.
+  for (const { id } of storage.listEntities(0, 1000)) storage.noteWords(id, { title: '', rest: '', createdAt: '' });
+  Array.from(upgradeData(service.core));
+  expect(await found()).toEqual(wanted);
 });
 
 test('chat history is read back from any point, and forward from a hit', async () => {
