@@ -11,7 +11,7 @@ import type { PlannerMode, PlannerModeOptions } from '../overview/modes';
 import { isOnePerson } from '../overview/settings';
 import { SidePanel } from '../overview/side_panel';
 import { TaskLoad } from '../overview/task_load';
-import { writeSetting } from '../widgets/write_setting';
+import { writeSetting } from '../common/write_setting';
 import { ActionZoneColumn } from './action_zone_column';
 import { PlannerTour } from './tour';
 import { ViewUnscheduledColumn } from './unscheduled_column';

@@ -5,7 +5,7 @@ import { View } from '../../base/halvoran/view';
 import type { EntityStore } from '../../collection/entities';
 import { Calendar } from '../../kit/calendar';
 import { TokenInput, type TokenOption } from '../../kit/token_input';
-import { writeSetting } from '../widgets/write_setting';
+import { writeSetting } from '../common/write_setting';
 import { choices, drawAssignee } from './kinds';
 import {
   type ChoiceKind,

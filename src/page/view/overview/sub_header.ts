@@ -12,7 +12,7 @@ import { followFaces } from '../avatar/face_template';
 import { signedInUser } from '../common/signed_in';
 import { SubHeaderSlots } from '../common/sub_header_slots';
 import { HeaderCreateTask } from '../header/create_task';
-import { writeSetting } from '../widgets/write_setting';
+import { writeSetting } from '../common/write_setting';
 import { modeOf, type PlannerModeId } from './modes';
 import type { OverviewOptions } from './overview';
 import { drawPersonPicker } from './person_picker';

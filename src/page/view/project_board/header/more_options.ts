@@ -19,7 +19,7 @@ import {
 } from '../../component_kit/option_rows';
 import { openExporter } from '../../export/open_exporter';
 import { requestExport } from '../../export/requests';
-import { writeSetting } from '../../widgets/write_setting';
+import { writeSetting } from '../../common/write_setting';
 import { exportFormats } from '../export';
 import type { ProjectBoard } from '../project_board';
 import { drawShortcuts } from '../shortcuts';

@@ -8,7 +8,7 @@ import type { Task } from '../../../model/task';
 import { storedDate } from '../../../model/task_dates';
 import type { DateAttribute } from '../../../model/task_reader';
 import { type DateTimeChoice, DateTimePicker, taskDateOptions } from '../date_time_picker';
-import { writeSetting } from '../write_setting';
+import { writeSetting } from '../../common/write_setting';
 import { drawAssignmentPicker } from './common/assignment_picker';
 import { findLivingGroup, groupTree } from './common/group_tree';
 import { drawPlannerPicker } from './common/planner_picker';

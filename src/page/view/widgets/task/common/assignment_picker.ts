@@ -4,7 +4,7 @@ import type { EntityStore } from '../../../../collection/entities';
 import type { User } from '../../../../model/user';
 import { drawFace } from '../../../avatar/face_template';
 import { drawUnassignedFace } from '../../../avatar/unassigned_template';
-import { writeSetting } from '../../write_setting';
+import { writeSetting } from '../../../common/write_setting';
 import { drawChoiceChip, markedLabel } from './choice_chip';
 
 export interface AssignmentPicker {
