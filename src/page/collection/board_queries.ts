@@ -1,4 +1,4 @@
-import type { BoardKind } from '../../shared/derive/permissions';
+import type { BoardKind, BoardType } from '../../shared/derive/permissions';
 import { i18n } from '../../shared/i18n/current';
 import type { BoardFields } from '../../shared/protocol/fields/entries';
 import type { CommonFields } from '../../shared/protocol/kinds';
@@ -8,20 +8,20 @@ import type { EntityStore } from './entities';
 
 /** What the queries read of a board, whatever its kind. */
 export interface QueriedBoard extends Member {
-  readonly attributes: Readonly<CommonFields & BoardFields & { type?: string; parentBoardId?: string | null }>;
+  readonly attributes: Readonly<CommonFields & BoardFields & { type?: BoardType; parentBoardId?: string | null }>;
   isPublic(): boolean;
   isZuvoTemplate(): boolean;
   isUserMember(userId: string): boolean;
 }
 
-const templateTypes: Readonly<Record<BoardKind, readonly string[]>> = {
+const templateTypes: Readonly<Record<BoardKind, readonly BoardType[]>> = {
   PAPER: ['TEMPLATE', 'ZUVO_TEMPLATE', 'ZUVO_ORGANIC_TEMPLATE', 'ZUVO_RADIAL_TEMPLATE'],
   PROJECT: ['TEMPLATE', 'ZUVO_TEMPLATE'],
   PROJECT_BOARD: ['TEMPLATE', 'ZUVO_TEMPLATE'],
 };
 
 /** Old boards lack the type. */
-const typeOf = ({ attributes }: QueriedBoard): string => attributes.type ?? 'NORMAL';
+const typeOf = ({ attributes }: QueriedBoard): BoardType => attributes.type ?? 'NORMAL';
 
 /**
  * The questions that lists of mind maps, task boards and whiteboards ask alike. The collection of each kind adds its own
@@ -43,11 +43,11 @@ export abstract class CollectionBoard<M extends QueriedBoard> extends Collection
     return this.filtered(({ attributes }) => attributes.archived === isArchived);
   }
 
-  filterByType(type: string): this {
+  filterByType(type: BoardType): this {
     return this.filtered((board) => typeOf(board) === type);
   }
 
-  filterByTypes(types: readonly string[]): this {
+  filterByTypes(types: readonly BoardType[]): this {
     return this.filtered((board) => types.includes(typeOf(board)));
   }
 
@@ -122,7 +122,7 @@ export abstract class CollectionBoard<M extends QueriedBoard> extends Collection
   }
 
   /** Boards of this type come last. */
-  orderByType(type: string): this {
+  orderByType(type: BoardType): this {
     return this.sorted((board) => typeOf(board) === type);
   }
 

@@ -246,8 +246,8 @@ export abstract class TaskFilters extends Collection<Task, Collection<Task, unkn
     return this.filtered((task) => task.hasStartAt() || task.hasDueAt() || task.hasTags() || task.hasAssigned());
   }
 
-  /** The tasks without a start date for "startAt", without a due date for anything else. */
-  filterBySomeday(attribute: string): this {
+  /** The tasks without such a date. */
+  filterBySomeday(attribute: DateAttribute): this {
     return this.filtered((task) => !(attribute === 'startAt' ? task.hasStartAt() : task.hasDueAt()));
   }
 

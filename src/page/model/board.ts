@@ -1,6 +1,7 @@
 import { archiveStamps } from '../../shared/derive/archive';
 import { lastUpdatedStamps } from '../../shared/derive/board';
 import { updatePatch } from '../../shared/derive/change';
+import type { BoardType } from '../../shared/derive/permissions';
 import { textOfHtml } from '../../shared/html_text';
 import {
   type BoardFields,
@@ -57,7 +58,7 @@ export interface BoardEvents {
 }
 
 /** What mind maps, task boards and whiteboards have in common. */
-export abstract class Board<F extends BoardFields & { type?: string }, X extends EventsOf<X>> extends Model<
+export abstract class Board<F extends BoardFields & { type?: BoardType }, X extends EventsOf<X>> extends Model<
   F,
   X & BoardEvents
 > {

@@ -6,6 +6,8 @@ import {
   type EarlyAdopterType,
   EarlyAdopterTypes,
   EvernoteStatuses,
+  type Feature,
+  type LegacyFeature,
   type Theme,
   Themes,
   userDefaults,
@@ -131,12 +133,12 @@ export class User extends UserState {
     return this.get('settings')[key];
   }
 
-  hasFeature(name: string): boolean {
+  hasFeature(name: Feature): boolean {
     return this.get('features')?.includes(name) ?? false;
   }
 
   /** Whether the account keeps an element that newer accounts don't have. */
-  hasLegacyFeature(name: string): boolean {
+  hasLegacyFeature(name: LegacyFeature): boolean {
     return this.get('legacyFeatures')?.includes(name) ?? false;
   }
 

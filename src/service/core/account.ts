@@ -1,7 +1,7 @@
 import { getRandomAvatarPaletteId } from '../../shared/avatar_palette';
 import { updatePatches } from '../../shared/derive/change';
 import { projectDefaults } from '../../shared/protocol/fields/project';
-import type { SignupStep } from '../../shared/protocol/fields/user';
+import type { LegacyFeature, SignupStep } from '../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type { Core } from './core';
 import { newUserFields } from './people';
@@ -15,7 +15,7 @@ export interface NewPerson {
 }
 
 /** Parts of the screens that show only to accounts which name them. Here every account does. */
-export const legacyFeatures = ['SCHEDULE', 'URGENCY_LISTS', 'EFFORT', 'ALL_TASKS_USER_PICKER'];
+export const legacyFeatures: LegacyFeature[] = ['SCHEDULE', 'URGENCY_LISTS', 'EFFORT', 'ALL_TASKS_USER_PICKER'];
 
 /**
  * Gives a person who has just signed up a record, an inbox for planned tasks and a pulse. Whoever was invited before

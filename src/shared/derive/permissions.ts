@@ -1,6 +1,7 @@
 import type { BoardFields, BoardMember } from '../protocol/fields/entries';
 import type { PublicPermissions } from '../protocol/fields/paper';
 import type { TaskFields } from '../protocol/fields/task';
+import type { EntityFields } from '../protocol/kinds';
 import type {
   DefaultPermissions,
   PermissionMap,
@@ -21,6 +22,7 @@ const roots = {
   },
 } as const satisfies Record<string, Record<string, Right>>;
 export type BoardKind = keyof typeof roots;
+export type BoardType = NonNullable<EntityFields[BoardKind]['type']>;
 
 /** What of a board decides over its readers' rights. */
 export interface BoardRights extends Partial<
@@ -31,7 +33,7 @@ export interface BoardRights extends Partial<
 > {
   members: readonly Pick<BoardMember, 'userId' | 'permissionGroup'>[];
   ownerUserId?: string | null;
-  type?: string | null;
+  type?: BoardType | null;
   /** A map's task board follows its map. */
   parentBoardId?: string | null;
   publicPermissions?: PublicPermissions;
@@ -216,7 +218,7 @@ export function defaultPermissions(): DefaultPermissions {
   const owner = 'owner';
   const of = (kind: BoardKind, board: Partial<BoardRights> = {}): PermissionMap =>
     boardPermissions(kind, { members: [], ownerUserId: owner, ...board }, owner);
-  const template = { type: 'TEMPLATE' };
+  const template = { type: 'TEMPLATE' } as const;
   const archived = { archived: true };
   const linked = { parentBoardId: 'map' };
   return {

@@ -30,10 +30,10 @@ export function onHandlerError(report: typeof reportHandlerError): typeof report
 }
 
 /** The registry of handlers under everything that has events. */
-export abstract class Dispatcher {
+export abstract class Dispatcher<Event extends string = string> {
   #handlers: Map<string, readonly Handler[]> | undefined;
 
-  hasListeners(event: string): boolean {
+  hasListeners(event: Event): boolean {
     return this.#handlers?.has(event) ?? false;
   }
 
@@ -83,7 +83,7 @@ export abstract class Dispatcher {
 }
 
 /** Something that others listen to. Names and arguments of its events are checked by the compiler. */
-export class Emitter<E extends EventsOf<E>> extends Dispatcher implements Source<E> {
+export class Emitter<E extends EventsOf<E>> extends Dispatcher<keyof E & string> implements Source<E> {
   declare readonly __events: E;
 
   /** `owner` serves `off(undefined, undefined, owner)`, which ends everything that one listener asked for. */

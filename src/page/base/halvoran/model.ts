@@ -51,7 +51,7 @@ type NoEvents = {};
 
 /** One entity: its attributes, which only patches and the entity manager write, and the events of their changes. */
 export abstract class Model<F extends object, X extends EventsOf<X> = NoEvents>
-  extends Dispatcher
+  extends Dispatcher<keyof X & string>
   implements Source<ModelEvents<unknown, F, X>>
 {
   declare readonly __events: ModelEvents<this, F, X>;

@@ -2,6 +2,7 @@ import {
   type AssignmentPermission,
   assignmentPermissions,
   type BoardKind,
+  type BoardType,
   defaultPermissions,
 } from '../../../shared/derive/permissions';
 import { forAuthor, forCreator, lookupPermission } from '../../../shared/permissions';
@@ -161,7 +162,7 @@ const kindNames = { PROJECT: 'Project', PAPER: 'Paper', PROJECT_BOARD: 'ProjectB
 export function getOwnerPermissions(
   user: Owner | undefined,
   kind: BoardKind,
-  board: { archived?: boolean; type?: string; parentBoardId?: string | null },
+  board: { archived?: boolean; type?: BoardType; parentBoardId?: string | null },
 ): PermissionMap {
   const { archived = false, type, parentBoardId } = board;
   if (!archived && type === 'TEMPLATE') return getDefaultPermissions(user, `template${kindNames[kind]}`);

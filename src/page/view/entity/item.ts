@@ -84,8 +84,15 @@ export function editItem(store: EntityStore, entity: Holder, builder: PatchBuild
   if (isItem(entity)) findBoard(store, entity)?.updateLocalLastUpdatedValues(store);
 }
 
+type AttributeOf<M extends AnyEntity> = M extends AnyEntity ? keyof M['attributes'] & string : never;
+
 /** Runs when one of these attributes changes, for as long as the host lives; an attribute that the kind lacks never does. */
-export function followItem(host: Host, model: AnyEntity, attributes: readonly string[], run: () => void): void {
+export function followItem<M extends AnyEntity>(
+  host: Host,
+  model: M,
+  attributes: readonly AttributeOf<M>[],
+  run: () => void,
+): void {
   // The kinds have no event table in common.
   for (const name of attributes) host.listenTo(model as Task, `change:${name}` as 'change:name', run);
 }

@@ -92,7 +92,7 @@ export abstract class EntitySidebar<
       if (isWriting(event.target)) (find('.task-sidebar-tab.active') ?? find('.close'))?.focus();
       else this.close();
     });
-    followItem(this, model, ['deleted'], () => this.#onGone());
+    followItem<Item>(this, model, ['deleted'], () => this.#onGone());
     this.listenTo(entityManager.getCollection(kindOf(model)), 'settled', () => {
       if (!entityManager.getCollection(kindOf(model)).get(model.id)) this.#onGone();
     });

@@ -53,6 +53,11 @@ export const SignupSteps = {
 } as const;
 export type SignupStep = keyof typeof SignupSteps;
 
+/** What only some accounts may do. */
+export type Feature = 'INTERNAL_DOCUMENT_PREVIEWS' | 'INTERNAL_TEMPLATE_PUBLISHING';
+/** Older elements of the screens, which only accounts that name them have. */
+export type LegacyFeature = 'SCHEDULE' | 'URGENCY_LISTS' | 'EFFORT' | 'ALL_TASKS_USER_PICKER';
+
 /** One person that the user works with, with the user's own marks. */
 export interface ContactEntry {
   userId: string;
