@@ -1,8 +1,9 @@
 import { isRecord } from '../../shared/json';
+import type { AnyFields } from '../../shared/protocol/kinds';
 import { type Attributes, matches, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 
 /** Rights, marks of who does what, and what each person folds away: no undo may bring these back. */
-const ignoredAttributes = new Set([
+const ignoredAttributes: ReadonlySet<string> = new Set<keyof AnyFields | 'updatedBy'>([
   'archived',
   'archivedAt',
   'archivedBy',
@@ -29,7 +30,13 @@ const ignoredAttributes = new Set([
 ]);
 
 /** Without these an element is nowhere: a new one that gets its first place keeps it. */
-const neverEmptied = new Set(['paperId', 'position', 'projectBoardId', 'relative', 'type']);
+const neverEmptied: ReadonlySet<string> = new Set<keyof AnyFields>([
+  'paperId',
+  'position',
+  'projectBoardId',
+  'relative',
+  'type',
+]);
 
 /** The patches that bring the attributes back to what they are now, after `patches` have changed them. */
 export function inversePatches(attributes: Attributes, patches: readonly Patch[]): Patch[] {

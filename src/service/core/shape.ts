@@ -1,5 +1,5 @@
 import { type AnyCheck, flag, id, optional, readField, wrong } from '../../shared/protocol/check';
-import type { EntityKind } from '../../shared/protocol/kinds';
+import type { EntityKind, EntityRecord, Merged } from '../../shared/protocol/kinds';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 import { checksOf } from '../../shared/protocol/shapes';
 import { invalid } from './refusal';
@@ -44,7 +44,10 @@ export interface ShapedChange {
   patches: readonly Patch[];
 }
 
-export const attributeOf = ({ path }: Patch): string => path.split('/')[1] ?? '';
+/** The field of any kind. */
+export type Attribute = keyof Merged<EntityRecord>;
+/** A path from outside may begin with any text: then it is none of those that anybody asks for. */
+export const attributeOf = ({ path }: Patch): Attribute => path.split('/')[1] as Attribute;
 
 /**
  * Applies patches and brings what they change into the form of its kind. A client's wrong value is refused; the service's own changes

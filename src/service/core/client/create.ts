@@ -10,7 +10,7 @@ import { linkedProjectFields } from '../linked_project';
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
 import { placeOf } from '../rules/trees';
-import { isId, isInstant, takeShape } from '../shape';
+import { type Attribute, isId, isInstant, takeShape } from '../shape';
 import { findBoard, isMember, isProductTemplate, knowsAll, memberIds, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
 import type { Corrections } from './corrections';
@@ -21,7 +21,7 @@ import { requireReferences, requireRoomBelow } from './references';
 type Attributes = Readonly<Record<string, unknown>>;
 
 /** What only the service or the client's own memory says about an entity. */
-const unstored = [
+const unstored: readonly (Attribute | 'updatedBy' | 'dirty' | 'loaded')[] = [
   'permissions',
   'updatedBy',
   'localUndoRedo',

@@ -1,7 +1,7 @@
 import { isDeletion, isRestoration } from '../../../shared/derive/deletion';
 import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
-import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
+import { type EntityFields, type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
 import { limits } from '../../../shared/protocol/limits';
 import { Operations, type Patch } from '../../../shared/protocol/patch';
 import {
@@ -26,7 +26,7 @@ import {
   requireRight,
   requireSight,
 } from '../rights';
-import { attributeOf, isId, type ShapedChange, shapedChange } from '../shape';
+import { type Attribute, attributeOf, isId, type ShapedChange, shapedChange } from '../shape';
 import { isItem, keepUnseen } from '../rules/trees';
 import { findBoard, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
@@ -37,7 +37,7 @@ import { requireRoomOnBoard } from './board_room';
 import { requireNoRing, requireReferences, requireRoomBelow } from './references';
 
 /** What no client changes by itself. */
-const fixed = new Set([
+const fixed = new Set<Attribute>([
   '_id',
   'version',
   'createdBy',
@@ -49,7 +49,7 @@ const fixed = new Set([
 ]);
 
 /** What people change of their own record: marks and choices, nothing that rights or sign-in hang on. */
-const userSettings = new Set<string>([
+const userSettings = new Set<Attribute>([
   'avatarUrl',
   'avatarPalette',
   'lastActiveAt',
@@ -90,7 +90,7 @@ const userSettings = new Set<string>([
  * What else of a kind stays as it was made, or is kept by the service. Above all what an entity belongs to: the rights
  * and the consequences of every later change hang on it.
  */
-const fixedOfKind: Partial<Record<EntityKind, readonly string[]>> = {
+const fixedOfKind: Partial<Record<EntityKind, readonly Attribute[]>> = {
   PROJECT: ['parentBoardId', 'publicPasswordSet'],
   PAPER: ['publicPasswordSet'],
   PROJECT_BOARD: ['publicPasswordSet'],
@@ -100,7 +100,7 @@ const fixedOfKind: Partial<Record<EntityKind, readonly string[]>> = {
   REMINDER: ['taskId'],
   DATE_REMINDER: ['entityId'],
   FROG: ['taskId'],
-};
+} satisfies { [K in EntityKind]?: (keyof EntityFields[K])[] };
 
 /** Stands for an empty list of patches where rights are judged. */
 const noChange: Patch = { op: 'UPDATE', path: '/nothing', value: null };
@@ -129,7 +129,7 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   const patches = parsePatches(data['patches']);
   const one = work.get(id);
   if (one?.kind !== kind) throw notFound();
-  const isFixed = (name: string): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
+  const isFixed = (name: Attribute): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
   const judged = requireChange(work, one, patches);
   // It has come back with what it hangs on.
@@ -206,7 +206,7 @@ function requireOtherChange(
   patches: readonly Patch[],
 ): void {
   const { userId } = work.actor;
-  const only = (...attributes: string[]): void => {
+  const only = (...attributes: Attribute[]): void => {
     if (!patches.every((patch) => attributes.includes(attributeOf(patch)))) throw denied();
   };
   switch (one.kind) {
