@@ -58,6 +58,7 @@ const things = (): { [K in EntityKind]: Record<string, Json> } => {
       { userId: stranger, byUserId: userId },
       { userId: reader, byUserId: limited },
     ],
+    followers: [{ userId: stranger }, { userId: limited }],
   };
   const archived = { status: 'ARCHIVED', archivedAt: '2026-01-01T00:00:00.000Z' };
   const notice = { type: 'TASK', timestamp: '2026-01-01T00:00:00.000Z' };
@@ -103,7 +104,7 @@ const things = (): { [K in EntityKind]: Record<string, Json> } => {
       'ours-message': { discussionId: 'ours-chat', type: 'USER' },
       'private-open-message': { discussionId: 'private-open-chat', type: 'USER' },
     },
-    USER_GROUP: { 'private-team': { members: [{ userId }] } },
+    USER_GROUP: { 'private-team': { visibility: 'MEMBERS', members: [{ userId }] } },
     VIDEO_MEETING: {
       'private-meeting': { entityType: 'DISCUSSION', entityId: 'private-chat', status: 'IN_PROGRESS' },
       'private-open-meeting': { entityType: 'PROJECT', entityId: 'open-project', status: 'IN_PROGRESS' },
@@ -231,9 +232,9 @@ const calls = ({ client, own }: Person): { [N in RouteName]: Ask<N>[] } => {
   };
 };
 
-/** What would hang something new on things of Ann's. */
-const creations: { [K in EntityKind]: Json[] } = {
-  TASK: [{ projectId: 'project' }],
+/** What would hang something new on things of Ann's, or put it among them. */
+const creations = (userId: string): { [K in EntityKind]: Json[] } => ({
+  TASK: [{ projectId: 'project' }, { assigned: [{ userId: 'private-person' }] }],
   GROUP: [{ projectId: 'project' }],
   DEPENDENCY: [{ projectId: 'project', predecessorTaskId: 'secret-zoned', successorTaskId: 'secret-given' }],
   PAPER_ITEM: ['map', 'locked'].map((paperId) => ({ paperId, type: 'node' })),
@@ -243,30 +244,34 @@ const creations: { [K in EntityKind]: Json[] } = {
   DISCUSSION_MESSAGE: [{ discussionId: 'private-chat' }, { discussionId: 'ours-chat' }],
   USER_GROUP: [{ members: [{ userId: 'private-person' }] }],
   VIDEO_MEETING: [{ entityType: 'DISCUSSION', entityId: 'private-chat', status: 'IN_PROGRESS' }],
-  REMINDER: [{ taskId: 'secret-task' }],
-  DATE_REMINDER: [{ entityId: 'secret-task', type: 'TASK_DUE' }],
+  REMINDER: [{ taskId: 'secret-task', userId }],
+  DATE_REMINDER: [{ entityId: 'secret-task', type: 'TASK_DUE', userId }],
   FROG: [{ taskId: 'secret-task' }],
-  PAPER: [],
+  PAPER: [{ members: [{ userId, permissionGroup: 'ADMIN' }] }],
   PROJECT_BOARD: [],
-  FOLDER: [],
+  FOLDER: [{ createdBy: userId }],
   USER: [],
   NOTIFICATION: [],
   TASK_FEED_ITEM: [],
   USER_TASK_DATA: [],
   IMPORT_JOB: [],
   EXPORT_JOB: [],
-};
+});
 
 /** A change of each kind that Ann may make; nothing where the service alone makes them. */
 const changes = (userId: string): { [K in EntityKind]: Patch[] } => {
   const name = [set('name', 'New')];
-  const reaction = { addedBy: userId, addedAt: '2026-01-01T00:00:00.000Z', emoji: '👍' };
+  const addedAt = '2026-01-01T00:00:00.000Z';
+  const notifiedUsers = Object.values(people).map((other) => ({ userId: other.client.userId }));
+  const words = { _id: `of-${userId}`, addedBy: userId, addedAt, text: 'Hi', attachments: [], notifiedUsers };
+  const comment = new PatchBuilder().add('comments', words).getPatches();
+  const reaction = { addedBy: userId, addedAt, emoji: '👍' };
   return {
-    TASK: name,
+    TASK: comment,
     GROUP: name,
     DEPENDENCY: [set('deleted', true)],
-    PAPER_ITEM: [set('text', 'New')],
-    PROJECT_BOARD_ITEM: [set('plainText', 'New')],
+    PAPER_ITEM: comment,
+    PROJECT_BOARD_ITEM: comment,
     PROJECT: name,
     PAPER: name,
     PROJECT_BOARD: name,
@@ -295,7 +300,7 @@ const messages = ({ client, own }: Person): { [T in ClientMessageType]: ClientMe
   const relative = { x: 1, y: 1 };
   return {
     CREATE_ENTITY: entityKinds.flatMap((type) =>
-      creations[type].map((attributes, index) => ({
+      creations(people.Ann.client.userId)[type].map((attributes, index) => ({
         type,
         attributes: { ...text('new'), _id: `${own}-${type}-${index}`, ...attributes },
         version: 1,
@@ -310,7 +315,8 @@ const messages = ({ client, own }: Person): { [T in ClientMessageType]: ClientMe
     ],
     ADD_PROJECT_MEMBERS: [
       { projectId: 'project', members },
-      { projectId: project, members: [], assignToTaskId: 'secret-zoned' },
+      { projectId: project, members, assignToTaskId: 'secret-zoned' },
+      { projectId: project, members: [{ _id: 'b', userId: 'private-person' }] },
     ],
     ADD_PAPER_MEMBERS: [{ paperId, members }],
     ADD_PROJECT_BOARD_MEMBERS: [{ projectBoardId: 'wall', members }],
@@ -392,6 +398,8 @@ beforeAll(async () => {
   await stranger.update('USER', stranger.userId, ...visited);
   service.core.change(ann, (work) => {
     work.storage.writeRecord('board-password', 'locked', 'a.b');
+    const colleagues = [ann, people['who may only read'].client];
+    for (const { userId } of colleagues) work.update('USER', userId, [set('teamOwner', ann.userId)]);
     for (const [kind, ofKind] of Object.entries(things())) {
       for (const [id, fields] of Object.entries(ofKind)) {
         const record = newRecord(commonFields(id, work.actor.now), { createdBy: ann.userId, ...text(id), ...fields });

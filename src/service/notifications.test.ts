@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { minuteMs } from '../shared/days';
-import { discussionIdOfUsers } from '../shared/ids';
+import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
@@ -196,6 +196,21 @@ test('a reminder that is moved after it has fired fires again', async () => {
   await ann.update('REMINDER', id, set('remindAt', soon()));
   await pass(6);
   expect(await told(ann, 'REMINDER')).toHaveLength(2);
+});
+
+test('whoever was taken off a board is not told of its tasks and its chat any more', async () => {
+  const projectId = await ann.createBoard('Garden');
+  await ann.invite('PROJECT', projectId, 'bob');
+  const taskId = await ann.createTask({ name: 'Dig', projectId });
+  const date = new Date(Date.parse(service.core.environment.now()) + 5 * minuteMs).toISOString();
+  await bob.create('REMINDER', { taskId, remindAt: { date, hasTime: true } });
+  const _id = discussionIdOfBoard('PROJECT', projectId);
+  const discussionId = await ann.create('DISCUSSION', { _id, type: 'PROJECT', parentId: projectId });
+  await ann.create('DISCUSSION_MESSAGE', { discussionId, text: 'Hi' });
+  const removal = new PatchBuilder().removeByObject('members', { userId: bob.userId }).getPatches();
+  await ann.update('PROJECT', projectId, ...removal);
+  await pass(20);
+  expect([await told(bob, 'REMINDER'), await told(bob, 'UNREAD_DISCUSSION')]).toEqual([[], []]);
 });
 
 test('nobody is reminded of a task that went to the archive with its category', async () => {

@@ -80,11 +80,15 @@ describe('client messages', () => {
     expect(list((await client.init())['users']).map(({ email }) => email)).toContain('cid@example.org');
   });
 
+  const addedAt = '2026-01-01T00:00:00.000Z';
   const hostile: [string, string, (boardId: string, taskId: string) => [EntityKind, string, Patch[]]][] = [
     ['the prototype', '422', (_, id) => ['TASK', id, [set('__proto__/polluted', true)]]],
     ['the maker', '403', (_, id) => ['TASK', id, [set('createdBy', bob.userId)]]],
     ['rights', '403', (id) => ['PROJECT', id, [set('permissions', {})]]],
     ['the members as a whole', '403', (id) => ['PROJECT', id, [set('members', [])]]],
+    ['the owner', '403', (id) => ['PROJECT', id, [set('ownerUserId', bob.userId)]]],
+    ['whose it is', '403', (_, id) => ['TASK', id, [set('userId', bob.userId)]]],
+    ['whether it has a password', '403', (id) => ['PROJECT', id, [set('publicPasswordSet', true)]]],
     ['a board for everybody', '403', (id) => ['PROJECT', id, [set('type', 'ZUVO_TEMPLATE')]]],
     [
       'to a depth without end',
@@ -105,6 +109,25 @@ describe('client messages', () => {
         patches((builder) => builder.updateByObject('comments', { _id: 'd' }, 'addedBy', bob.userId)),
       ],
     ],
+    [
+      'assignees in another name',
+      '403',
+      (_, id) => ['TASK', id, [set('assigned', [{ userId: ann.userId, byUserId: bob.userId, addedAt }])]],
+    ],
+    [
+      'reactions in another name',
+      '403',
+      (_, id) => [
+        'TASK',
+        id,
+        patches((builder) =>
+          builder.updateByObject('comments', { _id: 'd' }, 'reactions', [
+            { addedBy: bob.userId, addedAt, emoji: '👍' },
+          ]),
+        ),
+      ],
+    ],
+    ['congratulations in another name', '403', (_, id) => ['TASK', id, [set('congrats', [{ userId: bob.userId }])]]],
     ['nothing that is there', '404', () => ['TASK', randomUUID(), [set('name', 'x')]]],
     [
       'a comment in another name',

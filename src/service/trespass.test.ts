@@ -46,7 +46,8 @@ async function share(permissionGroup: string): Promise<string> {
 async function secrets(): Promise<unknown> {
   const chat = (await ann.entity('discussions', chatId)).body;
   const { discussionMessages } = (await ann.get(`/api/v2/discussions/${chatId}/discussion-messages`)).body;
-  return [(await ann.entity('projects', projectId)).body['tasks'], chat['discussion'], discussionMessages];
+  const { tasks, discussions } = (await ann.entity('projects', projectId)).body;
+  return [tasks, discussions, chat['discussion'], discussionMessages];
 }
 
 const own = async (): Promise<{ boardId: string; ownTaskId: string }> => {
@@ -77,6 +78,15 @@ const attempts: Record<string, () => Promise<unknown>> = {
     const group = await eve.create('DISCUSSION', { type: 'MULTI_USER', members: [{ userId: eve.userId }] });
     const reply = { discussionId: group, text: 'Hi', type: 'USER', replyDiscussionMessageId: messageId };
     await eve.create('DISCUSSION_MESSAGE', reply);
+  },
+  'moves a message of their own into the chat': async () => {
+    const group = await eve.create('DISCUSSION', { type: 'MULTI_USER', members: [{ userId: eve.userId }] });
+    const id = await eve.create('DISCUSSION_MESSAGE', { discussionId: group, text: 'Hi', type: 'USER' });
+    await eve.update('DISCUSSION_MESSAGE', id, set('discussionId', chatId));
+  },
+  'makes a chat of their own one of the board': async () => {
+    const group = await eve.create('DISCUSSION', { type: 'MULTI_USER', members: [{ userId: eve.userId }] });
+    await eve.update('DISCUSSION', group, set('parentId', projectId));
   },
 };
 
@@ -354,4 +364,16 @@ test('one message reaches at most 100 addresses', async () => {
   expect(await eve.send('ADD_PROJECT_MEMBERS', { projectId: boardId, members })).toMatchObject({ status: 422 });
   const fewer = members.slice(1);
   expect(await eve.send('ADD_PROJECT_MEMBERS', { projectId: boardId, members: fewer })).toMatchObject({ status: 200 });
+});
+
+test('a new layout of one map moves nothing on another', async () => {
+  const [hers, own] = [await ann.createMap('Hers'), await eve.createMap('Own')];
+  const branch = await ann.createBranch({ paperId: hers, relative: { x: 0, y: 0 } });
+  const paperItems = [{ paperItemId: branch, relative: { x: 9, y: 9 } }];
+  expect(await eve.send('SYNC_POSITIONS', { paperId: own, paperItems })).toMatchObject({ status: 200 });
+  expect((await ann.entity('paper-items', branch)).body['paperItem']).toMatchObject({ relative: { x: 0, y: 0 } });
+});
+
+test.for(['ZUVO_TEMPLATE', 'INBOX'])('nobody makes a %s of their own', async (type) => {
+  await expect(eve.create('PROJECT', { name: 'For everybody', type })).rejects.toThrow('403');
 });

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { readdirSync, rmSync } from 'node:fs';
 import { get, type IncomingMessage } from 'node:http';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { StorageFault } from '../core/storage';
 import { ann, bob, service } from '../test_people';
 import { type Json, set, type TestClient } from '../test_service';
@@ -84,6 +84,13 @@ test('a file is read by those who see what it is attached to, for some minutes',
   const { newUrl } = (await ann.post('/api/v2/attachments/duplicate', copy)).body;
   expect([newUrl === url, await (await read(String(newUrl))).text()]).toEqual([false, 'hello']);
   expect((await bob.post('/api/v2/attachments/duplicate', copy)).status).toBe(403);
+  const closed = await ann.post('/api/v2/attachments/duplicate', { ...copy, isCoverImage: false });
+  expect((await read(String(closed.body['newUrl']))).status).toBe(404);
+
+  const { form } = await locate('late');
+  vi.setSystemTime(Date.now() + 16 * 60_000);
+  onTestFinished(() => void vi.useRealTimers());
+  expect([(await read(String(body['url']))).status, await post(form, 'late')]).toEqual([404, 404]);
 });
 
 test('a picture is handed out to those who see what it is attached to, and to nobody else', async () => {

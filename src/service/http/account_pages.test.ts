@@ -54,6 +54,25 @@ test('a visit to the account site ends with the sign-in from which it came', asy
   expect(await visit()).toBe(401);
 });
 
+test('the link to the account site opens for a minute, the site for half an hour, and neither signs in elsewhere', async () => {
+  const start = Date.now();
+  vi.setSystemTime(start);
+  const ann = await service.signUp('ann');
+  const [used, unused] = [await openAccountSite(ann), await openAccountSite(ann)];
+  const entered = await fetch(used, { redirect: 'manual' });
+  const headers = { Cookie: entered.headers.get('set-cookie')?.split(';')[0] ?? '' };
+  const thief = new TestClient(service.url);
+  thief.token = new URL(unused).searchParams.get('token') ?? '';
+  expect((await thief.get('/api/v2/pulse')).status).toBe(401);
+  const visit = async (minutes: number): Promise<number> => {
+    vi.setSystemTime(start + minutes * 60_000);
+    return (await fetch(`${service.url}/account/`, { headers })).status;
+  };
+  expect([await visit(2), (await fetch(unused, { redirect: 'manual' })).status, await visit(31)]).toEqual([
+    200, 401, 401,
+  ]);
+});
+
 test.each([
   ['/account/request-demo', 'nobody to ask for a demo'],
   ['/account/notifications', 'under the bell'],

@@ -3,7 +3,7 @@ import { connect, type Socket } from 'node:net';
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { hashToken } from './secrets';
-import { origin, set, startTestService, TestClient, type TestService, workedMs } from '../test_service';
+import { origin, type Reply, set, startTestService, TestClient, type TestService, workedMs } from '../test_service';
 
 let service: TestService;
 beforeEach(async () => {
@@ -92,6 +92,13 @@ describe('signing in', () => {
     await service.signUp('ann');
     const { status, body } = await new TestClient(service.url).post('/auth/signup', request);
     expect({ status, body }).toEqual({ status: 422, body: { error: { code: 'VALIDATION_ERROR', validationErrors } } });
+  });
+
+  test('of two who sign up with one address at the same time only the first has the account', async () => {
+    const signUp = (password: string): Promise<Reply> =>
+      new TestClient(service.url).post('/auth/signup', { fullname: 'Ann', email: credentials.email, password });
+    const answers = await Promise.all([signUp('correct horse'), signUp('battery staple')]);
+    expect(new Set(answers.map(({ status }) => status))).toEqual(new Set([200, 422]));
   });
 
   test('wrong passwords slow the guessing down and shut nobody out', async () => {
