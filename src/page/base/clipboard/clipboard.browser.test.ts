@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { create } from './clipboard';
+import { OwnCopies } from './own_copies';
 import { pasteFromClipboardAction } from './util';
 
 const shown = (): string | undefined => document.querySelector('.tooltip')?.textContent.trim();
@@ -64,4 +65,19 @@ test.each([
     raised === undefined ? [] : [['ideaToolbar:handlePasteFromClipboard', items?.[raised], { x: 1, y: 2 }]],
   );
   expect(shown()).toBe(told);
+});
+
+test('a copy counts until something else is copied here, and only for whom it belongs to', () => {
+  const [ann, ben] = [{}, {}];
+  const notes = new OwnCopies<string>();
+  const branches = new OwnCopies<string>();
+  const data = new DataTransfer();
+  notes.keep('a yellow note', 'Milk', ann, data);
+  expect([notes.find('Milk\r\n', ann), notes.find('Milk', ben), notes.find('Mil', ann)]).toEqual([
+    'a yellow note',
+    undefined,
+    undefined,
+  ]);
+  branches.keep('a branch', 'Milk', ann, data);
+  expect([notes.find('Milk', ann), branches.find('Milk', ann)]).toEqual([undefined, 'a branch']);
 });

@@ -24,7 +24,6 @@ const directions: Partial<Record<string, Direction>> = {
   ArrowUp: 'Up',
   ArrowDown: 'Down',
 };
-const clipboardKeys: Partial<Record<string, 'cut' | 'copy' | 'paste'>> = { x: 'cut', c: 'copy', v: 'paste' };
 
 /** On keyboards for other alphabets, and with Alt on a Mac, the letter of a shortcut is known by the place of its key. */
 export const letterOf = ({ key, code }: KeyboardEvent): string =>
@@ -33,15 +32,6 @@ export const letterOf = ({ key, code }: KeyboardEvent): string =>
 /** Names of keys are words; Ctrl with Alt is how some systems tell of AltGr. */
 const isPrintable = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
   !/^[A-Z]\w+$|^\s*$/.test(key) && !metaKey && (!ctrlKey || altKey);
-
-/** A file on the clipboard of the system was copied after any branches, which leave their ids there. The browser shows it right behind the key. */
-const unlessFile = (paste: () => void) => (): void => {
-  const onPaste = ({ clipboardData }: ClipboardEvent): void => {
-    if (!clipboardData?.files.length) paste();
-  };
-  document.addEventListener('paste', onPaste, { once: true, capture: true });
-  setTimeout(() => document.removeEventListener('paste', onPaste, { capture: true }));
-};
 
 /** The keys of an open map. Each acts when it goes down, and is done before the next one comes. */
 export class KeyHandler {
@@ -59,6 +49,9 @@ export class KeyHandler {
     map.listenToDom(document, 'keydown', (event) => this.#onKeyDown(event));
     map.listenToDom(document, 'keyup', (event) => this.#setShiftDown(this.#isShiftDown && event.shiftKey));
     map.listenToDom(window, 'blur', () => this.#setShiftDown(false));
+    for (const type of ['cut', 'copy', 'paste'] as const) {
+      map.listenToDom(document, type, (event) => this.#onClipboard(type, event));
+    }
     map.listenToDom(document, 'focusin', ({ target }) => {
       const isClicked =
         target instanceof Element && target.matches('button:not(:focus-visible)') && !target.closest(ownKeys);
@@ -66,11 +59,26 @@ export class KeyHandler {
     });
   }
 
-  #isForMap({ target, defaultPrevented, isComposing }: KeyboardEvent): boolean {
+  #isForMap(target: EventTarget | null): boolean {
     const map = this.#map;
-    if (!this.active || defaultPrevented || isComposing || hasOpenDialogs() || this.#rules.isBusy?.()) return false;
-    if (!(target instanceof Node)) return false;
+    if (!this.active || hasOpenDialogs() || this.#rules.isBusy?.() || !(target instanceof Node)) return false;
     return target === map.focusEl || target === this.#clicked || target.contains(map.el);
+  }
+
+  /**
+   * The system decides which keys copy and paste, and shows its clipboard only with these events. They name what holds a selection
+   * of text, not what has the keys. A pasted file is taken elsewhere.
+   */
+  #onClipboard(command: 'cut' | 'copy' | 'paste', event: ClipboardEvent): void {
+    const map = this.#map;
+    const { activeElement } = document;
+    const { clipboardData, defaultPrevented } = event;
+    if (defaultPrevented || !clipboardData || clipboardData.files.length || !this.#isForMap(activeElement)) return;
+    const isOfText = activeElement !== map.focusEl && getSelection()?.isCollapsed === false;
+    if (isOfText || !map.getSelectedModel() || map.presentingBookmarks) return;
+    event.preventDefault();
+    map.focus();
+    map.commands[command]?.(clipboardData);
   }
 
   #setShiftDown(isDown: boolean): void {
@@ -80,7 +88,7 @@ export class KeyHandler {
   }
 
   #onKeyDown(event: KeyboardEvent): void {
-    if (!event.key || !this.#isForMap(event)) return;
+    if (!event.key || event.defaultPrevented || event.isComposing || !this.#isForMap(event.target)) return;
     this.#setShiftDown(event.key === 'Shift');
     const item = this.#map.getSelectedModel();
     const action =
@@ -89,8 +97,7 @@ export class KeyHandler {
       this.#rules.forKey?.(event, item) ??
       (item && this.#forSelection(event, item));
     if (!action) return;
-    // A picture on the clipboard of the system is still to be pasted.
-    if (!(letterOf(event) === 'v' && (event.ctrlKey || event.metaKey))) event.preventDefault();
+    event.preventDefault();
     this.#map.focus();
     if (!event.repeat || directions[event.key]) action();
   }
@@ -131,12 +138,8 @@ export class KeyHandler {
     if (isPrintable(event)) return () => map.typedItem && commands.edit?.(map.typedItem, { text: key });
     if (altKey) return undefined;
     if (direction) return box || !hasCommand ? undefined : () => this.#rules.rearrange?.(item, direction);
-    if (hasCommand) {
-      const name = clipboardKeys[letterOf(event)];
-      const isOfText = event.target !== map.focusEl && getSelection()?.isCollapsed === false;
-      const run = name && !box && !isOfText ? commands[name] : undefined;
-      return run && name === 'paste' ? unlessFile(run) : run;
-    }
+    // Held down, the keys for pasting would paste again and again.
+    if (hasCommand) return event.repeat && letterOf(event) === 'v' ? () => undefined : undefined;
     const parentId = item.getParentId();
     switch (key) {
       case 'Tab':

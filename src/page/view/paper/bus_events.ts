@@ -16,8 +16,6 @@ declare module '../../base/halvoran/bus_events' {
     /** The sidebar of an item has been closed by its own button, or with its item. */
     'paper:sidebarClosed': [];
     'paper:freehandToggle': [];
-    clipboardPopulated: [];
-    clipboardCleared: [];
     'presenter:previous': [];
     'presenter:next': [];
     'presenter:start': [];

@@ -45,18 +45,16 @@ export interface MapCommands {
   handOnEditing(): ((map: PaperView) => void) | undefined;
   /** Asks for the right and, where needed, the person. */
   deleteItems(items: readonly PaperItem[]): void;
-  /** These act on the selection. */
-  cut(): void;
-  copy(): void;
-  paste(): void;
+  /** These act on the selection. Keys bring the data of their event; without it the system's clipboard is asked. */
+  cut(data?: DataTransfer): void;
+  copy(data?: DataTransfer): void;
+  paste(data?: DataTransfer): void;
   /** Bends the item's line at a point of the map. */
   addControlPoint(item: PaperItem, at: Point, pointsOfRelationship?: readonly Point[]): void;
   runLocalCleanup(): void;
 
   // What menus and toolbars offer
 
-  /** The map's clipboard holds something. */
-  canPaste(): boolean;
   /** Adds a branch to the item and opens its editor. */
   insertBranch(item: PaperItem, as: 'child' | 'sibling' | 'parent'): void;
   /** The same for keys, buttons and drops, which say more. Answers the branch, which waits for its text. */

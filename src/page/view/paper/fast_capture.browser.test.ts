@@ -59,13 +59,14 @@ test('the tours of the other styles are not offered', async () => {
 test('what is cut here is pasted into the rings', async () => {
   const { screen, paper, map, books, funny, place, options, open } = await openClub();
   map.selectionHandler.selectModel(books);
-  map.commands.cut?.();
+  const clipboardData = new DataTransfer();
+  map.commands.cut?.(clipboardData);
   expect([outlineOf(map), map.getSelectedModel()?.getText()]).toEqual(['Club(Place)', 'Club']);
   map.remove();
   screen.changeElsewhere(paper, { themeId: 'radial' });
   const rings = await open(new RadialView(options));
   rings.selectionHandler.selectModel(place);
-  rings.commands.paste?.();
+  rings.commands.paste?.(clipboardData);
   rings.flushLayout();
   expect([place, books, funny].map(({ id }) => rings.layout.getNodeById(id)?.depth)).toEqual([1, 2, 3]);
 });

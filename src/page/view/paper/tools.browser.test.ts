@@ -27,7 +27,7 @@ const offered = (): string[] =>
 function provideEditing(map: MindMap) {
   const commands = { edit: vi.fn(), cut: vi.fn(), copy: vi.fn(), paste: vi.fn(), deleteItems: vi.fn() };
   for (const name of Object.keys(map.commands)) Reflect.deleteProperty(map.commands, name);
-  map.provide({ ...commands, canPaste: () => false });
+  map.provide(commands);
   return commands;
 }
 
@@ -36,8 +36,8 @@ function openOptions(map: MindMap): void {
 }
 
 test.each([
-  ['ADMIN', 'branch', ['Edit', 'Copy', 'Cut', '(Paste)', 'Copy branch link', 'Delete']],
-  ['ADMIN', 'central idea', ['Edit', '(Copy)', '(Cut)', '(Paste)', 'Copy branch link']],
+  ['ADMIN', 'branch', ['Edit', 'Copy', 'Cut', 'Paste', 'Copy branch link', 'Delete']],
+  ['ADMIN', 'central idea', ['Edit', '(Copy)', '(Cut)', 'Paste', 'Copy branch link']],
   ['READ_ONLY', 'branch', ['Copy branch link']],
 ] as const)('a right click by %s on a %s selects it and offers what may be done', async (role, target, expected) => {
   const { map, idea, add } = await openMap({}, role);

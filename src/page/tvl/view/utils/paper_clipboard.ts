@@ -1,4 +1,5 @@
 import { clone } from '../../../../shared/json';
+import { OwnCopies } from '../../../base/clipboard/own_copies';
 import type { EntityStore } from '../../../collection/entities';
 import { isBlankText } from '../../../model/notes';
 import type { PaperItem } from '../../../model/paper_item';
@@ -12,8 +13,6 @@ export interface Snapshot {
 }
 
 export interface ClipboardRecord {
-  /** Whose items these are: somebody who signs in later has none of them. */
-  store: EntityStore;
   action: 'cut' | 'copy';
   /** The roots. */
   paperItems: readonly PaperItem[];
@@ -56,13 +55,44 @@ const allowedProperties = [
 ] satisfies (keyof Attributes)[];
 
 /** The one clipboard for branches. It lasts from map to map, and is never stored. */
-export const PaperClipboard: { Clipboard: ClipboardRecord | null } = { Clipboard: null };
+export const PaperClipboard = new OwnCopies<ClipboardRecord>();
+
+/** Without the ideas of others that this person may not see yet. */
+const childrenOf = (store: EntityStore, { id }: PaperItem): PaperItem[] =>
+  store
+    .getCollection('PAPER_ITEM')
+    .childrenOf(id)
+    .filter((child) => child.canViewInCaptureMode(store));
 
 export const cloneTree = (store: EntityStore, items: readonly PaperItem[]): Snapshot[] =>
-  items.map((item) => ({
-    attributes: clone(item.attributes),
-    children: cloneTree(store, store.getCollection('PAPER_ITEM').childrenOf(item.id)),
-  }));
+  items.map((item) => ({ attributes: clone(item.attributes), children: cloneTree(store, childrenOf(store, item)) }));
+
+export interface Written {
+  text: string;
+  children: Written[];
+}
+
+/** The words of the items and of all below them: a line for each, with a tab for each level. */
+export const linesOf = (store: EntityStore, items: readonly PaperItem[], indent = ''): string[] =>
+  items.flatMap((item) => [
+    indent + item.getWords(store).replaceAll(/\s+/g, ' '),
+    ...linesOf(store, childrenOf(store, item), `${indent}\t`),
+  ]);
+
+/** A line further in than the one before it stands below that one, however it was indented. */
+export function readOutline(text: string): Written[] {
+  const top: Written[] = [];
+  const open = [{ indent: -1, children: top }];
+  for (const line of text.split(/[\r\n]+/)) {
+    const indent = line.search(/\S/);
+    if (indent < 0) continue;
+    while (open.length > 1 && (open.at(-1)?.indent ?? 0) >= indent) open.pop();
+    const written = { text: line.trim(), children: [] };
+    open.at(-1)?.children.push(written);
+    open.push({ indent, children: written.children });
+  }
+  return top;
+}
 
 /** A new item like this one, without its comments, reactions, tasks and files. */
 export function createCloneData(source: Attributes): Partial<Attributes> {
@@ -81,9 +111,4 @@ export function mirrored({ relative, controlPoints }: Attributes): Partial<Attri
     relative: relative && { x: 0 - relative.x, y: relative.y },
     ...(controlPoints && { controlPoints: controlPoints.map(({ x, y }) => ({ x, y: 0 - y })) }),
   };
-}
-
-/** Takes the place of what was copied elsewhere before: that must not be pasted together with the branches. */
-export function copyToClipboard(items: readonly PaperItem[]): void {
-  navigator.clipboard?.writeText(JSON.stringify(items.map(({ id }) => id))).catch(() => undefined);
 }

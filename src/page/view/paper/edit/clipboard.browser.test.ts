@@ -1,11 +1,21 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { aFile, paste } from '../../attachment/test_uploads';
 import { MindMap } from '../mindmap';
 import { doCategoryAdd } from './adding';
 import { cut } from './clipboard';
 import { garden, oneStepTo, openGarden, outlineOf } from './test_editing';
 
+/** With the clipboard of the system. */
 const withCtrl = (letter: string): Promise<void> => userEvent.keyboard(`{Control>}${letter}{/Control}`);
+
+/** The same with one of the test's own. */
+function press(target: Element, type: 'copy' | 'paste', text = ''): string {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  target.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+  return clipboardData.getData('text/plain');
+}
 
 async function answer(name: string): Promise<void> {
   await page.getByRole('button', { name, exact: true }).click();
@@ -27,7 +37,7 @@ test('a copy is pasted as it was, mirrored, with its notes and without its react
   expect(copies[1]?.attributes).toMatchObject({ text: 'Boards', richNotes: '<p>Larch</p>', reactions: [] });
   expect(await thereAndBack()).toEqual(oneStepTo('Garden(Shelves(Boards Paint) Permit <Books(Shelves(Boards Paint)))'));
   screen.changeElsewhere(shelves, { text: 'Racks' });
-  map.commands.paste?.();
+  await withCtrl('v');
   expect(outlineOf(map)).toContain('<Books(Shelves(Boards Paint) Shelves(Boards Paint))');
 });
 
@@ -60,7 +70,8 @@ test('a cut goes into another map, where it is no step to undo', async () => {
   const other = screen.show(new MindMap({ model: paper, entityManager: screen.entityManager }));
   await vi.waitUntil(() => other.modelLoaded);
   other.selectionHandler.selectModel(idea);
-  other.commands.paste?.();
+  other.focus();
+  await withCtrl('v');
   expect([outlineOf(other), paint.getPaperId(), undoManager.hasUndo()]).toEqual([
     'Shed(Shelves(Boards Paint))',
     paper.id,
@@ -75,17 +86,18 @@ test('a cut that was undone pastes nothing', async () => {
   await travel('undo');
   select(books);
   await withCtrl('v');
-  expect([outlineOf(map), map.commands.canPaste?.()]).toEqual([garden, false]);
+  expect(outlineOf(map)).toBe(garden);
 });
 
 test('a cut that keeps its items marks them, and can not be pasted into them', async () => {
   const { map, select, shelves, paint, books, thereAndBack } = await openGarden();
-  cut(map, [shelves], { keepModels: true });
+  cut(map, [shelves], { keepModels: true, data: new DataTransfer() });
+  const words = 'Shelves\n\tBoards\n\tPaint';
   select(paint);
-  map.commands.paste?.();
+  press(map.focusEl, 'paste', words);
   expect([outlineOf(map), paint.marks.cut]).toEqual([garden, true]);
   select(books);
-  map.commands.paste?.();
+  press(map.focusEl, 'paste', words);
   expect(paint.marks.cut).toBe(false);
   expect(await thereAndBack()).toEqual(oneStepTo('Garden(Permit <Books(Shelves(Boards Paint)))'));
 });
@@ -107,9 +119,9 @@ test('a copy gets files of its own, which are no steps to undo', async () => {
     coverImage: { attachmentId: 'plan', largeUrl: 'old', smallUrl: null },
   });
   select(permit);
-  map.commands.copy?.();
+  const words = press(map.focusEl, 'copy');
   select(books);
-  map.commands.paste?.();
+  press(map.focusEl, 'paste', words);
   const [copy] = map.paperItems.childrenOf(books.id);
   (await screen.call('duplicate')).answer(200, { newUrl: 'new' });
   (await screen.call('duplicate')).answer(200, { newUrl: 'cover' });
@@ -119,34 +131,69 @@ test('a copy gets files of its own, which are no steps to undo', async () => {
   expect([own?._id === 'plan', undoManager.undoStack.length]).toEqual([false, 1]);
 });
 
+const copied = 'Shelves\n\tBoards for all\n\tUnnamed branch\nPermit';
+const asCopied = '<Books(Shelves(Boards\nfor all ) Permit))';
+
 test.each([
-  ['branches', false, 'Garden(Shelves(Boards Paint) Permit(Paint) <Books)'],
-  ['a file that was copied after them', true, garden],
-])('the key pastes %s', async (_, hasFile, outline) => {
+  ['the words of the branches', copied, asCopied],
+  ['the same as other systems keep them', `${copied.replaceAll('\n', '\r\n')}\r\n`, asCopied],
+  ['newer words', 'Milk', '<Books(Milk))'],
+  ['an outline', '\n- Food\r\n    Bread\r\n      Rye\r\n    Milk\r\nDrinks', '<Books(- Food(Bread(Rye) Milk) Drinks))'],
+  ['a book', 'x'.repeat(1001), '<Books)'],
+])('after branches were copied, %s on the clipboard are pasted for what they are', async (_, text, outline) => {
+  const { screen, map, select, shelves, boards, paint, permit, books, thereAndBack } = await openGarden();
+  screen.changeElsewhere(boards, { text: 'Boards\nfor all', richText: null });
+  screen.changeElsewhere(paint, { text: '', richText: null });
+  select(shelves, paint, permit);
+  expect(press(map.focusEl, 'copy')).toBe(copied);
+  select(books);
+  const before = outlineOf(map);
+  press(map.focusEl, 'paste', text);
+  expect(outlineOf(map)).toContain(outline);
+  if (outline === '<Books)') return answer('Ok');
+  const [after, undone] = await thereAndBack();
+  expect([after, undone]).toEqual([expect.stringContaining(outline), before]);
+});
+
+test('a menu pastes what the clipboard of the system holds, and tells when it may not read that', async () => {
+  const { map, select, shelves, books } = await openGarden();
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const read = vi.spyOn(navigator.clipboard, 'readText').mockResolvedValue('Milk');
+  onTestFinished(() => void vi.restoreAllMocks());
+  select(shelves);
+  map.commands.copy?.();
+  expect(write.mock.calls).toEqual([['Shelves\n\tBoards\n\tPaint']]);
+  select(books);
+  map.commands.paste?.();
+  await vi.waitFor(() => expect(outlineOf(map)).toContain('<Books(Milk)'));
+  read.mockRejectedValue(new DOMException('denied', 'NotAllowedError'));
+  map.commands.paste?.();
+  await answer('Ok');
+  expect(outlineOf(map)).toContain('<Books(Milk)');
+});
+
+test('a file that was copied after branches is pasted in their place', async () => {
   const { map, select, paint, permit } = await openGarden();
   select(paint);
-  map.commands.copy?.();
+  press(map.focusEl, 'copy');
   select(permit);
-  const clipboardData = new DataTransfer();
-  if (hasFile) clipboardData.items.add(new File(['x'], 'plan.txt'));
-  map.focusEl.dispatchEvent(new KeyboardEvent('keydown', { key: 'v', ctrlKey: true, bubbles: true }));
-  map.focusEl.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
-  expect(outlineOf(map)).toBe(outline);
+  paste(map.focusEl, [aFile('plan.txt')], { 'text/plain': 'Paint' });
+  expect(outlineOf(map)).toBe(garden);
 });
 
 test.each([
   ['A thought', false, 1],
   ['false', false, 1],
-  ['["an-id"]', false, 0],
+  ['42', false, 1],
+  ['Shelves\n\tBoards\n\tPaint', false, 0],
   ['x'.repeat(250), false, 0],
   ['A thought', true, 0],
 ])('pasting "%s" (into a field: %s) makes %i floating ideas', async (text, isInField, count) => {
-  const { screen, map } = await openGarden();
+  const { screen, map, select, shelves } = await openGarden();
+  select(shelves);
+  press(map.focusEl, 'copy');
   map.deselectAllModels();
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', text);
-  const target = isInField ? screen.el.appendChild(document.createElement('input')) : map.focusEl;
-  target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  press(isInField ? screen.el.appendChild(document.createElement('input')) : map.focusEl, 'paste', text);
   expect(map.paperItems.filterByType('floatingidea').length).toBe(count);
 });
 

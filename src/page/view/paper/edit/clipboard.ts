@@ -1,42 +1,47 @@
 import { updatePatch } from '../../../../shared/derive/change';
-import { Events } from '../../../base/halvoran/events';
-import type { PaperItem } from '../../../model/paper_item';
+import { i18n } from '../../../../shared/i18n/current';
+import { Alert } from '../../../base/alert/alert';
+import { readWords } from '../../../base/clipboard/own_copies';
+import { PaperItem } from '../../../model/paper_item';
 import {
   type ClipboardRecord,
   cloneTree,
-  copyToClipboard,
   createCloneData,
+  linesOf,
   mirrored,
   PaperClipboard,
+  readOutline,
   type Snapshot,
+  type Written,
 } from '../../../tvl/view/utils/paper_clipboard';
 import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
 import type { PaperView } from '../paper';
-import { asLastChild, doAddPermissionCheck, takesChildren } from './adding';
+import { asLastChild, doAddPermissionCheck, labelValues, parentStyles, takesChildren } from './adding';
 import { cloneAttachmentsAndCoverImage } from './copied_files';
 import { getRootsForSelectionSubtree } from './deleting';
 import { inOneStep, type ItemValues, patchesFor, type Step, unfold } from './step';
 
 /** From one sibling down to the next, until the layout has had its say. */
 const siblingGap = 60;
+/** From its parent to a branch that has stood nowhere yet. */
+const reach = { x: 190, y: 0 };
+/** Whoever pastes more has hardly meant branches. */
+const mostLines = 1000;
 const restoration = updatePatch('deleted', false);
 
-function recordOf({ entityManager }: PaperView): ClipboardRecord | undefined {
-  const record = PaperClipboard.Clipboard;
-  return record?.store === entityManager ? record : undefined;
-}
-
 export function offerClipboard(map: PaperView): void {
-  const onSelection = (run: (map: PaperView, items: readonly PaperItem[]) => void) => (): void => {
+  const selected = (): PaperItem[] => {
     map.commands.stopEditing?.();
-    const items = map.getSelectionModels();
-    if (items.length) run(map, items);
+    return map.getSelectionModels();
   };
   map.provide({
-    cut: onSelection(cut),
-    copy: onSelection(copy),
-    paste: onSelection(paste),
-    canPaste: () => recordOf(map) !== undefined,
+    cut: (data) => cut(map, selected(), { data }),
+    copy: (data) => copy(map, selected(), data),
+    paste: (data) => {
+      const items = selected();
+      if (data) return paste(map, items, data.getData('text/plain'));
+      void readWords().then((words) => words && !map.isRemoved && paste(map, items, words));
+    },
   });
 }
 
@@ -52,42 +57,42 @@ function mark(map: PaperView, { paperItems, deletedModels }: ClipboardRecord, is
   if (deletedModels.length) map.trigger('clipboardChanged', paperItems, 'marked');
 }
 
-export function resetClipboard(map: PaperView): void {
-  const record = PaperClipboard.Clipboard;
-  if (!record) return;
-  PaperClipboard.Clipboard = null;
-  if (!record.deleted) mark(map, record, false);
-  Events.trigger('clipboardCleared');
-}
-
-function fill(map: PaperView, roots: readonly PaperItem[], ofCut?: Partial<ClipboardRecord>): ClipboardRecord {
-  const store = map.entityManager;
+function fill(
+  map: PaperView,
+  roots: readonly PaperItem[],
+  data: DataTransfer | undefined,
+  ofCut?: Partial<ClipboardRecord>,
+): ClipboardRecord {
+  const { entityManager } = map;
+  const { last } = PaperClipboard;
+  if (last && !last.deleted) mark(map, last, false);
   const record: ClipboardRecord = {
-    store,
     action: 'copy',
     paperItems: roots,
-    clonedTree: cloneTree(store, roots),
+    clonedTree: cloneTree(entityManager, roots),
     deletedModels: [],
     relationships: [],
     deleted: false,
     ...ofCut,
   };
-  PaperClipboard.Clipboard = record;
-  copyToClipboard(roots);
-  Events.trigger('clipboardPopulated');
+  PaperClipboard.keep(record, linesOf(entityManager, roots).join('\n'), entityManager, data);
   return record;
 }
 
-export function copy(map: PaperView, items: readonly PaperItem[]): void {
+/** What takes nothing leaves the clipboard as it is: that may hold all that is left of an earlier cut. */
+export function copy(map: PaperView, items: readonly PaperItem[], data?: DataTransfer): void {
   const roots = filterRoots(map, items);
-  resetClipboard(map);
   if (!roots.length) return;
-  fill(map, roots);
+  fill(map, roots, data);
   map.trigger('clipboardChanged', roots, 'copied');
 }
 
-/** A cut that takes nothing leaves the clipboard as it is: that may hold all that is left of an earlier one. */
-export function cut(map: PaperView, items: readonly PaperItem[], { keepModels = false } = {}): void {
+interface CutOptions {
+  data?: DataTransfer | undefined;
+  keepModels?: boolean;
+}
+
+export function cut(map: PaperView, items: readonly PaperItem[], { data, keepModels = false }: CutOptions = {}): void {
   const { entityManager, model } = map;
   const roots = filterRoots(map, items);
   const deletedModels = roots.flatMap((root) => root.getDescendantModels(entityManager, [root]));
@@ -96,9 +101,8 @@ export function cut(map: PaperView, items: readonly PaperItem[], { keepModels = 
   if (!mayDelete || !deletedModels.every((item) => item.canEditInCaptureMode(entityManager))) {
     return showUpdatePaperItemAlert({ paper: model, permissionName: 'paperItem/update/deleted' });
   }
-  resetClipboard(map);
   const relationships = [...new Set(deletedModels.flatMap((item) => item.getRelationshipModels(entityManager).models))];
-  const record = fill(map, roots, { action: 'cut', deletedModels, relationships, deleted: !keepModels });
+  const record = fill(map, roots, data, { action: 'cut', deletedModels, relationships, deleted: !keepModels });
   // On a capture map the typing goes on from the parent.
   const heir = model.isCaptureTheme() && roots.length === 1 ? roots[0]?.getParentModel(entityManager) : undefined;
   map.selectionHandler.selectModels(heir ? [heir] : []);
@@ -108,24 +112,34 @@ export function cut(map: PaperView, items: readonly PaperItem[], { keepModels = 
   });
 }
 
+/** The branches, while these are still the words that were copied with them; else a branch for each line. */
+export function paste(map: PaperView, items: readonly PaperItem[], words: string): void {
+  const record = PaperClipboard.find(words, map.entityManager);
+  const targets = items.filter(
+    (item) => map.paperItems.get(item.id) === item && takesChildren(map, item) && !item.marks.cut,
+  );
+  if (!targets.length || !words.trim() || !doAddPermissionCheck(map)) return;
+  const pasted = record ? pasteBranches(map, record, targets) : pasteWords(map, words, targets);
+  if (pasted?.length) map.trigger('branchesPlaced', pasted);
+}
+
 /** What was cut moves to the first target; every further one, and every further paste, gets copies. */
-export function paste(map: PaperView, items: readonly PaperItem[]): void {
+function pasteBranches(
+  map: PaperView,
+  record: ClipboardRecord,
+  targets: readonly PaperItem[],
+): readonly PaperItem[] | undefined {
   const { paperItems, model } = map;
-  const record = recordOf(map);
-  const targets = items.filter((item) => takesChildren(map, item) && !item.marks.cut);
-  const [first] = targets;
-  if (!record || !first || !doAddPermissionCheck(map)) return;
   const isMove = record.action === 'cut';
   // Something has been brought back, or deleted, since the cut.
-  if (isMove && record.deletedModels.some(({ id }) => record.deleted === Boolean(paperItems.get(id))))
-    return resetClipboard(map);
+  if (isMove && record.deletedModels.some(({ id }) => record.deleted === Boolean(paperItems.get(id)))) return undefined;
   const isFromElsewhere = isMove && record.paperItems.some((root) => root.getPaperId() !== model.id);
   const pasted = inOneStep(
     map,
     (step) =>
-      targets.flatMap((target) => {
+      targets.flatMap((target, index) => {
         unfold(map, step, target);
-        if (isMove && target === first) return move(map, step, record, target);
+        if (isMove && index === 0) return move(map, step, record, target);
         return record.clonedTree.map((tree) => {
           const { values, flips } = placeUnder(map, target, tree.attributes);
           return addCopy(map, step, tree, values, flips);
@@ -135,7 +149,28 @@ export function paste(map: PaperView, items: readonly PaperItem[]): void {
   );
   record.action = 'copy';
   if (isMove && !record.deleted) mark(map, record, false);
-  map.trigger('branchesPlaced', pasted);
+  return pasted;
+}
+
+function pasteWords(map: PaperView, words: string, targets: readonly PaperItem[]): readonly PaperItem[] | undefined {
+  const lines = words.split('\n');
+  if (lines.length > mostLines || lines.some((line) => line.trim().length > PaperItem.MaxTextLength)) {
+    Alert.warn(i18n.getSingular('This text is too long to become branches.'));
+    return undefined;
+  }
+  const outline = readOutline(words);
+  return inOneStep(map, (step) => {
+    const add = ({ text, children }: Written, parent: PaperItem): PaperItem => {
+      const { values } = placeUnder(map, parent, { relative: reach, position: reach });
+      const item = step.add({ type: 'node', ...parentStyles(map, parent), ...labelValues(text), ...values });
+      for (const child of children) add(child, item);
+      return item;
+    };
+    return targets.flatMap((target) => {
+      unfold(map, step, target);
+      return outline.map((branch) => add(branch, target));
+    });
+  });
 }
 
 /** As the last child, on the side of the target. Below the central idea a branch keeps its side. */

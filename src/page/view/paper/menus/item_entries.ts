@@ -66,7 +66,7 @@ export function detailTools(map: PaperView, item: PaperItem): ItemTool[] {
 }
 
 export function clipboardEntries(map: PaperView, items: Items): ContextMenuItems {
-  const { cut, copy, paste, canPaste } = map.commands;
+  const { cut, copy, paste } = map.commands;
   const mayCreate = map.may('paperItem/create');
   const isDisabled = !items.some((item) => item.isNode());
   return [
@@ -91,7 +91,7 @@ export function clipboardEntries(map: PaperView, items: Items): ContextMenuItems
         label: i18n.getSingular('Paste'),
         icon: 'paste',
         rightLabel: shortcut('paste'),
-        isDisabled: !canPaste?.() || !items.some(isIdea),
+        isDisabled: !items.some(isBranchOrCentre),
         onClick: () => paste(),
       },
   ];

@@ -1,21 +1,16 @@
 import { hasOpenDialogs } from '../../../base/overlay/modal';
 import { fields } from '../../../kit/drag/drag';
+import { PaperClipboard } from '../../../tvl/view/utils/paper_clipboard';
 import { createFloatingEntity, insertFloatingEntity } from '../edit/adding';
 import type { MindMap } from '../mindmap';
 
 const longestText = 249;
 const blinkMs = 400;
 
-/** Copied branches stand on the clipboard of the system as JSON. */
-function isJson(text: string): boolean {
-  try {
-    return Boolean(JSON.parse(text));
-  } catch {
-    return false;
-  }
-}
-
-/** With nothing selected a pasted picture or a short text becomes a floating idea, where the map was last pressed. */
+/**
+ * With nothing selected a pasted picture or a short text becomes a floating idea, where the map was last pressed. Copied branches
+ * need one to hang on.
+ */
 function handlePasteOnCanvas(map: MindMap, event: ClipboardEvent): void {
   const { target, clipboardData, defaultPrevented } = event;
   const isOfOthers = defaultPrevented || hasOpenDialogs() || (target instanceof Element && target.closest(fields));
@@ -27,7 +22,7 @@ function handlePasteOnCanvas(map: MindMap, event: ClipboardEvent): void {
   const text = clipboardData.getData('text/plain');
   if (file)
     map.commands.showCoverImagePicker?.(createFloatingEntity(map, { at: { x, y }, width: 250, height: 250 }), file);
-  else if (text.trim() && text.length <= longestText && !isJson(text)) {
+  else if (text.trim() && text.length <= longestText && !PaperClipboard.find(text, map.entityManager)) {
     insertFloatingEntity(map, { at: { x, y }, width: 300, height: 150, text: text.trim() });
   }
 }

@@ -5,7 +5,7 @@ import { linkTo } from '../../../base/router/links';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { followRights } from '../../entity/item';
-import { isIdea } from '../../paper/menus/item_entries';
+import { isBranchOrCentre, isIdea } from '../../paper/menus/item_entries';
 import { findOpenMap, type ItemContext, mayChange } from '../context';
 import { askToDelete, mayDeleteItem } from '../deletion';
 import { MapLinks } from '../map_links';
@@ -22,9 +22,7 @@ export class MoreTab extends View {
     this.el.className = 'item-more';
     this.addView('links', new MapLinks(this.#context)).render();
     followRights(this, entityManager, model, () => this.requestRender());
-    for (const event of ['clipboardPopulated', 'clipboardCleared', 'paper:viewLoaded'] as const) {
-      this.listenTo(Events, event, () => this.requestRender());
-    }
+    this.listenTo(Events, 'paper:viewLoaded', () => this.requestRender());
   }
 
   override render(): this {
@@ -40,7 +38,7 @@ export class MoreTab extends View {
   protected override template(): TemplateResult {
     const { model } = this.#context;
     const map = findOpenMap(model.getPaperId());
-    const { copy, cut, paste, canPaste, exportItems } = map?.commands ?? {};
+    const { copy, cut, paste, exportItems } = map?.commands ?? {};
     const mayEdit = mayChange(this.#context);
     // The commands of a map act on its selection.
     const onItem = (command: (() => void) | undefined) => (): void => {
@@ -54,7 +52,13 @@ export class MoreTab extends View {
     const clipboard = [
       row('branch-copy', 'copy', i18n.getSingular('Copy'), copy && model.isNode(), onItem(copy)),
       row('branch-cut', 'cut', i18n.getSingular('Cut'), cut && model.isNode() && mayEdit, onItem(cut)),
-      row('branch-paste', 'paste', i18n.getSingular('Paste'), canPaste?.() && mayEdit, onItem(paste)),
+      row(
+        'branch-paste',
+        'paste',
+        i18n.getSingular('Paste'),
+        paste && isBranchOrCentre(model) && mayEdit,
+        onItem(paste),
+      ),
     ];
     const exported = exportItems && model.getType() !== 'relationship';
     const mayDelete = mayDeleteItem(this.#context);

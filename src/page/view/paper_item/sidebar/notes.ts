@@ -74,7 +74,7 @@ export class NotesTab extends View {
         dir="auto"
         @click=${open}
       >
-        ${this.#shown ? unsafeHTML(this.#shown) : empty}
+        <span>${this.#shown ? unsafeHTML(this.#shown) : empty}</span>
       </div>
       ${
         mayEdit

@@ -1,6 +1,5 @@
-import { i18n } from '../../../../shared/i18n/current';
 import { clone } from '../../../../shared/json';
-import { Alert } from '../../../base/alert/alert';
+import { OwnCopies, readWords } from '../../../base/clipboard/own_copies';
 import { Events } from '../../../base/halvoran/events';
 import { isOpenableAddress, webAddressOf } from '../../../base/text/web_address';
 import { linkDraft } from '../../attachment/sources';
@@ -13,14 +12,10 @@ interface Copy {
   content: Content;
   children: Copy[];
 }
-interface Copied {
-  copies: (Copy & { rect: Rect })[];
-  /** What the system's clipboard got. While it still holds that, a paste means these elements. */
-  text: string;
-}
+type Copies = (Copy & { rect: Rect })[];
 
 /** Outlives the screen: elements are pasted on other whiteboards too. */
-let copied: Copied | undefined;
+const copied = new OwnCopies<Copies>();
 
 const looks = [
   'referencedEntityId',
@@ -42,7 +37,6 @@ const looks = [
   'data',
   'zIndex',
 ];
-const lines = (text: string): string => text.replace(/\r\n?/g, '\n').trim();
 
 /** Copy, cut, paste and duplicate. A copy has the content and the looks of its original, but not what was said about it. */
 export class Clipboard {
@@ -56,8 +50,8 @@ export class Clipboard {
         event.preventDefault();
         if (type === 'copy' || !canvas.isPresenting) run(event.clipboardData);
       });
-    on('copy', (data) => this.copy(false, (text) => data.setData('text/plain', text)));
-    on('cut', (data) => this.copy(true, (text) => data.setData('text/plain', text)));
+    on('copy', (data) => this.copy(false, data));
+    on('cut', (data) => this.copy(true, data));
     on('paste', (data) => {
       const point = canvas.pointer && canvas.calculateDropPositionOnProjectBoard(canvas.pointer);
       if (data.files.length) canvas.insertion.addFiles([...data.files], point && { point });
@@ -65,37 +59,34 @@ export class Clipboard {
     });
   }
 
-  copy(isCut: boolean, write = (text: string): void => void navigator.clipboard.writeText(text).catch(() => {})): void {
-    const { scene, selected, actions, edits } = this.canvas;
+  copy(isCut: boolean, data?: DataTransfer): void {
+    const { scene, selected, actions, edits, entityManager } = this.canvas;
     const items = isCut ? actions.unlocked : scene.outermost(selected);
     if (!items.length || (isCut && !edits.check('update/deleted', actions.withContents(items)))) return;
-    copied = this.#read(items);
-    write(copied.text);
+    const textOf = (item: Item): string =>
+      (kindOf(item.attributes) === 'link' && ownFileOf(item)?.url) || titleOf(entityManager, item);
+    copied.keep(this.#read(items), actions.withContents(items).map(textOf).join('\n'), entityManager, data);
     if (isCut) edits.remove(items);
   }
 
-  /** For the menu, which has no paste event to read. */
   async paste(spot: Spot): Promise<void> {
-    const text = await navigator.clipboard.readText().catch(() => copied?.text);
-    if (this.canvas.isRemoved) return;
-    if (text) this.#paste(text, spot);
-    else Alert.info(i18n.getSingular('There is no text to paste. Images are pasted with the keyboard.'));
+    const text = await readWords();
+    if (text && !this.canvas.isRemoved) this.#paste(text, spot);
   }
 
   duplicate(): void {
     const { scene, selected } = this.canvas;
-    const { copies } = this.#read(scene.outermost(selected));
-    this.#lay(copies, (bounds) => this.#aside(moved(bounds, { x: bounds.width + 20, y: 0 })));
+    this.#lay(this.#read(scene.outermost(selected)), (bounds) =>
+      this.#aside(moved(bounds, { x: bounds.width + 20, y: 0 })),
+    );
   }
 
   #paste(text: string, spot: Spot | undefined): void {
-    const { insertion, middle } = this.canvas;
-    const written = lines(text);
+    const { insertion, middle, entityManager } = this.canvas;
+    const copies = copied.find(text, entityManager);
+    if (copies) return this.#lay(copies, (bounds) => this.#aside(around(spot?.point ?? middle, bounds)));
+    const written = text.trim();
     if (!written) return;
-    if (written === copied?.text) {
-      this.#lay(copied.copies, (bounds) => this.#aside(around(spot?.point ?? middle, bounds)));
-      return;
-    }
     const url =
       (isOpenableAddress(written) || written.startsWith('www.')) && !/\s/.test(written) && webAddressOf(written);
     if (url) insertion.addDrafts([linkDraft({ name: written, url })], spot);
@@ -111,24 +102,19 @@ export class Clipboard {
     );
   }
 
-  #read(items: readonly Item[]): Copied {
-    const { scene, entityManager, edits, actions } = this.canvas;
+  #read(items: readonly Item[]): Copies {
+    const { scene, edits } = this.canvas;
     const copyOf = (item: Item): Copy => {
       const file = ownFileOf(item);
       const kept = Object.entries(item.attributes).filter(([name]) => looks.includes(name));
       const content = { ...Object.fromEntries(kept), type: item.getType(), attachments: file ? [file] : [] };
       return { content: clone({ ...content, originalId: item.id }), children: edits.rowsOf(item).map(copyOf) };
     };
-    const textOf = (item: Item): string =>
-      (kindOf(item.attributes) === 'link' && ownFileOf(item)?.url) || titleOf(entityManager, item);
     const stacked = items.toSorted((a, b) => a.get('zIndex') - b.get('zIndex'));
-    return {
-      copies: stacked.map((item) => ({ ...copyOf(item), rect: scene.rectOf(item) })),
-      text: lines(actions.withContents(items).map(textOf).join('\n')),
-    };
+    return stacked.map((item) => ({ ...copyOf(item), rect: scene.rectOf(item) }));
   }
 
-  #lay(copies: Copied['copies'], placeOf: (bounds: Rect) => Point): void {
+  #lay(copies: Copies, placeOf: (bounds: Rect) => Point): void {
     const { canvas } = this;
     const { edits, scene } = canvas;
     const bounds = union(copies.map(({ rect }) => rect));

@@ -98,7 +98,7 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
         dir="auto"
         @click=${onClick}
       >
-        ${unsafeHTML(nl2br(linkify(escapeHtml(task.get('notes')))))}
+        <span>${unsafeHTML(nl2br(linkify(escapeHtml(task.get('notes')))))}</span>
       </p>
       ${this.#isLong ? html`<button type="button" class="link" @click=${toggle}>${this.#isWhole ? i18n.getSingular('See less') : i18n.getSingular('See more')}</button>` : nothing}`;
   }
