@@ -26,7 +26,7 @@ test.each([
 });
 
 test('a hundred addresses are taken, of which eight are shown', async () => {
-  upload('a.csv', rows(100));
+  upload('PEOPLE.CSV', rows(100));
   await expect.element(page.getByRole('button', { name: 'Add 100 Emails from Column 1' }), afterReading).toBeEnabled();
   await expect.element(page.getByText('plus 92 additional rows not shown')).toBeVisible();
 });

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
+import { extensionOf } from '../../../shared/file_names';
 import { i18n } from '../../../shared/i18n/current';
 import { conf } from '../../base/conf';
 import { View } from '../../base/halvoran/view';
@@ -71,7 +72,7 @@ export class InviteCSVUpload extends View<{ 'event:addContacts': [contacts: read
   read(file: File | undefined): void {
     if (!file || this.isRemoved) return;
     this.#stopReading?.();
-    if (!/\.[ct]sv$/.test(file.name)) {
+    if (!['csv', 'tsv'].includes(extensionOf(file.name))) {
       const notice = i18n.getSingular(
         "The file you have uploaded doesn't appear to be a CSV or TSV file. Only CSV or TSV files are supported.",
       );
