@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { documentOf } from '../src/service/templates/making';
+import { dayMs, minuteMs, toInstant } from '../src/shared/days';
 import { groupDefaults } from '../src/shared/protocol/fields/group';
 import { projectDefaults } from '../src/shared/protocol/fields/project';
 import { taskDefaults } from '../src/shared/protocol/fields/task';
@@ -120,9 +121,14 @@ export async function fillYear(folder: string, person: Person): Promise<void> {
     })),
   );
   for (const [at, discussionId] of chats.entries()) {
-    const lines = listOf(counts.messages / counts.chats, (index) => ({
+    // Ten minutes of talk a week.
+    const timeOf = (before: number): string =>
+      toInstant(Date.now() - Math.floor(before / 10) * 7 * dayMs - (before % 10) * minuteMs);
+    const length = counts.messages / counts.chats;
+    const lines = listOf(length, (index) => ({
       discussionId,
       text: `Message ${index}: who can bring the chairs on Friday?`,
+      createdAt: timeOf(length - 1 - index),
     }));
     data.make(team[at % team.length] ?? owner, 'DISCUSSION_MESSAGE', lines);
   }
