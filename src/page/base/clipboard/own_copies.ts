@@ -34,6 +34,21 @@ export class OwnCopies<T> {
   }
 }
 
+/** The words of these things and of all below them, with a tab for each level. */
+export const writeOutline = <T>(
+  things: readonly T[],
+  wordsOf: (thing: T) => string,
+  childrenOf: (thing: T) => readonly T[],
+  indent = '',
+): string =>
+  things
+    .flatMap((thing) => [
+      indent + wordsOf(thing).replaceAll('\n', `\n${indent}`),
+      writeOutline(childrenOf(thing), wordsOf, childrenOf, `${indent}\t`),
+    ])
+    .filter(Boolean)
+    .join('\n');
+
 // Where the page is not served securely there is no clipboard to ask.
 
 async function writeWords(words: string): Promise<void> {

@@ -1,5 +1,5 @@
 import { clone } from '../../../../shared/json';
-import { OwnCopies } from '../../../base/clipboard/own_copies';
+import { OwnCopies, writeOutline } from '../../../base/clipboard/own_copies';
 import type { EntityStore } from '../../../collection/entities';
 import { isBlankText } from '../../../model/notes';
 import type { PaperItem } from '../../../model/paper_item';
@@ -72,18 +72,19 @@ export interface Written {
   children: Written[];
 }
 
-/** The words of the items and of all below them: a line for each, with a tab for each level. */
-export const linesOf = (store: EntityStore, items: readonly PaperItem[], indent = ''): string[] =>
-  items.flatMap((item) => [
-    indent + item.getWords(store).replaceAll(/\s+/g, ' '),
-    ...linesOf(store, childrenOf(store, item), `${indent}\t`),
-  ]);
+/** Each branch is one line, so that a map can read them again. */
+export const wordsOf = (store: EntityStore, items: readonly PaperItem[]): string =>
+  writeOutline(
+    items,
+    (item) => item.getWords(store).replaceAll(/\s+/g, ' '),
+    (item) => childrenOf(store, item),
+  );
 
 /** A line further in than the one before it stands below that one, however it was indented. */
-export function readOutline(text: string): Written[] {
+export function readOutline(lines: readonly string[]): Written[] {
   const top: Written[] = [];
   const open = [{ indent: -1, children: top }];
-  for (const line of text.split(/[\r\n]+/)) {
+  for (const line of lines) {
     const indent = line.search(/\S/);
     if (indent < 0) continue;
     while (open.length > 1 && (open.at(-1)?.indent ?? 0) >= indent) open.pop();

@@ -7,11 +7,11 @@ import {
   type ClipboardRecord,
   cloneTree,
   createCloneData,
-  linesOf,
   mirrored,
   PaperClipboard,
   readOutline,
   type Snapshot,
+  wordsOf,
   type Written,
 } from '../../../tvl/view/utils/paper_clipboard';
 import { showUpdatePaperItemAlert } from '../../common/permission_alerts';
@@ -24,7 +24,7 @@ import { inOneStep, type ItemValues, patchesFor, type Step, unfold } from './ste
 /** From one sibling down to the next, until the layout has had its say. */
 const siblingGap = 60;
 /** From its parent to a branch that has stood nowhere yet. */
-const reach = { x: 190, y: 0 };
+const reach = 240;
 /** Whoever pastes more has hardly meant branches. */
 const mostLines = 1000;
 const restoration = updatePatch('deleted', false);
@@ -75,7 +75,7 @@ function fill(
     deleted: false,
     ...ofCut,
   };
-  PaperClipboard.keep(record, linesOf(entityManager, roots).join('\n'), entityManager, data);
+  PaperClipboard.keep(record, wordsOf(entityManager, roots), entityManager, data);
   return record;
 }
 
@@ -153,32 +153,39 @@ function pasteBranches(
 }
 
 function pasteWords(map: PaperView, words: string, targets: readonly PaperItem[]): readonly PaperItem[] | undefined {
-  const lines = words.split('\n');
+  const lines = words.split(/[\r\n]+/);
   if (lines.length > mostLines || lines.some((line) => line.trim().length > PaperItem.MaxTextLength)) {
     Alert.warn(i18n.getSingular('This text is too long to become branches.'));
     return undefined;
   }
-  const outline = readOutline(words);
+  const outline = readOutline(lines);
   return inOneStep(map, (step) => {
-    const add = ({ text, children }: Written, parent: PaperItem): PaperItem => {
-      const { values } = placeUnder(map, parent, { relative: reach, position: reach });
+    const add = ({ text, children }: Written, parent: PaperItem, place: Place): PaperItem => {
+      const { values } = placeUnder(map, parent, place);
       const item = step.add({ type: 'node', ...parentStyles(map, parent), ...labelValues(text), ...values });
-      for (const child of children) add(child, item);
+      for (const child of children) add(child, item, place);
       return item;
     };
     return targets.flatMap((target) => {
       unfold(map, step, target);
-      return outline.map((branch) => add(branch, target));
+      const place = placeForNew(map, target);
+      return outline.map((branch) => add(branch, target, place));
     });
   });
 }
 
+type Place = Pick<PaperItem['attributes'], 'relative' | 'position'>;
+
+/** Main branches are to share both sides of the central idea. */
+export function placeForNew({ paperItems }: PaperView, parent: PaperItem): Place {
+  const children = paperItems.childrenOf(parent.id);
+  const onRight = children.filter((child) => child.getX() > 0).length;
+  const place = { x: 2 * onRight > children.length ? -reach : reach, y: 0 };
+  return { relative: place, position: place };
+}
+
 /** As the last child, on the side of the target. Below the central idea a branch keeps its side. */
-export function placeUnder(
-  map: PaperView,
-  target: PaperItem,
-  source: Pick<PaperItem['attributes'], 'relative' | 'position'>,
-): { values: ItemValues; flips: boolean } {
+export function placeUnder(map: PaperView, target: PaperItem, source: Place): { values: ItemValues; flips: boolean } {
   const { x } = source.relative ?? source.position;
   const flips = target.isNode() && target.getX() > 0 !== x > 0;
   const side = flips ? 0 - x : x;

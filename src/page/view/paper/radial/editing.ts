@@ -2,13 +2,10 @@ import type { PaperItem } from '../../../model/paper_item';
 import { centreOf } from '../../../tvl/radial/arcs';
 import type { InsertRequest } from '../contracts';
 import { doAdd, labelValues, parentStyles } from '../edit/adding';
-import { placeUnder } from '../edit/clipboard';
+import { placeForNew, placeUnder } from '../edit/clipboard';
 import { deleteAtOnce } from '../edit/deleting';
 import { getInsertListPosition } from '../mindmap/placement';
 import type { RadialView } from '../radial';
-
-/** How far from its parent a new branch stands in the other styles. */
-const reach = 240;
 
 function insert(map: RadialView, request: InsertRequest, onKept?: (branch: PaperItem) => void): PaperItem | undefined {
   const { layout } = map;
@@ -20,15 +17,13 @@ function insert(map: RadialView, request: InsertRequest, onKept?: (branch: Paper
   const { children, model } = parent;
   const at = children.findIndex(({ id }) => id === request.currentId);
   const index = at < 0 ? children.length : at + (request.above ? 0 : 1);
-  // In the other styles the main branches are to share both sides.
-  const onRight = children.filter((child) => child.model.getX() > 0).length;
-  const place = { x: 2 * onRight > children.length ? -reach : reach, y: 0 };
   return doAdd(
     map,
     {
       type: 'node',
       ...parentStyles(map, model),
-      ...placeUnder(map, model, { relative: place, position: place }).values,
+      // For the other styles.
+      ...placeUnder(map, model, placeForNew(map, model)).values,
       ...labelValues(request.text ?? ''),
       listPosition: getInsertListPosition(map, children, index),
       importance: model.getImportance(),

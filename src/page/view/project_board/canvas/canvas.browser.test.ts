@@ -275,7 +275,9 @@ test('A copy has what its original holds but not its comments; a cut is undone w
   expect(canvas.scene.size).toBe(0);
   await undo();
   expect(canvas.scene.size).toBe(2);
-  paste(canvas.scroller.el, [], { 'text/plain': clipboardData.getData('text/plain') });
+  const words = clipboardData.getData('text/plain');
+  expect(words).toBe('Ideas\n\tBench');
+  paste(canvas.scroller.el, [], { 'text/plain': words });
   const inside = canvas.selected.flatMap((copy) => canvas.edits.rowsOf(copy));
   expect(inside.map((item) => [plainTextOf(item), item.get('position'), item.get('comments')])).toEqual([
     ['Bench', { x: 30, y: 70 }, []],

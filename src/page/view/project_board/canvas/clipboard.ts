@@ -1,5 +1,5 @@
 import { clone } from '../../../../shared/json';
-import { OwnCopies, readWords } from '../../../base/clipboard/own_copies';
+import { OwnCopies, readWords, writeOutline } from '../../../base/clipboard/own_copies';
 import { Events } from '../../../base/halvoran/events';
 import { isOpenableAddress, webAddressOf } from '../../../base/text/web_address';
 import { linkDraft } from '../../attachment/sources';
@@ -65,7 +65,8 @@ export class Clipboard {
     if (!items.length || (isCut && !edits.check('update/deleted', actions.withContents(items)))) return;
     const textOf = (item: Item): string =>
       (kindOf(item.attributes) === 'link' && ownFileOf(item)?.url) || titleOf(entityManager, item);
-    copied.keep(this.#read(items), actions.withContents(items).map(textOf).join('\n'), entityManager, data);
+    const words = writeOutline(items, textOf, (item) => edits.rowsOf(item));
+    copied.keep(this.#read(items), words, entityManager, data);
     if (isCut) edits.remove(items);
   }
 
