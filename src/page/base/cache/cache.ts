@@ -1,7 +1,7 @@
 import type { EntityStore } from '../../collection/entities';
 import { readDraft, writeDraft } from './drafts';
 
-type Field = 'subtask' | 'tag' | 'note' | 'comment' | 'taskName';
+type Field = 'subtask' | 'tag' | 'note' | 'noteBase' | 'comment' | 'taskName';
 
 /** Texts that were typed into an input and not yet sent. All instances for one person hold the same ones. */
 export class Cache {
@@ -15,13 +15,18 @@ export class Cache {
   readonly getTaskAddSubtaskCache = (taskId: string): string => this.#get('subtask', taskId);
   readonly getTaskAddTagCache = (taskId: string): string => this.#get('tag', taskId);
   readonly getTaskAddNoteCache = (taskId: string): string => this.#get('note', taskId);
+  /** What the draft of a note began from. */
+  readonly getTaskNoteBaseCache = (taskId: string): string => this.#get('noteBase', taskId);
   readonly getTaskAddCommentCache = (entityId: string): string => this.#get('comment', entityId);
   readonly getAddTaskNameCache = (): string => this.#get('taskName');
 
   /** Without a text the draft is forgotten. */
   readonly updateTaskAddSubtaskCache = (taskId: string, text?: string): void => this.#put(text, 'subtask', taskId);
   readonly updateTaskAddTagCache = (taskId: string, text?: string): void => this.#put(text, 'tag', taskId);
-  readonly updateTaskAddNoteCache = (taskId: string, text?: string): void => this.#put(text, 'note', taskId);
+  readonly updateTaskAddNoteCache = (taskId: string, text?: string, base?: string): void => {
+    this.#put(text, 'note', taskId);
+    this.#put(text && base, 'noteBase', taskId);
+  };
   readonly updateTaskAddCommentCache = (entityId: string, text?: string): void => this.#put(text, 'comment', entityId);
   readonly updateAddTaskNameCache = (text?: string): void => this.#put(text, 'taskName');
 

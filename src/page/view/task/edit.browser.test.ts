@@ -33,14 +33,17 @@ test('tags and notes show when asked for; an unfinished note comes back, and ric
 });
 
 test.each([
-  ['notes', 'Six long boards'],
-  ['richNotes', '<p>Six long boards</p>'],
-] as const)('%s that others write meanwhile keep the words of both', async (name, theirs) => {
+  ['notes', 'Six long boards', false],
+  ['notes', 'Six long boards', true],
+  ['richNotes', '<p>Six long boards</p>', false],
+] as const)('%s that others write meanwhile keep the words of both', async (name, theirs, isClosed) => {
   const { screen, entityManager, task } = await startTask({ notes: 'Six boards' });
-  screen.show(new Edit({ entityManager, model: task }));
+  const panel = screen.show(new Edit({ entityManager, model: task }));
   find('.notes-text').click();
   await userEvent.keyboard(' of oak');
+  if (isClosed) panel.remove();
   screen.changeElsewhere(task, { [name]: theirs });
+  if (isClosed) screen.show(new Edit({ entityManager, model: task }));
   find('.task-notes button', 'Save').click();
   expect(task.get(name)).toMatch(/Six long boards.* of oak/);
 });

@@ -31,8 +31,8 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
     super(context, 'task-notes');
     const { entityManager, task } = context;
     const field = this.#field;
-    this.#before = task.get('notes');
     this.#cache = new Cache({ entityManager });
+    this.#before = this.#cache.getTaskNoteBaseCache(task.id);
     Object.assign(field, {
       className: 'input',
       dir: 'auto',
@@ -40,7 +40,7 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
       value: this.#cache.getTaskAddNoteCache(task.id),
     });
     this.#isEditing = field.value !== '' && context.can(right);
-    this.listenToDom(field, 'input', () => this.#cache.updateTaskAddNoteCache(task.id, field.value));
+    this.listenToDom(field, 'input', () => this.#cache.updateTaskAddNoteCache(task.id, field.value, this.#before));
     this.listenToDom(field, 'keydown', (event) => {
       const isSaving = event.key === 'Enter' && (event.ctrlKey || event.metaKey);
       if (!isSaving && event.key !== 'Escape') return;
