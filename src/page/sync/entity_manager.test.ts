@@ -298,6 +298,30 @@ describe('the entity manager', () => {
     expect(outbound.messageQueue.map(({ type }) => type)).toEqual(['CREATE_ENTITY', 'UPDATE_ENTITY', 'UPDATE_ENTITY']);
   });
 
+  it('names what its person saw go along with a deletion: the service deletes nothing else', () => {
+    const { entityManager, api, outbound } = client;
+    const add = (_id: string) =>
+      entityManager.addEntity({ entityType: 'GROUP', attributes: { _id }, sendToServer: false });
+    const [outer, inner, other, alone] = [add('outer'), add('inner'), add('other'), add('alone')];
+    entityManager.updateEntity({ entity: outer, patches: remove });
+    entityManager.updateEntity({ entity: inner, patches: remove, sendToServer: false });
+    entityManager.updateEntity({ entity: other, patches: rename('Other'), sendToServer: false });
+    entityManager.updateEntity({ entity: alone, patches: remove });
+    outbound.start();
+    expect(api.posted[0]?.body.messages.map(({ data }) => data)).toMatchObject([{ along: ['inner'] }, { along: [] }]);
+  });
+
+  it('sends an edit before those that are made in answer to it', () => {
+    const task = aTask();
+    const { entityManager, outbound } = client;
+    task.on('change:name', () => {
+      entityManager.updateEntity({ entity: task, patches: new PatchBuilder().update('notes', 'Hi').getPatches() });
+    });
+    entityManager.updateEntity({ entity: task, patches: rename('Mine') });
+    const paths = outbound.messageQueue.map((sent) => sent.type === 'UPDATE_ENTITY' && sent.data.patches[0]?.path);
+    expect(paths).toEqual(['/name', '/notes']);
+  });
+
   it('brings the contents of a board back when its deletion is refused', () => {
     const { entityManager } = client;
     entityManager.loadEntities({

@@ -189,8 +189,18 @@ describe('the outbound queue', () => {
     bridge.databases.get('OUTBOUND_MESSAGES')?.set('old1', { ...old, _id: 'old1', timestamp: '2099-01-01T00:00:00Z' });
     await startQueue();
     add(1, 'after');
+    await vi.advanceTimersByTimeAsync(0);
+    await startQueue();
 
     expect(queue.messageQueue.map(({ _id }) => _id)).toEqual(['old1', 'old2', 'm0', 'm1', 'late0', 'late1', 'after0']);
+  });
+
+  it('is not taken for empty when its store can not be read', async () => {
+    bridge = new MemoryBridge({
+      failureOf: (operation) => (operation === 'storeFind' ? new Error('EIO') : undefined),
+    });
+    globalThis.hostBridge = bridge as unknown as HostBridge;
+    await expect(startQueue()).rejects.toThrow('EIO');
   });
 
   it('writes all that waits once more after the store has failed and begun anew', async () => {
