@@ -57,11 +57,13 @@ test.skipIf(process.platform === 'win32')('the first start installs the packages
 });
 
 test.skipIf(process.platform === 'win32')('all checks run', () => {
-  for (const tool of ['oxfmt/bin/oxfmt', 'oxlint/bin/oxlint', 'typescript/bin/tsc', 'vitest/vitest.mjs']) {
-    const script = write(`node_modules/${tool}`, '#!/usr/bin/env node\nconsole.log("checked");');
+  write('src/main.ts', '');
+  const tools = ['oxfmt/bin/oxfmt', 'oxlint/bin/oxlint', 'knip/bin/knip.js', 'typescript/bin/tsc', 'vitest/vitest.mjs'];
+  for (const tool of tools) {
+    const script = write(`node_modules/${tool}`, `#!/usr/bin/env node\nconsole.log('{"issues":[]}');`);
     chmodSync(script, 0o755);
     mkdirSync(join(copy, 'node_modules/.bin'), { recursive: true });
     symlinkSync(script, join(copy, 'node_modules/.bin', tool.replace(/.*\/|\..*/g, '')));
   }
-  expect(run(['tools/check.js']).match(/^\w+(?= {2})/gm)).toEqual(Array(5).fill('ok'));
+  expect(run(['tools/check.js']).match(/^\w+(?= {2})/gm)).toEqual(Array(6).fill('ok'));
 });
