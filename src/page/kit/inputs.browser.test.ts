@@ -8,10 +8,12 @@ import { ignoreHeldEnter } from './held_keys';
 import { InlineEdit, type InlineEditOptions } from './inline_edit';
 import { RangeSlider } from './range_slider';
 import { segmented, tabs } from './tabs';
+import { tellFullFields } from './text_limits';
 import { TokenInput } from './token_input';
 
 afterEach(() => document.body.replaceChildren());
 ignoreHeldEnter();
+tellFullFields();
 const inPage = <E extends HTMLElement>(el: E, style = ''): E => {
   el.style.cssText = style;
   document.body.append(el);
@@ -311,4 +313,16 @@ it.each([
   render(draw(choices, 'a', choose), inPage(document.createElement('div')));
   await userEvent.keyboard('{Tab}{Enter}{ArrowRight}');
   expect(choose.mock.calls).toEqual([['b'], ['c']]);
+});
+
+it('a field keeps what fits, and says that this is not all', async () => {
+  const field = inPage(Object.assign(document.createElement('input'), { maxLength: 4 }));
+  const notice = page.getByText('No more than 4 characters fit here.');
+  await userEvent.type(field, 'abcd{Backspace}e');
+  field.select();
+  await userEvent.keyboard('fghi');
+  await expect.element(notice).not.toBeInTheDocument();
+  await userEvent.keyboard('j');
+  await expect.element(notice).toBeVisible();
+  expect(field.value).toBe('fghi');
 });

@@ -10,12 +10,12 @@ import type { Patch } from '../../shared/protocol/patch';
 import { throttle } from '../base/timing/throttle';
 import { Events } from '../base/halvoran/events';
 import { hasOpenDialogs } from '../base/overlay/modal';
+import { removeToast, showToast } from '../base/overlay/toast';
 import type { AnyEntity, EntityStore } from '../collection/entities';
 import { PaperItem } from '../model/paper_item';
 import { ProjectBoardItem } from '../model/project_board_item';
 import type { UndoRecorder } from './service_types';
 import { inversePatches } from './undo_manager_inverse';
-import { removeUndoNotice, showUndoNotice } from './undo_manager_notice';
 
 interface RecordOf<Change> {
   id: string;
@@ -194,11 +194,11 @@ export class UndoManager implements UndoRecorder {
   }
 
   notifyUser(text: string): void {
-    if (pageDocument()) showUndoNotice(text);
+    if (pageDocument()) showToast(text);
   }
 
   removeNotification(): void {
-    removeUndoNotice();
+    removeToast();
   }
 
   readonly onKeyDown = (event: KeyboardEvent): void => {

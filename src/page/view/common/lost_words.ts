@@ -3,8 +3,8 @@ import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
 import type { View } from '../../base/halvoran/view';
 import { textFields } from '../../base/overlay/focus';
+import { showToast } from '../../base/overlay/toast';
 import { dropTypedOn } from '../../kit/typed_on';
-import { showUndoNotice } from '../../sync/undo_manager_notice';
 
 const mostShown = 8;
 
@@ -32,7 +32,7 @@ export function tellLostWords(reasons: readonly string[], words: readonly string
   });
 }
 
-export const tellRemoteDelete = (): void => showUndoNotice(i18n.getSingular('Remote delete received'));
+export const tellRemoteDelete = (): void => showToast(i18n.getSingular('Remote delete received'));
 
 /** Somebody else has deleted what was being written in. `typed` is its text, if that was changed here. */
 export function tellDeletedWhileWriting(typed: string): void {

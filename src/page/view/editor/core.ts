@@ -1,10 +1,12 @@
 import { baseKeymap } from 'prosemirror-commands';
-import { history, redo, undo } from 'prosemirror-history';
+import { history, isHistoryTransaction, redo, undo } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import { type Command, EditorState, type Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { type EditorProps, EditorView } from 'prosemirror-view';
 import { type Difference, differencesOf } from '../../../shared/differences';
+import { limits } from '../../../shared/protocol/limits';
+import { tellFull } from '../../kit/text_limits';
 import { emojiPictures } from './emoji_pictures';
 
 export interface EditorOptions {
@@ -13,7 +15,7 @@ export interface EditorOptions {
   /** Names the text for those who can't see it; the placeholder when not given. */
   label?: string | undefined;
   isReadOnly?: boolean | undefined;
-  /** A change that would make the text longer is refused. */
+  /** Of a longer text only the beginning comes in; the person is told. Without one it is as long as can be stored. */
   maxLength?: number | undefined;
   /** After each change by the person or by a command. */
   onChange?: (() => void) | undefined;
@@ -35,6 +37,8 @@ export interface EditorForm {
   /** Of what is pasted from elsewhere only the text comes in. */
   isPlain?: boolean;
   isSingleLine?: boolean;
+  /** Its stored form, where that is longer than the text. */
+  write?: (doc: Node) => string;
   /** Is asked about keys before anybody else, as an open list of suggestions must be. */
   takeKey?: (event: KeyboardEvent) => boolean;
 }
@@ -45,6 +49,9 @@ const selectAllText: Command = (state, dispatch) => {
   dispatch?.(state.tr.setSelection(TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size))));
   return true;
 };
+
+/** Its letters and line ends, at once. What stands in lists and tables counts a little more. */
+const lengthOf = ({ content, childCount }: Node): number => content.size - childCount - 1;
 
 /** Files are for the drop zone around the editor. */
 const isOfFiles = (_view: EditorView, event: DragEvent): boolean =>
@@ -68,6 +75,7 @@ export class TextEditor {
       editable: () => !this.#options.isReadOnly,
       attributes: (state) => this.#attributes(state),
       dispatchTransaction: (transaction) => this.#apply(transaction),
+      clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'),
       handlePaste: (_view, event) => this.#onPaste(event),
       handleDOMEvents: {
         keydown: (_view, event) => this.#onKeyDown(event),
@@ -124,7 +132,11 @@ export class TextEditor {
   insertText(text: string): void {
     const { state } = this.view;
     const { $from, $to, empty } = state.selection;
-    const lines = (this.#form.isSingleLine ? text.replace(/\s*[\r\n]\s*/g, ' ') : text).split(/\r\n?|\n/);
+    const written = this.#form.isSingleLine ? text.replace(/\s*[\r\n]\s*/g, ' ') : text.replace(/\r\n?/g, '\n');
+    const room = Math.max(this.#most, lengthOf(state.doc)) - lengthOf(state.tr.deleteSelection().doc);
+    const fitting = written.slice(0, Math.max(0, room)).replace(/[\uD800-\uDBFF]$/, '');
+    if (fitting !== written) tellFull(this.#most);
+    const lines = fitting.split('\n');
     const marks = state.storedMarks ?? (empty ? $from.marks() : $from.marksAcross($to));
     const block = $from.parent.isTextblock ? $from.parent.type : state.doc.type.contentMatch.defaultType;
     if (!block) return;
@@ -207,13 +219,26 @@ export class TextEditor {
     };
   }
 
+  get #most(): number {
+    return this.#options.maxLength ?? limits.text;
+  }
+
+  #isTooLong(doc: Node, before: Node): boolean {
+    const [length, former] = [lengthOf(doc), lengthOf(before)];
+    if (length > Math.max(this.#most, former)) return true;
+    // Not to be written out for each letter.
+    const isMuch = length > former + 1000;
+    return isMuch && (this.#form.write?.(doc).length ?? 0) > limits.text;
+  }
+
   #apply(transaction: Transaction): void {
-    const { maxLength, onChange, onSelect } = this.#options;
+    const { onChange, onSelect } = this.#options;
     const before = this.view.state;
     const state = before.apply(transaction);
     const isChanged = state.doc !== before.doc;
-    if (isChanged && maxLength !== undefined) {
-      if (state.doc.textContent.length > Math.max(maxLength, before.doc.textContent.length)) return;
+    if (isChanged && !isHistoryTransaction(transaction) && this.#isTooLong(state.doc, before.doc)) {
+      tellFull(this.#most);
+      return;
     }
     this.view.updateState(state);
     onSelect?.();

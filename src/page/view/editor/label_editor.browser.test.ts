@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '../../styles';
 import { paste } from '../attachment/test_uploads';
 import { LabelEditor, type LabelEditorOptions } from './label_editor';
@@ -64,9 +64,14 @@ test('emoji show as pictures and are edited as characters', async () => {
   expect(editor.getText()).toBe('🌱ba');
 });
 
-test('of a paste only the text comes in, and no more than the label may hold', () => {
+test('of a paste only the text comes in, and no more than the label may hold, which is said', async () => {
+  const notice = page.getByText('No more than 8 characters fit here.');
   const editor = open({ maxLength: 8 });
   paste(editor.el, [], { 'text/plain': 'one\r\ntwo', 'text/html': '<h1>one</h1><img src="x">' });
-  paste(editor.el, [], { 'text/plain': 'three' });
+  await expect.element(notice).not.toBeInTheDocument();
+  paste(editor.el, [], { 'text/plain': '🌱🌱' });
   expect(editor.getText()).toBe('one\ntwo');
+  await userEvent.keyboard('34');
+  expect(editor.getText()).toBe('one\ntwo3');
+  await expect.element(notice).toBeVisible();
 });

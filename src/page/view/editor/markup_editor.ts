@@ -51,7 +51,8 @@ export class MarkupEditor extends TextEditor {
     const doc =
       mention && !text ? documentOf([mentionOf(mention.id, mention.getDisplayName()), ' ']) : read(text, format);
     const plugins = [plugin, keymap({ 'Shift-Enter': splitBlock })];
-    super({ doc, className: 'markup-editor', plugins, takeKey, isPlain: true, isSingleLine }, options);
+    const form = { doc, className: 'markup-editor', plugins, takeKey, isPlain: true, isSingleLine };
+    super(format === 'xml' ? { ...form, write: writeMarkup } : form, options);
     this.#format = format;
   }
 

@@ -133,7 +133,10 @@ export class NotesEditor extends TextEditor {
     const { plugin, takeKey } = new Suggestions([emojiSuggestions]);
     const plugins = [plugin, places, inputRules({ rules }), keymap(keys)];
     const props = { transformPastedHTML: cleanPasted };
-    super({ doc: readNotes(options.html), className: 'notes-editor', plugins, props, takeKey }, options);
+    super(
+      { doc: readNotes(options.html), className: 'notes-editor', plugins, props, takeKey, write: writeNotes },
+      options,
+    );
     this.el.addEventListener('click', openLink);
   }
 

@@ -62,6 +62,21 @@ test('a table keeps its cells while they are edited, and one can write on below 
   expect(task.get('richNotes')).toBe(`${table('<p></p><p>c</p>')}<p>below</p>`);
 });
 
+test('text that is copied out has the lines that one sees', async () => {
+  const { notes } = await openNotes({ richNotes: '<p>a</p><p></p><ul><li><p>b</p></li><li><p>c<br>d</p></li></ul>' });
+  notes.editor.focus('all');
+  const clipboardData = new DataTransfer();
+  notes.editor.el.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }));
+  expect(clipboardData.getData('text/plain')).toBe('a\n\nb\nc\nd');
+});
+
+test('notes that could not be stored are refused while they are pasted', async () => {
+  const { notes } = await openNotes({ richNotes: '<p>a</p>' });
+  paste(notes.editor.el, [], { 'text/html': `<p>${'&lt;'.repeat(300_000)}</p>` });
+  await expect.element(page.getByText('No more than 1,000,000 characters fit here.')).toBeVisible();
+  expect(notes.editor.getHtml()).toBe('<p>a</p>');
+});
+
 test('a heading can be made an item of a list', async () => {
   const { task, notes } = await openNotes({ richNotes: '<h2>Seeds</h2>' });
   await userEvent.click(page.getByRole('button', { name: 'Bulleted list' }));

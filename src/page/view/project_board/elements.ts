@@ -8,6 +8,7 @@ import { isRichText } from '../../../shared/rich_text';
 import { xmlToCleanText } from '../../base/text/util';
 import type { Size } from '../../canvas/scroller/engine';
 import type { EntityStore } from '../../collection/entities';
+import { tellFull } from '../../kit/text_limits';
 import { ProjectBoardItem } from '../../model/project_board_item';
 import type { AttachmentDraft } from '../attachment/sources';
 import type { StockPhoto } from '../widgets/image_chooser/stock_photo';
@@ -146,7 +147,10 @@ export function wordsOf(written: string): { text: RichTextDocument; plainText: s
   return { text: { blocks: [{ ...block, key: crypto.randomUUID(), text: plainText }], entityMap: {} }, plainText };
 }
 
-export const noteOf = (text: string): Content => ({ type: 'note', boxShape: 'folded', ...(text && wordsOf(text)) });
+export function noteOf(text: string): Content {
+  if (Array.from(text).length > ProjectBoardItem.MaxTextLength) tellFull(ProjectBoardItem.MaxTextLength);
+  return { type: 'note', boxShape: 'folded', ...(text && wordsOf(text)) };
+}
 
 export const entryOf = (draft: AttachmentDraft, addedBy: string): AttachmentEntry => ({
   ...draft,

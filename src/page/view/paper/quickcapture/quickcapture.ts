@@ -23,8 +23,6 @@ import type { PaperView } from '../paper';
 import { takeIdeaBankRequest } from './bank_request';
 import { ideaDrag, isBanked, takeIdeas } from './idea_drag';
 
-const tidied = (text: string): string => text.trim().slice(0, PaperItem.MaxTextLength).trim();
-
 /** The ideas of a map that have no place on it yet, the newest first. */
 export class QuickCapture extends SidePanel {
   readonly #rows = new RowList<PaperItem>(
@@ -105,7 +103,7 @@ export class QuickCapture extends SidePanel {
   }
 
   #add(event: KeyboardEvent): void {
-    const text = tidied(typedIn(event));
+    const text = typedIn(event).trim();
     if (event.key !== 'Enter' || event.isComposing || !text || !this.map.may('paperItem/create')) return;
     const idea = { type: 'node', parentId: null, position: { x: 0, y: 0 }, text } as const;
     this.#typed.add(inOneStep(this.map, (step) => step.add(idea)));
@@ -122,7 +120,7 @@ export class QuickCapture extends SidePanel {
 
   #endEdit(idea: PaperItem, typed: string): void {
     if (this.#edited !== idea) return;
-    const text = tidied(typed);
+    const text = typed.trim();
     this.#edited = undefined;
     if (text && text !== idea.getLabel() && isBanked(idea))
       inOneStep(this.map, (step) => step.update(idea, labelValues(text)));
@@ -207,6 +205,7 @@ export class QuickCapture extends SidePanel {
           class="input quickcapture-input"
           autocomplete="off"
           dir="auto"
+          maxlength=${PaperItem.MaxTextLength}
           placeholder=${i18n.getSingular('Type an idea')}
           aria-label=${i18n.getSingular('New idea')}
           ?disabled=${!this.map.may('paperItem/create')}
@@ -244,6 +243,7 @@ export class QuickCapture extends SidePanel {
     return html`<textarea
       rows="1"
       dir="auto"
+      maxlength=${PaperItem.MaxTextLength}
       aria-label=${i18n.getSingular('Idea')}
       @keydown=${onKey}
       @blur=${(event: Event) => this.#endEdit(idea, typedIn(event))}
