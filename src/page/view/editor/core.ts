@@ -2,12 +2,20 @@ import { baseKeymap } from 'prosemirror-commands';
 import { history, isHistoryTransaction, redo, undo } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
-import { type Command, EditorState, type Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import {
+  AllSelection,
+  type Command,
+  EditorState,
+  type Plugin,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
 import { type EditorProps, EditorView } from 'prosemirror-view';
 import { type Difference, differencesOf } from '../../../shared/differences';
 import { limits } from '../../../shared/protocol/limits';
 import { tellFull } from '../../kit/text_limits';
 import { emojiPictures } from './emoji_pictures';
+import { caretAt } from './gaps';
 
 export interface EditorOptions {
   /** Shown while there is no text. */
@@ -43,10 +51,11 @@ export interface EditorForm {
   takeKey?: (event: KeyboardEvent) => boolean;
 }
 
-/** As text, not as a whole document: what is typed over it keeps its looks. */
-const selectAllText: Command = (state, dispatch) => {
-  const { doc } = state;
-  dispatch?.(state.tr.setSelection(TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size))));
+/** As text where that is all there is at both ends: what is typed over it keeps its looks. */
+const selectAll: Command = ({ doc, tr }, dispatch) => {
+  const text = TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size));
+  const isAll = text.from === 1 && text.to === doc.content.size - 1;
+  dispatch?.(tr.setSelection(isAll ? text : new AllSelection(doc)));
   return true;
 };
 
@@ -123,8 +132,9 @@ export class TextEditor {
 
   /** Without a place the caret stays where it was. */
   focus(place?: 'end' | 'all'): void {
-    if (place === 'all') this.run(selectAllText);
-    if (place === 'end') this.view.dispatch(this.view.state.tr.setSelection(Selection.atEnd(this.view.state.doc)));
+    const { doc, tr } = this.view.state;
+    if (place === 'all') this.run(selectAll);
+    if (place === 'end') this.view.dispatch(tr.setSelection(caretAt(doc, doc.content.size)));
     this.view.focus();
   }
 
@@ -181,7 +191,8 @@ export class TextEditor {
     if (!tr.doc.eq(doc)) return this.reset(doc);
     const differences = differencesOf(lettersOf(state.doc), lettersOf(doc));
     const resolved = (place: number): ResolvedPos => tr.doc.resolve(placeAfter(differences, place));
-    tr.setSelection(TextSelection.between(resolved(selection.anchor), resolved(selection.head)));
+    if (selection instanceof TextSelection)
+      tr.setSelection(TextSelection.between(resolved(selection.anchor), resolved(selection.head)));
     this.view.updateState(state.apply(tr));
   }
 
@@ -196,10 +207,10 @@ export class TextEditor {
   }
 
   #stateOf(doc: Node, caret = doc.content.size): EditorState {
-    const keys = { 'Mod-z': undo, 'Shift-Mod-z': redo, 'Mod-y': redo, 'Mod-a': selectAllText };
+    const keys = { 'Mod-z': undo, 'Shift-Mod-z': redo, 'Mod-y': redo, 'Mod-a': selectAll };
     return EditorState.create({
       doc,
-      selection: Selection.near(doc.resolve(Math.min(caret, doc.content.size)), -1),
+      selection: caretAt(doc, caret),
       plugins: [...(this.#form.plugins ?? []), emojiPictures, history(), keymap({ ...baseKeymap, ...keys })],
     });
   }

@@ -50,6 +50,7 @@ export const notesSchema = new Schema({
       content: 'text*',
       marks: '',
       code: true,
+      createGapCursor: true,
       parseDOM: [{ tag: 'pre', preserveWhitespace: 'full' }],
       toDOM: () => ['pre', 0],
     },

@@ -1,4 +1,12 @@
-import { chainCommands, exitCode, lift, setBlockType, toggleMark, wrapIn } from 'prosemirror-commands';
+import {
+  chainCommands,
+  createParagraphNear,
+  exitCode,
+  lift,
+  setBlockType,
+  toggleMark,
+  wrapIn,
+} from 'prosemirror-commands';
 import {
   InputRule,
   inputRules,
@@ -9,10 +17,11 @@ import {
 import { keymap } from 'prosemirror-keymap';
 import type { NodeType } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapRangeInList } from 'prosemirror-schema-list';
-import { type Command, type EditorState, Plugin, Selection } from 'prosemirror-state';
+import { type Command, type EditorState, Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { webAddressOf } from '../../base/text/web_address';
 import { type EditorOptions, TextEditor } from './core';
+import { gaps, isInGap } from './gaps';
 import { cleanPasted, notesSchema, readNotes, writeNotes } from './notes_document';
 import { emojiSuggestions, Suggestions } from './suggestions';
 
@@ -65,18 +74,7 @@ const breakLine: Command = (state, dispatch) => {
   return true;
 };
 
-/** Below a table that ends the notes there is no place for the caret, until one is asked for from its last line. */
-const leaveTable: Command = (state, dispatch, view) => {
-  const { doc, selection, tr } = state;
-  const isLastLine = selection.$from.sameParent(Selection.atEnd(doc).$from) && view?.endOfTextblock('down');
-  if (!isLastLine || doc.lastChild?.type !== nodes.table) return false;
-  tr.insert(doc.content.size, nodes.paragraph.create());
-  dispatch?.(tr.setSelection(Selection.atEnd(tr.doc)).scrollIntoView());
-  return true;
-};
-
 const keys = {
-  ArrowDown: leaveTable,
   'Mod-b': commands.bold,
   'Mod-i': commands.italic,
   'Mod-u': commands.underline,
@@ -131,7 +129,7 @@ function openLink(event: MouseEvent): void {
 export class NotesEditor extends TextEditor {
   constructor(options: EditorOptions & { html: string }) {
     const { plugin, takeKey } = new Suggestions([emojiSuggestions]);
-    const plugins = [plugin, places, inputRules({ rules }), keymap(keys)];
+    const plugins = [plugin, places, inputRules({ rules }), keymap(keys), ...gaps(nodes.table)];
     const props = { transformPastedHTML: cleanPasted };
     super(
       { doc: readNotes(options.html), className: 'notes-editor', plugins, props, takeKey, write: writeNotes },
@@ -150,6 +148,7 @@ export class NotesEditor extends TextEditor {
   }
 
   use(tool: NotesTool): void {
+    if (isInGap(this.view.state.selection)) this.run(createParagraphNear);
     this.run(commands[tool]);
   }
 
@@ -172,7 +171,8 @@ export class NotesEditor extends TextEditor {
     const { from, to } = (selection.empty && this.#linkAtCaret()) || selection;
     if (from < to) tr.removeMark(from, to, marks.link);
     if (href && from === to) tr.insertText(href);
-    if (href) tr.addMark(from, from < to ? to : from + href.length, marks.link.create({ href }));
+    const end = from < to ? to : tr.selection.to;
+    if (href) tr.addMark(from < to ? from : end - href.length, end, marks.link.create({ href }));
     this.view.dispatch(tr);
   }
 

@@ -54,12 +54,64 @@ test('whoever loses the right to write gets back what was not saved yet', async 
   await page.getByRole('button', { name: 'Ok', exact: true }).click();
 });
 
-test('a table keeps its cells while they are edited, and one can write on below it', async () => {
-  const table = (last: string): string => `<table><tbody><tr><td><p>a</p></td><td>${last}</td></tr></tbody></table>`;
-  const { task, notes } = await openNotes({ richNotes: table('b') });
-  await userEvent.keyboard('{Backspace}{Backspace}{Enter}c{ArrowDown}below');
+const table = (last = '<p>b</p>'): string => `<table><tbody><tr><td><p>a</p></td><td>${last}</td></tr></tbody></table>`;
+
+const pressOneByOne = async (keys: readonly string[]): Promise<void> => {
+  for (const key of keys) {
+    await userEvent.keyboard(key);
+    // The browser tells of a caret that it has moved itself only after the key.
+    await new Promise((done) => setTimeout(done, 40));
+  }
+};
+
+test.each([
+  ['one goes on below it', table(), ['c'], `${table()}<p>c</p>`],
+  ['its cells are edited', table(), ['{ArrowLeft}', '{Backspace}', '{Enter}', 'c'], table('<p></p><p>c</p>')],
+  ['the caret leaves its last cell', table(), ['{ArrowLeft}', '{ArrowDown}', 'c'], `${table()}<p>c</p>`],
+  ['the caret leaves its first cell', table(), ['{Control>}{Home}{/Control}', 'c'], `<p>c</p>${table()}`],
+  ['all is deleted', table(), ['{Control>}a{/Control}', '{Backspace}'], ''],
+  ['all is selected on the way to the start', table(), ['{Control>}{Shift>}{Home}{/Shift}{/Control}', '{Delete}'], ''],
+  ['all is written over', `<hr>${table()}`, ['{Control>}a{/Control}', 'c'], '<p>c</p>'],
+  ['it is deleted from below', `<p>c</p>${table()}<p></p>`, ['{Backspace}', '{Backspace}'], '<p>c</p><p></p>'],
+  ['a rule ends the notes', '<hr>', ['c'], '<hr><p>c</p>'],
+  ['code begins them', '<pre>b</pre>', ['{ArrowLeft}', '{ArrowUp}', 'c'], '<p>c</p><pre>b</pre>'],
+])('one can write beside a table and remove it: %s', async (_name, richNotes, keys, written) => {
+  const { task, notes } = await openNotes({ richNotes });
+  await pressOneByOne(keys);
   notes.save();
-  expect(task.get('richNotes')).toBe(`${table('<p></p><p>c</p>')}<p>below</p>`);
+  expect(task.get('richNotes')).toBe(written);
+});
+
+test.each([
+  ['above', `<p>c</p>${table()}`, (top: number) => top - 4],
+  ['below', `${table()}<p>c</p>`, (_top: number, bottom: number) => bottom + 60],
+])('a click into the free space %s a table writes there', async (_name, written, placeOf) => {
+  const { task, notes } = await openNotes({ richNotes: table() });
+  const { el } = notes.editor;
+  const cells = el.querySelector('table')?.getBoundingClientRect() ?? new DOMRect();
+  const y = placeOf(cells.top, cells.bottom) - el.getBoundingClientRect().top;
+  await userEvent.click(el, { position: { x: 20, y } });
+  await userEvent.keyboard('c');
+  notes.save();
+  expect(task.get('richNotes')).toBe(written);
+});
+
+test('the caret stays below a table while others write in it, and leaves nothing there by itself', async () => {
+  const { screen, task, notes } = await openNotes({ richNotes: table() });
+  screen.changeElsewhere(task, { richNotes: table('<p>theirs</p>') });
+  notes.save();
+  expect(JSON.stringify(screen.sent)).not.toContain('/richNotes');
+  await userEvent.keyboard('c');
+  notes.save();
+  expect(task.get('richNotes')).toBe(`${table('<p>theirs</p>')}<p>c</p>`);
+});
+
+test('who pastes a table goes on below it', async () => {
+  const { task, notes } = await openNotes();
+  paste(notes.editor.el, [], { 'text/html': table(), 'text/plain': 'a b' });
+  await userEvent.keyboard('c');
+  notes.save();
+  expect(task.get('richNotes')).toBe(`${table()}<p>c</p>`);
 });
 
 test('text that is copied out has the lines that one sees', async () => {

@@ -1,0 +1,84 @@
+import { selectNodeBackward, selectNodeForward } from 'prosemirror-commands';
+import { GapCursor, gapCursor } from 'prosemirror-gapcursor';
+import { keymap } from 'prosemirror-keymap';
+import type { Node, NodeType, ResolvedPos } from 'prosemirror-model';
+import {
+  AllSelection,
+  type Command,
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  type Selection,
+  type Transaction,
+} from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+
+/** In the text there, or else in the gap beside a block that has none on that side, such as a table or a rule. */
+export const caretAt = (doc: Node, place: number): Selection =>
+  new GapCursor(doc.resolve(Math.min(place, doc.content.size))).getBookmark().resolve(doc);
+
+export const isInGap = (selection: Selection): boolean => selection instanceof GapCursor;
+
+/** Browsers lead a click between the blocks, or below them, into the nearest line. */
+function enterGap(view: EditorView, _place: number, { clientY }: MouseEvent): boolean {
+  const { doc, tr } = view.state;
+  let place = 0;
+  for (const { nodeSize } of doc.children) {
+    const block = view.nodeDOM(place);
+    const { top, bottom } = block instanceof Element ? block.getBoundingClientRect() : { top: 0, bottom: 0 };
+    if (clientY >= top && clientY <= bottom) return false;
+    if (clientY < top) break;
+    place += nodeSize;
+  }
+  const caret = caretAt(doc, place);
+  if (!view.editable || !isInGap(caret)) return false;
+  view.dispatch(tr.setSelection(caret));
+  return true;
+}
+
+/** What has just got the focus doesn't scroll: one may be reading. */
+function showCaret(view: EditorView, { selection: former }: EditorState): void {
+  const { selection } = view.state;
+  if (!isInGap(selection) || selection.eq(former) || !view.hasFocus()) return;
+  view.dom.querySelector('.ProseMirror-gapcursor')?.scrollIntoView({ block: 'nearest' });
+}
+
+/** With the keys, too, one can select all from a gap on: the text alone would leave the table. */
+function selectBetween({ state: { doc } }: EditorView, $anchor: ResolvedPos, $head: ResolvedPos): Selection | null {
+  const [from, to] = [$anchor.min($head), $anchor.max($head)];
+  const isAll = from.pos <= 1 && to.pos >= doc.content.size - 1 && !(from.depth && to.depth);
+  return isAll && from.pos < to.pos ? new AllSelection(doc) : null;
+}
+
+/** The next press deletes it. Otherwise the caret would go into its nearest cell, and could take away no more than that one's text. */
+const selectTable =
+  (table: NodeType, select: Command): Command =>
+  (state, dispatch, view) => {
+    let found: Transaction | undefined;
+    select(state, (transaction) => (found = transaction), view);
+    if (!(found?.selection instanceof NodeSelection) || found.selection.node.type !== table) return false;
+    dispatch?.(found);
+    return true;
+  };
+
+/** Leads the caret beside tables, rules and code, where there is no text. What is typed there becomes a paragraph. */
+export const gaps = (table: NodeType): Plugin[] => [
+  keymap({
+    Backspace: selectTable(table, selectNodeBackward),
+    Delete: selectTable(table, selectNodeForward),
+  }),
+  new Plugin({
+    props: { handleClick: enterGap, createSelectionBetween: selectBetween },
+    // Who has pasted a table goes on below it, not in its last cell.
+    appendTransaction: (transactions, { selection: former }, { doc, selection: { $head }, tr }) => {
+      const paste = transactions.find((transaction) => transaction.getMeta('paste'));
+      if (!paste) return null;
+      const end = paste.mapping.map(former.to);
+      const depth = $head.sharedDepth(end) + 1;
+      const isInTable = depth <= $head.depth && $head.node(depth).type === table;
+      return isInTable ? tr.setSelection(caretAt(doc, end)) : null;
+    },
+    view: () => ({ update: showCaret }),
+  }),
+  gapCursor(),
+];
