@@ -1,4 +1,4 @@
-import { selectNodeBackward, selectNodeForward } from 'prosemirror-commands';
+import { chainCommands, selectNodeBackward, selectNodeForward } from 'prosemirror-commands';
 import { GapCursor, gapCursor } from 'prosemirror-gapcursor';
 import { keymap } from 'prosemirror-keymap';
 import type { Node, NodeType, ResolvedPos } from 'prosemirror-model';
@@ -61,10 +61,22 @@ const selectTable =
     return true;
   };
 
+/** Whoever has deleted all its text wants to be rid of the frame, too. */
+const deleteEmptyTable =
+  (table: NodeType): Command =>
+  ({ selection: { $head }, tr }, dispatch) => {
+    let { depth } = $head;
+    while (depth > 0 && $head.node(depth).type !== table) depth--;
+    const node = $head.node(depth);
+    if (!depth || node.textBetween(0, node.content.size, '', '-')) return false;
+    dispatch?.(tr.delete($head.before(depth), $head.after(depth)).scrollIntoView());
+    return true;
+  };
+
 /** Leads the caret beside tables, rules and code, where there is no text. What is typed there becomes a paragraph. */
 export const gaps = (table: NodeType): Plugin[] => [
   keymap({
-    Backspace: selectTable(table, selectNodeBackward),
+    Backspace: chainCommands(selectTable(table, selectNodeBackward), deleteEmptyTable(table)),
     Delete: selectTable(table, selectNodeForward),
   }),
   new Plugin({

@@ -73,6 +73,12 @@ test.each([
   ['all is selected on the way to the start', table(), ['{Control>}{Shift>}{Home}{/Shift}{/Control}', '{Delete}'], ''],
   ['all is written over', `<hr>${table()}`, ['{Control>}a{/Control}', 'c'], '<p>c</p>'],
   ['it is deleted from below', `<p>c</p>${table()}<p></p>`, ['{Backspace}', '{Backspace}'], '<p>c</p><p></p>'],
+  [
+    'its last letter is deleted, and then its frame',
+    table(''),
+    ['{ArrowLeft}', '{ArrowLeft}', '{Backspace}', '{Backspace}'],
+    '',
+  ],
   ['a rule ends the notes', '<hr>', ['c'], '<hr><p>c</p>'],
   ['code begins them', '<pre>b</pre>', ['{ArrowLeft}', '{ArrowUp}', 'c'], '<p>c</p><pre>b</pre>'],
 ])('one can write beside a table and remove it: %s', async (_name, richNotes, keys, written) => {
