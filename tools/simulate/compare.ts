@@ -30,7 +30,7 @@ type Entry = Readonly<Record<string, unknown>>;
 type Entities = Map<string, { kind: string; record: Entry }>;
 
 /** What the service doesn't tell to everybody alike, and what a client notes only in memory. */
-const uncompared = new Set(['permissions', 'updatedBy', 'lastUpdatedBy', 'lastUpdatedAt', 'schedule']);
+const uncompared = new Set(['permissions', 'updatedBy', 'schedule']);
 const contactStamps = [
   'lastInteractedAt',
   'receivedLastUpdatedAt',

@@ -26,8 +26,7 @@ test('taking out what isn’t there changes nothing; what is there goes, on this
   expect(store.updates).toEqual([]);
   expect(folder.removeDocument(store, 'FOLDER', 'inner', false)).toBe(true);
   expect(folder.getDocuments()).toEqual([]);
-  expect(store.updates.map(({ sendToServer }) => sendToServer)).toEqual([false, false]);
-  expect(folder.getLastUpdatedBy()).toBe('me');
+  expect(store.updates.map(({ sendToServer }) => sendToServer)).toEqual([false]);
 });
 
 test('a cover that differs only in what folders don’t keep is no change', () => {

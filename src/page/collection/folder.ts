@@ -63,10 +63,8 @@ export class CollectionFolder extends Collection<Folder, Collection<Folder, unkn
   }
 
   /** The folder in which a board or another folder is filed. */
-  findByDocument(document: { readonly id: string; getEntityType(): EntityKind | undefined }): Folder | undefined {
-    const entityType = document.getEntityType();
-    if (!entityType) return undefined;
-    const filed = { entityType, entityId: document.id };
+  findByDocument(document: { readonly id: string; getEntityType(): EntityKind }): Folder | undefined {
+    const filed = { entityType: document.getEntityType(), entityId: document.id };
     return this.indexed('document', document.id).find(({ attributes }) => isFiled(attributes, filed));
   }
 }

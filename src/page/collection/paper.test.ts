@@ -52,7 +52,7 @@ test('archiving tells the service once and stamps the own copy; the same state a
   const sent = store.updates.filter(({ sendToServer }) => sendToServer !== false);
   expect(sent.map(({ patches }) => patches)).toEqual([[{ op: 'UPDATE', path: '/archived', value: true }]]);
   const stamp = '2026-05-01T10:00:00.000Z';
-  expect(paper.attributes).toMatchObject({ archivedBy: 'me', archivedAt: stamp, lastUpdatedAt: stamp });
+  expect(paper.attributes).toMatchObject({ archivedBy: 'me', archivedAt: stamp });
 });
 
 test('branches can be deleted when everything below them can', () => {

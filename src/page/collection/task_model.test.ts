@@ -21,7 +21,7 @@ function aTask(attributes: Partial<Task['attributes']> = {}, settings = {}) {
 
 describe('status and progress', () => {
   test('completing sends status and progress only; everything else follows on this client', () => {
-    const { store, board, task, sent } = aTask({ percentComplete: 40 });
+    const { store, task, sent } = aTask({ percentComplete: 40 });
     task.updateStatus(store, 'COMPLETED');
     task.updateStatus(store, 'COMPLETED');
     expect(sent()).toEqual([
@@ -29,7 +29,6 @@ describe('status and progress', () => {
       ['/status', 'COMPLETED'],
     ]);
     expect(task.attributes).toMatchObject({ completedBy: 'me', completedAt: expect.any(String), archivedAt: null });
-    expect(board.get('lastUpdatedBy')).toBe('me');
     expect(store.user?.attributes).toMatchObject({
       completedTasksAchievementCurrentCount: 1,
       completedTasksAchievementCurrentChangeTaskId: 'task',

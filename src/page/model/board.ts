@@ -241,13 +241,11 @@ export abstract class Board<F extends BoardFields & { type?: BoardType }, X exte
     if (!user || isArchived === this.get('archived')) return;
     this.edit(entityManager, [updatePatch('archived', isArchived)]);
     this.editLocally(entityManager, archiveStamps(isArchived, { userId: user.id, now: serverNow() }));
-    this.updateLocalLastUpdatedValues(entityManager);
   }
 
   updateVisibility(entityManager: EntityStore, visibility: Visibility): void {
     if (visibility === this.get('visibility')) return;
     this.edit(entityManager, [updatePatch('visibility', visibility)]);
-    this.updateLocalLastUpdatedValues(entityManager);
   }
 
   protected edit(entityManager: EntityStore, patches: readonly Patch[]): void {

@@ -10,7 +10,6 @@ import type {
   FolderFields,
 } from '../../shared/protocol/fields/folder';
 import type { EntityRecord } from '../../shared/protocol/kinds';
-import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { Model } from '../base/halvoran/model';
 import { serverNow } from '../base/server_time/server_time';
@@ -116,20 +115,21 @@ export class Folder extends Model<FolderFields> {
   setName(entityManager: EntityStore, name: string): void {
     if (name === this.getName()) return;
     sendWebEvent('Folder', 'Edit Name');
-    this.#edit(entityManager, [updatePatch('name', name)]);
+    entityManager.updateEntity({ entity: this, patches: [updatePatch('name', name)] });
   }
 
   setCoverImage(entityManager: EntityStore, image: FolderCoverImage | null): void {
     const coverImage = image && { largeUrl: image.largeUrl, smallUrl: image.smallUrl };
     if (isEqual(coverImage, this.getCoverImage())) return;
     sendWebEvent('Folder', coverImage ? 'Set Cover Image' : 'Remove Cover Image');
-    this.#edit(entityManager, [updatePatch('coverImage', coverImage)]);
+    entityManager.updateEntity({ entity: this, patches: [updatePatch('coverImage', coverImage)] });
   }
 
   /** False when there is no such board or folder. What moves here must be taken out of its former folder first. */
   addDocument(entityManager: EntityStore, entityType: FolderDocumentType, entityId: string): boolean {
     if (!entityManager.getCollection(entityType).has(entityId)) return false;
-    this.#edit(entityManager, new PatchBuilder().add('documents', { entityType, entityId }).getPatches());
+    const patches = new PatchBuilder().add('documents', { entityType, entityId }).getPatches();
+    entityManager.updateEntity({ entity: this, patches });
     return true;
   }
 
@@ -142,7 +142,8 @@ export class Folder extends Model<FolderFields> {
   ): boolean {
     if (!isFiled(this.attributes, { entityType, entityId })) return false;
     sendWebEvent('Folder', 'Remove Document');
-    this.#edit(entityManager, unfilePatches(this.attributes, { entityType, entityId }), sendToServer);
+    const patches = unfilePatches(this.attributes, { entityType, entityId });
+    entityManager.updateEntity({ entity: this, patches, sendToServer });
     return true;
   }
 
@@ -152,16 +153,11 @@ export class Folder extends Model<FolderFields> {
     entityManager.updateEntity({ entity: this, patches: [updatePatch('deleted', true)] });
   }
 
-  /** The service stamps its own copy by itself. */
+  /** As on a board. */
   updateLocalLastUpdatedValues(entityManager: EntityStore): void {
     const { user } = entityManager;
     if (!user) return;
     const patches = lastUpdatedStamps(this.attributes, { userId: user.id, now: serverNow() });
     if (patches.length) entityManager.updateEntity({ entity: this, patches, sendToServer: false });
-  }
-
-  #edit(entityManager: EntityStore, patches: readonly Patch[], sendToServer = true): void {
-    entityManager.updateEntity({ entity: this, patches, sendToServer });
-    this.updateLocalLastUpdatedValues(entityManager);
   }
 }

@@ -68,6 +68,5 @@ export class Group extends Model<GroupFields> {
       patches: archiveStamps(isArchived, { userId: user.id, now: serverNow() }),
       sendToServer: false,
     });
-    project?.updateLocalLastUpdatedValues(entityManager);
   }
 }

@@ -2,7 +2,6 @@ import { endForStart, startForEnd } from '../../shared/derive/task_dates';
 import { randomId } from '../../shared/ids';
 import { isEqual } from '../../shared/json';
 import type { ImportantDateEntry } from '../../shared/protocol/fields/task';
-import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { localTimeZone } from '../base/date/today';
 import { sendWebEvent } from '../base/tracking/web_analytics';
@@ -42,7 +41,7 @@ export function addImportantDate(task: Task, { entityManager, attributes }: NewI
   sendWebEvent('Task', 'Add Important Date');
   const patches = new PatchBuilder().add('importantDates', entry).getPatches();
   const reminder: NewReminder = { type: 'TASK_IMPORTANT_DATE', data: { importantDateId: entry._id } };
-  apply(task, patches, [reminder], entityManager);
+  updateWithReminders({ task, patches, newReminders: [reminder], entityManager });
 }
 
 /** Replaces the start, the end or the notes of an entry. The end is taken away by one without a date. */
@@ -72,15 +71,5 @@ export function updateImportantDate(
   const patches = builder.getPatches();
   if (!patches.length) return;
   sendWebEvent('Task', 'Edit Important Date');
-  apply(task, patches, [], entityManager);
-}
-
-function apply(
-  task: Task,
-  patches: readonly Patch[],
-  newReminders: readonly NewReminder[],
-  entityManager: EntityStore,
-): void {
-  if (!updateWithReminders({ task, patches, newReminders, entityManager })) return;
-  task.getProject(task.get('projectId'), entityManager)?.updateLocalLastUpdatedValues(entityManager);
+  updateWithReminders({ task, patches, newReminders: [], entityManager });
 }

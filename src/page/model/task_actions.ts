@@ -50,7 +50,6 @@ export abstract class TaskActions extends TaskReader {
     }
     this.edit(entityManager, statusPatches(this.attributes, status));
     this.updateLocalStatusValues(entityManager, status);
-    this.#stampBoard(entityManager);
     if (status === 'COMPLETED') this.incrementCompletedTasksAchievementCurrentCount(entityManager);
   }
 
@@ -66,7 +65,6 @@ export abstract class TaskActions extends TaskReader {
     const patches = new PatchBuilder().update('percentComplete', percentComplete);
     if (status) patches.update('status', status);
     this.edit(entityManager, patches.getPatches());
-    this.#stampBoard(entityManager);
     if (status) this.updateLocalStatusValues(entityManager, status);
   }
 
@@ -191,7 +189,6 @@ export abstract class TaskActions extends TaskReader {
       increment(`#tasks assigned ${whom}`);
     }
     this.edit(entityManager, patches.getPatches());
-    this.#stampBoard(entityManager);
     user.updateLocalContactLastInteractedValues(entityManager, userIds);
     this.editLocally(entityManager, followerPatches(this.attributes, userIds));
   }
@@ -206,13 +203,11 @@ export abstract class TaskActions extends TaskReader {
     this.#sendEvent(entityManager, hideTaskName ? 'Hide Name' : 'Show Name');
     const value = { largeUrl, smallUrl, attachmentId, hideTaskName };
     this.edit(entityManager, new PatchBuilder().update('coverImage', value).getPatches());
-    this.#stampBoard(entityManager);
   }
 
   #rank(entityManager: EntityStore, what: string, patches: PatchBuilder): void {
     this.#sendEvent(entityManager, `Edit ${what}`);
     this.edit(entityManager, patches.getPatches());
-    this.#stampBoard(entityManager);
   }
 
   /** Edits of templates are counted apart. */
@@ -223,9 +218,5 @@ export abstract class TaskActions extends TaskReader {
 
   #board(entityManager: EntityStore): Project | undefined {
     return this.getProject(this.get('projectId'), entityManager);
-  }
-
-  #stampBoard(entityManager: EntityStore): void {
-    this.#board(entityManager)?.updateLocalLastUpdatedValues(entityManager);
   }
 }

@@ -125,7 +125,5 @@ function applyDates(task: Task, patches: readonly Patch[], event: string, entity
   const after = patchedTask(task, patches);
   const added = (['startAt', 'dueAt'] as const).filter((attribute) => !task.get(attribute) && after[attribute]);
   const newReminders = added.map((attribute) => ({ type: kinds[attribute].reminder }));
-  if (!updateWithReminders({ task, patches, newReminders, entityManager })) return;
-  track(event);
-  task.getProject(task.get('projectId'), entityManager)?.updateLocalLastUpdatedValues(entityManager);
+  if (updateWithReminders({ task, patches, newReminders, entityManager })) track(event);
 }

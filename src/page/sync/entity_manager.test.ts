@@ -410,6 +410,32 @@ describe('the entity manager', () => {
     expect(stored('TASK')).toEqual([]);
   });
 
+  it('notes on a board who last sent a change of what stands there, once a minute, and takes it back when that is refused', () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T10:00:00.000Z') });
+    onTestFinished(() => void vi.useRealTimers());
+    const { entityManager } = client;
+    entityManager.user = entityManager.addEntity({
+      entityType: 'USER',
+      attributes: { _id: 'u1' },
+      sendToServer: false,
+    });
+    const attributes = { _id: 'p1', name: 'Board', lastUpdatedBy: 'u2', lastUpdatedAt: '2026-05-01T09:59:59.000Z' };
+    const board = entityManager.addEntity({ entityType: 'PROJECT', attributes, sendToServer: false });
+    const entity = aTask({ projectId: 'p1' });
+    const stamps = vi.fn(() => board.get('lastUpdatedBy'));
+    board.on('change:lastUpdatedAt', stamps);
+    entityManager.updateEntity({ entity, patches: rename('Only here'), sendToServer: false });
+    entityManager.addDraft({ entityType: 'TASK', attributes: { _id: 't2', projectId: 'p1' } });
+    expect(stamps).not.toHaveBeenCalled();
+
+    for (const name of ['D', 'Di', 'Dig']) entityManager.updateEntity({ entity, patches: rename(name) });
+    expect(stamps).toHaveBeenCalledOnce();
+    expect(board.get('lastUpdatedBy')).toBe('u1');
+    expect(messageIds()).toHaveLength(3);
+    finish(403);
+    expect(board.get('lastUpdatedBy')).toBe('u2');
+  });
+
   it('asks once for an entity that several want, and counts an answer without it as a failure', async () => {
     const { entityManager, api } = client;
     const success = vi.fn();

@@ -17,6 +17,8 @@ import type {
   UpdateEntityOptions,
 } from '../collection/entities';
 import type { Discussion } from '../model/discussion';
+import { boardOf } from '../model/board_of';
+import { Folder } from '../model/folder';
 import type { Paper } from '../model/paper';
 import type { Project } from '../model/project';
 import type { ProjectBoard } from '../model/project_board';
@@ -95,16 +97,19 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     if (sendToServer && 'createdByClient' in model) model.createdByClient = true;
     if (sendToServer) this.maybeUndoableEdit('CREATE_ENTITY', model);
     this.#edits.create({ ...sending, kind: entityType, model, isHeld: held !== undefined, sendToServer });
+    if (sendToServer) this.#stampHomeOf(model);
     return this.find(entityType, made.id) ?? model;
   }
 
   updateEntity(options: UpdateEntityOptions): AnyEntity {
     const { entity, patches, sendToServer = true, undoable = sendToServer, ...sending } = options;
-    const kind = kindOf(entity);
+    const kind = entity.getEntityType();
     if (sendToServer) this.#edits.requireSender();
     checkPatches(entity, patches);
-    if (undoable && !this.#edits.isDraft(entity)) this.maybeUndoableEdit('UPDATE_ENTITY', entity, patches);
+    const isDraft = this.#edits.isDraft(entity);
+    if (undoable && !isDraft) this.maybeUndoableEdit('UPDATE_ENTITY', entity, patches);
     this.#edits.change({ ...sending, kind, entity, patches, sendToServer });
+    if (sendToServer && !isDraft) this.#stampHomeOf(entity);
     return entity;
   }
 
@@ -119,7 +124,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     entity: AnyEntity,
     patches: readonly Patch[] = [],
   ): void {
-    if (undoableKinds.includes(kindOf(entity))) this.undoManager.addEdit(editType, entity, patches);
+    if (undoableKinds.includes(entity.getEntityType())) this.undoManager.addEdit(editType, entity, patches);
   }
 
   /** What the message changes on the items of a map is shown at once, and belongs to the message. */
@@ -152,7 +157,8 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     if (!this.#edits.isDraft(entity)) return;
     this.#edits.requireSender();
     this.maybeUndoableEdit('CREATE_ENTITY', entity);
-    this.#edits.keepDraft(kindOf(entity), entity, options);
+    this.#edits.keepDraft(entity.getEntityType(), entity, options);
+    this.#stampHomeOf(entity);
   }
 
   /** The draft vanishes without a trace. */
@@ -311,6 +317,12 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     this.removeEntities('TASK', [task.id]);
   }
 
+  /** Whatever is sent changes the board or folder in which it stands. The service notes that on its side, too. */
+  #stampHomeOf(entity: AnyEntity): void {
+    const home = entity instanceof Folder ? entity : boardOf(this, entity);
+    if (home && !home.isDeleted()) home.updateLocalLastUpdatedValues(this);
+  }
+
   #make<K extends EntityKind>({ entityType, attributes, populateCreatedByObject }: NewEntity<K>): ModelOf<K> {
     const createdByObject = populateCreatedByObject && this.#creatorOf(attributes);
     return this.attributesToModel({
@@ -332,10 +344,4 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
 function deletedBy(message: ClientMessageRecord): { type: EntityKind; id: string } | undefined {
   if (message.type !== 'UPDATE_ENTITY') return undefined;
   return isDeletion(message.data.patches) ? message.data : undefined;
-}
-
-function kindOf(entity: AnyEntity): EntityKind {
-  const kind = entity.getEntityType();
-  if (!kind) throw new Error(`The entity ${entity.id} has no type`);
-  return kind;
 }

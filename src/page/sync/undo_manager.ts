@@ -220,7 +220,7 @@ export class UndoManager implements UndoRecorder {
     this.#remember(entity, patches);
     return {
       id: entity.id,
-      type: kindOf(entity),
+      type: entity.getEntityType(),
       before: clone([...(before ?? inversePatches({ ...entity.attributes }, patches))]),
       after: clone([...patches]),
     };
@@ -410,12 +410,6 @@ const changedRemotely = (direction: Direction): string =>
     : i18n.getSingular('The element was changed remotely and is no longer available to Redo.');
 
 const changesDeleted = (patches: readonly Patch[]): boolean => patches.some(({ path }) => path === '/deleted');
-
-function kindOf(entity: AnyEntity): EntityKind {
-  const kind = entity.getEntityType();
-  if (!kind) throw new Error(`The entity ${entity.id} has no type`);
-  return kind;
-}
 
 /** The engine also runs where there is no page. */
 const pageDocument = (): Document | undefined => globalThis.document;

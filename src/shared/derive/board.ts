@@ -1,3 +1,4 @@
+import { minuteMs } from '../days';
 import type { LinkedEntity } from '../protocol/fields/entries';
 import type { EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
@@ -10,11 +11,12 @@ interface Updated {
   readonly lastUpdatedAt?: string | null;
 }
 
-/** Who changed something in a board or folder last, and when; no patches when that stands there already. */
-export const lastUpdatedStamps = (entity: Updated, { userId, now }: Acting): Patch[] =>
-  entity.lastUpdatedBy === userId && entity.lastUpdatedAt === now
-    ? []
-    : [updatePatch('lastUpdatedBy', userId), updatePatch('lastUpdatedAt', now)];
+/** Who changed something in a board or folder last, and when: of one person it is noted once a minute at most. */
+export function lastUpdatedStamps({ lastUpdatedBy, lastUpdatedAt }: Updated, { userId, now }: Acting): Patch[] {
+  const isFresh = lastUpdatedAt && Date.parse(now) - Date.parse(lastUpdatedAt) < minuteMs;
+  if (isFresh && lastUpdatedBy === userId) return [];
+  return [updatePatch('lastUpdatedBy', userId), updatePatch('lastUpdatedAt', now)];
+}
 
 /** An archived map is no longer shown to the public; bringing it back does not publish it again. */
 export const visibilityAfterArchive = (isArchived: boolean): Patch[] =>

@@ -57,13 +57,13 @@ export abstract class Model<F extends object, X extends EventsOf<X> = NoEvents>
   declare readonly __events: ModelEvents<this, F, X>;
   /** The live record: read it, never write into it. */
   readonly attributes: Readonly<Attributes<F>>;
-  #entityType: EntityKind | undefined;
+  #entityType: EntityKind;
   #isPersisted = false;
   #owners: readonly ModelOwner[] = none;
   #changes: readonly Change[] = none;
 
   /** `defaults` must be made anew for each model; `given` is laid over it, record by record. */
-  constructor(entityType: EntityKind | undefined, defaults: F, given: Readonly<Record<string, unknown>> = {}) {
+  constructor(entityType: EntityKind, defaults: F, given: Readonly<Record<string, unknown>> = {}) {
     super();
     this.#entityType = entityType;
     // Added to the defaults, not the other way round: that takes half the time, and tasks come by the ten thousand.
@@ -163,7 +163,7 @@ export abstract class Model<F extends object, X extends EventsOf<X> = NoEvents>
     return this;
   }
 
-  getEntityType(): EntityKind | undefined {
+  getEntityType(): EntityKind {
     return this.#entityType;
   }
 

@@ -55,13 +55,11 @@ export abstract class PicturedPaperItem extends StyledPaperItem {
     const builder = new PatchBuilder();
     if (coverImage && this.has('sticker')) builder.update('sticker', null);
     this.endEdit(entityManager, builder.update('coverImage', coverImage));
-    this.stampPaper(entityManager);
   }
 
   updateCoverImageProps(entityManager: EntityStore, coverImage: PaperItemCoverImage): void {
     if (!this.hasCoverImage()) return;
     this.updateProperty(entityManager, 'coverImage', coverImage);
-    this.stampPaper(entityManager);
   }
 
   updateHideText(entityManager: EntityStore, hideText: boolean): void {
@@ -117,15 +115,10 @@ export abstract class PicturedPaperItem extends StyledPaperItem {
     return this.getAttachmentsCount() > 0;
   }
 
-  protected stampPaper(entityManager: EntityStore): void {
-    this.getPaper(entityManager)?.updateLocalLastUpdatedValues(entityManager);
-  }
-
   /** A floating idea that has waited for its picture comes onto the map with it, and shows all of it. */
   #addWith(entityManager: EntityStore, cover: PaperItemCoverImage): void {
     const coverImage = { ...cover, imageStyle: cover.imageStyle === 'stretch' ? 'stretch' : 'fit' } as const;
     entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes: { ...this.attributes, coverImage } });
-    this.stampPaper(entityManager);
   }
 
   /** A picture that changes its size or its side is placed anew; every other change leaves it where the user put it. */

@@ -104,7 +104,6 @@ it('adds files chosen together in one edit, with one comment that names them', a
   expect(task.get('comments')).toMatchObject([{ attachments: [{ attachmentId: a?._id }, { attachmentId: b?._id }] }]);
   expect(store.updates.filter(({ entity }) => entity === task)).toHaveLength(1);
   expect(uploader.getUploadsInProgress().size).toBe(0);
-  expect(store.getCollection('PROJECT').get('p')?.get('lastUpdatedBy')).toBe('ann');
 });
 
 it('drops only the file that fails, also when it is the last one', async () => {

@@ -83,8 +83,6 @@ export class UploadAttachments {
     return builder;
   }
 
-  protected onLoadSuccess(): void {}
-
   async #run(id: string, upload: UploadInProgress, callback: UploadCallback | undefined): Promise<void> {
     let failure: Error | undefined;
     try {
@@ -150,7 +148,6 @@ export class UploadAttachments {
     if (!uploads.length || uploads.some(([, { done }]) => !done)) return;
     this.#uploads.clear();
     if (this.entity && !this.entity.isDeleted()) this.#addTo(this.entity, uploads, userId);
-    this.onLoadSuccess();
   }
 
   #addTo(entity: AnyEntity, uploads: readonly [string, UploadInProgress][], addedBy: string): void {

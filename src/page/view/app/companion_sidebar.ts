@@ -51,8 +51,7 @@ export class Sidebar implements Component<SidebarProps> {
     render(this.#drawHead(props), this.#container);
     this.#container.append(this.#body);
     container.append(this.#container);
-    const kind = props.model.getEntityType();
-    const Panel = kind && panels[kind];
+    const Panel = panels[props.model.getEntityType()];
     if (!Panel) return;
     this.#panel = new Panel();
     this.#panel.mount(this.#body, props);
@@ -76,9 +75,8 @@ export class Sidebar implements Component<SidebarProps> {
   }
 
   #drawHead({ model }: SidebarProps): TemplateResult {
-    const kind = model.getEntityType();
     return html`<header>
-      <h2>${kind && titles[kind]?.()}</h2>
+      <h2>${titles[model.getEntityType()]?.()}</h2>
       ${drawCloseButton(() => Events.trigger('newSidebar/hide', true))}
     </header>`;
   }

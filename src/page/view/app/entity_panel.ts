@@ -66,8 +66,7 @@ export class EntityPanel {
   }
 
   open(entity: AnyEntity, options: PanelOpenOptions = {}): void {
-    const entityType = entity.getEntityType();
-    const kind = entityType && this.app.parts.details[entityType];
+    const kind = this.app.parts.details[entity.getEntityType()];
     if (!kind) return;
     this.#wanted = entity;
     whenLoaded(kind.code, () => this.#wanted === entity && !this.app.isRemoved && this.#open(kind, entity, options));

@@ -17,11 +17,8 @@ const confirm = (question: string, isRisky = false): Promise<boolean> =>
   new Promise((answer) => Alert.confirm(question, answer, { isRisky }));
 
 /** One change on the person's behalf. It is no step of the undo of what stands on the board. */
-export function changeBoard(store: EntityStore, board: AnyBoard, patches: readonly Patch[]): void {
+export const changeBoard = (store: EntityStore, board: AnyBoard, patches: readonly Patch[]): void =>
   store.updateEntity({ entity: board, patches, undoable: false });
-  // Whoever has left a board, or deleted it, holds it no more.
-  if (!board.isDeleted()) board.updateLocalLastUpdatedValues(store);
-}
 
 /** Answers whether that was a change. */
 export function setBoardField<N extends keyof AnyFields>(

@@ -42,7 +42,6 @@ export interface BoardPlan {
 /** The board is there at once. The service hears of it first, then of its members, then of its contents. */
 export function makeBoard(entityManager: ShellEntityManager, kind: BoardKind, plan: BoardPlan): AnyBoard {
   const board = adders[kind](entityManager, plan);
-  board.updateLocalLastUpdatedValues(entityManager);
   sendInvites(entityManager, board, plan.invitees ?? [], { isDuringCreation: true });
   if (plan.source) askForContents(entityManager, board, plan.source, plan);
   else if (board instanceof Paper) addCentralIdea(entityManager, board);

@@ -9,10 +9,11 @@ import { getHTMLFromHalvoranXML, linkify, nl2br } from '../../base/text/util';
 import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
+import { boardOf } from '../../model/board_of';
 import { PaperItem } from '../../model/paper_item';
 import * as Permissions from '../../model/permissions/permissions';
 import { Task } from '../../model/task';
-import { editItem, findBoard, findRefusal, isOnTemplate, type Item, labelOf, mayUpdate } from '../entity/item';
+import { editItem, findRefusal, isOnTemplate, type Item, labelOf, mayUpdate } from '../entity/item';
 import type { Composed } from '../input/composer';
 
 /** A comment as its owner shows it until the service's record of it arrives. */
@@ -55,7 +56,7 @@ export function addComment(store: EntityStore, item: Item, composed: Composed, i
 }
 
 function mayChange(store: EntityStore, item: Item, comment: CommentEntry, change: 'remove' | 'update/text'): boolean {
-  const board = findBoard(store, item);
+  const board = boardOf(store, item);
   const userId = store.user?.id;
   if (item instanceof Task)
     return Permissions.hasTaskCommentPermission(`task/update/comments/${change}`, item, board, comment, userId);

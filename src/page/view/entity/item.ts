@@ -6,6 +6,7 @@ import type { ChangeOf, RightTo } from '../../../shared/protocol/rights';
 import type { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { AnyEntity, EntityStore, ModelOf } from '../../collection/entities';
+import { boardOf } from '../../model/board_of';
 import { Discussion } from '../../model/discussion';
 import { PaperItem } from '../../model/paper_item';
 import * as Permissions from '../../model/permissions/permissions';
@@ -39,18 +40,12 @@ export function labelOf(model: Holder): string {
   return model instanceof PaperItem ? i18n.getSingular('branch') : i18n.getSingular('whiteboard element');
 }
 
-export function findBoard(store: EntityStore, item: Item): Board | undefined {
-  if (item instanceof Task) return store.getCollection('PROJECT').get(item.get('projectId') ?? '');
-  if (item instanceof PaperItem) return store.getCollection('PAPER').get(item.get('paperId'));
-  return store.getCollection('PROJECT_BOARD').get(item.get('projectBoardId'));
-}
-
 /** What all items have. */
 type ItemChange = ChangeOf<EntityRecord<'TASK' | 'PAPER_ITEM' | 'PROJECT_BOARD_ITEM'>> | 'coverImage';
 
 /** Whether the signed-in person may change this of the item: "comments/add", "coverImage"; without a path, anything at all. */
 export function mayUpdate(store: EntityStore, item: Item, path?: ItemChange): boolean {
-  const board = findBoard(store, item);
+  const board = boardOf(store, item);
   const name = path ? (`update/${path}` as const) : 'update';
   const userId = store.user?.id;
   if (item instanceof Task) return Permissions.hasTaskPermission(`task/${name}`, item, board, userId);
@@ -68,7 +63,7 @@ export function mayOnBranch(store: EntityStore, branch: PaperItem, path: RightTo
 
 /** Why `mayUpdate` refuses. */
 export function findRefusal(store: EntityStore, item: Item, path: ItemChange): PermissionReason | undefined {
-  const board = findBoard(store, item);
+  const board = boardOf(store, item);
   if (item instanceof Task) return Permissions.getTaskPermissionReason(`task/update/${path}`, item, board);
   if (!board) return undefined;
   return item instanceof PaperItem
@@ -78,11 +73,8 @@ export function findRefusal(store: EntityStore, item: Item, path: ItemChange): P
 
 export const isOnTemplate = (reason: PermissionReason | undefined): boolean => reason?.endsWith('_TYPE') ?? false;
 
-/** One update, which also marks the board as the one that was worked on last. */
-export function editItem(store: EntityStore, entity: Holder, builder: PatchBuilder): void {
+export const editItem = (store: EntityStore, entity: Holder, builder: PatchBuilder): void =>
   store.updateEntity({ entity, patches: builder.getPatches() });
-  if (isItem(entity)) findBoard(store, entity)?.updateLocalLastUpdatedValues(store);
-}
 
 type AttributeOf<M extends AnyEntity> = M extends AnyEntity ? keyof M['attributes'] & string : never;
 
@@ -101,9 +93,9 @@ export function followItem<M extends AnyEntity>(
 export function followRights(host: Host, store: EntityStore, item: Item, run: () => void): void {
   followItem(host, item, ['permissions', 'projectId', 'paperId', 'projectBoardId'], run);
   const kind = item instanceof Task ? 'PROJECT' : item instanceof PaperItem ? 'PAPER' : 'PROJECT_BOARD';
-  let known = findBoard(store, item)?.attributes.permissions;
+  let known = boardOf(store, item)?.attributes.permissions;
   host.listenTo(store.getCollection(kind), 'settled', () => {
-    const permissions = findBoard(store, item)?.attributes.permissions;
+    const permissions = boardOf(store, item)?.attributes.permissions;
     if (permissions === known) return;
     known = permissions;
     run();

@@ -54,7 +54,6 @@ export class FolderCreate extends Dialog<{ folderId: string }> {
     const permissions = structuredClone(getDefaultPermissions(user, 'folder'));
     const attributes = { name, createdBy: user.id, documents: [], permissions };
     const folder = entityManager.addEntity({ entityType: 'FOLDER', attributes });
-    folder.updateLocalLastUpdatedValues(entityManager);
     track('folder create');
     increment('#folders created');
     this.close({ folderId: folder.id });

@@ -179,7 +179,6 @@ class Carry {
     const patches = planDrop(entityManager, board.id, circle, this.#target, this.#middle);
     if (!patches.length) return;
     entityManager.updateEntity({ entity: circle.model, patches });
-    board.updateLocalLastUpdatedValues(entityManager);
     const hasChangedGroup = this.#target?.id !== circle.parent?.id;
     if (circle.kind === 'task') Events.trigger('task/moved', circle.model, { hasChangedGroup });
   }

@@ -116,7 +116,6 @@ export class Edit extends Dialog {
     else sendWebEvent('Category', action);
     if (value === entity.get(field)) return;
     entityManager.updateEntity({ entity, patches: new PatchBuilder().update(field, value).getPatches() });
-    board.updateLocalLastUpdatedValues(entityManager);
   }
 
   /** In the category and in all below it. */

@@ -1,8 +1,9 @@
 import type { AnyEntity, EntityStore } from '../../collection/entities';
+import { boardOf } from '../../model/board_of';
 import { Discussion } from '../../model/discussion';
 import { Task } from '../../model/task';
 import type { User } from '../../model/user';
-import { findBoard, isItem } from '../entity/item';
+import { isItem } from '../entity/item';
 
 /** The others who can read a text that belongs to this entity, in the order of its board. */
 export function findMentionable(store: EntityStore, model: AnyEntity | undefined): User[] {
@@ -14,7 +15,7 @@ export function findMentionable(store: EntityStore, model: AnyEntity | undefined
 function readerIds(store: EntityStore, model: AnyEntity): readonly string[] {
   if (model instanceof Discussion) return model.getMemberUserIds(store);
   if (!isItem(model)) return 'getSortedMemberUserIds' in model ? model.getSortedMemberUserIds() : [];
-  const board = findBoard(store, model);
+  const board = boardOf(store, model);
   if (!(model instanceof Task)) return board?.getSortedMemberUserIds() ?? [];
   const assigned = model.getAssignedUserIds();
   if (!board) return [...assigned, model.get('createdBy') ?? ''];

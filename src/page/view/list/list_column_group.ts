@@ -49,7 +49,6 @@ export class ListColumnGroup extends ColumnGroup {
     const patches = builder.getPatches();
     if (!patches.length) return;
     entityManager.updateEntity({ entity: task, patches });
-    project?.updateLocalLastUpdatedValues(entityManager);
   }
 
   override getInlineAddTaskOpts(place: ListPlace): AddTaskOptions {

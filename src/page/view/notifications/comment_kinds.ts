@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { wordAdded } from '../../model/attachments';
+import { boardOf } from '../../model/board_of';
 import { hasPermission } from '../../model/permissions/permissions';
 import { User } from '../../model/user';
 import { drawFace } from '../avatar/face_template';
@@ -8,7 +9,6 @@ import { canReact } from '../chat/rights';
 import { showWrittenText } from '../comment/comments';
 import { drawTool } from '../common/tool_button';
 import { openEmojiPicker } from '../emoji/emoji_picker';
-import { findBoard } from '../entity/item';
 import { drawReactions, type ReactionOptions } from '../reaction/reaction';
 import { addReaction, type Reacted } from '../reaction/reactions';
 import { ViewNotification } from './notification';
@@ -155,7 +155,7 @@ export class ViewNotificationItemMention extends SaidNotification {
     const read = (): Said | undefined => {
       const comment = model.attributes.comments.find(({ _id }) => _id === data.commentId);
       if (!comment) return undefined;
-      const board = findBoard(entityManager, model);
+      const board = boardOf(entityManager, model);
       const reactions: ReactionOptions = {
         entityManager,
         model,

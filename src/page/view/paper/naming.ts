@@ -17,6 +17,5 @@ export function nameAfterIdea(map: PaperView): void {
     const name = ((isRichText(document) && document.blocks[0]?.text) || idea.getText()).trim();
     if (!name || name === untitled) return;
     model.updateProperty(entityManager, 'name', name);
-    model.updateLocalLastUpdatedValues(entityManager);
   });
 }

@@ -189,6 +189,5 @@ export class BoardGantt extends GanttView {
   #write(entity: Task | Group, patches: PatchBuilder): void {
     const { entityManager } = this;
     entityManager.updateEntity({ entity, patches: patches.getPatches() });
-    this.project.updateLocalLastUpdatedValues(entityManager);
   }
 }

@@ -64,7 +64,6 @@ export class ProjectColumnGroup extends ColumnGroup {
     const builder = this.#planDrop(drop, hasChangedGroup);
     if (builder) {
       this.entityManager.updateEntity({ entity: task, patches: builder.getPatches() });
-      this.workflow.project.updateLocalLastUpdatedValues(this.entityManager);
     }
     Events.trigger('task/moved', task, { hasChangedGroup });
   }

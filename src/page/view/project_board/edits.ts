@@ -50,7 +50,6 @@ export class BoardEdits {
         try {
           const result = run();
           entityManager.commitBatch({ batchId });
-          this.board.updateLocalLastUpdatedValues(entityManager);
           return result;
         } catch (error) {
           entityManager.rollbackBatch(batchId);
@@ -102,7 +101,6 @@ export class BoardEdits {
         for (const entity of items) if (this.holds(entity)) entityManager.updateEntity({ entity, patches: deletion });
       }),
     );
-    this.board.updateLocalLastUpdatedValues(entityManager);
   }
 
   /** It is still there, and on this board. */

@@ -84,7 +84,6 @@ export class Settings extends Popup {
     const patches = builder.getPatches();
     if (!patches.length) return;
     entityManager.updateEntity({ entity: map, patches });
-    map.updateLocalLastUpdatedValues(entityManager);
   }
 
   protected override template(): TemplateResult {

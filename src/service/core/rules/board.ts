@@ -8,7 +8,6 @@ import {
 import { updatePatch } from '../../../shared/derive/change';
 import { unfilePatches } from '../../../shared/derive/folder';
 import { tasksAfterMembersChange } from '../../../shared/derive/project_members';
-import { minuteMs } from '../../../shared/days';
 import { missingIn } from '../../../shared/missing_in';
 import type { BoardMember } from '../../../shared/protocol/fields/entries';
 import type { ProjectPermissionGroup } from '../../../shared/protocol/fields/project';
@@ -226,14 +225,10 @@ function boardOf(work: Work, { kind, after }: Step): Held<BoardKind | 'FOLDER'> 
   return isContent(one) ? homeOf(work, one) : undefined;
 }
 
-/** Notes who changed something in a board or folder last, at most once a minute and without a new version. */
+/** Notes who changed something in a board or folder last, without a new version. */
 export function stampBoard(work: Work, step: Step): void {
   const board = boardOf(work, step);
   if (!board) return;
-  const { userId, now } = work.actor;
-  const { lastUpdatedAt, lastUpdatedBy } = board.entity;
-  const isFresh = lastUpdatedAt && Date.parse(now) - Date.parse(lastUpdatedAt) < minuteMs;
-  if (isFresh && lastUpdatedBy === userId) return;
   const patches = lastUpdatedStamps(board.entity, work.actor);
   if (patches.length) work.update(board.kind, board.entity._id, patches, { isVersioned: false, isWhole: true });
 }

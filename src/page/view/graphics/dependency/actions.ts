@@ -33,7 +33,6 @@ export function createDependency(store: EntityStore, board: Project, start: Task
   if (!store.user || refuseDependency(store, board, start, end)) return;
   const link = { predecessorTaskId: start.id, successorTaskId: end.id, projectId: board.id };
   store.addEntity({ entityType: 'DEPENDENCY', attributes: { ...link, createdBy: store.user.id } });
-  board.updateLocalLastUpdatedValues(store);
 }
 
 export const canFlip = (store: EntityStore, { id, attributes }: Dependency): boolean =>
@@ -48,7 +47,6 @@ export function flipDependency(store: EntityStore, board: Project, link: Depende
   const { predecessorTaskId, successorTaskId } = link.attributes;
   const builder = new PatchBuilder().update('predecessorTaskId', successorTaskId);
   store.updateEntity({ entity: link, patches: builder.update('successorTaskId', predecessorTaskId).getPatches() });
-  board.updateLocalLastUpdatedValues(store);
 }
 
 export function askToDeleteDependency(store: EntityStore, board: Project, link: Dependency): void {
@@ -62,6 +60,5 @@ export function askToDeleteDependency(store: EntityStore, board: Project, link: 
     if (board.isTypeTemplate()) sendWebEvent('Templates', 'Dependency - Deleted');
     else sendWebEvent('Dependency', 'Deleted');
     store.updateEntity({ entity: link, patches: new PatchBuilder().update('deleted', true).getPatches() });
-    board.updateLocalLastUpdatedValues(store);
   });
 }

@@ -119,13 +119,12 @@ function stopWaiting(item: PaperItem): Waiting | undefined {
 }
 
 export function keepAddedNode(map: PaperView, item: PaperItem, values: ItemValues): void {
-  const { entityManager, model } = map;
+  const { entityManager } = map;
   const patches = patchesFor(item, { ...values, createdAt: serverNow() });
   entityManager.updateEntity({ entity: item, patches, sendToServer: false });
   const { unfolded, onKept } = stopWaiting(item) ?? {};
   inOneStep(map, (step) => {
     entityManager.keepDraft(item);
-    model.updateLocalLastUpdatedValues(entityManager);
     unfolded?.setCollapsed(entityManager, true);
     if (unfolded) unfold(map, step, unfolded);
   });

@@ -30,17 +30,11 @@ export const newItem = ({ model, entityManager }: Writer, attributes: ItemValues
 export function inOneStep<T>(map: Writer, run: (step: Step) => T, { undoable = true } = {}): T {
   const { entityManager } = map;
   const batchId = entityManager.beginBatch();
-  let hasWritten = false;
   const step: Step = {
-    add: (attributes) => {
-      hasWritten = true;
-      return entityManager.addEntity({ ...newItem(map, attributes), batchId });
-    },
+    add: (attributes) => entityManager.addEntity({ ...newItem(map, attributes), batchId }),
     update: (item, values) => step.patch(item, patchesFor(item, values)),
     patch: (entity, patches) => {
-      if (!patches.length) return;
-      hasWritten = true;
-      entityManager.updateEntity({ entity, patches, batchId, undoable });
+      if (patches.length) entityManager.updateEntity({ entity, patches, batchId, undoable });
     },
   };
   return entityManager.compound(() =>
@@ -48,7 +42,6 @@ export function inOneStep<T>(map: Writer, run: (step: Step) => T, { undoable = t
       try {
         const result = run(step);
         entityManager.commitBatch({ batchId });
-        if (hasWritten) map.model.updateLocalLastUpdatedValues(entityManager);
         return result;
       } catch (error) {
         entityManager.rollbackBatch(batchId);

@@ -210,7 +210,7 @@ export class Editing {
   }
 
   #conclude({ item, before }: Session): void {
-    const { entityManager, board } = this.canvas;
+    const { entityManager } = this.canvas;
     if (!before) return;
     const now = writtenIn(item);
     entityManager.compound(() =>
@@ -221,7 +221,6 @@ export class Editing {
         after: rewriting(now, before),
       }),
     );
-    board.updateLocalLastUpdatedValues(entityManager);
   }
 
   #tellOthers(session: Session): void {

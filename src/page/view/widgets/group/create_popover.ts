@@ -112,7 +112,6 @@ export class CreatePopover extends FormPopover {
     track('category create');
     increment('#categories created');
     Events.trigger('group/created', group);
-    project.updateLocalLastUpdatedValues(entityManager);
     this.hidePopover();
   }
 

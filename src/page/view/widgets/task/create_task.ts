@@ -31,7 +31,6 @@ export function createTask(entityManager: EntityStore, given: TaskAttributes): T
   const task = entityManager.addEntity({ entityType: 'TASK', attributes });
   remindOfFirstDates(task, entityManager);
   const board = task.getProject(given.projectId, entityManager);
-  board?.updateLocalLastUpdatedValues(entityManager);
   user.updateLocalContactLastInteractedValues(entityManager, task.getAssignedUserIds());
   if (board?.isTypeTemplate()) sendWebEvent('Templates', 'Task - Create');
   else sendWebEvent('Task', 'Create');
