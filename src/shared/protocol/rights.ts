@@ -30,7 +30,7 @@ interface Contents {
     | 'projectBoardItem/update/coverImage'
     | 'importTemplateIntoProjectBoard';
 }
-/** What is asked of any board, such as "update/name". */
+/** What is asked of any board, such as "update/name"; also the fields that only some kinds have. */
 export type BoardRight = { [K in keyof Contents]: Deed<K> }[keyof Contents] | 'export' | RightTo<'DISCUSSION_MESSAGE'>;
 /** What is asked of a board of this kind, such as "paperItem/create". */
 export type RightOn<K extends keyof Contents> = BoardRight | Contents[K];
