@@ -6,6 +6,12 @@ export const shownMs = 2000;
 
 const pictureType = 'image/png';
 
+/** Office programs add a picture of the text that was copied: then it is the text that counts. */
+export function pastedFiles(data: DataTransfer | null): File[] {
+  const isText = data?.getData('text/plain') && data.getData('text/html');
+  return data && !isText ? [...data.files] : [];
+}
+
 export function showFromClipboardTooltip(element: Element, message: string): void {
   new ManualTooltip(element, { placement: 'right' }).show(message, shownMs);
 }

@@ -1,3 +1,4 @@
+import { pastedFiles } from '../../base/clipboard/util';
 import { Events } from '../../base/halvoran/events';
 import { onScreen } from '../../base/on_screen';
 import { hasOpenDialogs } from '../../base/overlay/modal';
@@ -73,7 +74,8 @@ export class KeyHandler {
     const map = this.#map;
     const { activeElement } = document;
     const { clipboardData, defaultPrevented } = event;
-    if (defaultPrevented || !clipboardData || clipboardData.files.length || !this.#isForMap(activeElement)) return;
+    if (defaultPrevented || !clipboardData || pastedFiles(clipboardData).length || !this.#isForMap(activeElement))
+      return;
     const isOfText = activeElement !== map.focusEl && getSelection()?.isCollapsed === false;
     if (isOfText || !map.getSelectedModel() || map.presentingBookmarks) return;
     event.preventDefault();

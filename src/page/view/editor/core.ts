@@ -14,6 +14,7 @@ import { type EditorProps, EditorView } from 'prosemirror-view';
 import { type Difference, differencesOf } from '../../../shared/differences';
 import { limits } from '../../../shared/protocol/limits';
 import { tellFull } from '../../kit/text_limits';
+import { pastedFiles } from '../../base/clipboard/util';
 import { emojiPictures } from './emoji_pictures';
 import { caretAt } from './gaps';
 
@@ -271,9 +272,8 @@ export class TextEditor {
   #onPaste({ clipboardData }: ClipboardEvent): boolean {
     const text = clipboardData?.getData('text/plain') ?? '';
     const markup = clipboardData?.getData('text/html') ?? '';
-    const files = [...(clipboardData?.files ?? [])];
-    // Office programs add a picture of the text that was copied.
-    if (files.length && !(text && markup)) {
+    const files = pastedFiles(clipboardData);
+    if (files.length) {
       this.#options.onPasteFiles?.(files);
       return true;
     }

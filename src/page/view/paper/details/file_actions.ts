@@ -1,3 +1,4 @@
+import { pastedFiles } from '../../../base/clipboard/util';
 import { Events } from '../../../base/halvoran/events';
 import { openDialog } from '../../../base/overlay/dialog';
 import { hasOpenDialogs } from '../../../base/overlay/modal';
@@ -29,7 +30,7 @@ export function offerFiles(map: PaperView): void {
   map.listenToDom(document, 'paste', (event) => {
     const { target, clipboardData, defaultPrevented } = event;
     const [item, another] = map.getSelectionModels();
-    const file = clipboardData?.files[0];
+    const [file] = pastedFiles(clipboardData);
     const isOfOthers = defaultPrevented || hasOpenDialogs() || (target instanceof Element && target.closest(fields));
     if (!item || another || !file || !isIdea(item) || isOfOthers) return;
     event.preventDefault();

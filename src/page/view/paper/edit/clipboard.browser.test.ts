@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { aFile, paste } from '../../attachment/test_uploads';
+import { aFile, holdUploads, paste } from '../../attachment/test_uploads';
 import { MindMap } from '../mindmap';
 import { doCategoryAdd } from './adding';
 import { cut } from './clipboard';
@@ -131,6 +131,7 @@ test('a copy gets files of its own, which are no steps to undo', async () => {
   expect([own?._id === 'plan', undoManager.undoStack.length]).toEqual([false, 1]);
 });
 
+const paintedPermit = 'Garden(Shelves(Boards Paint) Permit(Paint) <Books)';
 const copied = 'Shelves\n\tBoards for all\n\tUnnamed branch\nPermit';
 const asCopied = '<Books(Shelves(Boards\nfor all ) Permit))';
 
@@ -172,13 +173,18 @@ test('a menu pastes what the clipboard of the system holds, and tells when it ma
   expect(outlineOf(map)).toContain('<Books(Milk)');
 });
 
-test('a file that was copied after branches is pasted in their place', async () => {
-  const { map, select, paint, permit } = await openGarden();
+test.each([
+  ['a file that was copied after branches', {}, [garden, 1]],
+  ['the words that an office program has a picture of', { 'text/html': '<p>Paint</p>' }, [paintedPermit, 0]],
+])('pasted is %s', async (_, markup, expected) => {
+  const { screen, map, select, paint, permit } = await openGarden();
+  const nextUpload = holdUploads(screen);
   select(paint);
   press(map.focusEl, 'copy');
   select(permit);
-  paste(map.focusEl, [aFile('plan.txt')], { 'text/plain': 'Paint' });
-  expect(outlineOf(map)).toBe(garden);
+  paste(map.focusEl, [aFile('image.txt')], { 'text/plain': 'Paint', ...markup });
+  if (expected[1]) (await nextUpload()).end();
+  await vi.waitFor(() => expect([outlineOf(map), permit.get('attachments').length]).toEqual(expected));
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { pastedFiles } from '../../../base/clipboard/util';
 import { hasOpenDialogs } from '../../../base/overlay/modal';
 import { fields } from '../../../kit/drag/drag';
 import { PaperClipboard } from '../../../tvl/view/utils/paper_clipboard';
@@ -18,7 +19,7 @@ function handlePasteOnCanvas(map: MindMap, event: ClipboardEvent): void {
   if (isOfOthers || !clipboardData || !isFree || !map.may('paperItem/create')) return;
   const { left, top, width, height } = map.scroller.el.getBoundingClientRect();
   const { clientX: x = left + width / 2, clientY: y = top + height / 2 } = map.lastPress ?? {};
-  const file = [...clipboardData.files].findLast(({ name }) => /\.(?:jpe?g|gif|png|svg|bmp)$/i.test(name));
+  const file = pastedFiles(clipboardData).findLast(({ name }) => /\.(?:jpe?g|gif|png|svg|bmp)$/i.test(name));
   const text = clipboardData.getData('text/plain');
   if (file)
     map.commands.showCoverImagePicker?.(createFloatingEntity(map, { at: { x, y }, width: 250, height: 250 }), file);

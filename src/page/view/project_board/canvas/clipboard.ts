@@ -1,5 +1,6 @@
 import { clone } from '../../../../shared/json';
 import { OwnCopies, readWords, writeOutline } from '../../../base/clipboard/own_copies';
+import { pastedFiles } from '../../../base/clipboard/util';
 import { Events } from '../../../base/halvoran/events';
 import { isOpenableAddress, webAddressOf } from '../../../base/text/web_address';
 import { linkDraft } from '../../attachment/sources';
@@ -54,7 +55,8 @@ export class Clipboard {
     on('cut', (data) => this.copy(true, data));
     on('paste', (data) => {
       const point = canvas.pointer && canvas.calculateDropPositionOnProjectBoard(canvas.pointer);
-      if (data.files.length) canvas.insertion.addFiles([...data.files], point && { point });
+      const files = pastedFiles(data);
+      if (files.length) canvas.insertion.addFiles(files, point && { point });
       else this.#paste(data.getData('text/plain'), point && { point });
     });
   }
