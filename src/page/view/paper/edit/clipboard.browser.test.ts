@@ -140,7 +140,6 @@ test.each([
   ['the same as other systems keep them', `${copied.replaceAll('\n', '\r\n')}\r\n`, asCopied],
   ['newer words', 'Milk', '<Books(Milk))'],
   ['an outline', '\n- Food\r\n    Bread\r\n      Rye\r\n    Milk\r\nDrinks', '<Books(- Food(Bread(Rye) Milk) Drinks))'],
-  ['a book', 'x'.repeat(1001), '<Books)'],
 ])('after branches were copied, %s on the clipboard are pasted for what they are', async (_, text, outline) => {
   const { screen, map, select, shelves, boards, paint, permit, books, thereAndBack } = await openGarden();
   screen.changeElsewhere(boards, { text: 'Boards\nfor all', richText: null });
@@ -151,9 +150,16 @@ test.each([
   const before = outlineOf(map);
   press(map.focusEl, 'paste', text);
   expect(outlineOf(map)).toContain(outline);
-  if (outline === '<Books)') return answer('Ok');
   const [after, undone] = await thereAndBack();
   expect([after, undone]).toEqual([expect.stringContaining(outline), before]);
+});
+
+test('a line that no label could hold is not pasted, which is told', async () => {
+  const { map, select, books } = await openGarden();
+  select(books);
+  press(map.focusEl, 'paste', `Short\n${'x'.repeat(1001)}`);
+  const told = document.getElementById('toast')?.textContent;
+  expect([outlineOf(map), told]).toEqual([garden, 'No more than 1,000 characters fit here.']);
 });
 
 test('a menu pastes what the clipboard of the system holds, and tells when it may not read that', async () => {

@@ -1,7 +1,8 @@
 import { updatePatch } from '../../../../shared/derive/change';
 import { i18n } from '../../../../shared/i18n/current';
-import { Alert } from '../../../base/alert/alert';
 import { readWords } from '../../../base/clipboard/own_copies';
+import { showToast } from '../../../base/overlay/toast';
+import { tellFull } from '../../../kit/text_limits';
 import { PaperItem } from '../../../model/paper_item';
 import {
   type ClipboardRecord,
@@ -154,10 +155,10 @@ function pasteBranches(
 
 function pasteWords(map: PaperView, words: string, targets: readonly PaperItem[]): readonly PaperItem[] | undefined {
   const lines = words.split(/[\r\n]+/);
-  if (lines.length > mostLines || lines.some((line) => line.trim().length > PaperItem.MaxTextLength)) {
-    Alert.warn(i18n.getSingular('This text is too long to become branches.'));
-    return undefined;
-  }
+  const isLong = lines.some((line) => line.trim().length > PaperItem.MaxTextLength);
+  if (isLong) tellFull(PaperItem.MaxTextLength);
+  else if (lines.length > mostLines) showToast(i18n.getSingular('This text has too many lines to become branches.'));
+  if (isLong || lines.length > mostLines) return undefined;
   const outline = readOutline(lines);
   return inOneStep(map, (step) => {
     const add = ({ text, children }: Written, parent: PaperItem, place: Place): PaperItem => {

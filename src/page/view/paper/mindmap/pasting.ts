@@ -1,6 +1,7 @@
 import { pastedFiles } from '../../../base/clipboard/util';
 import { hasOpenDialogs } from '../../../base/overlay/modal';
 import { fields } from '../../../kit/drag/drag';
+import { tellFull } from '../../../kit/text_limits';
 import { PaperClipboard } from '../../../tvl/view/utils/paper_clipboard';
 import { createFloatingEntity, insertFloatingEntity } from '../edit/adding';
 import type { MindMap } from '../mindmap';
@@ -20,12 +21,14 @@ function handlePasteOnCanvas(map: MindMap, event: ClipboardEvent): void {
   const { left, top, width, height } = map.scroller.el.getBoundingClientRect();
   const { clientX: x = left + width / 2, clientY: y = top + height / 2 } = map.lastPress ?? {};
   const file = pastedFiles(clipboardData).findLast(({ name }) => /\.(?:jpe?g|gif|png|svg|bmp)$/i.test(name));
-  const text = clipboardData.getData('text/plain');
-  if (file)
-    map.commands.showCoverImagePicker?.(createFloatingEntity(map, { at: { x, y }, width: 250, height: 250 }), file);
-  else if (text.trim() && text.length <= longestText && !PaperClipboard.find(text, map.entityManager)) {
-    insertFloatingEntity(map, { at: { x, y }, width: 300, height: 150, text: text.trim() });
+  if (file) {
+    const idea = createFloatingEntity(map, { at: { x, y }, width: 250, height: 250 });
+    return map.commands.showCoverImagePicker?.(idea, file);
   }
+  const text = clipboardData.getData('text/plain');
+  if (!text.trim() || PaperClipboard.find(text, map.entityManager)) return;
+  if (text.length > longestText) return tellFull(longestText);
+  insertFloatingEntity(map, { at: { x, y }, width: 300, height: 150, text: text.trim() });
 }
 
 export function followClipboards(map: MindMap): void {
