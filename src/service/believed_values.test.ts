@@ -65,6 +65,7 @@ test('who may not delete on a board takes nothing away from it, but for what the
   expect(await eve.update('TASK', task, set('projectId', ownBoard))).toMatchObject({ status: 403 });
   expect(await eve.update('TASK', task, set('projectId', null))).toMatchObject({ status: 403 });
   expect(await eve.update('PAPER_ITEM', branch, set('paperId', ownMap))).toMatchObject({ status: 403 });
+  expect(await eve.send('CONVERT_TASK_TO_GROUP', { taskId: task })).toMatchObject({ status: 403 });
   const parentId = await eve.createBranch({ paperId: ownMap });
   expect(await eve.update('PAPER_ITEM', branch, set('parentId', parentId))).toMatchObject({ status: 422 });
   const hers = await eve.createTask({ projectId });

@@ -90,7 +90,7 @@ const things = (): { [K in EntityKind]: Record<string, Json> } => {
       'secret-dependency': { ...onProject, predecessorTaskId: 'secret-task', successorTaskId: 'secret-zoned' },
     },
     PAPER_ITEM: {
-      'secret-branch': { paperId: 'map', type: 'node', attachments },
+      'secret-branch': { paperId: 'map', type: 'node', attachments, comments: [{ _id: 'old', addedBy: stranger }] },
       'secret-locked-branch': { paperId: 'locked', type: 'node' },
     },
     PROJECT_BOARD_ITEM: { 'secret-note': { projectBoardId: 'wall', type: 'note', plainText: 'secret' } },
@@ -294,7 +294,10 @@ const changes = (userId: string): { [K in EntityKind]: Patch[] } => {
 
 /** What is sent by each message; nothing where it reaches only what is one's own, or where no service takes it. */
 const messages = ({ client, own }: Person): { [T in ClientMessageType]: ClientMessageData[T][] } => {
-  const members = [{ _id: 'a', userId: client.userId, permissionGroup: 'ADMIN' }];
+  const members = [
+    { _id: 'a', userId: client.userId, permissionGroup: 'ADMIN' },
+    { _id: 'b', email: 'new@example.org' },
+  ];
   const [project, paper, wall] = [`${own}-project`, `${own}-map`, `${own}-wall`];
   const paperId = 'map';
   const relative = { x: 1, y: 1 };
@@ -316,7 +319,7 @@ const messages = ({ client, own }: Person): { [T in ClientMessageType]: ClientMe
     ADD_PROJECT_MEMBERS: [
       { projectId: 'project', members },
       { projectId: project, members, assignToTaskId: 'secret-zoned' },
-      { projectId: project, members: [{ _id: 'b', userId: 'private-person' }] },
+      { projectId: project, members: [{ _id: 'c', userId: 'private-person' }] },
     ],
     ADD_PAPER_MEMBERS: [{ paperId, members }],
     ADD_PROJECT_BOARD_MEMBERS: [{ projectBoardId: 'wall', members }],

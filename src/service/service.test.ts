@@ -137,11 +137,18 @@ describe('client messages', () => {
   ];
   test('that copy what others have said leave it out, and the sender learns of it', async () => {
     const foreign = { _id: 'c', addedBy: bob.userId, text: 'Mine', attachments: [] };
+    const own = { ...foreign, _id: 'd', addedBy: ann.userId };
     const id = await ann.createTask({
       name: 'Copy',
-      comments: [foreign, { ...foreign, _id: 'd', addedBy: ann.userId }],
+      comments: [foreign, own, { ...own, _id: 'e', reactions: [{ addedBy: bob.userId, addedAt, emoji: '👍' }] }],
+      congrats: [{ userId: bob.userId }],
+      assigned: [{ userId: ann.userId, byUserId: bob.userId, addedAt }],
     });
-    expect((await task(ann, id))['comments']).toMatchObject([{ _id: 'd' }]);
+    expect(await task(ann, id)).toMatchObject({
+      comments: [{ _id: 'd' }],
+      congrats: [],
+      assigned: [{ byUserId: ann.userId }],
+    });
   });
 
   test.for(hostile)('that change %s are refused with %s and hold up nobody', async ([, status, change]) => {

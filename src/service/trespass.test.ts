@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
+import type { EntityKind } from '../shared/protocol/kinds';
 import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
+import { piecesOf } from './exports/conversion';
 import { boardSource, taskRows } from './exports/task_csv';
 import { add, type Json, list, set, startTestService, type TestClient, type TestService } from './test_service';
 
@@ -152,6 +154,8 @@ test('what others have said stays, also when the whole list is written anew', as
   const id = await ann.createTask({ name: 'Dig', projectId: shared, comments });
   const reason = { code: 'PERMISSION_DENIED', reasonCode: 'NOT_ADDED_BY' };
   expect(await eve.update('TASK', id, set('comments', []))).toMatchObject({ status: 403, error: reason });
+  const taken = [{ ...comments[0], addedBy: eve.userId, text: 'Hers' }];
+  expect(await eve.update('TASK', id, set('comments', taken))).toMatchObject({ status: 403, error: reason });
   expect(await ann.update('TASK', id, set('comments', []))).toMatchObject({ status: 200 });
 });
 
@@ -174,7 +178,15 @@ test('the names of categories are told on their own board only', async () => {
   const history = (await eve.get(`/api/v2/task-feed-items?projectId=${boardId}`)).body;
   const options = { includeSubtasks: false, includeArchivedTasks: false, removeNotesNewlines: false };
   const rows = taskRows(boardSource(service.core.work(eve), { projectId: boardId, ...options }));
-  expect(JSON.stringify([history, rows])).not.toContain('Secret');
+  const category = (await eve.entity('groups', below)).body;
+  expect(JSON.stringify([history, rows, category])).not.toContain('Secret');
+});
+
+test('what stands for a board of others on a whiteboard does not tell its name', async () => {
+  const wall = await eve.create('PROJECT_BOARD', { name: 'Wall', visibility: 'PRIVATE' });
+  const element = { projectBoardId: wall, type: 'note', referencedEntityId: projectId };
+  const id = await eve.create('PROJECT_BOARD_ITEM', element);
+  expect(piecesOf(service.core.work(eve), wall, [id])).toEqual([]);
 });
 
 test('a board is not made the task board of a map that belongs to others', async () => {
@@ -243,6 +255,7 @@ test('the ids of chats that are still to come are kept for them', async () => {
   const pair = [{ userId: ann.userId }, { userId: bob.userId }];
   await ann.create('DISCUSSION', { _id: id, type: 'ONE_TO_ONE', members: pair });
   expect((await bob.entity('discussions', id)).status).toBe(200);
+  await expect(eve.create('DISCUSSION', { _id: id, type: 'ONE_TO_ONE', members })).rejects.toThrow('403');
   // Deleted or left, the chat opens again: there is no other id for these two.
   await bob.update('DISCUSSION', id, set('deleted', true));
   await bob.create('DISCUSSION', { _id: id, type: 'ONE_TO_ONE', members: pair });
@@ -301,6 +314,8 @@ test('what somebody has said in a chat is theirs, and a talk of two takes in nob
   await ann.create('DISCUSSION', { _id: pair, type: 'ONE_TO_ONE', members });
   const id = await ann.create('DISCUSSION_MESSAGE', { discussionId: pair, text: 'Mine', type: 'USER' });
   expect(await eve.update('DISCUSSION_MESSAGE', id, set('text', 'Hers'))).toMatchObject({ status: 403 });
+  const reaction = { addedBy: ann.userId, addedAt: '2026-01-01T00:00:00.000Z', emoji: '👍' };
+  expect(await eve.update('DISCUSSION_MESSAGE', id, add('reactions', reaction))).toMatchObject({ status: 403 });
   expect(await ann.update('DISCUSSION_MESSAGE', id, set('text', 'Still mine'))).toMatchObject({ status: 200 });
 
   await service.signUp('cid');
@@ -376,4 +391,49 @@ test('a new layout of one map moves nothing on another', async () => {
 
 test.for(['ZUVO_TEMPLATE', 'INBOX'])('nobody makes a %s of their own', async (type) => {
   await expect(eve.create('PROJECT', { name: 'For everybody', type })).rejects.toThrow('403');
+});
+
+test('nobody comes to people, talks and files of others by records that are their own', async () => {
+  const { userId } = await service.signUp('unknown');
+  const { boardId } = await own();
+  const shared = await share('DEFAULT');
+  const [pair, ofBoard] = [discussionIdOfUsers([ann.userId, eve.userId]), discussionIdOfBoard('PROJECT', shared)];
+  const members = [{ userId: ann.userId }, { userId: eve.userId }];
+  await ann.create('DISCUSSION', { _id: pair, type: 'ONE_TO_ONE', members });
+  await ann.create('DISCUSSION', { _id: ofBoard, type: 'PROJECT', parentId: shared });
+  const [history] = list((await eve.get(`/api/v2/task-feed-items?projectId=${shared}`)).body['taskFeedItems']);
+  const { exportJobId } = (await eve.post('/api/v2/export/csv', { projectId: boardId })).body;
+  const asContact = { userId: ann.userId };
+  const attempted: [EntityKind, unknown, Patch[]][] = [
+    ['USER', eve.userId, [add('contacts', { userId, status: 'CURRENT' })]],
+    ['USER', eve.userId, new PatchBuilder().updateByObject('contacts', asContact, 'userId', userId).getPatches()],
+    ['PROJECT', boardId, [add('members', { userId, permissionGroup: 'DEFAULT' })]],
+    ['DISCUSSION', pair, [set('type', 'MULTI_USER')]],
+    ['DISCUSSION', ofBoard, [set('deleted', true)]],
+    ['TASK_FEED_ITEM', history?.['_id'], [set('text', 'Another story')]],
+    ['EXPORT_JOB', exportJobId, [set('items', [])]],
+  ];
+  const statuses: unknown[] = [];
+  for (const [kind, id, patches] of attempted) {
+    statuses.push([kind, patches[0]?.path, (await eve.update(kind, String(id), ...patches))['status']]);
+  }
+  expect(statuses).toEqual(attempted.map(([kind, , patches]) => [kind, patches[0]?.path, 403]));
+});
+
+test('an ordinary member takes nobody off a board, and puts people on it only where it lets them', async () => {
+  const shared = await share('DEFAULT');
+  await ann.invite('PROJECT', shared, 'dora');
+  await eve.send('ADD_CONTACTS', { emails: ['dora@example.org', 'emil@example.org'] });
+  const { users } = await eve.init();
+  const [dora, emil] = ['dora', 'emil'].map((name) =>
+    String(list(users).find(({ email }) => email === `${name}@example.org`)?.['_id']),
+  );
+  const remove = new PatchBuilder().removeByObject('members', { userId: dora }).getPatches();
+  expect(await eve.update('PROJECT', shared, ...remove)).toMatchObject({ status: 403 });
+  const entry = { userId: emil, permissionGroup: 'DEFAULT', addedBy: eve.userId };
+  const adding = add('members', entry, { userId: emil });
+  await ann.update('PROJECT', shared, set('defaultPermissionGroupAddMembers', 'NO'));
+  expect(await eve.update('PROJECT', shared, adding)).toMatchObject({ status: 403 });
+  await ann.update('PROJECT', shared, set('defaultPermissionGroupAddMembers', 'YES'));
+  expect(await eve.update('PROJECT', shared, adding)).toMatchObject({ status: 200 });
 });

@@ -153,3 +153,21 @@ test('whoever has the password tries five codes in a quarter of an hour, however
   vi.setSystemTime(Date.now() + 16 * 60_000);
   expect(await guess(code())).toBe(200);
 });
+
+test('the authenticator app is on once its code was right, and off with the password only', async () => {
+  const entered = await fetch(await openAccountSite(await service.signUp('ann')), { redirect: 'manual' });
+  const headers = { Cookie: entered.headers.get('set-cookie')?.split(';')[0] ?? '', Origin: service.url };
+  const press = async (button: string, fields: Record<string, string>): Promise<[number, string]> => {
+    const request = { method: 'POST', headers, body: new URLSearchParams(fields) };
+    const answer = await fetch(`${service.url}/account/app/${button}`, request);
+    return [answer.status, await answer.text()];
+  };
+  const isOn = async (): Promise<boolean> =>
+    'twoFactorAuthFactor' in (await new TestClient(service.url).post('/auth/login', credentials)).body;
+  const [, page] = await press('start', credentials);
+  expect([(await press('confirm', { code: 'wrong' }))[0], await isOn()]).toEqual([422, false]);
+  const secret = /<code>(.*?)<\/code>/.exec(page)?.[1]?.replaceAll(' ', '') ?? '';
+  await press('confirm', { code: appCode(secret, Math.floor(Date.now() / 30_000)) });
+  expect([(await press('off', { password: 'wrong' }))[0], await isOn()]).toEqual([422, true]);
+  expect([(await press('off', credentials))[0], await isOn()]).toEqual([200, false]);
+});
