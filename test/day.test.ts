@@ -1,7 +1,7 @@
 import { parse } from 'papaparse';
 import { expect, onTestFinished, test } from 'vitest';
 import { findContent, routes } from '../src/page/base/router/routes';
-import { findBarriers } from './day/accessibility';
+import { findBarriers, findLost } from './day/accessibility';
 import { Colleague, type Inspect } from './day/colleague';
 import * as rounds from './day/rounds';
 import * as work from './day/work';
@@ -25,8 +25,11 @@ test("a day's work of two people leads through every screen", { timeout: 900_000
   const seen = new Set<string | undefined>();
   const barriers: string[] = [];
   const inspect: Inspect = async (page, what) => {
-    barriers.push(...(await findBarriers(page)).map((finding) => `${what}: ${finding}`));
-    seen.add(findContent(new URL(page.url()).pathname.slice(1))?.contentId);
+    const content = findContent(new URL(page.url()).pathname.slice(1))?.contentId;
+    const findings = await findBarriers(page);
+    if (!seen.has(content)) findings.push(...(await findLost(page)));
+    barriers.push(...findings.map((finding) => `${what}: ${finding}`));
+    seen.add(content);
   };
   const service = await startService();
   onTestFinished(() => service.end());

@@ -168,7 +168,7 @@ const style = `
   }
   .bar {
     position: absolute; top: 0; left: 0; display: flex; gap: 2px; padding: 4px; border-radius: 0 0 12px 0;
-    background: var(--paper); box-shadow: 0 8px 24px rgb(17 44 38 / 0.18);
+    background: var(--paper); box-shadow: var(--shadow-float, 0 8px 24px rgb(17 44 38 / 0.18));
   }
   .place { position: relative; }
   button { border: 0; background: none; border-radius: 8px; outline: none; white-space: nowrap; }
@@ -176,7 +176,7 @@ const style = `
   .title.open { background: var(--over); }
   .menu {
     position: absolute; top: 34px; left: 0; min-width: 220px; padding: 6px; border-radius: 12px;
-    background: var(--paper); box-shadow: 0 8px 24px rgb(17 44 38 / 0.18);
+    background: var(--paper); box-shadow: var(--shadow-float, 0 8px 24px rgb(17 44 38 / 0.18));
   }
   .entry { display: flex; align-items: center; width: 100%; height: 32px; padding: 0 12px 0 4px; text-align: left; }
   .entry:focus { background: var(--over); }

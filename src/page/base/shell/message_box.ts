@@ -49,7 +49,7 @@ const style = `
   dialog {
     width: min(440px, calc(100vw - 48px)); max-height: calc(100vh - 48px); padding: 24px; overflow: auto;
     border: 0; border-radius: 16px; background: var(--paper); color: inherit;
-    box-shadow: 0 24px 64px rgb(17 44 38 / 0.28);
+    box-shadow: var(--shadow-dialog, 0 24px 64px rgb(17 44 38 / 0.28));
   }
   dialog::backdrop { background: rgb(17 44 38 / 0.32); }
   h1 { margin: 0 0 8px; font-size: 17px; line-height: 24px; font-weight: 620; }
@@ -62,6 +62,6 @@ const style = `
   }
   button:hover { background: var(--over); }
   button:focus-visible { outline: 2px solid var(--go); outline-offset: 2px; }
-  .primary { border-color: transparent; background: var(--go); color: #ffffff; }
+  .primary { border-color: transparent; background: var(--go); color: var(--on-go); }
   .primary:hover { background: var(--go-strong); }
 `;

@@ -22,12 +22,14 @@ const baseStyle = `
     all: initial;
     font: 14px/20px var(--font-ui, system-ui, sans-serif);
     color: var(--text, #172b26);
+    forced-color-adjust: none;
     --paper: var(--raised, #ffffff);
     --quiet: var(--muted, #566460);
     --edge: var(--line-strong, #c8d0cc);
     --over: var(--hover, rgb(23 43 38 / 0.055));
     --go: var(--accent, #007b58);
     --go-strong: var(--accent-strong, #006247);
+    --on-go: var(--on-accent, #ffffff);
   }
   * { box-sizing: border-box; }
   button { font: inherit; color: inherit; cursor: default; }

@@ -67,7 +67,7 @@ export class Login extends AuthScreen<{ login: [answer: SignInAnswer] }> {
         </p>
         ${languagePlace()}
       </main>
-      <figure>${fairTree()}</figure>
+      <figure class="own-colours">${fairTree()}</figure>
     </div>`;
   }
 

@@ -109,7 +109,7 @@ export class Signup extends AuthScreen<{ signup: [answer: SignInAnswer] }> {
     const type = this.#step?.type ?? this.#firstStep;
     const isFirst = !type || type === SignupSteps.ACCOUNT_CREATION || type === SignupSteps.PARTNER_TERMS_AGREEMENT;
     return html`<div class="signin signup ${this.#isReversed ? 'row-reverse' : ''}">
-      <figure>
+      <figure class="own-colours">
         <div class="marketing-background ${this.#panel}"></div>
         <div class="marketing-content">${this.#content}</div>
       </figure>

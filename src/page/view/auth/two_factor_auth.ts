@@ -69,7 +69,7 @@ export class TwoFactorAuth extends AuthScreen<{ 'two-factor-auth': [answer: Sign
         </p>
         ${languagePlace()}
       </main>
-      <figure>${fairTree()}</figure>
+      <figure class="own-colours">${fairTree()}</figure>
     </div>`;
   }
 

@@ -66,7 +66,7 @@ export class Canvas extends View<CanvasEvents> {
     this.entityManager = entityManager;
     this.model = model;
     this.palette = getThemeFromProjectId({ entityManager, projectId: model.id });
-    this.el.className = 'board-canvas';
+    this.el.className = 'board-canvas own-colours';
     this.scroller = this.addView('scroller', new HalvoranScroller({ entityManager }));
     this.el.append(this.scroller.render().el);
     const content = this.scroller.getContentEl().getElement();

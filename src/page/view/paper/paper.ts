@@ -91,7 +91,7 @@ export abstract class PaperView extends View<MapEvents> {
     const { former } = options;
     if (former) this.#kept = former.modelLoaded ? former.getSelectionModels() : former.#kept;
     this.#idToSelect = former ? this.#kept?.[0]?.id : options.paperItemId;
-    this.el.className = 'map-view';
+    this.el.className = 'map-view own-colours';
     this.focusEl.className = 'map-focus';
     this.focusEl.tabIndex = 0;
     // Whoever has just pressed on the map with the mouse knows where the keys go.

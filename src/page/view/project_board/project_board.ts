@@ -51,7 +51,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     this.model = model;
     this.entityManager = entityManager;
     this.#projectBoardItemId = projectBoardItemId;
-    this.el.className = 'project_board';
+    this.el.className = 'project_board own-colours';
     entityManager.currentProjectBoardId = model.id;
     this.own(() => (entityManager.currentProjectBoardId = undefined));
 
