@@ -1,10 +1,11 @@
 import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import sqlite from 'node-sqlite3-wasm';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DocStore } from './doc_store';
+import { DocumentFile } from './document_file';
 
 let folder: string;
 let stores: DocStore;
@@ -55,6 +56,13 @@ test('a copy set aside holds all that was asked for before, and stays as it is',
   rmSync(copy, { recursive: true });
 });
 
+test('a copy that can not be made whole is none', () => {
+  mkdirSync(join(folder, 'odd'));
+  expect(() => stores.copyAside()).toThrow('odd');
+  const name = basename(folder);
+  expect(readdirSync(dirname(folder)).filter((other) => other.startsWith(name))).toEqual([name]);
+});
+
 test('an unknown operator fails instead of matching everything', async () => {
   await stores.insert('TASK', tasks);
   await expect(stores.remove('TASK', { _id: { $nin: ['a'] } })).rejects.toThrow('$nin');
@@ -96,6 +104,24 @@ test('a list with a taken id is not stored at all, and what was asked beside it 
   expect(await findAll()).toEqual([{ _id: 'a' }, { _id: 'b' }]);
 });
 
+test('what can not be committed fails, and costs nothing that was there before', async () => {
+  await stores.insert('TASK', tasks);
+  vi.spyOn(DocumentFile.prototype, 'commit').mockImplementationOnce(() => {
+    throw new Error('database or disk is full');
+  });
+  await expect(stores.remove('TASK', {})).rejects.toThrow('full');
+  expect(await findAll()).toEqual(tasks);
+});
+
+test('what was asked for before the end is stored', async () => {
+  const insertion = stores.insert('TASK', tasks);
+  stores.close();
+  await insertion;
+  stores = new DocStore(folder);
+  await stores.loadDatabase('TASK');
+  expect(await findAll()).toEqual(tasks);
+});
+
 test('a database loaded twice keeps what was asked between', async () => {
   const insertion = stores.insert('TASK', tasks);
   await stores.loadDatabase('TASK');
@@ -112,6 +138,20 @@ test('what was read ahead is answered, but never after a change', async () => {
     if (isChanged) void stores.remove('TASK', { _id: 'a' });
     expect(await findAll()).toEqual(tasks.slice(isChanged ? 1 : 0));
   }
+});
+
+test('what changes while it is read ahead is answered as it is by then', async () => {
+  await stores.insert(
+    'TASK',
+    Array.from({ length: 500 }, (_, n) => ({ _id: `id${n}`, text: 'x'.repeat(500) })),
+  );
+  stores.close();
+  stores = new DocStore(folder);
+  const reading = stores.readAhead();
+  await nextTurn();
+  void stores.remove('TASK', { _id: 'id0' });
+  await reading;
+  expect(await findAll()).toHaveLength(499);
 });
 
 test('removed texts no longer lie in the file, which shrinks', async () => {
@@ -131,16 +171,19 @@ test('names that are no database, and databases that were not loaded, are refuse
   await expect(stores.insert('PAPER', { _id: 'a' })).rejects.toThrow('PAPER is not loaded');
 });
 
-test('a file with unsent messages that is no database is reported once, and kept', async () => {
-  const text = 'no database, but perhaps of use to somebody';
-  writeFileSync(join(folder, 'OUTBOUND_MESSAGES.db'), text);
-  await expect(stores.loadDatabase('OUTBOUND_MESSAGES')).rejects.toThrow('not a database');
-  const loss = await stores.loadDatabase('OUTBOUND_MESSAGES');
-  await stores.insert('OUTBOUND_MESSAGES', { _id: 'a' });
-  const kept = readdirSync(folder).filter((name) => name.endsWith('.damaged'));
-  expect(loss).toEqual({ keptFile: join(folder, kept[0] ?? '') });
-  expect(kept.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual([text]);
-});
+test.each(['OUTBOUND_MESSAGES', 'STORE'])(
+  'a file of %s that is no database is reported once, and kept',
+  async (name) => {
+    const text = 'no database, but perhaps of use to somebody';
+    writeFileSync(join(folder, `${name}.db`), text);
+    await expect(stores.loadDatabase(name)).rejects.toThrow('not a database');
+    const loss = await stores.loadDatabase(name);
+    await stores.insert(name, { _id: 'a' });
+    const kept = readdirSync(folder).filter((file) => file.endsWith('.damaged'));
+    expect(loss).toEqual({ keptFile: join(folder, kept[0] ?? '') });
+    expect(kept.map((file) => readFileSync(join(folder, file), 'utf8'))).toEqual([text]);
+  },
+);
 
 test.each([
   ['from its first page on', 0, 'not a database', false],

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import type { HostBridge } from '../../shared/bridge/host_bridge';
 import type { StoreDocument, StorePart } from '../../shared/bridge/values';
 import { updatePatch } from '../../shared/derive/change';
 import type { AnswerOf } from '../../shared/protocol/routes';
+import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
 import { Events } from '../base/halvoran/events';
 import { serverNow, storeLocalServerTimeDifference } from '../base/server_time/server_time';
@@ -14,6 +16,7 @@ import type { Session } from './session';
 import { signOutLocally } from './sign_out';
 import { startSession } from './start';
 import { createSession, OtherClient } from './test_session';
+import { keepCopyOfParted } from './unsafe_edits';
 
 let service: Service;
 let close: () => void;
@@ -333,20 +336,25 @@ it('makes one reload of many failures at once', async () => {
   expect(names(session)).toEqual(['Garden']);
 });
 
-it('replaces nothing that the service has lost before a copy of it was made', async () => {
+it.each([
+  ['lacks the last message', []],
+  ['has told something else since', [{ _id: 'other' }]],
+])('replaces nothing before a copy was made when the service was put back and %s', async (_what, messages) => {
   const { session, reloads } = await start();
   addBoard(session, 'Garden');
   await settled(session);
   const load = vi.spyOn(service.api, 'init');
-  // Put back to an earlier state, it lacks the last message.
-  const none: ApiResult<AnswerOf<'getMessages'>> = { status: 200, body: { messages: [] } };
-  const restore = answerWith('getMessages', none);
+  const restore = answerWith('getMessages', { status: 200, body: { messages } } as ApiResult);
+  const told = vi.spyOn(Alert, 'error').mockReturnValue();
+  const storeCopyAside: HostBridge['storeCopyAside'] = (done) => done(new Error('The disk is full'));
+  Object.assign(hostBridge, { storeCopyAside });
   vi.spyOn(session.window, 'setAside').mockImplementationOnce(() => {
     restore();
-    return Promise.resolve(false);
+    return keepCopyOfParted();
   });
   await session.inbound.catchUp();
   await vi.waitFor(() => expect(reloads()).toBe(1), 10_000);
+  expect(told).toHaveBeenCalledOnce();
   // What the first brought was not taken.
   expect(load).toHaveBeenCalledTimes(2);
 });
@@ -519,6 +527,16 @@ it('keeps what a run still changes after the sign-out from whoever comes next', 
   addBoard(session, 'Orchard');
   await session.entityManager.whenWritten();
   for (const name of ['PROJECT', 'OUTBOUND_MESSAGES']) expect(await new LocalStore(name).find()).toEqual([]);
+});
+
+it('keeps unsent edits for the next sign-in when nobody has asked for the sign-out', async () => {
+  const { session } = await start();
+  await settled(session);
+  session.network.setAppOffline();
+  addBoard(session, 'Garden');
+  session.end();
+  await signOutLocally({ service, session, keepsUnsentMessages: true });
+  expect(await new LocalStore('OUTBOUND_MESSAGES').find()).toHaveLength(1);
 });
 
 it('hands back what was written offline for a board that the service refuses', async () => {

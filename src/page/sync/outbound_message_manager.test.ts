@@ -92,6 +92,9 @@ describe('the outbound queue', () => {
     expect([api.posted.length, lastPost()]).toEqual([2, ['m0']]);
     await answer(204);
     expect(queue.countUnsentMessages('u1')).toBe(0);
+    // The next load may pass over the result.
+    queue.sendUnansweredAgain();
+    expect([api.posted.length, lastPost()]).toEqual([3, ['m0']]);
   });
 
   it('drops only the message that the service refuses, and tells who waits for it', async () => {
@@ -205,7 +208,8 @@ describe('the outbound queue', () => {
 
   it('writes all that waits once more after the store has failed and begun anew', async () => {
     let isDamaged = false;
-    bridge = new MemoryBridge({ failureOf: () => (isDamaged ? new Error('The disk image is malformed') : undefined) });
+    const failure = new Error('The disk image is malformed');
+    bridge = new MemoryBridge({ failureOf: (_, name) => (isDamaged && name !== 'STORE' ? failure : undefined) });
     bridge.databases.set('STORE', new Map());
     globalThis.hostBridge = bridge as unknown as HostBridge;
     await startQueue();
@@ -220,6 +224,7 @@ describe('the outbound queue', () => {
 
     const ids = new Set(bridge.documents('OUTBOUND_MESSAGES').map(({ _id }) => _id));
     expect(ids).toEqual(new Set(['m0', 'm1', 'late0']));
+    expect(bridge.valueOf('fullLoadNeeded')).toBe(true);
   });
 
   it('keeps the messages of another person for their return', async () => {
