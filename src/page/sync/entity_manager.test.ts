@@ -392,6 +392,25 @@ describe('the entity manager', () => {
     expect(left).toEqual(['of p2']);
   });
 
+  it('keeps what only this client has made, what is archived and what is newer than the answer when it reloads', async () => {
+    const { entityManager, api } = client;
+    const board = { ...new Project({ _id: 'p1', name: 'Old' }).attributes };
+    entityManager.loadEntities({ data: { projects: [board] } });
+    aTask({ projectId: 'p1' });
+    aTask({ _id: 't2', projectId: 'p1', status: 'ARCHIVED' });
+    const { id } = entityManager.addEntity({ entityType: 'TASK', attributes: { name: 'Mine', projectId: 'p1' } });
+    const reloadWith = (status: number, body = {}): Promise<boolean> => {
+      const reloaded = entityManager.reloadEntity('PROJECT', 'p1');
+      api.answer({ status, body });
+      return reloaded;
+    };
+    const left = (): string[] => entityManager.getCollection('TASK').models.map((task) => task.id);
+    expect([await reloadWith(0), await reloadWith(500), left()]).toEqual([false, false, ['t1', 't2', id]]);
+    entityManager.applyServerMessage(update('PROJECT', 'p1', rename('Theirs'), 2));
+    expect([await reloadWith(200, { project: board, tasks: [] }), left()]).toEqual([true, ['t2', id]]);
+    expect(entityManager.getCollection('PROJECT').get('p1')?.get('name')).toBe('Theirs');
+  });
+
   it('makes an ordinary entity of a draft, or lets it vanish', async () => {
     const { entityManager, outbound } = client;
     const dropped = entityManager.addDraft({ entityType: 'TASK', attributes: { name: '' } });
@@ -521,6 +540,31 @@ describe('the entity manager', () => {
     ]);
   });
 
+  it('has after a restart what others have made, changed, moved and deleted', async () => {
+    const { entityManager } = client;
+    for (const _id of ['changed', 'deleted']) aTask({ _id });
+    const item = { _id: 'moved', type: 'node', paperId: 'm1', version: 1, relative: { x: 1, y: 1 } };
+    entityManager.loadEntities({ data: { paperItems: [item] } });
+    const paperItems = [{ paperItemId: 'moved', relative: { x: 5, y: 5 } }];
+    for (const message of [
+      fromService('CREATE_ENTITY', {
+        type: 'TASK',
+        attributes: new Task({ _id: 'made', name: 'New' }).attributes,
+        version: 1,
+      }),
+      update('TASK', 'changed', rename('Theirs'), 2),
+      fromService('DELETE_ENTITY', { type: 'TASK', id: 'deleted', version: 2 }),
+      fromService('SYNC_POSITIONS', { paperId: 'm1', paperItems, versions: { moved: 2 } }),
+    ])
+      expect(entityManager.applyServerMessage(message)).toEqual({ kind: 'applied' });
+    await entityManager.whenWritten();
+
+    const { entityManager: restarted } = await startTestClient(bridge);
+    await restarted.loadEntitiesFromDatabase();
+    expect(restarted.getCollection('TASK').models.map((task) => task.get('name'))).toEqual(['Theirs', 'New']);
+    expect(restarted.getCollection('PAPER_ITEM').get('moved')?.get('relative')).toEqual({ x: 5, y: 5 });
+  });
+
   it('stores nothing that arrives after the end of the signed-in run', async () => {
     client.entityManager.retrieveEntity({ type: 'TASK', id: 't9', success: () => undefined });
     client.entityManager.endRetrievals();
@@ -621,6 +665,12 @@ describe('the entity manager', () => {
     entityManager.updateEntities({ data: { paperItems: [] } });
     entityManager.loadEntities({ data: { paperItems: [{ ...branch, version: 2, relative: { x: 5, y: 5 } }] } });
     expect(entityManager.getCollection('PAPER_ITEM').get('i1')?.get('relative')).toEqual({ x: 5, y: 5 });
+  });
+
+  it('takes categories that two people have put into each other', () => {
+    const groups = [new Group({ _id: 'g1', parentId: 'g2' }), new Group({ _id: 'g2', parentId: 'g1' })];
+    client.entityManager.loadEntities({ data: { groups: groups.map(({ attributes }) => ({ ...attributes })) } });
+    expect(client.entityManager.getCollection('GROUP')).toHaveLength(2);
   });
 
   it('takes a new load without the records that are malformed', () => {

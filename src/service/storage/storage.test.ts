@@ -108,17 +108,19 @@ describe.for([
   });
 
   test('takes back what a failed transaction wrote, and only that', () => {
+    const texts = ['{"second":true}'];
     storage.transaction(() => {
       storage.writeRecord('setting', 'outer', '1');
       expect(() =>
         storage.transaction(() => {
           write(storage, 'a', [], [link('board', '3')]);
           storage.writeRecord('setting', 'inner', '1');
-          storage.appendMessages('ann', 2, '2026', ['{}']);
+          storage.appendMessages('ann', 2, '2026', texts);
           throw new Error('no');
         }),
       ).toThrow('no');
-      storage.appendMessages('ann', 2, '2026', ['{"second":true}']);
+      expect(storage.lastNumber('ann')).toBe(0);
+      storage.appendMessages('ann', 2, '2026', texts);
     });
     expect(found(storage)).toEqual(['b', 'a', 'c']);
     expect(storage.findRecords('setting', '')).toEqual([{ key: 'outer', text: '1' }]);

@@ -77,16 +77,30 @@ test('the tabs are hidden when the comments were asked for; they are shown, with
   expect(textsOf('.task-sidebar-tab.active')).toEqual(['Comments']);
 });
 
-test.each(['Enter', 'another tab', 'the end of the window'])('notes are written once at %s', async (end) => {
-  const { sidebar, model, written } = await openSidebar('notes');
-  sidebar.enterField?.();
+const writeNotes = async ({ enterField }: ReturnType<typeof makeSidebar>) => {
+  enterField?.();
   await expect.poll(() => document.activeElement?.matches('.text-editor')).toBe(true);
   await userEvent.keyboard('Larch');
+};
+
+test('notes that can no longer be saved are handed back to whoever wrote them', async () => {
+  const { screen, sidebar, paper } = await openSidebar('notes');
+  await writeNotes(sidebar);
+  screen.changeElsewhere(paper, { permissions: screen.aMap({}, 'READ_ONLY').paper.get('permissions') });
+  sidebar.showTab('more');
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('You wrote:Larch');
+  await press('Ok');
+});
+
+test.each(['Enter', 'another tab', 'the end of the window'])('notes are written once at %s', async (end) => {
+  const { screen, sidebar, model, written } = await openSidebar('notes');
+  await writeNotes(sidebar);
+  screen.changeElsewhere(model, { description: 'Oak' });
   if (end === 'Enter') await userEvent.keyboard('{Enter}');
   else if (end === 'another tab') sidebar.showTab('more');
   else Events.trigger('app:closing');
   sidebar.remove();
-  expect(model.getDescription()).toBe('Larch');
+  expect(model.getDescription()).toBe('Oak\nLarch');
   const notes = (): unknown[] => written().filter((message) => JSON.stringify(message).includes('/description'));
   await expect.poll(notes).toHaveLength(1);
 });

@@ -3,6 +3,7 @@ import { cdp, page, userEvent } from 'vitest/browser';
 import { Events } from '../../../base/halvoran/events';
 import { startScreen } from '../../../test_screen';
 import { MapScreen, maps } from '../../app/map_screen';
+import type { PaperView } from '../paper';
 import { openMap } from '../test_map';
 import { editorEl, garden, oneStepTo, openGarden, outlineOf } from './test_editing';
 
@@ -132,11 +133,15 @@ test('a letter of any alphabet begins an edit, and so does a composition', async
   expect(books.getText()).toBe('Books字');
 });
 
-test('a rename is one update of both texts, also when the map is closed meanwhile', async () => {
+test.each([
+  ['the map is closed', (map: PaperView) => void map.remove()],
+  ['the window is closed', () => void Events.trigger('app:closing')],
+  ['somebody presses elsewhere', () => document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))],
+])('a rename is one update of both texts, also when %s meanwhile', async (_what, end) => {
   const { map, select, permit, written } = await openGarden();
   select(permit);
   await userEvent.keyboard('{F2}{Control>}b{/Control}a < b');
-  map.remove();
+  end(map);
   const richText = { blocks: [{ text: 'a < b', inlineStyleRanges: [{ offset: 0, length: 5, style: 'BOLD' }] }] };
   expect(written()).toMatchObject([{ data: { patches: [{ value: richText }, { path: '/text', value: 'a < b' }] } }]);
 });

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Alert } from '../../../base/alert/alert';
+import { Events } from '../../../base/halvoran/events';
 import { makeDraggable } from '../../../kit/drag/drag';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import { startScreen } from '../../../test_screen';
@@ -47,21 +48,28 @@ async function start({ zoom = 1, role = 'ADMIN' as 'ADMIN' | 'READ_ONLY' } = {})
   };
 }
 
-test('A new note stands in the middle, ready for typing, and its words are one undo step however often they were saved', async () => {
-  const { canvas, undo, redo } = await start();
-  await userEvent.keyboard('nLarch');
-  const [note] = canvas.selected;
-  if (!note) throw new Error('No note');
-  expect(placeOf(note)).toEqual({ parentId: null, x: 610, y: 380 });
-  await expect.poll(() => note.get('plainText'), { timeout: 5000 }).toBe('Larch');
-  expect(note.get('userIdEditing')).toBe('ann');
-  await userEvent.keyboard(' boards{Escape}');
-  expect([plainTextOf(note), note.get('userIdEditing')]).toEqual(['Larch boards', null]);
-  await undo();
-  expect(canvas.scene.elOf(note)?.textContent).toBe('');
-  await redo();
-  expect(canvas.scene.elOf(note)?.textContent).toBe('Larch boards');
-});
+test.each([
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  ['the end of the window', () => void Events.trigger('app:closing')],
+])(
+  'A new note stands in the middle, and its words are one undo step at %s however often they were saved',
+  async (_when, end) => {
+    const { canvas, undo, redo } = await start();
+    await userEvent.keyboard('nLarch');
+    const [note] = canvas.selected;
+    if (!note) throw new Error('No note');
+    expect(placeOf(note)).toEqual({ parentId: null, x: 610, y: 380 });
+    await expect.poll(() => note.get('plainText'), { timeout: 5000 }).toBe('Larch');
+    expect(note.get('userIdEditing')).toBe('ann');
+    await userEvent.keyboard(' boards');
+    await end();
+    expect([plainTextOf(note), note.get('userIdEditing')]).toEqual(['Larch boards', null]);
+    await undo();
+    expect(canvas.scene.elOf(note)?.textContent).toBe('');
+    await redo();
+    expect(canvas.scene.elOf(note)?.textContent).toBe('Larch boards');
+  },
+);
 
 test.each(['', ' boards'])(
   'A note that somebody else deletes after "%s" takes no key with it that acts',
