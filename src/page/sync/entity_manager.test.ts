@@ -545,6 +545,7 @@ describe('the entity manager', () => {
     for (const _id of ['changed', 'deleted']) aTask({ _id });
     const item = { _id: 'moved', type: 'node', paperId: 'm1', version: 1, relative: { x: 1, y: 1 } };
     entityManager.loadEntities({ data: { paperItems: [item] } });
+    await entityManager.whenWritten();
     const paperItems = [{ paperItemId: 'moved', relative: { x: 5, y: 5 } }];
     for (const message of [
       fromService('CREATE_ENTITY', {
