@@ -134,7 +134,7 @@ test('a letter of any alphabet begins an edit, and so does a composition', async
 });
 
 test.each([
-  ['the map is closed', (map: PaperView) => void map.remove()],
+  ['the map is closed', (map: PaperView) => map.remove()],
   ['the window is closed', () => void Events.trigger('app:closing')],
   ['somebody presses elsewhere', () => document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))],
 ])('a rename is one update of both texts, also when %s meanwhile', async (_what, end) => {
