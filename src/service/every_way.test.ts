@@ -403,6 +403,7 @@ beforeAll(async () => {
     work.storage.writeRecord('board-password', 'locked', 'a.b');
     const colleagues = [ann, people['who may only read'].client];
     for (const { userId } of colleagues) work.update('USER', userId, [set('teamOwner', ann.userId)]);
+    work.update('USER', ann.userId, [set('tags', ['private'])]);
     for (const [kind, ofKind] of Object.entries(things())) {
       for (const [id, fields] of Object.entries(ofKind)) {
         const record = newRecord(commonFields(id, work.actor.now), { createdBy: ann.userId, ...text(id), ...fields });
@@ -453,7 +454,7 @@ test.for(outsiders)('%s learns nothing of it and changes nothing', async (name) 
   await told(people.Ann);
   const answers: [unknown, unknown][] = [];
   for (const ask of asksOf(person)) answers.push([ask, await call(client, ...ask)]);
-  await client.sync(...messagesOf(person));
+  expect(await client.sync(...messagesOf(person))).toBe(204);
   answers.push(['was told', await told(person)]);
   const boards = { projectIds: [`${own}-project`], paperIds: [`${own}-map`], projectBoardIds: [`${own}-wall`] };
   answers.push(['has copied', await client.init(boards)]);
@@ -479,7 +480,7 @@ test('Ann reaches all of it, and nobody else hears what she does', async () => {
     if (status >= 300 || !hasDone) missed.push([ask, status]);
   }
   const sent = messagesOf(people.Ann);
-  await ann.sync(...sent);
+  expect(await ann.sync(...sent)).toBe(204);
   const results = (await ann.news()).flatMap(({ type, data }) => (type === 'SYNC_RESULTS' ? data.results : []));
   for (const [index, { status }] of results.entries()) if (status !== 200) missed.push([sent[index], status]);
   expect([missed, results.length]).toEqual([[], sent.length]);

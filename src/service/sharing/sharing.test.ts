@@ -59,4 +59,7 @@ test('a new name reaches the people who know the person', async () => {
       data: { type: 'USER', id: ann.userId, patches: [{ path: '/fullname', value: 'Ann Smith' }] },
     },
   ]);
+  // What is nobody else's business stays out, also where it changes together with the rest.
+  await ann.update('USER', ann.userId, set('jobTitle', 'Gardener'), set('tags', ['secret']));
+  expect(await bob.news()).toMatchObject([{ data: { patches: [{ path: '/jobTitle' }] } }]);
 });
