@@ -1,4 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { Alert } from '../base/alert/alert';
+import { conf } from '../base/conf';
 import { Account } from './account';
 import type { Controller } from './controller';
 
@@ -12,4 +14,21 @@ test.each([
   const logout = vi.spyOn(account, 'logout').mockResolvedValue();
   account.handleAPI401Error({ status: 401, body: { error } });
   expect(logout.mock.calls).toEqual(signOuts.map((signOut) => [expect.objectContaining(signOut)]));
+});
+
+test.each([
+  ['stay', 1, false],
+  ['go all the same', 1, true],
+  ['go unasked', 0, true],
+])('people %s with %i unsent edits', async (_what, unsent, isGone) => {
+  conf.localAuth = true;
+  onTestFinished(() => void (conf.localAuth = false));
+  const outboundMessageManager = { user: { id: 'ann' }, countUnsentMessages: () => unsent };
+  const showAppContent = vi.fn();
+  const account = new Account({ session: { outboundMessageManager }, showAppContent } as unknown as Controller);
+  const leave = vi.spyOn(account, 'leave').mockResolvedValue();
+  const ask = vi.spyOn(Alert, 'confirm').mockImplementation((_question, answer) => answer(isGone));
+  await account.logout();
+  expect([ask.mock.calls.length, leave.mock.calls.length]).toEqual([unsent, Number(isGone)]);
+  ask.mockRestore();
 });

@@ -78,3 +78,17 @@ it('does not start again from a question that is older than the sign-out', async
   ask.mock.lastCall?.[1]?.(true);
   await expectOnlySignIn();
 });
+
+it('empties nothing here before a copy was made, should that fail at first', async () => {
+  const storeCopyAside = vi
+    .fn<HostBridge['storeCopyAside']>((done) => done(null, 'copy'))
+    .mockImplementationOnce((done) => done(new Error('The disk is full')));
+  Object.assign(hostBridge, { storeCopyAside });
+  const tell = vi.spyOn(Alert, 'custom').mockReturnValue();
+  const left = controller.logout({ force: true, logoutAtServer: false, keepsCopy: true });
+  await vi.waitFor(() => expect(tell).toHaveBeenCalled());
+  expect(await DocStore.get('authToken')).toMatchObject({ token: 'token' });
+  tell.mock.lastCall?.[1]?.(true);
+  await left;
+  expect(storeCopyAside).toHaveBeenCalledTimes(2);
+});

@@ -130,6 +130,21 @@ it('knows which edits a full load contains, also when the service tells their re
   await settled(session);
 });
 
+it('asks for the results of accepted edits again when the service no longer keeps them', async () => {
+  const { session: first } = await start();
+  await settled(first);
+  await first.inbound.close();
+  addBoard(first, 'Garden');
+  await vi.waitFor(() => expect(first.outboundMessageManager.messageQueue[0]?.sent).toBe(true), 10_000);
+  await end(first);
+  await DocStore.set('fullLoadNeeded', true);
+  const restore = answerWith('getMessages', { status: 404 });
+  const { session } = await start();
+  restore();
+  await settled(session);
+  expect(names(session)).toEqual(['Garden']);
+});
+
 it('brings a category round thousands of branches to the service, and its undo', async () => {
   const { session } = await start();
   const { entityManager } = session;
