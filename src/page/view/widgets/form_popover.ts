@@ -52,6 +52,7 @@ export abstract class FormPopover<X extends EventsOf<X> = NoEvents> extends Base
     super({ attachTo: anchor, showArrow: Boolean(anchor && options.showArrow), arrowPosition: 'left' });
     this.#options = options;
     this.#anchor = anchor;
+    this.el.classList.add('form-popover');
     if (!mouseCoords && !anchor) (this as BasePopover).once('view:closed', this.own(blurBehind()));
     // On the window: the menu itself closes when the press reaches the document.
     const onPress = (): void => void (this.#hadOpenMenu = this.el.querySelector('[aria-expanded="true"]') !== null);
