@@ -56,7 +56,7 @@ it.each([
 it.each([
   ['a date', true, changed('TASK', 'a', updatePatch('dueAt', null))],
   ['a status', true, changed('TASK', 'a', updatePatch('status', 'COMPLETED'))],
-  ['a new shape', true, created('PROJECT_BOARD_ITEM', { _id: 'a', type: 'flowchart' })],
+  ['a new shape on what somebody else deletes', true, created('PROJECT_BOARD_ITEM', { _id: 'a' }), 404],
   ['a mark that nobody sets by hand', false, changed('TASK', 'a', updatePatch('userIdEditing', null))],
   ['a move of what somebody else deletes', false, changed('TASK', 'a', updatePatch('groupId', 'b')), 404],
 ])('%s that the service refuses is told: %s', (_what, isTold, { message, result }, status = 403) => {

@@ -237,6 +237,10 @@ describe('undo and redo', () => {
     expect(states.at(-1)).toEqual({ undo: true, redo: false });
     await settle();
     expect(await namesAtService()).toEqual(['a3', 'b']);
+    // As on the way to another map: nothing may be undone there that nobody sees.
+    entityManager.undoManager.disable();
+    entityManager.undoManager.enable();
+    expect(states.at(-1)).toEqual({ undo: false, redo: false });
   });
 
   it('says so when an element was deleted elsewhere, and keeps one that others have put something into', async () => {

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, truncateSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, rmSync, truncateSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sqlite from 'node-sqlite3-wasm';
@@ -211,6 +211,25 @@ test('many old messages go in portions, each of which leaves the rest in order',
   expect(storage.readMessages('ann', 4900)).toHaveLength(101);
   expect(storage.readMessages('bob', 0)).toEqual([{ number: 2, text: '{"last":true}' }]);
   storage.close();
+});
+
+test('what a killed service had half written is taken back', () => {
+  const file = join(folder, 'whole.db');
+  const storage = new SqliteStorage(file);
+  const text = JSON.stringify({ text: 'x'.repeat(2000) });
+  storage.transaction(() => {
+    for (let number = 0; number < 300; number++) write(storage, `d${number}`, [link('board', '')], [], text);
+  });
+  storage.close();
+  const writer = new sqlite.Database(file);
+  // With so little room changed pages reach the file long before the end of the transaction.
+  writer.exec(`PRAGMA cache_size = 1; BEGIN; UPDATE entities SET text = replace(text, 'x', 'y')`);
+  for (const end of ['', '-journal']) cpSync(`${file}${end}`, join(folder, `killed.db${end}`));
+  writer.close();
+  const killed = new SqliteStorage(join(folder, 'killed.db'));
+  const texts = killed.findEntities({ name: 'TASK.projectId', value: 'board' }).map((entity) => entity.text);
+  expect(new Set(texts)).toEqual(new Set([text]));
+  killed.close();
 });
 
 test('a write that could not be made does not spoil the next one', () => {
