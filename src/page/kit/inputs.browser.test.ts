@@ -1,6 +1,6 @@
 import { render } from 'lit-html';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import '../css/index.css';
 import { Calendar } from './calendar';
 import { ignoreStrayDrops, makeDropZone } from './drop_zone';
@@ -325,4 +325,19 @@ it('a field keeps what fits, and says that this is not all', async () => {
   await userEvent.keyboard('j');
   await expect.element(notice).toBeVisible();
   expect(field.value).toBe('fghi');
+});
+
+it('line ends count as one letter, and a field that names no limit has one, too', async () => {
+  const field = inPage(Object.assign(document.createElement('textarea'), { maxLength: 5 }));
+  const notice = page.getByText('No more than 5 characters fit here.');
+  field.focus();
+  await cdp().send('Input.insertText', { text: 'a\r\nb\r\nc' });
+  await expect.element(notice).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(notice).toBeVisible();
+  const free = inPage(document.createElement('textarea'));
+  free.focus();
+  await cdp().send('Input.insertText', { text: 'a'.repeat(100_001) });
+  expect([field.value, free.value.length]).toEqual(['a\nb\nc', 100_000]);
+  await expect.element(page.getByText('No more than 100,000 characters fit here.')).toBeVisible();
 });

@@ -1,28 +1,40 @@
 import { i18n } from '../../shared/i18n/current';
-import { limits } from '../../shared/protocol/limits';
 import { showToast } from '../base/overlay/toast';
+
+/** Letters, unless it says otherwise. The browser lays out all of them with each change: a million would stop the window for half a minute. */
+export const mostInField = 100_000;
 
 /** Whoever types or pastes looks at the text, and would take a part for the whole. */
 export function tellFull(most: number): void {
   showToast(i18n.getSingular('No more than {{count}} characters fit here.', { count: most.toLocaleString('en') }));
 }
 
-/**
- * Of what is typed or pasted, a field keeps what fits. The browser says nothing of the rest, and knows no limit where the field has
- * none of its own. Called once, at the start.
- */
+const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
+  target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+
+/** Of what is typed or pasted, a field keeps what fits. The browser says nothing of the rest. Called once, at the start. */
 export function tellFullFields(): void {
+  const capture = { capture: true };
   document.addEventListener(
     'beforeinput',
-    ({ target: field, data }) => {
-      const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
-      if (!isField || !data) return;
+    ({ target: field, data, inputType, isComposing }) => {
+      if (!isField(field)) return;
+      if (field.maxLength < 0) field.maxLength = mostInField;
+      const isNewLine = inputType === 'insertLineBreak' && field instanceof HTMLTextAreaElement;
+      const added = isNewLine ? 1 : (data ?? '').replaceAll('\r\n', '\n').length;
       const selected = (field.selectionEnd ?? 0) - (field.selectionStart ?? 0);
-      const most = field.maxLength < 0 ? limits.text : field.maxLength;
-      if (field.value.length - selected + data.length <= most) return;
-      field.maxLength = most;
-      tellFull(most);
+      if (added && !isComposing && field.value.length - selected + added > field.maxLength) tellFull(field.maxLength);
     },
-    { capture: true },
+    capture,
+  );
+  // The letters of a word that is being put together may be more than it has in the end.
+  document.addEventListener(
+    'compositionend',
+    ({ target: field, data }) => {
+      if (!isField(field)) return;
+      const isWhole = field.value.slice(0, field.selectionEnd ?? undefined).endsWith(data);
+      if (!isWhole) tellFull(field.maxLength);
+    },
+    capture,
   );
 }

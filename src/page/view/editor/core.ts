@@ -13,8 +13,8 @@ import {
 import { type EditorProps, EditorView } from 'prosemirror-view';
 import { type Difference, differencesOf } from '../../../shared/differences';
 import { limits } from '../../../shared/protocol/limits';
-import { tellFull } from '../../kit/text_limits';
 import { pastedFiles } from '../../base/clipboard/util';
+import { mostInField, tellFull } from '../../kit/text_limits';
 import { emojiPictures } from './emoji_pictures';
 import { caretAt } from './gaps';
 
@@ -24,7 +24,7 @@ export interface EditorOptions {
   /** Names the text for those who can't see it; the placeholder when not given. */
   label?: string | undefined;
   isReadOnly?: boolean | undefined;
-  /** Of a longer text only the beginning comes in; the person is told. Without one it is as long as can be stored. */
+  /** Of a longer text only the beginning comes in; the person is told. Without one it is that of a field. */
   maxLength?: number | undefined;
   /** After each change by the person or by a command. */
   onChange?: (() => void) | undefined;
@@ -86,9 +86,9 @@ export class TextEditor {
       attributes: (state) => this.#attributes(state),
       dispatchTransaction: (transaction) => this.#apply(transaction),
       clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'),
-      handlePaste: (_view, event) => this.#onPaste(event),
       handleDOMEvents: {
         keydown: (_view, event) => this.#onKeyDown(event),
+        paste: (_view, event) => this.#onPaste(event),
         focus: () => this.#options.onFocus?.(),
         blur: (_view, event) => this.#options.onBlur?.(event),
         dragenter: isOfFiles,
@@ -99,6 +99,8 @@ export class TextEditor {
     this.el = this.view.dom;
     // Undo, for one, must not also take back a step of the board behind the text.
     this.el.addEventListener('keydown', (event) => event.defaultPrevented && event.stopPropagation());
+    // The view reads the word in a microtask of its own.
+    this.el.addEventListener('compositionend', ({ data }) => queueMicrotask(() => this.#cutComposed(data)));
   }
 
   /** Nothing but white space. */
@@ -145,7 +147,7 @@ export class TextEditor {
     const { $from, $to, empty } = state.selection;
     const written = this.#form.isSingleLine ? text.replace(/\s*[\r\n]\s*/g, ' ') : text.replace(/\r\n?/g, '\n');
     const room = Math.max(this.#most, lengthOf(state.doc)) - lengthOf(state.tr.deleteSelection().doc);
-    const fitting = written.slice(0, Math.max(0, room)).replace(/[\uD800-\uDBFF]$/, '');
+    const fitting = beginningOf(written, room);
     if (fitting !== written) tellFull(this.#most);
     const lines = fitting.split('\n');
     const marks = state.storedMarks ?? (empty ? $from.marks() : $from.marksAcross($to));
@@ -194,6 +196,7 @@ export class TextEditor {
     const resolved = (place: number): ResolvedPos => tr.doc.resolve(placeAfter(differences, place));
     if (selection instanceof TextSelection)
       tr.setSelection(TextSelection.between(resolved(selection.anchor), resolved(selection.head)));
+    else if (selection.empty) tr.setSelection(caretAt(tr.doc, placeAfter(differences, selection.head)));
     this.view.updateState(state.apply(tr));
   }
 
@@ -232,7 +235,7 @@ export class TextEditor {
   }
 
   get #most(): number {
-    return this.#options.maxLength ?? limits.text;
+    return this.#options.maxLength ?? mostInField;
   }
 
   #isTooLong(doc: Node, before: Node): boolean {
@@ -248,13 +251,24 @@ export class TextEditor {
     const before = this.view.state;
     const state = before.apply(transaction);
     const isChanged = state.doc !== before.doc;
-    if (isChanged && !isHistoryTransaction(transaction) && this.#isTooLong(state.doc, before.doc)) {
+    // The letters of a word that is being put together may be more than it has in the end.
+    const isFree = isHistoryTransaction(transaction) || transaction.getMeta('composition') !== undefined;
+    if (isChanged && !isFree && this.#isTooLong(state.doc, before.doc)) {
       tellFull(this.#most);
       return;
     }
     this.view.updateState(state);
     onSelect?.();
     if (isChanged) onChange?.();
+  }
+
+  #cutComposed(word: string): void {
+    const { doc, selection, tr } = this.view.state;
+    const excess = lengthOf(doc) - this.#most;
+    if (excess <= 0 || !word) return;
+    const lost = word.length - beginningOf(word, word.length - excess).length;
+    this.view.dispatch(tr.delete(selection.head - lost, selection.head));
+    tellFull(this.#most);
   }
 
   /** True keeps the key from the editor's own handling. */
@@ -269,7 +283,14 @@ export class TextEditor {
     return event.defaultPrevented || event.key === 'Escape';
   }
 
-  #onPaste({ clipboardData }: ClipboardEvent): boolean {
+  /** Before the view reads what is pasted: that takes seconds if it is much. */
+  #onPaste(event: ClipboardEvent): boolean {
+    const isTaken = this.view.editable && !this.isComposing && this.#takePasted(event);
+    if (isTaken) event.preventDefault();
+    return isTaken;
+  }
+
+  #takePasted({ clipboardData }: ClipboardEvent): boolean {
     const text = clipboardData?.getData('text/plain') ?? '';
     const markup = clipboardData?.getData('text/html') ?? '';
     const files = pastedFiles(clipboardData);
@@ -278,11 +299,18 @@ export class TextEditor {
       return true;
     }
     const isOwn = markup.includes('data-pm-slice') && !this.#form.isSingleLine;
-    if (!this.#form.isPlain || isOwn) return false;
-    if (text) this.insertText(text);
+    if (this.#form.isPlain && !isOwn) {
+      if (text) this.insertText(text);
+      return true;
+    }
+    if (text.length <= this.#most) return false;
+    tellFull(this.#most);
     return true;
   }
 }
+
+const beginningOf = (text: string, length: number): string =>
+  text.slice(0, Math.max(0, length)).replace(/[\uD800-\uDBFF]$/, '');
 
 /** One for each place of the text: a letter, or a sign for whatever else stands there. */
 function lettersOf(doc: Node): string[] {

@@ -50,6 +50,10 @@ function selectBetween({ state: { doc } }: EditorView, $anchor: ResolvedPos, $he
   return isAll && from.pos < to.pos ? new AllSelection(doc) : null;
 }
 
+/** Of the tables around a place, from the outermost on. */
+const depthsOf = (table: NodeType, $place: ResolvedPos): number[] =>
+  Array.from({ length: $place.depth + 1 }, (_, depth) => depth).filter((depth) => $place.node(depth).type === table);
+
 /** The next press deletes it. Otherwise the caret would go into its nearest cell, and could take away no more than that one's text. */
 const selectTable =
   (table: NodeType, select: Command): Command =>
@@ -65,9 +69,8 @@ const selectTable =
 const deleteEmptyTable =
   (table: NodeType): Command =>
   ({ selection: { $head }, tr }, dispatch) => {
-    let { depth } = $head;
-    while (depth > 0 && $head.node(depth).type !== table) depth--;
-    const node = $head.node(depth);
+    const depth = depthsOf(table, $head).at(-1);
+    const node = $head.node(depth ?? 0);
     if (!depth || node.textBetween(0, node.content.size, '', '-')) return false;
     dispatch?.(tr.delete($head.before(depth), $head.after(depth)).scrollIntoView());
     return true;
@@ -83,12 +86,9 @@ export const gaps = (table: NodeType): Plugin[] => [
     props: { handleClick: enterGap, createSelectionBetween: selectBetween },
     // Who has pasted a table goes on below it, not in its last cell.
     appendTransaction: (transactions, { selection: former }, { doc, selection: { $head }, tr }) => {
-      const paste = transactions.find((transaction) => transaction.getMeta('paste'));
-      if (!paste) return null;
-      const end = paste.mapping.map(former.to);
-      const depth = $head.sharedDepth(end) + 1;
-      const isInTable = depth <= $head.depth && $head.node(depth).type === table;
-      return isInTable ? tr.setSelection(caretAt(doc, end)) : null;
+      if (!transactions.some((transaction) => transaction.getMeta('paste'))) return null;
+      const pasted = depthsOf(table, $head)[depthsOf(table, former.$from).length];
+      return pasted ? tr.setSelection(caretAt(doc, $head.after(pasted))) : null;
     },
     view: () => ({ update: showCaret }),
   }),

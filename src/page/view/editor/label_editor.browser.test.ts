@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import '../../styles';
 import { paste } from '../attachment/test_uploads';
 import { LabelEditor, type LabelEditorOptions } from './label_editor';
@@ -74,4 +74,23 @@ test('of a paste only the text comes in, and no more than the label may hold, wh
   await userEvent.keyboard('34');
   expect(editor.getText()).toBe('one\ntwo3');
   await expect.element(notice).toBeVisible();
+});
+
+test('nothing can be pasted into a text that can only be read', () => {
+  const editor = open({ content: 'abc', isReadOnly: true });
+  paste(editor.el, [], { 'text/plain': 'd' });
+  expect(editor.getText()).toBe('abc');
+});
+
+test('a word may need more room while it is put together than it has in the end', async () => {
+  const editor = open({ content: 'abc', maxLength: 6 });
+  const compose = async (word: string): Promise<void> => {
+    await cdp().send('Input.imeSetComposition', { text: 'kanji', selectionStart: 5, selectionEnd: 5 });
+    await cdp().send('Input.insertText', { text: word });
+  };
+  await compose('漢字');
+  await expect.poll(() => editor.getText()).toBe('abc漢字');
+  await compose('漢字');
+  await expect.poll(() => editor.getText()).toBe('abc漢字漢');
+  await expect.element(page.getByText('No more than 6 characters fit here.')).toBeVisible();
 });

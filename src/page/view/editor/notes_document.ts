@@ -133,7 +133,9 @@ export function writeNotes(doc: Node): string {
 
 /** What is pasted keeps its structure, and takes on the colours and fonts of the notes. */
 export function cleanPasted(markup: string): string {
-  const content = safeContentOf(markup);
+  // Rows that are copied out of a table may come without it, and would lose their cells.
+  const isOfTable = /^(?:\s|<meta[^>]*>)*<(?:t[rdh]|tbody|thead|tfoot)\b/i.test(markup);
+  const content = safeContentOf(isOfTable ? `<table>${markup}</table>` : markup);
   for (const { style } of content.querySelectorAll<HTMLElement>('[style]')) {
     for (const property of keptLooks) style.removeProperty(property);
   }

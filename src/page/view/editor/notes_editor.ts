@@ -19,6 +19,7 @@ import type { NodeType } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapRangeInList } from 'prosemirror-schema-list';
 import { type Command, type EditorState, Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
+import { limits } from '../../../shared/protocol/limits';
 import { webAddressOf } from '../../base/text/web_address';
 import { type EditorOptions, TextEditor } from './core';
 import { gaps, isInGap } from './gaps';
@@ -133,7 +134,7 @@ export class NotesEditor extends TextEditor {
     const props = { transformPastedHTML: cleanPasted };
     super(
       { doc: readNotes(options.html), className: 'notes-editor', plugins, props, takeKey, write: writeNotes },
-      options,
+      { ...options, maxLength: limits.text },
     );
     this.el.addEventListener('click', openLink);
   }

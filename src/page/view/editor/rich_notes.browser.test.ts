@@ -112,12 +112,25 @@ test('the caret stays below a table while others write in it, and leaves nothing
   expect(task.get('richNotes')).toBe(`${table('<p>theirs</p>')}<p>c</p>`);
 });
 
-test('who pastes a table goes on below it', async () => {
-  const { task, notes } = await openNotes();
-  paste(notes.editor.el, [], { 'text/html': table(), 'text/plain': 'a b' });
+test('whoever has the caret above a table writes no cell when others write there, too', async () => {
+  const { screen, task, notes } = await openNotes({ richNotes: table() });
+  await pressOneByOne(['{Control>}{Home}{/Control}']);
+  screen.changeElsewhere(task, { richNotes: `<p>theirs</p>${table()}` });
   await userEvent.keyboard('c');
   notes.save();
-  expect(task.get('richNotes')).toBe(`${table()}<p>c</p>`);
+  expect(task.get('richNotes')).toBe(`<p>ctheirs</p>${table()}`);
+});
+
+test.each([
+  ['table', table(), table()],
+  ['table with text above it', `<p>1</p>${table()}`, `<p>1</p>${table()}`],
+  ['row without its table', '<meta charset="utf-8"><tr><td>a</td><td>b</td></tr>', table()],
+])('who pastes a %s goes on below it', async (_name, markup, written) => {
+  const { task, notes } = await openNotes();
+  paste(notes.editor.el, [], { 'text/html': markup, 'text/plain': 'a b' });
+  await userEvent.keyboard('c');
+  notes.save();
+  expect(task.get('richNotes')).toBe(`${written}<p>c</p>`);
 });
 
 test('text that is copied out has the lines that one sees', async () => {
