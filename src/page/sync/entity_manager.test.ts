@@ -159,6 +159,12 @@ describe('the entity manager', () => {
     entityManager.applyServerMessage(update('TASK', 't1', patches, 3));
     finish();
     expect(entityManager.getCollection('TASK')).toHaveLength(0);
+
+    // Their own tasks, and those of a board, stay with every edit.
+    const others = [aTask({ _id: 't2', createdBy: 'u1' }), aTask({ _id: 't3', createdBy: 'u2', projectId: 'p1' })];
+    for (const other of others) entityManager.updateEntity({ entity: other, patches: rename('New') });
+    finish();
+    expect(entityManager.getCollection('TASK').models).toEqual(others);
   });
 
   it('shows again what was out of sight only on the board to which it could not go', () => {
@@ -236,6 +242,20 @@ describe('the entity manager', () => {
       version: 3,
       name: 'vundefined',
     });
+  });
+
+  it('does so for each branch when somebody lays out a map', () => {
+    const { entityManager } = client;
+    const item = { _id: 'i1', type: 'node', paperId: 'm1', version: 3, relative: { x: 3, y: 0 } };
+    entityManager.loadEntities({ data: { paperItems: [item] } });
+    const move = (version: number) => {
+      const paperItems = [{ paperItemId: 'i1', relative: { x: version, y: 0 } }];
+      return entityManager.applyServerMessage(
+        fromService('SYNC_POSITIONS', { paperId: 'm1', paperItems, versions: { i1: version } }),
+      );
+    };
+    expect([move(2).kind, move(5).kind]).toEqual(['applied', 'gap']);
+    expect(entityManager.getCollection('PAPER_ITEM').get('i1')?.get('relative')?.x).toBe(3);
   });
 
   it('owes a full load after a write that failed, and makes up for it with the next one', async () => {
@@ -409,6 +429,20 @@ describe('the entity manager', () => {
     entityManager.applyServerMessage(update('PROJECT', 'p1', rename('Theirs'), 2));
     expect([await reloadWith(200, { project: board, tasks: [] }), left()]).toEqual([true, ['t2', id]]);
     expect(entityManager.getCollection('PROJECT').get('p1')?.get('name')).toBe('Theirs');
+  });
+
+  it('takes what it has missed with a reload, and nothing older with a load', async () => {
+    const { entityManager, api } = client;
+    const task = aTask({ projectId: 'p1' });
+    const former = { ...task.attributes };
+    entityManager.loadEntities({ data: { projects: [{ ...new Project({ _id: 'p1' }).attributes }] } });
+    const reloaded = entityManager.reloadEntity('PROJECT', 'p1');
+    const newer = { ...former, name: 'Newer', version: 2 };
+    api.answer({ status: 200, body: { project: new Project({ _id: 'p1' }).attributes, tasks: [newer] } });
+    await reloaded;
+    expect(task.get('name')).toBe('Newer');
+    entityManager.loadEntities({ data: { tasks: [former] } });
+    expect(task.get('name')).toBe('Newer');
   });
 
   it('makes an ordinary entity of a draft, or lets it vanish', async () => {
