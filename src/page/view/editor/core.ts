@@ -1,6 +1,6 @@
 import { baseKeymap } from 'prosemirror-commands';
 import { history, isHistoryTransaction, redo, undo } from 'prosemirror-history';
-import { keymap } from 'prosemirror-keymap';
+import { keydownHandler, keymap } from 'prosemirror-keymap';
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import {
   AllSelection,
@@ -59,6 +59,14 @@ const selectAll: Command = ({ doc, tr }, dispatch) => {
   dispatch?.(tr.setSelection(isAll ? text : new AllSelection(doc)));
   return true;
 };
+
+/** The view takes no keys for a text that can only be read, and the program lets the browser select nothing but fields. */
+const selectToRead = keydownHandler({
+  'Mod-a': (_state, _dispatch, view) => {
+    if (view) getSelection()?.selectAllChildren(view.dom);
+    return true;
+  },
+});
 
 /** Its letters and line ends, at once. What stands in lists and tables counts a little more. */
 const lengthOf = ({ content, childCount }: Node): number => content.size - childCount - 1;
@@ -262,6 +270,7 @@ export class TextEditor {
     if (isChanged) onChange?.();
   }
 
+  /** Of the word that was put together last, only what fits stays. */
   #cutComposed(word: string): void {
     const { doc, selection, tr } = this.view.state;
     const excess = lengthOf(doc) - this.#most;
@@ -274,7 +283,8 @@ export class TextEditor {
   /** True keeps the key from the editor's own handling. */
   #onKeyDown(event: KeyboardEvent): boolean {
     if (event.isComposing) return false;
-    if (this.#form.takeKey?.(event) || this.#options.onKeyDown?.(event)) {
+    const isForReader = !this.view.editable && selectToRead(this.view, event);
+    if (isForReader || this.#form.takeKey?.(event) || this.#options.onKeyDown?.(event)) {
       event.preventDefault();
       return true;
     }

@@ -133,12 +133,16 @@ test.each([
   expect(task.get('richNotes')).toBe(`${written}<p>c</p>`);
 });
 
+function copiedFrom({ editor }: RichNotes): string {
+  const clipboardData = new DataTransfer();
+  editor.el.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }));
+  return clipboardData.getData('text/plain');
+}
+
 test('text that is copied out has the lines that one sees', async () => {
   const { notes } = await openNotes({ richNotes: '<p>a</p><p></p><ul><li><p>b</p></li><li><p>c<br>d</p></li></ul>' });
   notes.editor.focus('all');
-  const clipboardData = new DataTransfer();
-  notes.editor.el.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }));
-  expect(clipboardData.getData('text/plain')).toBe('a\n\nb\nc\nd');
+  expect(copiedFrom(notes)).toBe('a\n\nb\nc\nd');
 });
 
 test('notes that could not be stored are refused while they are pasted', async () => {
@@ -176,9 +180,15 @@ test('a picture stands where it was pasted, also when the notes have closed mean
   expect(task.get('attachments').map(({ type }) => type)).toEqual(['RICH_NOTES', 'RICH_NOTES']);
 });
 
-test('without the right the notes can only be read', async () => {
+test('without the right the notes can only be read, and copied', async () => {
   const screen = await startScreen();
-  const task = screen.aTask({ projectId: screen.aBoard('PROJECT', {}, { role: 'READ_ONLY' }).id, notes: 'a' });
+  const task = screen.aTask({
+    projectId: screen.aBoard('PROJECT', {}, { role: 'READ_ONLY' }).id,
+    richNotes: `<p>c</p>${table()}`,
+  });
   const notes = screen.show(new RichNotes({ entityManager: screen.entityManager, model: task }));
   expect([notes.editor.el.isContentEditable, notes.el.querySelector('.notes-tools')]).toEqual([false, null]);
+  notes.editor.el.focus();
+  await userEvent.keyboard('{Control>}a{/Control}');
+  await expect.poll(() => copiedFrom(notes)).toBe('c\na\nb');
 });
