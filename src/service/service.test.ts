@@ -509,7 +509,7 @@ describe('what follows from a change', () => {
     expect(await task(ann, taskId)).toMatchObject({ projectId, groupId });
   });
 
-  test('whoever may only read a map follows its live share, and stops again', async () => {
+  test('whoever may only read a map follows its live share, and stops again, without having changed the map', async () => {
     const presentation = { presenter: ann.userId, followers: [], selected: [] };
     const paperId = await ann.create('PAPER', { name: 'Map', visibility: 'PRIVATE', presentation });
     const members = [{ _id: randomUUID(), email: await emailOf(bob), permissionGroup: 'READ_ONLY' } as never];
@@ -520,6 +520,7 @@ describe('what follows from a change', () => {
     expect(await bob.update('PAPER', paperId, ...follow)).toMatchObject({ status: 200 });
     expect(await bob.update('PAPER', paperId, ...stop(ann.userId))).toMatchObject({ status: 403 });
     expect(await bob.update('PAPER', paperId, ...stop(bob.userId))).toMatchObject({ status: 200 });
+    expect((await ann.entity('papers', paperId)).body['paper']).toMatchObject({ lastUpdatedBy: ann.userId });
   });
 });
 

@@ -463,7 +463,7 @@ describe('the entity manager', () => {
     expect(stored('TASK')).toEqual([]);
   });
 
-  it('notes on a board who last sent a change of what stands there, once a minute, and takes it back when that is refused', () => {
+  it('notes on a board who last changed what stands there, once a minute, and takes it back when that is refused', () => {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-05-01T10:00:00.000Z') });
     onTestFinished(() => void vi.useRealTimers());
     const { entityManager } = client;
@@ -479,12 +479,14 @@ describe('the entity manager', () => {
     board.on('change:lastUpdatedAt', stamps);
     entityManager.updateEntity({ entity, patches: rename('Only here'), sendToServer: false });
     entityManager.addDraft({ entityType: 'TASK', attributes: { _id: 't2', projectId: 'p1' } });
+    const mark = new PatchBuilder().update('userIdEditingRichNotes', 'u1').getPatches();
+    entityManager.updateEntity({ entity, patches: mark });
     expect(stamps).not.toHaveBeenCalled();
 
     for (const name of ['D', 'Di', 'Dig']) entityManager.updateEntity({ entity, patches: rename(name) });
     expect(stamps).toHaveBeenCalledOnce();
     expect(board.get('lastUpdatedBy')).toBe('u1');
-    expect(messageIds()).toHaveLength(3);
+    expect(messageIds()).toHaveLength(4);
     finish(403);
     expect(board.get('lastUpdatedBy')).toBe('u2');
   });

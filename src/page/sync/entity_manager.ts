@@ -1,3 +1,4 @@
+import { changesBoard } from '../../shared/derive/board';
 import { isDeletion } from '../../shared/derive/deletion';
 import { peopleOfTask } from '../../shared/derive/task_people';
 import type { EntityKind } from '../../shared/protocol/kinds';
@@ -109,7 +110,7 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
     const isDraft = this.#edits.isDraft(entity);
     if (undoable && !isDraft) this.maybeUndoableEdit('UPDATE_ENTITY', entity, patches);
     this.#edits.change({ ...sending, kind, entity, patches, sendToServer });
-    if (sendToServer && !isDraft) this.#stampHomeOf(entity);
+    if (sendToServer && !isDraft && changesBoard(patches)) this.#stampHomeOf(entity);
     return entity;
   }
 

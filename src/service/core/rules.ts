@@ -1,3 +1,5 @@
+import { changesBoard } from '../../shared/derive/board';
+import type { Patch } from '../../shared/protocol/patch';
 import type { Step } from './entity';
 import { afterBoard, stampBoard } from './rules/board';
 import { afterElement, afterGroup, afterPaperItem } from './rules/contents';
@@ -13,7 +15,7 @@ import type { Work } from './work';
  * What the service draws from a change, in the transaction of that change. Clients make the same changes to their own
  * copies only and never send them; both sides call the functions in `shared/derive`.
  */
-export function rulesAfter(work: Work, step: Step): void {
+export function rulesAfter(work: Work, step: Step, patches?: readonly Patch[]): void {
   switch (step.kind) {
     case 'TASK':
       afterTask(work, step.before, step.after);
@@ -67,5 +69,5 @@ export function rulesAfter(work: Work, step: Step): void {
     case 'FROG':
       break;
   }
-  stampBoard(work, step);
+  if (!patches || changesBoard(patches)) stampBoard(work, step);
 }

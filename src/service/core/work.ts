@@ -229,7 +229,7 @@ export class Work implements Lookup {
       if (!permissions || !sees.has(userId) || isEqual(permissions, permissionsFor(before, userId))) continue;
       this.tell([userId], 'UPDATE_ENTITY', { type: kind, id, patches: [updatePatch('permissions', permissions)] });
     }
-    if (!isWhole) rulesAfter(this, stepOf(before, after));
+    if (!isWhole) rulesAfter(this, stepOf(before, after), patches);
     return entity;
   }
 

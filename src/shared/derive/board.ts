@@ -1,6 +1,6 @@
 import { minuteMs } from '../days';
 import type { LinkedEntity } from '../protocol/fields/entries';
-import type { EntityRecord } from '../protocol/kinds';
+import type { AnyFields, EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 import type { Acting } from './acting';
 import { type DerivedChange, updatePatch } from './change';
@@ -10,6 +10,21 @@ interface Updated {
   readonly lastUpdatedBy?: string | null;
   readonly lastUpdatedAt?: string | null;
 }
+
+/** In these, people note something for themselves, or show what they look at: whoever only reads writes them, too. */
+const readersFields: ReadonlySet<string> = new Set<keyof AnyFields>([
+  'presentation',
+  'userIdEditing',
+  'userIdEditingRichNotes',
+  'followers',
+  'congratsSeen',
+  'zones',
+  'schedule',
+]);
+
+/** Whether there is more in it than that: only then has the board changed. */
+export const changesBoard = (patches: readonly Patch[]): boolean =>
+  patches.some(({ path }) => !readersFields.has(path.split('/')[1] ?? ''));
 
 /** Who changed something in a board or folder last, and when: of one person it is noted once a minute at most. */
 export function lastUpdatedStamps({ lastUpdatedBy, lastUpdatedAt }: Updated, { userId, now }: Acting): Patch[] {
