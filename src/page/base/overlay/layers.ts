@@ -44,6 +44,13 @@ export function isInside(event: Event, within: Element | { readonly el: Element 
   return false;
 }
 
+/** Whether a picker, menu or dialog is open that was opened from within the element. */
+export const hasOpened = (root: Element): boolean =>
+  layers.some(({ el }) => {
+    const opener = openers.get(el);
+    return opener !== undefined && contains(root, opener);
+  });
+
 export function isTopLayer(layer: Layer): boolean {
   return layers.at(-1) === layer;
 }

@@ -3,6 +3,7 @@ import { i18n } from '../../../shared/i18n/current';
 import { getFormattedDateDiscussionHeader } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { hasOpened } from '../../base/overlay/layers';
 import { xmlToCleanText } from '../../base/text/util';
 import { announce } from '../../kit/announce';
 import { MessageScroller } from '../../kit/message_scroller';
@@ -249,7 +250,8 @@ export class HistoryView extends View {
 
   /** Tools that are in use stay: a picker stands at one, a drag holds the other. */
   #activate(id: string | undefined): void {
-    const isInUse = this.#rows.el.querySelector('.message-tools > :is([aria-expanded="true"], .drag-pressed)');
+    const tools = this.#rows.el.querySelector('.message-tools');
+    const isInUse = tools && (hasOpened(tools) || tools.querySelector('.drag-pressed'));
     if (id === this.#activeId || isInUse) return;
     this.#activeId = id;
     this.requestRender();

@@ -1,4 +1,5 @@
 import type { View } from '../../base/halvoran/view';
+import { hasOpened } from '../../base/overlay/layers';
 import { EndMark } from '../../kit/end_mark';
 
 /** Of a long list only the first rows are drawn, and more whenever its marker, which stands after them, comes near. */
@@ -23,10 +24,8 @@ export class Paging {
   take<T extends { readonly id: string }>(all: readonly T[], list?: Element): readonly T[] {
     this.#end.watch(all.length > this.#limit);
     if (all.length <= this.#limit) return all;
-    const busy = list?.querySelector<HTMLElement>(
-      ':scope > :is(.dragging, .dragged, :focus-within, :has([aria-expanded=true]))',
-    );
-    const busyId = busy?.dataset['id'];
+    const isBusy = (row: Element): boolean => row.matches('.dragging, .dragged, :focus-within') || hasOpened(row);
+    const busyId = list && [...list.querySelectorAll<HTMLElement>(':scope > *')].find(isBusy)?.dataset['id'];
     return busyId ? all.filter(({ id }, at) => at < this.#limit || id === busyId) : all.slice(0, this.#limit);
   }
 

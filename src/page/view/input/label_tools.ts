@@ -3,6 +3,7 @@ import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
 import { turnTabAround } from '../../base/overlay/focus';
+import { hasOpened } from '../../base/overlay/layers';
 import { cssFontFamily, fontFamilies } from '../../base/text/font_families';
 import { type MenuEntry, openMenu } from '../../kit/menu';
 import { closePopups, openPopover } from '../../kit/popover';
@@ -62,7 +63,7 @@ export class LabelTools extends View {
       turnTabAround(el, event);
       if (event.key === 'Escape') options.editor.focus();
     });
-    this.own(() => el.querySelector('[aria-expanded="true"]') && closePopups());
+    this.own(() => hasOpened(el) && closePopups());
   }
 
   protected override template(): TemplateResult {

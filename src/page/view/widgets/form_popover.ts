@@ -1,4 +1,5 @@
 import type { EventsOf } from '../../base/halvoran/emitter';
+import { hasOpened } from '../../base/overlay/layers';
 import { blurBehind } from '../../base/overlay/modal';
 import { BasePopover, type BasePopoverOptions } from './base_popover';
 import type { Box, Place, Size } from './popover_placement';
@@ -55,7 +56,7 @@ export abstract class FormPopover<X extends EventsOf<X> = NoEvents> extends Base
     this.el.classList.add('form-popover');
     if (!mouseCoords && !anchor) (this as BasePopover).once('view:closed', this.own(blurBehind()));
     // On the window: the menu itself closes when the press reaches the document.
-    const onPress = (): void => void (this.#hadOpenMenu = this.el.querySelector('[aria-expanded="true"]') !== null);
+    const onPress = (): void => void (this.#hadOpenMenu = hasOpened(this.el));
     this.listenToDom(window, 'pointerdown', onPress, { capture: true });
   }
 

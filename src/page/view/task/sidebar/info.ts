@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { hasAbility } from '../../../base/abilities';
+import { hasOpened } from '../../../base/overlay/layers';
 import { openMenu } from '../../../kit/menu';
 import type { DateAttribute } from '../../../model/task_reader';
 import { drawTool } from '../../common/tool_button';
@@ -40,7 +41,7 @@ export class SidebarInfo extends TaskField {
     super(context, 'task-fields');
     this.#cover = new CoverActions(this, context, () => {
       // An upload may end when the person is at something else.
-      if (!this.isRemoved && !this.el.querySelector('input:focus, [aria-expanded=true]')) this.#showPanel('edit');
+      if (!this.isRemoved && !this.el.querySelector('input:focus') && !hasOpened(this.el)) this.#showPanel('edit');
     });
     this.#dates = {
       startAt: this.hold('start', new TaskDate(context, 'startAt', 'sidebar')),

@@ -4,6 +4,7 @@ import type { ProjectType } from '../../../../shared/protocol/fields/project';
 import { Cache } from '../../../base/cache/cache';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
+import { hasOpened } from '../../../base/overlay/layers';
 import type { EntityStore } from '../../../collection/entities';
 import type { Project } from '../../../model/project';
 import type { Task } from '../../../model/task';
@@ -99,7 +100,7 @@ export abstract class TaskForm<O extends TaskFormOptions = TaskFormOptions> exte
   }
 
   get hasOpenPicker(): boolean {
-    return this.el.querySelector('[aria-expanded="true"]') !== null;
+    return hasOpened(this.el);
   }
 
   setName(name: string): void {
