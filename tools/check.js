@@ -16,7 +16,8 @@ function step(title, command, keep) {
     maxBuffer: 1 << 28,
   });
   const output = `${run.stdout}${run.stderr}`;
-  const faults = keep ? keep(output) : output;
+  // What a tool says of itself, such as that it can't run, counts for every folder.
+  const faults = keep ? `${keep(run.stdout)}${run.stderr}` : output;
   const hasFailed = run.status !== 0 && (!keep || faults !== '');
   const seconds = ((performance.now() - started) / 1000).toFixed(1);
   console.log(`${hasFailed ? 'FAILED' : 'ok'}  ${title} (${seconds} s)`);
