@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { View } from '../../base/halvoran/view';
 import { sanitizeHtml } from '../../base/text/sanitize';
+import { readNotes, writeNotes } from '../editor/notes_document';
 import { findAttachments } from '../entity/attachments';
 import { drawLinkAttachment } from '../entity/attachments/link_attachment';
 import { drawAttachment } from '../entity/attachments/list_item';
@@ -50,7 +51,9 @@ export class ViewNotes extends View {
   }
 
   protected override template(): TemplateResult {
-    return html`${unsafeHTML(sanitizeHtml(this.context.model.getRichNotes()))}`;
+    // As the editor reads them: typed spaces are to be seen, line ends between tags aren't.
+    const notes = writeNotes(readNotes(this.context.model.getRichNotes()));
+    return html`${unsafeHTML(sanitizeHtml(notes))}`;
   }
 }
 

@@ -169,7 +169,7 @@ test('marks count what an item holds, show it under the pointer, and lead to it'
   const stamp = { addedBy: 'ben', addedAt: '2024-05-02T09:00:00.000Z' };
   const task = screen.aTask({});
   screen.changeElsewhere(permit, {
-    description: 'Ask <b>twice</b>',
+    description: 'Ask<br>\t<b>twice</b>',
     comments: ['a', 'b'].map((_id) => ({ _id, ...stamp, text: 'x', attachments: [], notifiedUsers: [] })),
     reactions: ['👍', '🎉', '🌱', '🐝', '🍋'].map((emoji) => ({ ...stamp, emoji })),
     linkedEntities: [task.id, 'unknown'].map((entityId) => ({ entityId, entityType: 'TASK' })),
@@ -181,7 +181,7 @@ test('marks count what an item holds, show it under the pointer, and lead to it'
   expect((await screen.call('tasks/by-ids')).body).toMatchObject({ taskIds: ['unknown'] });
 
   await userEvent.hover(find('.note-indicator'));
-  expect((await appears('.notes-preview')).textContent).toContain('twice');
+  expect((await appears('.notes-preview')).innerText).toBe('Ask\n\ttwice');
   screen.changeElsewhere(permit, { description: 'Granted' });
   expect(document.querySelector('.notes-preview')).toBeNull();
 
