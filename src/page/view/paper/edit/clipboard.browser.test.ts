@@ -139,7 +139,7 @@ test.each([
   ['the words of the branches', copied, asCopied],
   ['the same as other systems keep them', `${copied.replaceAll('\n', '\r\n')}\r\n`, asCopied],
   ['newer words', 'Milk', '<Books(Milk))'],
-  ['an outline', '\n- Food\r\n    Bread\r\n      Rye\r\n    Milk\r\nDrinks', '<Books(- Food(Bread(Rye) Milk) Drinks))'],
+  ['an outline', '\n- Food\r\n\tBread\r\n      Rye\r\n    Milk\r\nDrinks', '<Books(- Food(Bread(Rye) Milk) Drinks))'],
 ])('after branches were copied, %s on the clipboard are pasted for what they are', async (_, text, outline) => {
   const { screen, map, select, shelves, boards, paint, permit, books, thereAndBack } = await openGarden();
   screen.changeElsewhere(boards, { text: 'Boards\nfor all', richText: null });
@@ -152,6 +152,20 @@ test.each([
   expect(outlineOf(map)).toContain(outline);
   const [after, undone] = await thereAndBack();
   expect([after, undone]).toEqual([expect.stringContaining(outline), before]);
+});
+
+test('an undone paste leaves no empty window', async () => {
+  const { map, select, books, travel } = await openGarden();
+  const isSeen = (): boolean => {
+    const { y } = map.getBoundsForModel(books) ?? { y: 0 };
+    const window = map.scroller.getVisibleRect();
+    return y > window.y && y < window.y + window.height;
+  };
+  select(books);
+  press(map.focusEl, 'paste', 'Line\n'.repeat(100));
+  await vi.waitUntil(() => !isSeen());
+  await travel('undo');
+  await vi.waitFor(() => expect(isSeen()).toBe(true));
 });
 
 test('a line that no label could hold is not pasted, which is told', async () => {

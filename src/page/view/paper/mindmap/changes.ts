@@ -4,7 +4,9 @@ import { oncePerFrame } from '../../../base/timing/throttle';
 import type { PaperItem } from '../../../model/paper_item';
 import { isLeftSide } from '../../../model/paper_item/side';
 import { newsOfMap, onFontsLoaded } from '../changes';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { MindMap } from '../mindmap';
+import { touches } from './geometry';
 
 /** Brings the layout and the drawing in line with what changes on the map and its items, here or elsewhere. */
 export function followChanges(map: MindMap): void {
@@ -52,6 +54,16 @@ function onItemsSettled(map: MindMap, news: Settled<PaperItem>): void {
     model.isOrganicTheme() && [...moved].filter((item) => mirrorChildren(map, item, moved)).length > 0;
   for (const item of [...added, ...changed]) layout.invalidate(item);
   map.requestLayout({ persist: isOwn && hasMirrored }, isOwn);
+  if (isOwn && removed.some((item) => item.isNode())) queueMicrotask(() => leaveNoEmptyWindow(map));
+}
+
+/** An undone paste may have filled all of it. */
+function leaveNoEmptyWindow(map: MindMap): void {
+  map.flushLayout();
+  const [item, rect] = [map.getSelectedModel() ?? map.getCentralIdea(), map.scroller.getVisibleRect()];
+  const isInSight = ({ left, top, width, height }: LayoutTreeNode): boolean =>
+    touches(rect, left, top, left + width, top + height, 0);
+  if (item && !map.layout.visibleNodes.some(isInSight)) map.bringIntoView(item);
 }
 
 /** An organic branch that went to the other side takes its subtree along, unless that was placed with it. Answers whether. */
