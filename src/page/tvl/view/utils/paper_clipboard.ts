@@ -80,13 +80,13 @@ export const wordsOf = (store: EntityStore, items: readonly PaperItem[]): string
     (item) => childrenOf(store, item),
   );
 
-/** A line further in than the one before it stands below that one, however it was indented. */
+/** A line further in than the one before it stands below that one, whether tabs or spaces have brought it there. */
 export function readOutline(lines: readonly string[]): Written[] {
   const top: Written[] = [];
   const open = [{ indent: -1, children: top }];
   for (const line of lines) {
-    const indent = line.search(/\S/);
-    if (indent < 0) continue;
+    if (!line.trim()) continue;
+    const indent = line.replace(/\S.*/s, '').replaceAll('\t', '    ').length;
     while (open.length > 1 && (open.at(-1)?.indent ?? 0) >= indent) open.pop();
     const written = { text: line.trim(), children: [] };
     open.at(-1)?.children.push(written);

@@ -93,7 +93,8 @@ export class Clipboard {
     const url =
       (isOpenableAddress(written) || written.startsWith('www.')) && !/\s/.test(written) && webAddressOf(written);
     if (url) insertion.addDrafts([linkDraft({ name: written, url })], spot);
-    else insertion.add({ ...noteOf(written), fill: insertion.paper }, spot);
+    // The first of several lines stays as far in as it was.
+    else insertion.add({ ...noteOf(text.replace(/^\s*\n/, '').trimEnd()), fill: insertion.paper }, spot);
   }
 
   #aside(box: Rect): Rect {
