@@ -152,7 +152,7 @@ const calls = ({ client, own }: Person): { [N in RouteName]: Ask<N>[] } => {
     getTasksByIds: [{ taskIds: idsOf('TASK') }],
     getZonedTasks: [{ userId }],
     getScheduledTasks: [{ taskAttribute: 'dueAt' }],
-    getArchivedTasks: [{}, { projectId }],
+    getArchivedTasks: [{}, { projectId }, ...['anybody', userId].map((id) => ({ projectId, assignedUserId: id }))],
     getPeopleTasks: [{ userIds: Object.values(people).map((other) => other.client.userId) }],
     getPeopleArchivedTasks: [{ userId: client.userId, type: 'SENT' }],
     searchTasks: [search, { ...search, projectId }],

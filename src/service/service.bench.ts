@@ -79,7 +79,7 @@ test('100 messages of one request', async () => {
       message('UPDATE_ENTITY', {
         type: 'TASK',
         id,
-        patches: new PatchBuilder().update('notes', `${now()} ${index}`).getPatches(),
+        patches: new PatchBuilder().update('name', `${now()} ${index}`).getPatches(),
       }),
     ),
   ];

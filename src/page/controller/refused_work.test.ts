@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { updatePatch } from '../../shared/derive/change';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { Patch } from '../../shared/protocol/patch';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { Alert } from '../base/alert/alert';
 import type { RefusedEdit } from '../sync/entity_manager';
 import { Message } from '../sync/message';
@@ -34,7 +35,7 @@ it.each([
   [
     'notes, comments and steps of a task',
     [
-      changed('TASK', 'a', updatePatch('richNotes', '<p>Deep</p><p>Wide</p>')),
+      changed('TASK', 'a', ...new PatchBuilder().rewrite('richNotes', '<p>Deep</p><p>Wide</p>', null).getPatches()),
       changed(
         'TASK',
         'a',
@@ -55,7 +56,12 @@ it.each([
 
 it.each([
   ['a date', true, changed('TASK', 'a', updatePatch('dueAt', null))],
-  ['a status', true, changed('TASK', 'a', updatePatch('status', 'COMPLETED'))],
+  [
+    'a status with its marks',
+    true,
+    changed('TASK', 'a', updatePatch('status', 'ARCHIVED'), updatePatch('archivedBy', 'b')),
+  ],
+  ['a look', true, changed('PAPER_ITEM', 'a', updatePatch('sticker', 'star'))],
   ['a new shape on what somebody else deletes', true, created('PROJECT_BOARD_ITEM', { _id: 'a' }), 404],
   ['a mark that nobody sets by hand', false, changed('TASK', 'a', updatePatch('userIdEditing', null))],
   ['a move of what somebody else deletes', false, changed('TASK', 'a', updatePatch('groupId', 'b')), 404],

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import type { HostBridge } from '../../shared/bridge/host_bridge';
 import type { StoreDocument, StorePart } from '../../shared/bridge/values';
 import { updatePatch } from '../../shared/derive/change';
+import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type { AnswerOf } from '../../shared/protocol/routes';
 import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
@@ -480,7 +481,11 @@ it('loads everything anew when a change of somebody else was lost on the way', a
   await settled(session);
   const other = new OtherClient(service);
   await other.register();
-  await other.update('PROJECT', board, [updatePatch('description', 'Behind the house')]);
+  await other.update(
+    'PROJECT',
+    board,
+    new PatchBuilder().rewrite('description', 'Behind the house', null).getPatches(),
+  );
   // As if these had been taken.
   const taken = session.inboundMessageManager.sequenceNumber + 2;
   session.inboundMessageManager.reset(taken);

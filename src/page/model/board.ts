@@ -12,7 +12,7 @@ import {
   Visibilities,
   type Visibility,
 } from '../../shared/protocol/fields/entries';
-import type { AnyFields } from '../../shared/protocol/kinds';
+import type { Replaceable } from '../../shared/protocol/kinds';
 import type { Patch } from '../../shared/protocol/patch';
 import type { EventsOf } from '../base/halvoran/emitter';
 import { Model } from '../base/halvoran/model';
@@ -220,12 +220,12 @@ export abstract class Board<F extends BoardFields & { type?: BoardType }, X exte
     return (seenAt > addedAt ? seenAt : addedAt) < latest;
   }
 
-  updateProperty<K extends keyof F & keyof AnyFields>(entityManager: EntityStore, key: K, value: F[K]): void {
+  updateProperty<K extends keyof F & keyof Replaceable>(entityManager: EntityStore, key: K, value: F[K]): void {
     this.edit(entityManager, [updatePatch(key, value)]);
   }
 
   /** Changes the attribute on this client only. */
-  updateLocal<K extends keyof F & keyof AnyFields>(entityManager: EntityStore, key: K, value: F[K]): void {
+  updateLocal<K extends keyof F & keyof Replaceable>(entityManager: EntityStore, key: K, value: F[K]): void {
     this.editLocally(entityManager, [updatePatch(key, value)]);
   }
 

@@ -13,7 +13,7 @@ import {
   type ProjectBoardItemType,
   ProjectBoardItemTypes,
 } from '../../shared/protocol/fields/project_board_item';
-import type { EntityRecord } from '../../shared/protocol/kinds';
+import type { EntityRecord, Replaceable } from '../../shared/protocol/kinds';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { Model } from '../base/halvoran/model';
 import type { EntityStore } from '../collection/entities';
@@ -265,7 +265,7 @@ export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
   }
 
   /** With a builder the caller sends the whole list once; without one the change goes out at once, or with its batch. */
-  updateProperty<K extends keyof Attributes>(
+  updateProperty<K extends keyof Replaceable<Attributes>>(
     entityManager: EntityStore,
     key: K,
     value: Attributes[K],
@@ -277,7 +277,7 @@ export class ProjectBoardItem extends Model<ProjectBoardItemFields> {
   }
 
   /** Changes the element on this client only. */
-  updateLocal<K extends keyof Attributes>(
+  updateLocal<K extends keyof Replaceable<Attributes>>(
     entityManager: EntityStore,
     key: K,
     value: Attributes[K],

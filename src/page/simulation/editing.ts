@@ -1,5 +1,5 @@
 import { updatePatch } from '../../shared/derive/change';
-import type { AnyFields, EntityKind } from '../../shared/protocol/kinds';
+import type { EntityKind, Replaceable } from '../../shared/protocol/kinds';
 import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { serverNow } from '../base/server_time/server_time';
@@ -15,7 +15,7 @@ export interface EditContext {
 /** Answers false when there was nothing to do it with. */
 export type Edit = (context: EditContext) => unknown;
 
-export const set = <N extends keyof AnyFields>(attribute: N, value: AnyFields[N]): Patch[] => [
+export const set = <N extends keyof Replaceable>(attribute: N, value: Replaceable[N]): Patch[] => [
   updatePatch(attribute, value),
 ];
 

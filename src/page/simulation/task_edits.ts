@@ -52,7 +52,7 @@ export const taskEdits: Record<string, Edit> = {
   createAnotherTask: createTask,
   createGroup,
   name: onTask((_, { pick }) => set('name', pick.text())),
-  notes: onTask((_, { pick }) => set('notes', pick.text())),
+  notes: onTask((task, { pick }) => new PatchBuilder().rewrite('notes', pick.text(), task.get('notes')).getPatches()),
   /** One more word, wherever in the notes. */
   notesTogether: onTask((task, { pick }) => {
     const notes = task.get('richNotes');

@@ -116,7 +116,7 @@ describe('the entity manager', () => {
       sendToServer: false,
     });
     client.entityManager.applyServerMessage(
-      update('TASK', 't1', new PatchBuilder().update('notes', 'Hi').getPatches(), 2),
+      update('TASK', 't1', new PatchBuilder().rewrite('notes', 'Hi', '').getPatches(), 2),
     );
     expect(group.get('name')).toBe('By rule');
 
@@ -141,7 +141,9 @@ describe('the entity manager', () => {
     task.on('change:notes', () => {
       entityManager.updateEntity({ entity: group, patches: rename('By rule'), sendToServer: false });
     });
-    entityManager.applyServerMessage(update('TASK', 't1', new PatchBuilder().update('notes', 'Hi').getPatches(), 2));
+    entityManager.applyServerMessage(
+      update('TASK', 't1', new PatchBuilder().rewrite('notes', 'Hi', '').getPatches(), 2),
+    );
 
     expect([task.get('notes'), group.get('name')]).toEqual(['Hi', 'Group']);
   });
@@ -335,7 +337,7 @@ describe('the entity manager', () => {
     const task = aTask();
     const { entityManager, outbound } = client;
     task.on('change:name', () => {
-      entityManager.updateEntity({ entity: task, patches: new PatchBuilder().update('notes', 'Hi').getPatches() });
+      entityManager.updateEntity({ entity: task, patches: new PatchBuilder().rewrite('notes', 'Hi', '').getPatches() });
     });
     entityManager.updateEntity({ entity: task, patches: rename('Mine') });
     const paths = outbound.messageQueue.map((sent) => sent.type === 'UPDATE_ENTITY' && sent.data.patches[0]?.path);

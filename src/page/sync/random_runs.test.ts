@@ -159,7 +159,10 @@ class Client {
       } as const;
       patches.add('subtasks', { ...subtask, ...made });
     } else if (pick === 8) patches.removeByObject('subtasks', { _id: subtask._id });
-    else patches.updateByObject('subtasks', { _id: subtask._id }, 'name', subtask.name).update('notes', subtask.name);
+    else
+      patches
+        .updateByObject('subtasks', { _id: subtask._id }, 'name', subtask.name)
+        .update('completedBy', subtask.name);
     return patches.getPatches();
   }
 
@@ -243,8 +246,15 @@ async function play(seed: number, steps: number): Promise<void> {
 const essence = (records: readonly object[]): unknown[] =>
   records
     .map((record) => {
-      const { _id, version, name, tags = [], subtasks = [], notes = null }: Record<string, unknown> = { ...record };
-      return { _id, version, name, tags, subtasks, notes };
+      const {
+        _id,
+        version,
+        name,
+        tags = [],
+        subtasks = [],
+        completedBy = null,
+      }: Record<string, unknown> = { ...record };
+      return { _id, version, name, tags, subtasks, completedBy };
     })
     .toSorted((a, b) => (String(a._id) < String(b._id) ? -1 : 1));
 

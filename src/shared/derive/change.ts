@@ -1,5 +1,5 @@
 import { isEqual } from '../json';
-import type { AnyFields, EntityKind } from '../protocol/kinds';
+import { type AnyFields, type EntityKind, isSharedText, type Replaceable } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 
 /** A change of one entity that follows from a change of another. */
@@ -10,7 +10,7 @@ export interface DerivedChange<K extends EntityKind = EntityKind> {
 }
 
 /** `R` is as in `PatchBuilder`. */
-export const updatePatch = <N extends keyof AnyFields & keyof R, R extends Partial<AnyFields> = AnyFields>(
+export const updatePatch = <N extends keyof Replaceable & keyof R, R extends Partial<AnyFields> = AnyFields>(
   attribute: N,
   value: R[N],
 ): Patch => ({
@@ -20,14 +20,15 @@ export const updatePatch = <N extends keyof AnyFields & keyof R, R extends Parti
 });
 
 /** One patch for each value that is given. */
-export const updatePatches = (values: Partial<AnyFields>): Patch[] =>
+export const updatePatches = (values: Partial<Replaceable>): Patch[] =>
   Object.entries(values).flatMap(([name, value]) =>
     value === undefined ? [] : [{ op: 'UPDATE', path: `/${name}`, value }],
   );
 
-/** The same for those that differ from what a record holds; undefined counts as null, and is written so. */
+/** The same for those that differ from what a record holds; undefined counts as null, and is written so. Texts take in what others write. */
 export const changedPatches = (held: object, values: Partial<AnyFields>): Patch[] =>
   Object.entries(values).flatMap(([name, given]) => {
     const value = given ?? null;
-    return isEqual(Reflect.get(held, name) ?? null, value) ? [] : [{ op: 'UPDATE', path: `/${name}`, value }];
+    const base: unknown = Reflect.get(held, name) ?? null;
+    return isEqual(base, value) ? [] : [{ op: 'UPDATE', path: `/${name}`, value, ...(isSharedText(name) && { base }) }];
   });

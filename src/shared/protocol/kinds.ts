@@ -78,6 +78,18 @@ type Ways = { [W in Way]: W extends `${infer N extends keyof Fields}/${infer M}`
 /** What can be edited: the fields of all kinds, and the ways into their records ("presentation/followers"). */
 export interface AnyFields extends Fields, Ways {}
 
+/** What several people write in at the same time. Whoever merely replaced it would wipe what others have written since. */
+const sharedTexts = [
+  'notes',
+  'richNotes',
+  'description',
+  'caption',
+  'plainText',
+] as const satisfies (keyof AnyFields)[];
+export const isSharedText = (name: string): boolean => (sharedTexts as readonly string[]).includes(name);
+/** All else: what is set as a whole. */
+export type Replaceable<R = AnyFields> = Omit<R, (typeof sharedTexts)[number]>;
+
 /** How each kind is named in the answers of the service, alone and in a list. Users come first: boards refer to them. */
 export const payloadKeys = {
   USER: { one: 'user', many: 'users' },

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
-import { updatePatch } from '../derive/change';
+import { changedPatches, updatePatch } from '../derive/change';
 import type { TaskFields } from './fields/task';
+import type { Replaceable } from './kinds';
+import { patchedAttributes } from './patch';
 import { PatchBuilder } from './patch_builder';
 
 const build = (): PatchBuilder => new PatchBuilder();
@@ -15,6 +17,8 @@ export const refused: unknown[] = [
   updatePatch('presentation/folowers', []),
   // @ts-expect-error -- nothing for a field that may not be missing
   build().update('name', undefined),
+  // @ts-expect-error -- a text that others may be writing, too
+  build().update('richNotes', 'Dig'),
   // @ts-expect-error -- another type than the text has
   build().rewrite('richNotes', 5, null),
   // @ts-expect-error -- a misspelt name in a record
@@ -46,7 +50,14 @@ export const refused: unknown[] = [
 ];
 
 /** A function that changes any field of one kind needs no word more. */
-const set = <N extends keyof TaskFields>(name: N, value: TaskFields[N]): PatchBuilder => build().update(name, value);
+const set = <N extends keyof Replaceable<TaskFields>>(name: N, value: TaskFields[N]): PatchBuilder =>
+  build().update(name, value);
+
+test('what differs from a record takes in what others have written since', () => {
+  const patches = changedPatches({ name: 'Bed', notes: 'Dig, rest' }, { name: 'Beds', notes: 'Dig deep, rest' });
+  const held = { name: 'Border', notes: 'Dig, rest, water' };
+  expect(patchedAttributes(held, patches)).toEqual({ name: 'Beds', notes: 'Dig deep, rest, water' });
+});
 
 test('a way into a record goes where the name of its member leads', () => {
   expect(build().add('presentation/followers', 'a').getPatches()).toEqual([

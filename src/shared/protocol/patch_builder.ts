@@ -1,4 +1,4 @@
-import type { AnyFields, Merged, ValueIn } from './kinds';
+import type { AnyFields, Merged, Replaceable, ValueIn } from './kinds';
 import type { Patch } from './patch';
 
 type Name = keyof AnyFields;
@@ -12,7 +12,10 @@ type MemberOf<N extends Name> = ValueIn<AnyFields[N], string>;
 export class PatchBuilder {
   readonly #patches: Patch[] = [];
 
-  update<N extends Name & keyof R, R extends Partial<AnyFields> = AnyFields>(attribute: N, value: R[N]): this {
+  update<N extends keyof Replaceable & keyof R, R extends Partial<AnyFields> = AnyFields>(
+    attribute: N,
+    value: R[N],
+  ): this {
     return this.#append({ op: 'UPDATE', path: `/${attribute}`, value });
   }
 

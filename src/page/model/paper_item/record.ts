@@ -10,7 +10,7 @@ import type {
   PaperItemType,
   RichTextDocument,
 } from '../../../shared/protocol/fields/paper_item';
-import type { EntityRecord } from '../../../shared/protocol/kinds';
+import type { EntityRecord, Replaceable } from '../../../shared/protocol/kinds';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { conf } from '../../base/conf';
@@ -235,7 +235,7 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
   }
 
   /** With a builder the caller sends the whole list once; without one the change goes out at once. */
-  updateProperty<K extends keyof EntityRecord<'PAPER_ITEM'>>(
+  updateProperty<K extends keyof Replaceable<EntityRecord<'PAPER_ITEM'>>>(
     entityManager: EntityStore,
     key: K,
     value: EntityRecord<'PAPER_ITEM'>[K],
@@ -246,7 +246,7 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
   }
 
   /** Changes the item on this client only. */
-  updateLocal<K extends keyof EntityRecord<'PAPER_ITEM'>>(
+  updateLocal<K extends keyof Replaceable<EntityRecord<'PAPER_ITEM'>>>(
     entityManager: EntityStore,
     key: K,
     value: EntityRecord<'PAPER_ITEM'>[K],
@@ -255,7 +255,7 @@ export abstract class PaperItemRecord extends Model<PaperItemFields, PaperItemEv
   }
 
   /** As `updateLocal`, together with what the list holds already. */
-  updatePropertyLocal<K extends keyof PaperItemFields>(
+  updatePropertyLocal<K extends keyof Replaceable<PaperItemFields>>(
     entityManager: EntityStore,
     key: K,
     value: PaperItemFields[K],

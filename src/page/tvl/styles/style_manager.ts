@@ -2,6 +2,7 @@ import { updatePatch } from '../../../shared/derive/change';
 import { i18n } from '../../../shared/i18n/current';
 import type { LayoutType, LevelWidth } from '../../../shared/protocol/fields/paper';
 import type { PaperItemFields } from '../../../shared/protocol/fields/paper_item';
+import type { Replaceable } from '../../../shared/protocol/kinds';
 import { type StyleId, Styles } from '../../../shared/protocol/map_styles';
 import type { ClientMessageData } from '../../../shared/protocol/message';
 import type { Patch } from '../../../shared/protocol/patch';
@@ -143,7 +144,7 @@ export class StyleManager {
   }
 
   /** What items lose of their own. Boxes would keep the colours of another kind of boxes; anywhere else they are somebody's choice. */
-  #replacedBy(styleId: string, before: string): readonly (keyof PaperItemFields)[] {
+  #replacedBy(styleId: string, before: string): readonly (keyof Replaceable<PaperItemFields>)[] {
     if (styleId === before || withoutLines.includes(styleId) || withoutLines.includes(before)) return [];
     return boxFamily.includes(styleId) && boxFamily.includes(before) ? [...lineStyles, ...colours] : lineStyles;
   }

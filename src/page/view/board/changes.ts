@@ -2,7 +2,7 @@ import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import type { BoardKind } from '../../../shared/derive/permissions';
 import type { ProjectPermissionGroup } from '../../../shared/protocol/fields/project';
-import type { AnyFields } from '../../../shared/protocol/kinds';
+import type { Replaceable } from '../../../shared/protocol/kinds';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Alert } from '../../base/alert/alert';
@@ -21,11 +21,11 @@ export const changeBoard = (store: EntityStore, board: AnyBoard, patches: readon
   store.updateEntity({ entity: board, patches, undoable: false });
 
 /** Answers whether that was a change. */
-export function setBoardField<N extends keyof AnyFields>(
+export function setBoardField<N extends keyof Replaceable>(
   store: EntityStore,
   board: AnyBoard,
   name: N,
-  value: AnyFields[N],
+  value: Replaceable[N],
 ): boolean {
   if ((Reflect.get(board.attributes, name) ?? null) === value) return false;
   changeBoard(store, board, new PatchBuilder().update(name, value).getPatches());

@@ -2,13 +2,14 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { i18n } from '../../../../shared/i18n/current';
 import type { ProjectFields } from '../../../../shared/protocol/fields/project';
-import type { AnyFields } from '../../../../shared/protocol/kinds';
+import type { Replaceable } from '../../../../shared/protocol/kinds';
+import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import type { View } from '../../../base/halvoran/view';
 import type { EntityStore } from '../../../collection/entities';
 import { announce } from '../../../kit/announce';
 import { isChecked } from '../../common/dialog_parts';
 import { drawSelect } from '../../widgets/select_template';
-import { setBoardField } from '../changes';
+import { changeBoard, setBoardField } from '../changes';
 import { type AnyBoard, mayOnBoard } from '../kinds';
 import type { Variant } from './variants';
 
@@ -46,12 +47,19 @@ export class SettingsForm {
     return name === 'theme' || name === 'folder' || mayOnBoard(this.board, `update/${name}`);
   }
 
-  set<N extends keyof ProjectFields>(name: N, value: AnyFields[N]): void {
+  set<N extends keyof Replaceable<ProjectFields>>(name: N, value: Replaceable[N]): void {
     if (this.may(name) && setBoardField(this.store, this.board, name, value)) this.markSaved(name);
   }
 
+  /** The same for a text that somebody else may be writing, too. */
+  rewrite(name: 'description' | 'caption', text: string | null, before: string): void {
+    if (!this.may(name)) return;
+    changeBoard(this.store, this.board, new PatchBuilder().rewrite(name, text, before).getPatches());
+    this.markSaved(name);
+  }
+
   /** Ties a row to the attribute that it shows. */
-  field<N extends keyof ProjectFields>(name: N): { name: N; write: (value: AnyFields[N]) => void } {
+  field<N extends keyof Replaceable<ProjectFields>>(name: N): { name: N; write: (value: Replaceable[N]) => void } {
     return { name, write: (value) => setBoardField(this.store, this.board, name, value) };
   }
 

@@ -99,11 +99,14 @@ test('an empty name writes nothing; a change from elsewhere leaves what is being
   await button('Set board description').click();
   await expect.element(page.getByRole('textbox')).toHaveFocus();
   await userEvent.keyboard('Pears');
+  screen.changeElsewhere(board, { description: 'Apples' });
   settings.close();
   expect(patchesSent(screen).map(({ path, value }) => [path, value])).toEqual([
     ['/name', 'Orchard'],
     ['/description', 'Pears'],
   ]);
+  // Both have described it.
+  expect(board.get('description')).toBe('Apples\nPears');
 });
 
 test('a board is archived, brought back and deleted, each after a question', async () => {

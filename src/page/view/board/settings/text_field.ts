@@ -84,7 +84,7 @@ export class MarkupField extends View {
       allowEmptyValue: true,
       onCancel: () => this.#close(),
       onSubmit: ({ text }) => {
-        if (text !== before) form.set(name, text || null);
+        if (text !== before) form.rewrite(name, text || null, before);
         this.#close();
       },
     });

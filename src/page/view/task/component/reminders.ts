@@ -140,7 +140,8 @@ export class TaskReminders extends TaskField {
     else {
       const instant = date.toISOString();
       if (instant !== reminder.get('remindAt')?.date) builder.update('remindAt', { date: instant, hasTime: true });
-      if (notes.trim() !== reminder.get('notes')) builder.update('notes', notes.trim());
+      const before = reminder.get('notes');
+      if (notes.trim() !== before) builder.rewrite('notes', notes.trim(), before);
     }
     const patches = builder.getPatches();
     if (!patches.length) return;
