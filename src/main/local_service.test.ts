@@ -71,6 +71,7 @@ test('a service may take any time to carry data over while it tells of each port
 
 test.each([
   ['missing', false],
+  ['damaged', false],
   ['full', true],
 ])('a service that ends with the fault "%s" is started again by itself: %s', async (kind, isStarted) => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'service-'));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { startScreen } from '../../test_screen';
 import { aPicture, holdUploads, paste } from '../attachment/test_uploads';
@@ -38,6 +38,15 @@ test.each([
   // Written before they had these words.
   screen.changeElsewhere(task, { richNotes: '<p>all theirs</p><p>later still</p>' });
   expect(task.get('richNotes')).toBe('<p>all theirs mine too</p><p>later still</p>');
+});
+
+test('what others write while a word is being put together stays beside it', async () => {
+  const { screen, task, notes } = await openNotes({ richNotes: '<p>Six</p>' });
+  await cdp().send('Input.imeSetComposition', { text: ' ban', selectionStart: 4, selectionEnd: 4 });
+  screen.changeElsewhere(task, { richNotes: '<p>Six</p><p>theirs</p>' });
+  await cdp().send('Input.insertText', { text: ' 板' });
+  notes.save();
+  expect(task.get('richNotes')).toBe('<p>Six 板</p><p>theirs</p>');
 });
 
 test('whoever loses the right to write gets back what was not saved yet', async () => {

@@ -105,6 +105,14 @@ test.each(['Enter', 'another tab', 'the end of the window'])('notes are written 
   await expect.poll(notes).toHaveLength(1);
 });
 
+test('formatted notes that others have begun meanwhile show what was typed into the plain ones', async () => {
+  const { screen, sidebar, model } = await openSidebar('notes');
+  await writeNotes(sidebar);
+  screen.changeElsewhere(model, { richNotes: '<p>Oak</p>' });
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(textsOf('.rich-notes p')).toEqual(['Oak', 'Larch']));
+});
+
 test('an item with formatted notes edits those', async () => {
   await openSidebar('notes', { richNotes: '<h2>Wood</h2>', description: 'old' });
   expect(textsOf('.rich-notes h2')).toEqual(['Wood']);

@@ -45,7 +45,7 @@ test.each([
   screen.changeElsewhere(task, { [name]: theirs });
   if (isClosed) screen.show(new Edit({ entityManager, model: task }));
   find('.task-notes button', 'Save').click();
-  expect(task.get(name)).toMatch(/Six long boards.* of oak/);
+  expect(task.get(name)).toMatch(/Six long boards of oak/);
 });
 
 test('an important date gets its end in a second step, and is dropped when that is left', async () => {

@@ -2,9 +2,9 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { textOfHtml } from '../../../../shared/html_text';
-import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
+import { rewritePlainNotes } from '../../../model/notes';
 import { showWrittenText } from '../../comment/comments';
 import { tellForbiddenWhileWriting } from '../../common/lost_words';
 import { RichNotes } from '../../editor/rich_notes';
@@ -119,7 +119,7 @@ export class NotesTab extends View {
         this.#close();
         if (text === before || !isOnMap(this.#options)) return;
         if (!mayChange(this.#options)) return tellForbiddenWhileWriting(textOfHtml(text));
-        editItem(entityManager, model, new PatchBuilder().rewrite('description', text, before));
+        editItem(entityManager, model, rewritePlainNotes(model.get('richNotes'), 'description', text, before));
       },
     });
     this.addView('input', this.#input).render();

@@ -2,14 +2,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
-import { escapeHtml, htmlOfText } from '../../../../shared/html_text';
+import { escapeHtml } from '../../../../shared/html_text';
 import { i18n } from '../../../../shared/i18n/current';
-import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Cache } from '../../../base/cache/cache';
 import { slot } from '../../../base/halvoran/slot';
 import { linkify } from '../../../base/text/links';
 import { nl2br } from '../../../base/text/util';
 import { increment, track } from '../../../base/tracking/tracking';
+import { rewritePlainNotes } from '../../../model/notes';
 import { RichNotes } from '../../editor/rich_notes';
 import type { TaskContext } from '../context';
 import { TaskField } from './field';
@@ -116,10 +116,7 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
     const notes = this.#field.value.trim();
     if (isSaving && notes !== task.get('notes')) {
       if (!context.ask(right)) return;
-      const builder = new PatchBuilder().rewrite('notes', notes, this.#before);
-      // Rich notes that came meanwhile would hide what was typed.
-      if (task.get('richNotes') !== null) builder.rewrite('richNotes', htmlOfText(notes), htmlOfText(this.#before));
-      context.edit(builder, 'Edit Notes');
+      context.edit(rewritePlainNotes(task.get('richNotes'), 'notes', notes, this.#before), 'Edit Notes');
       track('notes updated');
       increment('#notes updated');
     }
