@@ -1,6 +1,7 @@
 // Installs what a fresh clone lacks. Runs before there are any packages, so it imports none.
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowsers, readChromiumVersion } from './chromium.js';
@@ -17,10 +18,20 @@ export function setUp({ needsBrowser = true } = {}) {
     fail(`Please install Node.js ${leastNode.join('.')} or later; this is ${process.versions.node}.`);
   }
   if (/[#?]/.test(root)) fail(`Please move this folder: with a "#" or "?" in its path nothing can be built (${root}).`);
+  if (!hasHome()) fail('Please name a folder of yours in HOME: this system knows no home of your user.');
   if (!hasPackages()) installPackages();
   const browser = findUsableChromium() ?? (needsBrowser ? installChromium() : undefined);
   if (browser === undefined) delete process.env['CHROMIUM'];
   else process.env['CHROMIUM'] = browser;
+}
+
+/** Some containers run programs in the name of a user that their system doesn't know. */
+function hasHome() {
+  try {
+    return homedir() !== '';
+  } catch {
+    return false;
+  }
 }
 
 /** Whether the installed packages are those of the lock file; packages for other systems may be missing. */

@@ -1,7 +1,7 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DailyLog } from './daily_log';
 
 let folder = '';
@@ -32,4 +32,23 @@ test('a text of several lines can’t pass for several entries', () => {
   log.flush();
   const [file = ''] = readdirSync(folder);
   expect(readFileSync(join(folder, file), 'utf8')).toMatch(/said:\n {2}2023/);
+});
+
+test('that lines can’t be written is told once, until some could be', () => {
+  const told = vi.spyOn(console, 'error').mockReturnValue();
+  const log = new DailyLog(folder, () => new Date(2023, 2, 21, 12));
+  const file = join(folder, '2023-03-21.log');
+  const write = (): void => {
+    log.info('some line');
+    log.flush();
+  };
+  for (const outage of [1, 2]) {
+    mkdirSync(file);
+    for (const _ of [1, 2, 3]) write();
+    expect(told).toHaveBeenCalledTimes(outage);
+    rmSync(file, { recursive: true });
+    write();
+    rmSync(file);
+  }
+  told.mockRestore();
 });

@@ -15,6 +15,7 @@ export class DailyLog implements Log {
   readonly #now: () => Date;
   #waiting = '';
   #day = '';
+  #isFailing = false;
 
   constructor(folder: string, now = (): Date => new Date()) {
     this.#folder = folder;
@@ -39,9 +40,11 @@ export class DailyLog implements Log {
     try {
       if (day !== this.#day) this.#startDay(day);
       appendFileSync(join(this.#folder, `${day}.log`), lines, { mode: 0o600 });
+      this.#isFailing = false;
     } catch (error) {
-      // A full disk must not stop the program.
-      console.error(`The log could not be written: ${String(error)}`);
+      // A full disk must not stop the program, nor fill the terminal.
+      if (!this.#isFailing) console.error(`The log could not be written: ${String(error)}`);
+      this.#isFailing = true;
     }
   }
 
