@@ -218,7 +218,7 @@ it.each([true, false])('an unsaved sketch is left only when the answer is %s', a
   expect(log.includes('show recent')).toBe(isLeft);
 });
 
-it('waits for a guide to close, but shows details beside it', async () => {
+it('waits for a guide to close, but shows details beside it, and leaves a board that is gone at once', async () => {
   tellOnScreen({ hasGuide: true });
   let proceed = (): void => undefined;
   Events.on('onboarding:quit', (run) => (proceed = run), log);
@@ -227,6 +227,9 @@ it('waits for a guide to close, but shows details beside it', async () => {
   void content.show('task', { taskId: 't1' });
   await settled();
   expect([log.includes('details t1'), log.includes('show recent')]).toEqual([true, false]);
+  void content.show('all', { isRedirect: true });
+  await settled();
+  expect(log).toContain('show all');
   proceed();
   await settled();
   expect(log).toContain('show recent');

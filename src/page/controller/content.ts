@@ -55,7 +55,9 @@ export class Content {
     controller.viewAuth?.remove();
     controller.viewAuth = undefined;
     if (!(await mayCloseEditors())) return false;
-    if (!isEntityContent(contentId) && !(await mayCloseGuide())) return false;
+    // Of a board that is gone there is nothing to stay on.
+    const isChoice = !isEntityContent(contentId) && !options.isRedirect;
+    if (isChoice && !(await mayCloseGuide())) return false;
     await this.#dispatch(contentId, options, ++this.#newest);
     return true;
   }

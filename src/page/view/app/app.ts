@@ -178,7 +178,7 @@ export class App extends View {
 
   /** Where somebody goes whose board is no longer there. */
   showDefaultContent(): void {
-    Events.trigger('controller/load/view', 'all');
+    Events.trigger('controller/load/view', 'all', { isRedirect: true });
   }
 
   updateSyncIndicator(state: SyncState): void {

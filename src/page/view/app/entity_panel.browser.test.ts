@@ -46,8 +46,8 @@ const opened = async (entity = first, options: object = {}): Promise<FakeDetails
 const isShut = (): boolean => app.panel.view === undefined && !app.regions.taskDetails.classList.contains('open');
 
 test.each([
-  ['a press on the screen', 'comment', {}, 'TEXTAREA'],
-  ['a press on the screen, with nothing to write', 'info', {}, 'INPUT'],
+  ['a press on the screen that asks for comments', 'comment', {}, 'TEXTAREA'],
+  ['a press on a task, whatever tab was open last', undefined, {}, 'INPUT'],
   ['a key', 'info', { takesFocus: true }, 'BUTTON'],
   ['a selection that they follow', 'comment', { takesFocus: false }, 'INPUT'],
 ] as const)(

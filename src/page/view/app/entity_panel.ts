@@ -16,8 +16,8 @@ export interface PanelOpenOptions {
   editorTabId?: EntityTab | undefined;
   sidebarAnimationDuration?: number | undefined;
   /**
-   * Opened by a person, it takes the focus if there is something to write in it. True: in any case, for the keyboard has opened it.
-   * False: it follows a selection or somebody else, and takes nothing.
+   * Opened by a person, it takes the focus, unless a press on the screen asked for no tab. True: in any case, for the keyboard has
+   * opened it. False: it follows a selection or somebody else, and takes nothing.
    */
   takesFocus?: boolean | undefined;
   showStartAtPickerPopover?: boolean | undefined;
@@ -89,7 +89,8 @@ export class EntityPanel {
     this.#shiftContent(true, milliseconds);
     if (!this.#shows(entity, options.editorTabId)) this.#build(kind, entity, options.editorTabId);
     this.#tell();
-    if (options.takesFocus !== false) this.app.focus.enter(taskDetails, () => this.#view, options.takesFocus);
+    const { takesFocus, editorTabId } = options;
+    if (takesFocus !== false) this.app.focus.enter(taskDetails, () => this.#view, takesFocus ?? Boolean(editorTabId));
   }
 
   close(options: PanelCloseOptions = {}): void {

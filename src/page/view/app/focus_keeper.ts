@@ -46,12 +46,10 @@ export class FocusKeeper {
 
   /**
    * Into a panel that a person has just opened: to the field of its open tab, for people type where they look, else to the tab, which
-   * says where one is. A press of the mouse on the screen leaves the keys there when the panel has nothing to write in.
+   * says where one is. A press on something on the screen has only selected that, unless it meant the panel: the keys stay with it.
    */
-  enter(region: HTMLElement, findPanel: () => Enterable | undefined, isByKey = false): void {
-    const staysOnScreen = !isByKey && this.app.regions.content.contains(document.activeElement);
-    const panel = findPanel();
-    if (panel && !panel.enterField && staysOnScreen) return;
+  enter(region: HTMLElement, findPanel: () => Enterable | undefined, isMeant: boolean): void {
+    if (!isMeant && this.app.regions.content.contains(document.activeElement)) return;
     // What is typed while its code, or that of the field, is on its way must not reach the screen.
     region.focus({ preventScroll: true });
     const find = (): HTMLElement | undefined => {

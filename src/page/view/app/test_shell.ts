@@ -45,7 +45,7 @@ export class FakeDetails extends View implements DetailsView {
     super();
     this.model = model;
     this.activeTab = editorTabId ?? 'info';
-    if (editorTabId === 'comment') this.enterField = () => this.el.querySelector('textarea')?.focus();
+    if (editorTabId !== 'info') this.enterField = () => this.el.querySelector('textarea')?.focus();
     this.openProject = openProject;
   }
 

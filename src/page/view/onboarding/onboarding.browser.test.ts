@@ -87,6 +87,15 @@ test('another screen waits until the person agrees to leave the tour', async () 
   expect(left).toHaveBeenCalledExactlyOnceWith(steps.ONE);
 });
 
+test('nobody is asked any longer about a tour that has gone with its screen', async () => {
+  await start();
+  const proceed = vi.fn();
+  Events.trigger('onboarding:quit', proceed, () => expect.unreachable('there is nothing to stay in'));
+  tour.remove();
+  await expect.poll(() => document.querySelector('.onboarding-quit-confirm')).toBeNull();
+  expect(proceed).toHaveBeenCalledOnce();
+});
+
 test('steps follow one another, may be skipped or forced, and the last one stays until the tour counts as seen', async () => {
   await start();
   tour.renderStep('THREE');

@@ -228,10 +228,11 @@ export class Onboarding extends View<OnboardingEvents> {
         confirmButtonColor: '#e76b55',
         closeOnConfirm: true,
         customClass: 'onboarding-quit-confirm',
+        until: new Promise<void>((resolve) => this.own(resolve)),
       },
       (isConfirmed) => {
         this.#question = undefined;
-        if (isConfirmed) this.#leave(question.proceed);
+        if (isConfirmed || this.isRemoved) this.#leave(question.proceed);
         else question.stay?.();
       },
     );
