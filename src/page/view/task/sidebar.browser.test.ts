@@ -243,6 +243,21 @@ test('the checklist is filled, renamed under a change from elsewhere, and put in
   expect(textsOf('[role=tab].active')).toEqual(['2/2']);
 });
 
+test('the field for assignees goes after the press on what stands below it, which would move away', async () => {
+  const { open } = await startTask();
+  open();
+  find('.add-assignee').click();
+  // Its list would lie over that.
+  await userEvent.keyboard('{Escape}');
+  expect(textsOf('.add-assignees')).toHaveLength(1);
+  const below = find('.task-location .entity-picker-button');
+  const isPressed = vi.fn();
+  below.addEventListener('click', isPressed);
+  await userEvent.click(below);
+  expect(isPressed).toHaveBeenCalledOnce();
+  await expect.poll(() => textsOf('.add-assignees')).toEqual([]);
+});
+
 describe('addresses that are pasted as assignees', () => {
   const paste = (text: string): void => {
     find('.add-assignee').click();

@@ -100,8 +100,12 @@ export class TaskMembers extends TaskField {
     )
       return;
     const field = this.hold('add', new AddAssignees(context, this.layout));
-    // Not in the middle of the field's own blur.
-    field.on('view:closed', () => queueMicrotask(() => field.isRemoved || this.#closeField()));
+    const close = (): unknown => field.isRemoved || this.#closeField();
+    field.on('view:closed', () => {
+      // Not in the middle of the field's own blur; and what stands below it moves up, so nobody may be pressing on that.
+      if (!document.querySelector(':active')) queueMicrotask(close);
+      else this.listenToDom(window, 'pointerup', () => this.after(0, close), { once: true });
+    });
     const invite = (emails: string[]): void => {
       this.#showInvited([...this.#invited, ...emails]);
       inviteAndAssign(context, emails, this.layout, () => this.#showInvited([]));
