@@ -23,13 +23,14 @@ export function drawSamples(
   last: unknown = nothing,
 ): TemplateResult {
   const stop = samples[chosen] ? chosen : 0;
+  const isOfColours = className.includes('swatches');
   const drawOne = (sample: Sample, index: number): TemplateResult =>
     html`<button
       type="button"
       role="radio"
       class=${index === chosen ? 'selected' : ''}
       style=${styleMap(sample.style ?? {})}
-      title=${className.includes('swatches') ? nothing : sample.label}
+      title=${isOfColours ? nothing : sample.label}
       aria-label=${sample.label}
       aria-checked=${index === chosen}
       tabindex=${index === stop ? 0 : -1}
@@ -37,7 +38,7 @@ export function drawSamples(
     >
       ${sample.content ?? nothing}
     </button>`;
-  return html`<div class="style-samples ${className}">
+  return html`<div class="style-samples ${className} ${isOfColours ? 'own-colours' : ''}">
     <div role="radiogroup" aria-label=${label} @keydown=${moveAcross}>${samples.map(drawOne)}</div>
     ${last}
   </div>`;
