@@ -16,11 +16,11 @@ export const pagePackages = [
   ),
 ];
 
-/** A busy machine must fail no test; the first that starts the service also builds it. */
+/** A busy machine must fail no test, so none sets a shorter time; the first that starts the service also builds it. */
 const patience = {
   testTimeout: 60_000,
   hookTimeout: 120_000,
-  expect: { poll: { timeout: 5000 } },
+  expect: { poll: { timeout: 30_000 } },
   setupFiles: ['./tools/patience.ts'],
 };
 
@@ -58,11 +58,11 @@ export default defineConfig({
       },
       {
         test: {
+          ...patience,
           name: 'program',
           include: ['test/**/*.test.ts'],
           fileParallelism: false,
           testTimeout: 120_000,
-          hookTimeout: 120_000,
         },
       },
     ],

@@ -6,7 +6,6 @@ import { readNotice } from './program';
 import { createAccount, Seat } from './seat';
 
 const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
-const soon = { timeout: 15_000 };
 
 let seat: Seat;
 beforeEach(async () => {
@@ -15,7 +14,7 @@ beforeEach(async () => {
   await createAccount({ port: Number(readFileSync(join(seat.folder, 'Service/port'), 'utf8')) }, ann);
   await seat.signIn(ann);
   await seat.createBoard('Alpha');
-  await vi.waitUntil(async () => (await seat.stored('OUTBOUND_MESSAGES')).length === 0, soon);
+  await vi.waitUntil(async () => (await seat.stored('OUTBOUND_MESSAGES')).length === 0);
   await seat.end();
 });
 afterEach(() => seat.leave());
@@ -44,12 +43,12 @@ const notice = (): Promise<string> => readNotice(seat.page);
 test('that another program uses the data is told as long as it does', async () => {
   const other = await openDataFolder(join(seat.folder, 'Service'));
   await seat.start();
-  await expect.poll(notice, soon).toMatch(/Another program uses/);
+  await expect.poll(notice).toMatch(/Another program uses/);
   other.close();
-  await expect.poll(notice, soon).toBe('');
+  await expect.poll(notice).toBe('');
   await seat.ready();
   await seat.rename('Alpha', 'Beta');
-  await expect.poll(() => seat.unsent(), soon).toBe(0);
+  await expect.poll(() => seat.unsent()).toBe(0);
 });
 
 test.each([
@@ -65,7 +64,7 @@ test.each([
     const harmed = existsSync(file) && readFileSync(file, 'latin1');
 
     await seat.start();
-    await expect.poll(notice, soon).toMatch(says);
+    await expect.poll(notice).toMatch(says);
     expect(await notice()).toContain(file);
     await seat.page.keyboard.press('Enter');
     await seat.ready();
@@ -80,6 +79,6 @@ test.each([
     await seat.start();
     await seat.ready();
     expect(await seat.boards()).toEqual(['Beta']);
-    await expect.poll(() => seat.unsent(), soon).toBe(0);
+    await expect.poll(() => seat.unsent()).toBe(0);
   },
 );

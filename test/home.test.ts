@@ -3,7 +3,6 @@ import { createAccount, Seat } from './seat';
 import { startService } from './service_line';
 
 const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
-const soon = { timeout: 15_000 };
 
 test('what is filed in one window stands so in another one, and after a restart', async () => {
   const service = await startService();
@@ -29,22 +28,22 @@ test('what is filed in one window stands so in another one, and after a restart'
   for (const name of names) await x.page.getByLabel(`Select ${name}`).check();
   await press('Move to...');
   await x.page.locator('.entity-tree-picker').getByText('Orchard').click();
-  await expect.poll(() => counts(y), soon).toEqual(['3 items']);
+  await expect.poll(() => counts(y)).toEqual(['3 items']);
 
   await drag('Apples', '.folder-root');
-  await expect.poll(() => counts(y), soon).toEqual(['2 items']);
+  await expect.poll(() => counts(y)).toEqual(['2 items']);
   await drag('Pears', '[data-drop=archive]');
   await press('Ok');
   await x.page.locator('.folder-list-item').hover();
   await press('Settings of Orchard');
   await press('Delete Folder');
   await press('Yes, delete Folder');
-  await expect.poll(() => counts(y), soon).toEqual([]);
+  await expect.poll(() => counts(y)).toEqual([]);
   await y.page.getByRole('button', { name: 'Folders', exact: true }).click();
-  await expect.poll(() => y.boards(), soon).toEqual(['Plums', 'Apples']);
+  await expect.poll(() => y.boards()).toEqual(['Plums', 'Apples']);
 
   await press('Archive');
   await x.end();
   await x.start();
-  await expect.poll(() => x.boards(), soon).toEqual(['Pears']);
+  await expect.poll(() => x.boards()).toEqual(['Pears']);
 });

@@ -9,7 +9,6 @@ import { createAccount, Seat } from './seat';
 import { type RunningService, startService } from './service_line';
 
 const busy = { timeout: 300_000 };
-const soon = { timeout: 30_000 };
 const ann = { fullname: 'Ann', email: 'ann@example.org', password: 'correct horse' };
 
 async function arrive(...names: string[]): Promise<Colleague[]> {
@@ -73,7 +72,7 @@ async function takeSeat(given?: RunningService): Promise<Seat> {
   onTestFinished(() => seat.leave());
   await seat.signIn(ann);
   await seat.createBoard('Alpha');
-  await expect.poll(() => seat.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+  await expect.poll(() => seat.stored('OUTBOUND_MESSAGES')).toEqual([]);
   return seat;
 }
 
@@ -125,7 +124,7 @@ test('a full disk is told, and nobody closes the window over changes that stand 
   await closed;
   await seat.end();
   await seat.start();
-  await expect.poll(() => seat.boards(), soon).toEqual(['Gamma']);
+  await expect.poll(() => seat.boards()).toEqual(['Gamma']);
 });
 
 test('files of this machine that are missing or damaged are filled anew, and lost changes are told', busy, async () => {
@@ -139,8 +138,8 @@ test('files of this machine that are missing or damaged are filled anew, and los
   writeFileSync(fileOf('USER'), '');
   writeFileSync(fileOf('OUTBOUND_MESSAGES'), 'x'.repeat(9000));
   await seat.start();
-  await expect.poll(() => seat.boards(), soon).toEqual(['Alpha']);
-  await expect.poll(countStored, soon).toEqual(counts);
+  await expect.poll(() => seat.boards()).toEqual(['Alpha']);
+  await expect.poll(countStored).toEqual(counts);
   const kept = readdirSync(join(seat.folder, 'Local')).find((name) => name.endsWith('.damaged')) ?? '';
   expect(kept).toContain('OUTBOUND_MESSAGES');
   await seat.page.getByRole('alertdialog').filter({ hasText: kept }).waitFor();
@@ -174,7 +173,7 @@ test(
     const copies = readdirSync(seat.folder).filter((name) => name.startsWith('Local '));
     expect(copies).toHaveLength(1);
     await seat.page.getByText(join(seat.folder, copies[0] ?? '')).waitFor();
-    await expect.poll(() => seat.boards().then((names) => names.toSorted()), soon).toEqual(['Alpha', 'Unsent']);
-    await expect.poll(() => seat.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+    await expect.poll(() => seat.boards().then((names) => names.toSorted())).toEqual(['Alpha', 'Unsent']);
+    await expect.poll(() => seat.stored('OUTBOUND_MESSAGES')).toEqual([]);
   },
 );

@@ -17,9 +17,6 @@ afterEach(async () => {
   await service.end();
 });
 
-/** Long enough for a busy machine. */
-const soon = { timeout: 15_000, interval: 20 };
-
 async function takeSeat(): Promise<Seat> {
   const seat = await Seat.take(service);
   seats.push(seat);
@@ -33,22 +30,22 @@ test('two windows of one person stay alike, whatever happens to the connection a
   await x.createBoard('Alpha');
   const y = await takeSeat();
   await y.signIn(ann);
-  await expect.poll(() => y.boards(), soon).toEqual(['Alpha']);
-  await expect.poll(() => x.boards(), soon).toEqual(['Alpha']);
-  await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+  await expect.poll(() => y.boards()).toEqual(['Alpha']);
+  await expect.poll(() => x.boards()).toEqual(['Alpha']);
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES')).toEqual([]);
 
   // Cut off, X goes on by itself.
   await x.line.cut();
   await x.rename('Alpha', 'Beta');
-  await expect.poll(() => x.boards(), soon).toEqual(['Beta']);
+  await expect.poll(() => x.boards()).toEqual(['Beta']);
   await expect.poll(() => x.isOffline(), { timeout: 40_000 }).toBe(true);
   expect(await x.unsent()).toBe(1);
-  await expect.poll(() => y.boards(), soon).toEqual(['Alpha']);
+  await expect.poll(() => y.boards()).toEqual(['Alpha']);
 
   // A start without the service shows the same, at once.
   await x.end();
   await x.start();
-  await expect.poll(() => x.boards(), soon).toEqual(['Beta']);
+  await expect.poll(() => x.boards()).toEqual(['Beta']);
   await expect.poll(() => x.isOffline(), { timeout: 40_000 }).toBe(true);
   expect(await x.unsent()).toBe(1);
 
@@ -56,23 +53,23 @@ test('two windows of one person stay alike, whatever happens to the connection a
   x.line.requests.length = 0;
   await x.line.open();
   await expect.poll(() => x.isOffline(), { timeout: 40_000 }).toBe(false);
-  await expect.poll(() => y.boards(), soon).toEqual(['Beta']);
-  await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+  await expect.poll(() => y.boards()).toEqual(['Beta']);
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES')).toEqual([]);
   expect(x.line.requests.filter((request) => request.endsWith('/sync'))).toHaveLength(1);
 
   await y.rename('Beta', 'Gamma');
-  await expect.poll(() => x.boards(), soon).toEqual(['Gamma']);
+  await expect.poll(() => x.boards()).toEqual(['Gamma']);
 
   // A usual start asks only for what is new.
   await x.end();
   x.line.requests.length = 0;
   await x.start();
-  await expect.poll(() => x.boards(), soon).toEqual(['Gamma']);
-  await expect.poll(() => x.line.requests.join(), soon).toContain('/messages');
+  await expect.poll(() => x.boards()).toEqual(['Gamma']);
+  await expect.poll(() => x.line.requests.join()).toContain('/messages');
   expect(x.line.requests.join()).not.toContain('/init');
 
   // Killed before its local writes had ended, it takes everything from the service, and loses nothing.
-  await expect.poll(() => y.versionOf('Gamma'), soon).toBeGreaterThan(0);
+  await expect.poll(() => y.versionOf('Gamma')).toBeGreaterThan(0);
   const version = await y.versionOf('Gamma');
   await x.line.cut();
   await x.page.evaluate(() => {
@@ -86,17 +83,17 @@ test('two windows of one person stay alike, whatever happens to the connection a
     };
   });
   await x.rename('Gamma', 'Delta');
-  await expect.poll(() => x.unsent(), soon).toBe(1);
+  await expect.poll(() => x.unsent()).toBe(1);
   await x.end('SIGKILL');
   await x.line.open();
   x.line.requests.length = 0;
   await x.start();
-  await expect.poll(() => x.boards(), soon).toEqual(['Delta']);
+  await expect.poll(() => x.boards()).toEqual(['Delta']);
   expect(x.line.requests.join()).toContain('/init');
-  await expect.poll(() => y.boards(), soon).toEqual(['Delta']);
-  await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
-  await expect.poll(() => x.boards(), soon).toEqual(['Delta']);
-  await expect.poll(() => y.versionOf('Delta'), soon).toBe(version + 1);
+  await expect.poll(() => y.boards()).toEqual(['Delta']);
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES')).toEqual([]);
+  await expect.poll(() => x.boards()).toEqual(['Delta']);
+  await expect.poll(() => y.versionOf('Delta')).toBe(version + 1);
 });
 
 test('nothing of a person is left after the sign-out, for whoever comes next', async () => {
@@ -104,7 +101,7 @@ test('nothing of a person is left after the sign-out, for whoever comes next', a
   const x = await takeSeat();
   await x.signIn(ann);
   await x.createBoard('Secret');
-  await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES')).toEqual([]);
   await x.signOut();
   await x.page.fill('[name=email]', '');
   for (const database of [...kinds, 'OUTBOUND_MESSAGES']) expect(await x.stored(database)).toEqual([]);
@@ -117,7 +114,7 @@ test('nothing of a person is left after the sign-out, for whoever comes next', a
   await x.page.unroute('**/v2/init');
   await x.page.getByText('Try again', { exact: true }).click();
   await x.ready();
-  await expect.poll(() => x.boards(), soon).toEqual([]);
+  await expect.poll(() => x.boards()).toEqual([]);
 });
 
 test('a sign-in that no longer counts costs no change', async () => {
@@ -125,7 +122,7 @@ test('a sign-in that no longer counts costs no change', async () => {
   const x = await takeSeat();
   await x.signIn(ann);
   await x.createBoard('Alpha');
-  await expect.poll(() => x.stored('OUTBOUND_MESSAGES'), soon).toEqual([]);
+  await expect.poll(() => x.stored('OUTBOUND_MESSAGES')).toEqual([]);
 
   const headers = { 'Access-Control-Allow-Origin': 'http://halvoran.localhost' };
   const json = { error: { code: 'SIGN_IN_ENDED' } };
@@ -137,7 +134,7 @@ test('a sign-in that no longer counts costs no change', async () => {
   await x.page.unroute('**/v2/sync');
 
   await x.signIn(ann);
-  await expect.poll(() => x.boards(), soon).toEqual(['Beta']);
-  await expect.poll(() => x.versionOf('Beta'), soon).toBeGreaterThan(1);
+  await expect.poll(() => x.boards()).toEqual(['Beta']);
+  await expect.poll(() => x.versionOf('Beta')).toBeGreaterThan(1);
   expect(await x.unsent()).toBe(0);
 });

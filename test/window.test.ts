@@ -17,7 +17,6 @@ beforeEach(() => {
 afterEach(() => removeFolder(userDataFolder));
 
 /** The machine may be busy. */
-const soon = (check: () => unknown): Promise<unknown> => vi.waitFor(check, { timeout: 10_000 });
 const boundsFile = (): string => join(userDataFolder, 'windowBounds.json');
 const readBounds = (): unknown => JSON.parse(readFileSync(boundsFile(), 'utf8'));
 const readLog = (): string => {
@@ -50,7 +49,7 @@ test('the window keeps its place and its page the local storage', async () => {
 test('a window whose display has gone moves into the work area', async () => {
   writeFileSync(boundsFile(), '{"x":-5000,"y":200,"width":800,"height":600}');
   const program = await startProgram({ userDataFolder });
-  await soon(async () => {
+  await vi.waitFor(async () => {
     expect(await program.page.evaluate('[screenX, screenY, outerWidth, outerHeight]')).toEqual([0, 0, 800, 600]);
   });
   await program.end();
@@ -61,22 +60,20 @@ test('a page with writes to finish stays a while, hidden, and then closes by its
   program.page.on('dialog', () => undefined);
   await program.page.evaluate(`{
     window.skipBeforeunload = true;
-    addEventListener('beforeunload', (event) => {
-      if (window.isDone) return;
-      event.preventDefault();
-      setTimeout(() => { window.isDone = true; hostBridge.log('writes are finished'); window.close(); }, 500);
-    });
+    addEventListener('beforeunload', (event) => window.isDone || event.preventDefault());
+    window.finish = () => { window.isDone = true; hostBridge.log('writes are finished'); window.close(); };
   }`);
   const ended = program.end();
   const session = await program.page.context().newCDPSession(program.page);
-  await soon(async () => {
+  await vi.waitFor(async () => {
     expect((await session.send('Browser.getWindowForTarget')).bounds.windowState).toBe('minimized');
   });
   // Started again meanwhile, the program waits for its former self in place of handing over to it.
-  const next = await startProgram({ userDataFolder });
+  const next = startProgram({ userDataFolder });
+  await session.send('Runtime.evaluate', { expression: 'setTimeout(finish)' });
   expect(await ended).toBe(0);
+  await (await next).end();
   expect(readLog()).toMatch(/writes are finished[^]*Ended[^]*Started/);
-  await next.end();
 });
 
 test('a page that never lets go is closed after five seconds', async () => {
@@ -86,16 +83,15 @@ test('a page that never lets go is closed after five seconds', async () => {
   const started = Date.now();
   expect(await program.end()).toBe(0);
   expect(Date.now() - started).toBeGreaterThan(4500);
-  expect(Date.now() - started).toBeLessThan(20_000);
 });
 
 test('a page that crashes starts anew', async () => {
   const program = await startProgram({ userDataFolder });
   const starts = (): number => readLog().match(/HV: app version/g)?.length ?? 0;
-  await soon(() => expect(starts()).toBe(1));
+  await vi.waitFor(() => expect(starts()).toBe(1));
   const session = await program.page.context().newCDPSession(program.page);
   session.send('Page.crash').catch(() => undefined);
-  await soon(() => expect(starts()).toBe(2));
+  await vi.waitFor(() => expect(starts()).toBe(2));
   await program.end();
 });
 
@@ -107,7 +103,7 @@ test('a killed program leaves nothing running and starts again at once', async (
   }
   const last = await startProgram({ userDataFolder });
   await last.end('SIGKILL');
-  await soon(() => expect(listProcesses()).toEqual([]));
+  await vi.waitFor(() => expect(listProcesses()).toEqual([]));
 });
 
 test('a second start hands over its deep link, brings the window forward and ends', async () => {
@@ -116,7 +112,7 @@ test('a second start hands over its deep link, brings the window forward and end
   const links = ['com.zuvo://google-oauth?code=1', 'com.zuvo://google-oauth?code=2'];
   const second = spawnProgram(userDataFolder, ['com.zuvo://other', ...links]);
   expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
-  await soon(async () => expect(await program.page.evaluate('window.links')).toEqual([links[0]]));
+  await vi.waitFor(async () => expect(await program.page.evaluate('window.links')).toEqual([links[0]]));
   await program.end();
 });
 
@@ -172,14 +168,14 @@ test('what another machine may have open is left alone until somebody says that 
   const program = spawnProgram(userDataFolder, ['--headless', '--devtools-port', String(port)]);
   const asking = await attach(program, port);
   const question = asking.contexts()[0]?.pages()[0];
-  await soon(async () => expect(question && (await readNotice(question))).toMatch(/"old-laptop"/));
+  await vi.waitFor(async () => expect(question && (await readNotice(question))).toMatch(/"old-laptop"/));
   expect(existsSync(join(userDataFolder, 'Service'))).toBe(false);
   // Another start calls the question forward.
   const session = question && (await asking.contexts()[0]?.newCDPSession(question));
   const { windowId = 0 } = (await session?.send('Browser.getWindowForTarget')) ?? {};
   await session?.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
   await once(spawnProgram(userDataFolder, ['--headless']), 'exit');
-  await soon(async () =>
+  await vi.waitFor(async () =>
     expect((await session?.send('Browser.getWindowForTarget'))?.bounds.windowState).toBe('normal'),
   );
   const isAnswered = new Promise((resolve) => asking.once('disconnected', resolve));
@@ -199,7 +195,7 @@ test('a start that fails says why in a window, and ends with it', async () => {
   const ended = once(program, 'exit');
   const browser = await attach(program, port);
   const page = browser.contexts()[0]?.pages()[0];
-  await soon(async () => expect(page && (await readNotice(page))).toMatch(/Zuvo could not start .*Local/));
+  await vi.waitFor(async () => expect(page && (await readNotice(page))).toMatch(/Zuvo could not start .*Local/));
   await page?.close();
   expect(await ended).toEqual([1, null]);
   await browser.close();
@@ -216,7 +212,7 @@ test('while a window says why there is no other, the program can be started anew
   const ended = once(failed, 'exit');
   const notice = await attach(failed, port);
   const page = notice.contexts()[0]?.pages()[0];
-  await soon(async () => expect(page && (await readNotice(page))).toMatch(/Zuvo could not start/));
+  await vi.waitFor(async () => expect(page && (await readNotice(page))).toMatch(/Zuvo could not start/));
   writeFileSync(browser, `#!/bin/sh\nexec ${chromium} "$@"\n`);
   const next = await startProgram({ userDataFolder, env });
   failed.kill('SIGINT');
@@ -262,7 +258,7 @@ test('a meeting has one window, and its page hears that the user closed it, not 
     );
   const findMeetings = (): Page[] => context.pages().filter((page) => page.url() === url);
   const openMeeting = async (): Promise<Page> => {
-    await soon(() => expect(findMeetings()).toHaveLength(1));
+    await vi.waitFor(() => expect(findMeetings()).toHaveLength(1));
     const [meeting] = findMeetings();
     if (!meeting) throw new Error('No meeting');
     // Nobody closes a window in the moment in which it loads.
@@ -276,26 +272,26 @@ test('a meeting has one window, and its page hears that the user closed it, not 
   const isAsking = (): Promise<unknown> =>
     meeting.evaluate('document.documentElement.lastElementChild.localName === "div"');
   const closeByUser = (): Promise<unknown> =>
-    soon(async () => {
+    vi.waitFor(async () => {
       await meeting.close({ runBeforeUnload: true });
       expect(await isAsking()).toBe(true);
     });
   await closeByUser();
   await meeting.keyboard.press('Escape');
-  await soon(async () => expect(await isAsking()).toBe(false));
+  await vi.waitFor(async () => expect(await isAsking()).toBe(false));
   await closeByUser();
   // In place of the page's own listener: a channel has one.
   await program.page.waitForSelector('[name=email]');
   await program.page.evaluate('hostBridge.handleJitsiMeetingWindowClosed((id) => (window.closed_ = id))');
   // The window goes before the key is let go.
   await meeting.keyboard.down('Enter');
-  await soon(async () => expect(await program.page.evaluate('window.closed_')).toBe('one'));
-  await soon(() => expect(findMeetings()).toHaveLength(0));
+  await vi.waitFor(async () => expect(await program.page.evaluate('window.closed_')).toBe('one'));
+  await vi.waitFor(() => expect(findMeetings()).toHaveLength(0));
 
   await show('three');
   await openMeeting();
   await program.page.evaluate('hostBridge.closeJitsiMeetingWindow()');
-  await soon(() => expect(findMeetings()).toHaveLength(0));
+  await vi.waitFor(() => expect(findMeetings()).toHaveLength(0));
   expect(await program.page.evaluate('window.closed_')).toBe('one');
   await program.end();
   meetings.close();

@@ -25,7 +25,7 @@ function writeOldFile(path: string, text = ''): string {
 /** Answers whether the built script is there. */
 function buildShell(): boolean {
   const script = 'import("./tools/build.js").then(({ build }) => build(["shell"]))';
-  execFileSync(process.execPath, ['-e', script], { cwd: copy, timeout: 20_000 });
+  execFileSync(process.execPath, ['-e', script], { cwd: copy, timeout: 50_000 });
   return existsSync(join(copy, 'dist/shell/shell.js'));
 }
 

@@ -80,7 +80,7 @@ export class TestScreen {
 
   /** The oldest open call whose path has this in it, once it has been made. */
   call(partOfPath: string): Promise<ServiceCall> {
-    return vi.waitUntil(() => this.calls.find(({ url }) => url.pathname.includes(partOfPath)), { timeout: 5000 });
+    return vi.waitUntil(() => this.calls.find(({ url }) => url.pathname.includes(partOfPath)));
   }
 
   // What was there before

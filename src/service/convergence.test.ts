@@ -225,7 +225,6 @@ const invite = {
 
 test.for([1, 2, 3, 4, 5])(
   'whatever people do to a task board, all clients end with what the service holds (seed %i)',
-  { timeout: 30_000 },
   async (seed) => {
     const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
     const projectId = await ann.createBoard('Shared');
@@ -236,7 +235,6 @@ test.for([1, 2, 3, 4, 5])(
 
 test.for([1, 2, 3, 4, 5])(
   'whatever people do to a mind map, all clients end with what the service holds (seed %i)',
-  { timeout: 30_000 },
   async (seed) => {
     const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
     const paperId = await ann.create('PAPER', { name: 'Shared', type: 'NORMAL', visibility: 'PRIVATE' });
@@ -247,7 +245,6 @@ test.for([1, 2, 3, 4, 5])(
 
 test.for([1, 2, 3, 4, 5, 6, 7, 8])(
   'whoever comes and goes, clients hold all that their person sees (seed %i)',
-  { timeout: 30_000 },
   async (seed) => {
     const [ann, bob] = [await service.signUp('ann'), await service.signUp('bob')];
     const boards = [await ann.createBoard('One'), await ann.createBoard('Two')];

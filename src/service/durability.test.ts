@@ -111,7 +111,7 @@ test(
       ann.token = token;
       const uploads = Promise.allSettled([upload(ann), upload(ann), upload(ann)]);
       const before = kept.length;
-      await vi.waitUntil(() => kept.length > before + round, { timeout: 20_000, interval: 7 });
+      await vi.waitUntil(() => kept.length > before + round, { interval: 7 });
       await kill();
       await uploads;
       ann = new TestClient(await start());

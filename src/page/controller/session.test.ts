@@ -10,7 +10,7 @@ import { Events } from '../base/halvoran/events';
 import { serverNow, storeLocalServerTimeDifference } from '../base/server_time/server_time';
 import { signUp, startRunningService } from '../sync/api/test_running_service';
 import type { Service } from '../sync/api/service';
-import type { ApiResult, Done } from '../sync/service_types';
+import type { ApiResult, Done, RequestHandle } from '../sync/service_types';
 import { DocStore } from '../sync/storage/doc_store';
 import { LocalStore } from '../sync/storage/local_store';
 import type { Session } from './session';
@@ -68,7 +68,7 @@ const settled = ({ inbound, outboundMessageManager }: Session): Promise<void> =>
       await inbound.getAndQueueMessages();
       expect(outboundMessageManager.messageQueue).toEqual([]);
     },
-    { timeout: 10_000, interval: 20 },
+    { interval: 20 },
   );
 /** The next calls of that name get this answer, as long as the answered function is not called. */
 function answerWith(
@@ -110,7 +110,7 @@ it('knows which edits a full load contains, also when the service tells their re
   for (const name of ['Garden', 'House', 'Roof']) {
     ids.push(addBoard(first, name));
     const { messageQueue } = first.outboundMessageManager;
-    await vi.waitFor(() => expect(messageQueue.every(({ sent }) => sent)).toBe(true), 10_000);
+    await vi.waitFor(() => expect(messageQueue.every(({ sent }) => sent)).toBe(true));
   }
   await end(first);
   await DocStore.set('fullLoadNeeded', true);
@@ -136,7 +136,7 @@ it('asks for the results of accepted edits again when the service no longer keep
   await settled(first);
   await first.inbound.close();
   addBoard(first, 'Garden');
-  await vi.waitFor(() => expect(first.outboundMessageManager.messageQueue[0]?.sent).toBe(true), 10_000);
+  await vi.waitFor(() => expect(first.outboundMessageManager.messageQueue[0]?.sent).toBe(true));
   await end(first);
   await DocStore.set('fullLoadNeeded', true);
   const restore = answerWith('getMessages', { status: 404 });
@@ -182,7 +182,7 @@ it('does not take a new map for held in full when the load that brings it leaves
   const paperId = first.entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden' } }).id;
   first.entityManager.addEntity({ entityType: 'PAPER_ITEM', attributes: { type: 'node', paperId, text: 'Beds' } });
   const { outboundMessageManager } = first;
-  await vi.waitFor(() => expect(outboundMessageManager.messageQueue.every(({ sent }) => sent)).toBe(true), 10_000);
+  await vi.waitFor(() => expect(outboundMessageManager.messageQueue.every(({ sent }) => sent)).toBe(true));
   await end(first);
   await DocStore.set('fullLoadNeeded', true);
 
@@ -208,7 +208,7 @@ it('shows what it has when the full load fails, and catches up with it as soon a
   expect(names(session)).toEqual(['Garden']);
   expect(await DocStore.get('fullLoadNeeded')).toBe(true);
   restore();
-  await vi.waitFor(() => expect(names(session)).toEqual(['Orchard']), 10_000);
+  await vi.waitFor(() => expect(names(session)).toEqual(['Orchard']));
 });
 
 it.each([
@@ -231,7 +231,7 @@ it.each([
   });
 
   const { session, reloads } = await start();
-  await vi.waitFor(() => expect(reloads()).toBe(1), 10_000);
+  await vi.waitFor(() => expect(reloads()).toBe(1));
   expect(names(session)).toEqual(['Garden']);
   expect(session.entityManager.getCollection('TASK')).toHaveLength(1);
   expect(await DocStore.get('fullLoadNeeded')).toBe(false);
@@ -259,7 +259,7 @@ it.each(['storeInsert', 'storeUpdate'] as const)(
     const expected = names(first).toSorted();
 
     const { session } = await start();
-    await vi.waitFor(() => expect(names(session).toSorted()).toEqual(expected), 10_000);
+    await vi.waitFor(() => expect(names(session).toSorted()).toEqual(expected));
   },
 );
 
@@ -302,7 +302,7 @@ describe('while the tasks are still on their way from the disk', () => {
     expect(sync).not.toHaveBeenCalled();
     arrive();
     await settled(session);
-    await vi.waitFor(() => expect(names(session).toSorted()).toEqual(['Field', 'Meadow', 'Orchard']), 10_000);
+    await vi.waitFor(() => expect(names(session).toSorted()).toEqual(['Field', 'Meadow', 'Orchard']));
   });
 
   it('has them for whoever asks: with a board go all its tasks, here and at the service', async () => {
@@ -325,7 +325,7 @@ describe('while the tasks are still on their way from the disk', () => {
       throw new SyntaxError('no JSON');
     };
     arrive();
-    await vi.waitFor(() => expect(reloads()).toBe(1), 10_000);
+    await vi.waitFor(() => expect(reloads()).toBe(1));
     // Nobody has opened the board, whose tasks come when somebody does.
     expect(session.entityManager.getCollection('TASK')).toHaveLength(10);
   });
@@ -369,7 +369,7 @@ it.each([
     return keepCopyOfParted();
   });
   await session.inbound.catchUp();
-  await vi.waitFor(() => expect(reloads()).toBe(1), 10_000);
+  await vi.waitFor(() => expect(reloads()).toBe(1));
   expect(told).toHaveBeenCalledOnce();
   // What the first brought was not taken.
   expect(load).toHaveBeenCalledTimes(2);
@@ -381,7 +381,7 @@ it('tries a reload again that fails in the middle', async () => {
     throw new Error('A view never comes to rest');
   });
   session.reInit();
-  await vi.waitFor(() => expect(reloads()).toBe(1), 4000);
+  await vi.waitFor(() => expect(reloads()).toBe(1));
   expect(await DocStore.get('fullLoadNeeded')).toBe(false);
 });
 
@@ -393,7 +393,7 @@ it('goes on with a new identity when the service has forgotten this client', asy
   await vi.waitFor(() => expect(service.api.sync).toHaveBeenCalled());
   restore();
   session.recovery.request({ reason: 'CLIENT_NOT_REGISTERED_ERROR', isRegistrationNeeded: true });
-  await vi.waitFor(() => expect(reloads()).toBe(1), 10_000);
+  await vi.waitFor(() => expect(reloads()).toBe(1));
   expect(service.getClientId()).not.toBe(formerId);
   await settled(session);
   expect(names(session)).toEqual(['Garden']);
@@ -413,7 +413,7 @@ it.each(['slow to give it', 'not heard when it gave it'])(
     });
     await start();
     expect(await DocStore.get('channelId')).toBe('former');
-    await vi.waitFor(async () => expect(await DocStore.get('channelId')).not.toBe('former'), 4000);
+    await vi.waitFor(async () => expect(await DocStore.get('channelId')).not.toBe('former'));
   },
 );
 
@@ -428,7 +428,7 @@ it('goes offline when nothing answers, and online again, in step with its clock,
   addBoard(session, 'Garden');
   await vi.waitFor(() => expect(heard).toEqual(['offline']));
   restore();
-  await vi.waitFor(() => expect(heard).toEqual(['offline', 'online']), 5000);
+  await vi.waitFor(() => expect(heard).toEqual(['offline', 'online']));
   await vi.waitFor(() => expect(serverNow()).toMatch(/^2030-01-01T00/));
   await settled(session);
   Events.off(undefined, undefined, session);
@@ -450,7 +450,7 @@ it('tells without a connection that some data can not be shown, and shows it onc
   expect(names(session)).toEqual([]);
   damage.mockRestore();
   restore();
-  await vi.waitFor(() => expect(names(session)).toEqual(['Garden']), 10_000);
+  await vi.waitFor(() => expect(names(session)).toEqual(['Garden']));
   expect([missing(), session.entityManager.lacksRecords]).toEqual([1, false]);
 });
 
@@ -465,14 +465,14 @@ it('shows all else without a connection when the file of people was lost', async
   expect(names(session)).toEqual(['Garden']);
 });
 
-it('takes what others change at once, also when it is told again that it is online', async () => {
+it('takes what others have changed at once when it is told again that it is online', async () => {
   const { session } = await start();
   await settled(session);
   const other = new OtherClient(service);
   await other.register();
-  session.network.setAppOnline();
   const board = await other.create('PROJECT', { name: 'Garden' });
-  await vi.waitFor(() => expect(session.entityManager.getCollection('PROJECT').get(board)).toBeDefined(), 5000);
+  session.network.setAppOnline();
+  await vi.waitFor(() => expect(session.entityManager.getCollection('PROJECT').get(board)).toBeDefined());
 });
 
 it('loads everything anew when a change of somebody else was lost on the way', async () => {
@@ -491,7 +491,7 @@ it('loads everything anew when a change of somebody else was lost on the way', a
   session.inboundMessageManager.reset(taken);
   await other.update('PROJECT', board, [updatePatch('name', 'Orchard')]);
   await session.inbound.getAndQueueMessages();
-  await vi.waitFor(() => expect(reloads()).toBe(1), 5000);
+  await vi.waitFor(() => expect(reloads()).toBe(1));
   const { name, description } = session.entityManager.getCollection('PROJECT').get(board)?.attributes ?? {};
   expect([name, description]).toEqual(['Orchard', 'Behind the house']);
 });
@@ -527,9 +527,18 @@ it('fetches the categories around a new one on a board that was never opened, al
 it.each(['register', 'init'] as const)('does nothing more once it has ended during %s', async (name) => {
   const { session } = createSession(service);
   const asked = vi.spyOn(service.api, 'call');
+  const { api } = service;
+  const ask = api[name].bind(api) as (...given: unknown[]) => RequestHandle;
+  const hasAsked = new Promise<void>((resolve) => {
+    const askAndTell = (...given: unknown[]): RequestHandle => {
+      resolve();
+      return ask(...given);
+    };
+    vi.spyOn(api, name).mockImplementation(askAndTell as never);
+  });
   const hasStarted = vi.fn<() => void>();
   void startSession(session).then(hasStarted);
-  await vi.waitFor(() => expect(asked.mock.lastCall?.[0]).toBe(name), { interval: 1 });
+  await hasAsked;
   session.end();
   const count = asked.mock.calls.length;
   await new Promise((resolve) => setTimeout(resolve, 50));

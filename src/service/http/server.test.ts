@@ -111,12 +111,12 @@ describe('signing in', () => {
       answers.push((await given).status);
     };
     const guesses = Promise.allSettled(Array.from({ length: 12 }, guess));
-    await expect.poll(() => answers.filter((status) => status === 429), { timeout: 20_000 }).toHaveLength(2);
+    await expect.poll(() => answers.filter((status) => status === 429)).toHaveLength(2);
     // Those who still wait give their places free, and whoever knows the password waits for one guess only.
     leaving.abort();
     await guesses;
     const signIn = async (): Promise<number> => (await ann.post('/auth/login', credentials)).status;
-    await expect.poll(signIn, { timeout: 20_000 }).toBe(200);
+    await expect.poll(signIn).toBe(200);
     expect(answers.length).toBeLessThan(12);
   });
 
@@ -267,7 +267,7 @@ test('what a client does not read waits on disk, not in the memory, and its newe
     .at(-1)
     ?.on('data', (data) => (received += data.length))
     .resume();
-  await expect.poll(() => received, { timeout: 20_000 }).toBeGreaterThan(rounds * 100 * 30_000);
+  await expect.poll(() => received).toBeGreaterThan(rounds * 100 * 30_000);
   await ann.post('/auth/logout', {});
   await Promise.all(sockets.map((socket) => new Promise((resolve) => socket.once('close', resolve).resume())));
 });

@@ -111,7 +111,7 @@ test('guests give the password of a board once, and share their guesses with all
       () => undefined,
     );
   }
-  await expect.poll(() => answers, { timeout: 20_000 }).toContain(429);
+  await expect.poll(() => answers).toContain(429);
   // Whoever has given it is not asked again, and need not wait.
   expect(await tryPassword(guest, '')).toBe(204);
   expect(answers.length).toBeLessThan(11);

@@ -65,10 +65,11 @@ test.each([
 });
 
 test('looking for links in a hostile text takes no noticeable time', () => {
-  const started = performance.now();
+  const before = process.cpuUsage();
   for (const piece of ['a.', 'a@', '+1 ', 'www.', 'http://(', '<a "', '&amp;', '-', 'a.com/', '1-'])
     linkify(piece.repeat(20_000));
-  expect(performance.now() - started).toBeLessThan(2000);
+  // Other programs may have kept it waiting.
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000);
 });
 
 test('completes web addresses in a text', () => {

@@ -58,8 +58,7 @@ test('the next drag shows the picture given meanwhile', async () => {
 
 test('a tap moves nothing', async () => {
   follow(new Draggable(el));
-  await mouse.press(el);
-  await mouse.release();
+  await mouse.click(el);
   expect(told).toEqual(['tap 120,120', 'release 120,120']);
 });
 

@@ -57,7 +57,7 @@ const rowOf = ({ el }: RowList<string>, key: string): HTMLElement => {
   if (!row) throw new Error(`There is no row ${key}`);
   return row;
 };
-const settled = (): Promise<void> => expect.poll(leftovers, { timeout: 5000 }).toBe(0);
+const settled = (): Promise<void> => expect.poll(leftovers).toBe(0);
 const leftovers = (): number =>
   document.querySelectorAll('.drag-picture, .dragged, .landing, .drag-pressed, .is-dragging').length;
 
@@ -164,7 +164,7 @@ describe('a list put in order by hand', () => {
     area.style.cssText += 'height: 300px; min-height: 0; overflow: auto';
     await mouse.press(rowOf(list, 'a'));
     await mouse.move({ x: 100, y: 315 });
-    await vi.waitFor(() => expect(area.scrollTop).toBe(area.scrollHeight - area.clientHeight), 5000);
+    await vi.waitFor(() => expect(area.scrollTop).toBe(area.scrollHeight - area.clientHeight));
     await mouse.release();
     expect(keysOf(list)).toMatch(/^b.*[x-z]a/);
   });

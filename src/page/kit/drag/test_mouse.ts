@@ -21,6 +21,12 @@ export class TestMouse {
     await this.#send('mousePressed', this.#at, 1);
   }
 
+  /** The release is on its way before the press has been answered: on a busy machine it would else become a hold. */
+  async click(at: Point | Element): Promise<void> {
+    await this.hover(at);
+    await Promise.all([this.#send('mousePressed', this.#at, 1), this.release()]);
+  }
+
   /** Moves in several steps, as a hand does, and waits until the drag has followed. */
   async move(to: Point | Element, steps = 4): Promise<void> {
     const from = this.#at;

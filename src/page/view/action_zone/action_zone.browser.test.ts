@@ -114,7 +114,7 @@ test('eating the frog is praised without the service, and not again when that an
   const praise = (): Element | null => document.querySelector('.etf-welldone-anim');
   await userEvent.click(find('.now .complete'));
   await expect.poll(praise).not.toBeNull();
-  await expect.poll(praise, { timeout: 10_000 }).toBeNull();
+  await expect.poll(praise).toBeNull();
   screen.changeElsewhere(frog, { completedAt: new Date().toISOString(), completedBy: 'ann' });
   expect(praise()).toBeNull();
 });

@@ -11,9 +11,6 @@ import { editorCode } from '../input/input';
 import { branchSidebar } from '../paper_item/panel';
 import { maps } from './map_screen';
 
-/** Long enough for a busy machine. */
-const patience = { timeout: 10_000 };
-
 /** The whole window with the map "Garden(Bench Pond)"; pointer and keys are real ones. */
 async function openWindow(given: Partial<PaperItem['attributes']> = {}) {
   await Promise.all([maps.load(), editorCode.load(), branchSidebar.load()]);
@@ -26,11 +23,11 @@ async function openWindow(given: Partial<PaperItem['attributes']> = {}) {
   const map = await vi.waitUntil(() => {
     const shown = app.content && 'content' in app.content ? app.content.content : undefined;
     return shown instanceof maps.now.MindMap && shown.modelLoaded && shown;
-  }, patience);
+  });
   const openSidebar = async (item: PaperItem, editorTabId: EntityTab): Promise<void> => {
     map.selectionHandler.selectModel(item, {});
     Events.trigger('newSidebar/show', item, { editorTabId, runAnimation: false });
-    await vi.waitUntil(() => onScreen.sidebar?.tab === editorTabId, patience);
+    await vi.waitUntil(() => onScreen.sidebar?.tab === editorTabId);
   };
   return { screen, app, map, idea, bench, pond, openSidebar };
 }
@@ -90,10 +87,10 @@ test('whoever has looked at something of the header goes on with the map', async
   map.focus();
   for (const leave of ['{Escape}', '']) {
     await press('button', 'Search');
-    await vi.waitUntil(() => document.activeElement?.matches('input'), patience);
+    await vi.waitUntil(() => document.activeElement?.matches('input'));
     if (leave) await userEvent.keyboard(leave);
     else await press('button', 'Search');
-    await vi.waitUntil(() => map.el.contains(document.activeElement), patience);
+    await vi.waitUntil(() => map.el.contains(document.activeElement));
   }
   await userEvent.keyboard('{Tab}Oak{Enter}');
   const items = screen.entityManager.getCollection('PAPER_ITEM').models;
@@ -159,5 +156,5 @@ test('undo leaves alone what an open question is about', async () => {
   expect(bench.getText()).toBe('Stool');
   await press('button', 'Cancel');
   Events.trigger('undo_manager/undo');
-  await vi.waitFor(() => expect(bench.getText()).toBe('Bench'), patience);
+  await vi.waitFor(() => expect(bench.getText()).toBe('Bench'));
 });

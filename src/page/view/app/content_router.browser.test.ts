@@ -217,7 +217,7 @@ test('a board that the program could not finish drawing is not opened by itself 
   app.regions.content.querySelector<HTMLElement>('.retry')?.click();
   expect(app.content).toBeInstanceOf(FakeScreen);
   Object.assign(screen.entityManager.getCollection('PROJECT').get('shed') ?? {}, { loaded: true });
-  await expect.poll(isMarked, { timeout: 5000 }).toBe(false);
+  await expect.poll(isMarked).toBe(false);
 });
 
 test('a new task board asks for its view, keeps it, and opens too when the question is taken away', async () => {

@@ -16,7 +16,7 @@ test.each([
   const seen = (): string[] => screen.user.get('seenInfoMessages').filter((key) => !former.includes(key));
   const { id: projectId } = screen.aBoard('PROJECT');
   screen.showShell().renderContent(typeId, { projectId, projectView });
-  await vi.waitFor(() => expect(onScreen.hasGuide).toBe(true), { timeout: 10_000 });
+  await vi.waitFor(() => expect(onScreen.hasGuide).toBe(true));
   const goOn = vi.fn();
   const answer = async (label: string): Promise<void> => {
     Events.trigger('onboarding:quit', goOn);

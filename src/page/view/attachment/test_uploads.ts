@@ -33,7 +33,7 @@ export function holdUploads(screen: TestScreen): () => Promise<HeldUpload> {
       url: `https://files.test/${++files}`,
       form: { url: 'https://files.test' },
     });
-    return vi.waitUntil(() => posts.shift(), { timeout: 5000 });
+    return vi.waitUntil(() => posts.shift());
   };
 }
 

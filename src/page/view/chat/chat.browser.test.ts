@@ -21,7 +21,7 @@ async function aWindow({ count = 0, more = false, isAnswered = true, seen = -1 }
   };
   if (isAnswered) {
     await answer(recordsOf(model, 100 - count, 100), more);
-    await vi.waitUntil(() => !el.querySelector('.is-loading'), { timeout: 5000 });
+    await vi.waitUntil(() => !el.querySelector('.is-loading'));
   }
   const write = async (keys: string): Promise<void> => {
     el.querySelector<HTMLElement>('.composer-zone .text-editor')?.focus();

@@ -19,7 +19,7 @@ test('plain notes are the beginning; looking writes no notes, typing is saved af
   expect(JSON.stringify(screen.sent)).not.toContain('/richNotes');
   await userEvent.keyboard('{Enter}- see www.example.org now');
   await expect
-    .poll(() => task.get('richNotes'), { timeout: 5000 })
+    .poll(() => task.get('richNotes'))
     .toBe('<p>a &lt; b</p><ul><li><p>see <a href="http://www.example.org">www.example.org</a> now</p></li></ul>');
 });
 

@@ -20,14 +20,12 @@ test('a pan by a whole window finds the names drawn, and a long way brings new o
   const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
   onTestFinished(() => clock.mockRestore());
   lookAt(4400);
-  await expect
-    .poll(() => tasks.filter(({ hasFace }) => hasFace).length, { timeout: 20_000 })
-    .toBe(inSight().length + 700);
+  await expect.poll(() => tasks.filter(({ hasFace }) => hasFace).length).toBe(inSight().length + 700);
   const first = inSight();
   lookAt(4400 + 1440);
   expect(areNamed(inSight())).toBe(true);
   lookAt(8000);
-  await expect.poll(() => areNamed(inSight()), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => areNamed(inSight())).toBe(true);
   expect(first.some(({ hasFace }) => hasFace)).toBe(false);
   await expect.poll(() => inSight().every(({ el }) => el.querySelector('.task-details'))).toBe(true);
-}, 60_000);
+});

@@ -62,10 +62,7 @@ async function openCanvas(role: Role = 'ADMIN') {
       .models.map(({ attributes: a }) => [a.predecessorTaskId, a.successorTaskId]);
   const arrowCount = (): number => canvas.arrows.el.childElementCount;
   const mouse = new TestMouse();
-  const click = async (place: Point | Element): Promise<void> => {
-    await mouse.press(place);
-    await mouse.release();
-  };
+  const click = (place: Point | Element): Promise<void> => mouse.click(place);
   const helpers = { aTask, link, links, arrowCount, circleOf, inWindow, at, ringOf, rest, shown, mouse, click };
   return { screen, board, ben, shelves, day, wood, build, saw, canvas, ...helpers };
 }
@@ -101,7 +98,7 @@ test('a task has one circle or none, however it is archived, collapsed, filtered
     expect([shown().join(', '), arrowCount()]).toEqual([names, arrows]);
   }
   expect(writes()).toEqual([]);
-}, 30_000);
+});
 
 test('a collapsed category counts what it holds at all depths, and a click opens it again', async () => {
   const { screen, board, shelves, aTask, at, rest, click, shown } = await openCanvas();
@@ -189,7 +186,7 @@ test('a hold makes a dependency, unless it is too short, there already, a cycle 
   await mouse.release();
   vi.runOnlyPendingTimers();
   expect([saw.get('groupId'), links().length, document.querySelector('[data-hold]')]).toEqual([shelves.id, 1, null]);
-}, 30_000);
+});
 
 test('the controls of an arrow flip it, refuse a cycle, and delete it after a question', async () => {
   const { screen, canvas, wood, build, saw, link, links, arrowCount, click, rest } = await openCanvas();
@@ -214,7 +211,7 @@ test('the controls of an arrow flip it, refuse a cycle, and delete it after a qu
   await userEvent.click(
     [...document.querySelectorAll('.delete-confirm button')].find((el) => /Yes/.test(el.textContent)) ?? document.body,
   );
-  await expect.poll(arrowCount, { timeout: 5000 }).toBe(2);
+  await expect.poll(arrowCount).toBe(2);
 });
 
 test('new tasks and categories are asked for where the buttons are dropped, and at a double click', async () => {

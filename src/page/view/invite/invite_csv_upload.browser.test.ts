@@ -11,7 +11,6 @@ function upload(name: string, text: string): InviteCSVUpload {
 }
 
 const rows = (length: number): string => Array.from({ length }, (_, n) => `p${n}@example.org`).join('\n');
-const afterReading = { timeout: 15_000 };
 
 test.each([
   ['a picture', 'a.png', rows(1), "doesn't appear to be a CSV or TSV file"],
@@ -21,13 +20,13 @@ test.each([
   ['101 columns', 'a.tsv', `${rows(1)}${'\tx'.repeat(100)}`, 'too many columns'],
 ])('%s adds nobody, and says why', async (_what, name, text, notice) => {
   upload(name, text);
-  await expect.element(page.getByRole('alert'), afterReading).toHaveTextContent(notice);
+  await expect.element(page.getByRole('alert')).toHaveTextContent(notice);
   await expect.element(page.getByRole('button', { name: 'Invite Emails' })).toBeDisabled();
 });
 
 test('a hundred addresses are taken, of which eight are shown', async () => {
   upload('PEOPLE.CSV', rows(100));
-  await expect.element(page.getByRole('button', { name: 'Add 100 Emails from Column 1' }), afterReading).toBeEnabled();
+  await expect.element(page.getByRole('button', { name: 'Add 100 Emails from Column 1' })).toBeEnabled();
   await expect.element(page.getByText('plus 92 additional rows not shown')).toBeVisible();
 });
 
@@ -38,7 +37,7 @@ test('the column with the most addresses is offered first, and any other can be 
   );
   const added: string[] = [];
   view.on('event:addContacts', (users) => added.push(...users.map((user) => user.get('email'))));
-  await expect.element(page.getByRole('button', { name: 'Add 2 Emails from Column 3' }), afterReading).toBeEnabled();
+  await expect.element(page.getByRole('button', { name: 'Add 2 Emails from Column 3' })).toBeEnabled();
   await page.getByText('Bell; K').click();
   await expect.element(page.getByRole('button', { name: 'Invite Emails' })).toBeDisabled();
   await page.getByText('ida@home.example').click();

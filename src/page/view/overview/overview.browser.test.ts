@@ -12,7 +12,7 @@ async function start(typeId: string, options = {}) {
   const screen = await startPlanner();
   const app = screen.showShell();
   app.renderContent(typeId, options);
-  await vi.waitUntil(() => document.querySelector('.overview > :not(.loading)'), { timeout: 20_000 });
+  await vi.waitUntil(() => document.querySelector('.overview > :not(.loading)'));
   return { screen, app };
 }
 

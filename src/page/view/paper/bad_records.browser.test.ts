@@ -34,7 +34,7 @@ test.each([
   const twigs = branches.map((branch, index) => screen.aBranch(branch, `Twig ${index}`));
   const Map = themeId === 'radial' ? RadialView : MindMap;
   const map = screen.show(new Map({ model: paper, entityManager: screen.entityManager }));
-  await vi.waitUntil(() => map.modelLoaded, { timeout: 10_000 });
+  await vi.waitUntil(() => map.modelLoaded);
   for (const item of [...branches, ...twigs]) map.selectionHandler.selectModel(item, { centre: true, pan: true });
   await expect.poll(() => map.el.textContent).toContain(`Twig ${bad.length - 1}`);
 });

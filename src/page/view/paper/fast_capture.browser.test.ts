@@ -14,7 +14,7 @@ async function openClub() {
   screen.put('PAPER_ITEM', { type: 'floatingidea', paperId: paper.id, text: 'Aside', relative: { x: 0, y: 300 } });
   const open = async <V extends MindMap | RadialView>(view: V): Promise<V> => {
     screen.show(view);
-    await vi.waitUntil(() => view.modelLoaded, { timeout: 10_000 });
+    await vi.waitUntil(() => view.modelLoaded);
     view.focus();
     return view;
   };

@@ -94,8 +94,7 @@ test('clicks select, a pan keeps the selection, and a click beside it ends it', 
   await mouse.drag({ x: 60, y: 150 }, { x: 100, y: 150 });
   expect(map.getScrollerValues().left).toBeLessThanOrEqual(left - 39);
   expect(map.getSelectionModels()).toHaveLength(2);
-  await mouse.press({ x: 60, y: 150 });
-  await mouse.release();
+  await mouse.click({ x: 60, y: 150 });
   expect(map.getSelectionModels()).toEqual([]);
 });
 

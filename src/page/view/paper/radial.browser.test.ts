@@ -31,7 +31,7 @@ async function openParty(role?: Parameters<TestScreen['aMap']>[1]) {
   const card = screen.aBranch(gift, 'Card');
   const items = { idea, food, guests, music, soup, bread, cake, ann, gift, card };
   const map = screen.show(new RadialView({ model: paper, entityManager }));
-  await vi.waitUntil(() => map.modelLoaded, { timeout: 10_000 });
+  await vi.waitUntil(() => map.modelLoaded);
   Events.trigger('undo_manager/enable');
   map.focus();
   const nodeOf = (item: PaperItem): RingNode => {
@@ -58,13 +58,13 @@ async function openParty(role?: Parameters<TestScreen['aMap']>[1]) {
     },
     select: async (item: PaperItem): Promise<void> => {
       map.selectionHandler.selectModel(item, { animated: false });
-      await vi.waitUntil(() => !map.scene.isMoving, { timeout: 5000 });
+      await vi.waitUntil(() => !map.scene.isMoving);
     },
     undo: async (): Promise<void> => {
       const { undoManager } = entityManager;
       const steps = undoManager.undoStack.length;
       undoManager.undo();
-      await vi.waitUntil(() => undoManager.undoStack.length < steps, { timeout: 5000 });
+      await vi.waitUntil(() => undoManager.undoStack.length < steps);
     },
     written: () =>
       screen.sent.filter(
@@ -79,8 +79,7 @@ test('a clicked segment turns to the top, text stays upright, and without rotati
   const { map, guests, food, nodeOf, at } = await openParty();
   const sides = () => [guests, food].map((item) => textOf(item)?.matches('.reversed'));
   expect(sides()).toEqual([true, false]);
-  await mouse.press(at(guests));
-  await mouse.release();
+  await mouse.click(at(guests));
   expect(turnsApart(middleOf(map.layout.turned(nodeOf(guests))), 0)).toBeCloseTo(0);
   expect(sides()).toEqual([false, true]);
   map.commands.setRotatingMode?.(false);
@@ -214,7 +213,7 @@ test('somebody who may only read changes nothing', async () => {
     await attempt();
     expect(hasOpenDialogs()).toBe(true);
     Alert.close();
-    await vi.waitUntil(() => !document.querySelector('.alert'), { timeout: 5000 });
+    await vi.waitUntil(() => !document.querySelector('.alert'));
   }
   expect(written()).toEqual([]);
 });

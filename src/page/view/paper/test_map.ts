@@ -24,7 +24,7 @@ export async function openMap(
   const layoutType = given.themeId === 'organic' ? 'PARTIAL' : 'FULL';
   const { paper, idea } = screen.aMap({ themeId: 'box', layoutType, ...given }, role);
   const map = screen.show(new MindMap({ model: paper, entityManager: screen.entityManager }));
-  await vi.waitUntil(() => map.modelLoaded, { timeout: 10_000 });
+  await vi.waitUntil(() => map.modelLoaded);
   const add: OpenMap['add'] = (parent, text, attributes) => {
     const item = screen.aBranch(parent, text, attributes);
     map.runLayout({ animate: false });

@@ -212,8 +212,7 @@ test('the handle of a left level widens it outwards; a mere press or Escape writ
     { x: x - 120, y: y + 10 },
   ];
   const mouse = new TestMouse();
-  await mouse.press(from);
-  await mouse.release();
+  await mouse.click(from);
   await mouse.press(from);
   await mouse.move(to);
   await userEvent.keyboard('{Escape}');

@@ -107,8 +107,7 @@ test('names typed with Enter stand in that order in the gap; a click beside keep
   const { todo, a } = await start();
   doubleClickAt(pointAt(cardOf(a), 'below'));
   await userEvent.keyboard('one{Enter}two{Enter}three{Enter}four');
-  await mouse.press({ x: 1300, y: 600 });
-  await mouse.release();
+  await mouse.click({ x: 1300, y: 600 });
   await expectNames(todo.id, ['A', 'one', 'two', 'three', 'four', 'B', 'C']);
   expect(document.querySelector('.add-task-wrapper')).toBeNull();
 });
@@ -206,7 +205,7 @@ test('a long list goes on without gap or repeat while tasks come and go', async 
     find('.column-body').scrollTo(0, 1e6);
     return namesIn();
   };
-  await expect.poll(scrollOn, { timeout: 10_000 }).toEqual(tasks.map((task) => task.getName()));
+  await expect.poll(scrollOn).toEqual(tasks.map((task) => task.getName()));
 });
 
 test('a task that is selected far down is drawn and in view', async () => {
@@ -236,7 +235,7 @@ test('a card is moved by keys, and hands the focus on when it is archived', asyn
   a.updateStatus(entityManager, 'ARCHIVED');
   flushViews();
   expect(cardOf(a)).toHaveClass('fade-out');
-  await expect.poll(() => document.activeElement, { timeout: 5000 }).toBe(cardOf(d));
+  await expect.poll(() => document.activeElement).toBe(cardOf(d));
   expect(namesIn(done.id)).toEqual(['D']);
 });
 
@@ -248,7 +247,7 @@ test('a column far to the right shows its cards once it is panned to', async () 
   flushViews();
   expect(find('.column-tasks-count', headerOf({ id: groupId }))).toHaveTextContent('1');
   view.onClickPanToCategory({ groupId });
-  await expect.poll(() => namesIn(groupId), { timeout: 10_000 }).toEqual(['Far']);
+  await expect.poll(() => namesIn(groupId)).toEqual(['Far']);
 });
 
 test('one column under the other, the tasks without a category come first and have no header', async () => {

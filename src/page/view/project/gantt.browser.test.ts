@@ -113,8 +113,7 @@ test('the Delete key asks about the selected link alone, which stays selected wh
   const link = screen.put('DEPENDENCY', { projectId: board.id, predecessorTaskId: wood.id, successorTaskId: nails.id });
   await nextFrame();
   const mouse = new TestMouse();
-  await mouse.press(find('.gantt-backdrop').querySelector('.gantt-link') ?? document.body);
-  await mouse.release();
+  await mouse.click(find('.gantt-backdrop').querySelector('.gantt-link') ?? document.body);
   for (const name of ['No, keep dependency', 'Yes, delete dependency']) {
     expect(link.isDeleted()).toBe(false);
     await expect.poll(() => document.activeElement).toBe(find('.gantt-chart'));

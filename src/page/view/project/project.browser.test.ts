@@ -23,8 +23,7 @@ async function start(given: Partial<Project['attributes']> = {}, role: 'ADMIN' |
   return { screen, board, group, wood, nails, app, open };
 }
 
-const shows = (selector: string): Promise<unknown> =>
-  vi.waitUntil(() => document.querySelector(selector), { timeout: 20_000 });
+const shows = (selector: string): Promise<unknown> => vi.waitUntil(() => document.querySelector(selector));
 
 async function pickMode(label: string, selector: string): Promise<void> {
   find(`.project-view-switcher > [aria-label="${label}"]`).click();

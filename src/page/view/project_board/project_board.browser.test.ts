@@ -165,7 +165,7 @@ test('A board that is opened at an element shows its comments, page by page, unt
   const app = screen.showShell();
   app.renderContent('project-board', { projectBoardId: board.id, projectBoardItemId: note.id });
   const count = (selector: string): number => app.el.querySelectorAll(`.element-sidebar ${selector}`).length;
-  await expect.poll(() => count('.chat-comment'), { timeout: 10_000 }).toBe(20);
+  await expect.poll(() => count('.chat-comment')).toBe(20);
   await expect.element(page.getByText(`Garden / ${'x'.repeat(60)}…`)).toBeVisible();
   await expect.element(page.getByText('Word 44')).toBeInViewport();
   app.el.querySelector('.chat-history')?.scrollTo(0, 0);

@@ -12,7 +12,7 @@ async function start(options: Partial<SearchOptions> = {}) {
   search.show();
   /** The open call with this in its query. */
   const asked = (part: string): Promise<ServiceCall> =>
-    vi.waitUntil(() => screen.calls.find(({ url }) => url.search.includes(part)), { timeout: 5000 });
+    vi.waitUntil(() => screen.calls.find(({ url }) => url.search.includes(part)));
   return { screen, search, asked };
 }
 

@@ -340,7 +340,7 @@ test('a photo of the library becomes the cover, and the fields come back', async
   (await screen.call('unsplash/search')).answer(200, { total: 1, total_pages: 1, results });
   await expect.poll(() => textsOf('.image-results button')).toHaveLength(1);
   find('.image-results button').click();
-  await expect.poll(() => task.get('coverImage')?.largeUrl, { timeout: 10_000 }).toBe(urls.regular);
+  await expect.poll(() => task.get('coverImage')?.largeUrl).toBe(urls.regular);
   expect(find('.change-cover').checkVisibility()).toBe(true);
 });
 

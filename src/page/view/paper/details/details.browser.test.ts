@@ -14,8 +14,7 @@ import { shapeForExport } from '../export_shape';
 import type { MindMap } from '../mindmap';
 import { widePicture } from '../test_map';
 
-const appears = <E extends Element = HTMLElement>(selector: string): Promise<E> =>
-  vi.waitFor(() => find<E>(selector), { timeout: 10_000 });
+const appears = <E extends Element = HTMLElement>(selector: string): Promise<E> => vi.waitFor(() => find<E>(selector));
 const ofType = (map: MindMap, type: 'relationship' | 'category' | 'floatingidea'): readonly PaperItem[] =>
   map.paperItems.filterByPaperIdAndType(map.model.id, type).models;
 
@@ -125,10 +124,8 @@ test.each(['box', 'organic'])(
       find<SVGPathElement>('.category-path[d]').isPointInFill({ x, y });
     screen.changeElsewhere(paint, { nodeWidth: 'large-w', relative: { x: 400, y: 200 } });
     map.flushLayout();
-    await vi.waitFor(
-      () =>
-        expect([boards, paint, map.getCentralIdea() ?? paint].map(nodeOf).map(encloses)).toEqual([true, true, false]),
-      { timeout: 10_000 },
+    await vi.waitFor(() =>
+      expect([boards, paint, map.getCentralIdea() ?? paint].map(nodeOf).map(encloses)).toEqual([true, true, false]),
     );
 
     map.commands.edit?.(category);

@@ -19,7 +19,7 @@ function press(target: Element, type: 'copy' | 'paste', text = ''): string {
 
 async function answer(name: string): Promise<void> {
   await page.getByRole('button', { name, exact: true }).click();
-  await vi.waitUntil(() => !document.querySelector('.modal.alert'), { timeout: 5000 });
+  await vi.waitUntil(() => !document.querySelector('.modal.alert'));
 }
 
 test('a copy is pasted as it was, mirrored, with its notes and without its reactions', async () => {

@@ -37,7 +37,7 @@ export async function openGarden(...given: Parameters<typeof openMap>) {
   const travel = async (direction: 'undo' | 'redo'): Promise<string> => {
     const steps = undoManager.undoStack.length;
     undoManager[direction]();
-    await vi.waitUntil(() => undoManager.undoStack.length !== steps, { timeout: 5000 });
+    await vi.waitUntil(() => undoManager.undoStack.length !== steps);
     return outlineOf(map);
   };
   return {

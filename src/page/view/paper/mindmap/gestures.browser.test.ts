@@ -79,8 +79,7 @@ test('the ring that keys bring is gone after a press, and the keys stay with the
   await userEvent.keyboard('{Escape}');
   const hasRing = (): boolean => map.focusEl.matches(':focus-visible');
   expect(hasRing()).toBe(true);
-  await mouse.press(at(permit));
-  await mouse.release();
+  await mouse.click(at(permit));
   expect([document.activeElement === map.focusEl, hasRing()]).toEqual([true, false]);
 });
 

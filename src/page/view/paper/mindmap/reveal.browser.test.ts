@@ -14,7 +14,7 @@ test.each([
   const branches = [beds, screen.aBranch(beds, 'Beans')];
   Object.assign(paper.marks, marks);
   const map = screen.show(new MindMap({ model: paper, entityManager: screen.entityManager }));
-  await vi.waitUntil(() => map.modelLoaded, { timeout: 10_000 });
+  await vi.waitUntil(() => map.modelLoaded);
   expect(map.hasView('editor')).toBe(hasChooser);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());

@@ -9,13 +9,13 @@ import { MindMap } from '../mindmap';
 const key = 'WEBAPP_ONBOARDING_MINDMAP';
 const title = (): string | null | undefined => document.querySelector('.onboarding-bubble h2')?.textContent;
 const click = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click();
-const expectStep = (text: string): Promise<void> => expect.poll(title, { timeout: 5000 }).toBe(text);
+const expectStep = (text: string): Promise<void> => expect.poll(title).toBe(text);
 
 async function open(screen: TestScreen, grow?: (idea: PaperItem) => void, themeId = 'box'): Promise<MindMap> {
   const { paper, idea } = screen.aMap({ themeId, layoutType: 'FULL' });
   grow?.(idea);
   const map = screen.show(new MindMap({ model: paper, entityManager: screen.entityManager, isGuided: true }));
-  await vi.waitUntil(() => map.modelLoaded, { timeout: 10_000 });
+  await vi.waitUntil(() => map.modelLoaded);
   return map;
 }
 
@@ -57,7 +57,7 @@ test('the organic tour leaves out what the other one has shown', async () => {
   await expectStep('Go one level deeper');
   await typeBranch('Cakes');
   await click('Next');
-  await expect.poll(title, { timeout: 5000 }).toBe('That is all you need');
+  await expect.poll(title).toBe('That is all you need');
 });
 
 test.each([
@@ -70,7 +70,7 @@ test.each([
     const third = ['A', 'B', 'C'].reduce((parent, text) => screen.aBranch(parent, text), idea);
     for (let count = 0; count < 26; count++) screen.aBranch(third, 'Leaf');
   });
-  await expect.poll(title, { timeout: 5000 }).toBe(expected);
+  await expect.poll(title).toBe(expected);
 });
 
 test('the build for AI has its own introduction, whatever the map holds', async () => {

@@ -25,10 +25,7 @@ async function start({ zoom = 1, role = 'ADMIN' as 'ADMIN' | 'READ_ONLY' } = {})
     undoManager[direction]();
     await vi.waitUntil(() => stack.length < length);
   };
-  const click = async (x: number, y: number): Promise<void> => {
-    await mouse.press({ x, y });
-    await mouse.release();
-  };
+  const click = (x: number, y: number): Promise<void> => mouse.click({ x, y });
   const dropFile = (file: File, clientX: number, clientY: number): void => {
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(file);
@@ -59,7 +56,7 @@ test.each([
     const [note] = canvas.selected;
     if (!note) throw new Error('No note');
     expect(placeOf(note)).toEqual({ parentId: null, x: 610, y: 380 });
-    await expect.poll(() => note.get('plainText'), { timeout: 5000 }).toBe('Larch');
+    await expect.poll(() => note.get('plainText')).toBe('Larch');
     expect(note.get('userIdEditing')).toBe('ann');
     await userEvent.keyboard(' boards');
     await end();
