@@ -1,12 +1,11 @@
 import { pastedFiles } from '../../../base/clipboard/util';
 import { Events } from '../../../base/halvoran/events';
 import { openDialog } from '../../../base/overlay/dialog';
-import { hasOpenDialogs } from '../../../base/overlay/modal';
-import { fields } from '../../../kit/drag/drag';
 import type { PaperItem } from '../../../model/paper_item';
 import { mayChangeFiles } from '../../attachment/rights';
 import { EntityFiles } from '../../entity/attachments/files';
 import { EditCitation } from '../../widgets/edit_citation';
+import { pastedOn } from '../edit/clipboard';
 import { isIdea } from '../menus/item_entries';
 import type { PaperView } from '../paper';
 import { showUpload } from './picture_actions';
@@ -28,11 +27,9 @@ export function offerFiles(map: PaperView): void {
   };
 
   map.listenToDom(document, 'paste', (event) => {
-    const { target, clipboardData, defaultPrevented } = event;
     const [item, another] = map.getSelectionModels();
-    const [file] = pastedFiles(clipboardData);
-    const isOfOthers = defaultPrevented || hasOpenDialogs() || (target instanceof Element && target.closest(fields));
-    if (!item || another || !file || !isIdea(item) || isOfOthers) return;
+    const [file] = pastedFiles(pastedOn(map, event));
+    if (!item || another || !file || !isIdea(item)) return;
     event.preventDefault();
     attachFiles(item, [file]);
   });

@@ -1,7 +1,9 @@
 import { updatePatch } from '../../../../shared/derive/change';
 import { i18n } from '../../../../shared/i18n/current';
 import { readWords } from '../../../base/clipboard/own_copies';
+import { hasOpenDialogs } from '../../../base/overlay/modal';
 import { showToast } from '../../../base/overlay/toast';
+import { fields } from '../../../kit/drag/drag';
 import { tellFull } from '../../../kit/text_limits';
 import { PaperItem } from '../../../model/paper_item';
 import {
@@ -44,6 +46,15 @@ export function offerClipboard(map: PaperView): void {
       void readWords().then((words) => words && !map.isRemoved && paste(map, items, words));
     },
   });
+}
+
+/** What is pasted on the map itself: neither into a field or dialog, nor while it is presented. */
+export function pastedOn(
+  map: PaperView,
+  { target, clipboardData, defaultPrevented }: ClipboardEvent,
+): DataTransfer | null {
+  const isOfOthers = defaultPrevented || hasOpenDialogs() || (target instanceof Element && target.closest(fields));
+  return isOfOthers || map.presentingBookmarks ? null : clipboardData;
 }
 
 /** The branches among them that stand below none of the others. */

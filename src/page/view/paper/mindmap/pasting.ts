@@ -1,9 +1,8 @@
 import { pastedFiles } from '../../../base/clipboard/util';
-import { hasOpenDialogs } from '../../../base/overlay/modal';
-import { fields } from '../../../kit/drag/drag';
 import { tellFull } from '../../../kit/text_limits';
 import { PaperClipboard } from '../../../tvl/view/utils/paper_clipboard';
 import { createFloatingEntity, insertFloatingEntity } from '../edit/adding';
+import { pastedOn } from '../edit/clipboard';
 import type { MindMap } from '../mindmap';
 
 const longestText = 249;
@@ -14,18 +13,16 @@ const blinkMs = 400;
  * need one to hang on.
  */
 function handlePasteOnCanvas(map: MindMap, event: ClipboardEvent): void {
-  const { target, clipboardData, defaultPrevented } = event;
-  const isOfOthers = defaultPrevented || hasOpenDialogs() || (target instanceof Element && target.closest(fields));
-  const isFree = !map.getSelectedModel() && !map.presentingBookmarks;
-  if (isOfOthers || !clipboardData || !isFree || !map.may('paperItem/create')) return;
+  const data = pastedOn(map, event);
+  if (!data || map.getSelectedModel() || !map.may('paperItem/create')) return;
   const { left, top, width, height } = map.scroller.el.getBoundingClientRect();
   const { clientX: x = left + width / 2, clientY: y = top + height / 2 } = map.lastPress ?? {};
-  const file = pastedFiles(clipboardData).findLast(({ name }) => /\.(?:jpe?g|gif|png|svg|bmp)$/i.test(name));
+  const file = pastedFiles(data).findLast(({ name }) => /\.(?:jpe?g|gif|png|svg|bmp)$/i.test(name));
   if (file) {
     const idea = createFloatingEntity(map, { at: { x, y }, width: 250, height: 250 });
     return map.commands.showCoverImagePicker?.(idea, file);
   }
-  const text = clipboardData.getData('text/plain');
+  const text = data.getData('text/plain');
   if (!text.trim() || PaperClipboard.find(text, map.entityManager)) return;
   if (text.length > longestText) return tellFull(longestText);
   insertFloatingEntity(map, { at: { x, y }, width: 300, height: 150, text: text.trim() });

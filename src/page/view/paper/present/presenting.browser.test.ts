@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Presentation } from '../../../../shared/protocol/fields/entries';
 import type { PaperItem } from '../../../model/paper_item';
+import { aFile, paste } from '../../attachment/test_uploads';
 import { PresentOptions } from '../../slides/present_options';
 import { editorEl, openGarden } from '../edit/test_editing';
 import { toggleLiveShare } from '../header/live_share';
@@ -132,6 +133,8 @@ test('slides uncover the map one by one, and the end brings back all of it and t
   // A presenter's remote has keys for "back" and for a black screen.
   await userEvent.keyboard('b.{Enter}{Delete}{F2}{Control>}x{/Control}{Backspace}');
   expect([selected(map), written(), editorEl()]).toEqual([['Paint'], [], null]);
+  const isLeftAlone = paste(map.focusEl, [aFile('plan.txt')]);
+  expect(isLeftAlone).toBe(true);
   await userEvent.keyboard('{Escape}');
   expect([shown(map), map.settings.presenterActive]).toEqual([everything, false]);
   expect(map.scroller.zoom).toBeCloseTo(0.8);
