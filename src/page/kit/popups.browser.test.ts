@@ -180,6 +180,16 @@ describe('in a small window', () => {
       closePopups();
     }
   });
+
+  it('what was opened in a larger one stays in sight, also without its anchor', async () => {
+    await page.viewport(1440, 900);
+    const anchor = aButton(panel(10));
+    anchor.style.cssText = 'position: fixed; left: 450px; top: 700px';
+    anchor.click();
+    await page.viewport(960, 540);
+    await expect.element(page.getByRole('button', { name: '9' })).toBeInViewport({ ratio: 1 });
+    closePopups();
+  });
 });
 
 it('a dialog stays when a press beside it ends in it', async () => {

@@ -70,8 +70,14 @@ export function keepBeside(anchor: Anchor, el: HTMLElement, options: FloatOption
             if (hasAnchorWidth) el.style.minWidth = `${Math.round(rects.reference.width)}px`;
           },
         }),
-        // What doesn't fit into that room slides over its anchor: nothing of it may lie outside the window.
-        shift({ padding: margin, mainAxis: false, crossAxis: true, limiter: limitShift({ mainAxis: false }) }),
+        // What doesn't fit into that room slides over its anchor: nothing of it may lie outside the window, unless it leaves that
+        // together with an item on a canvas.
+        shift({
+          padding: margin,
+          mainAxis: false,
+          crossAxis: true,
+          ...(isFollowing && { limiter: limitShift({ mainAxis: false }) }),
+        }),
         ...(pointer ? [arrow({ element: pointer, padding: 12 })] : []),
       ],
     });

@@ -104,7 +104,7 @@ export abstract class BasePopover<X extends EventsOf<X> = NoEvents> extends View
       onDismiss: () => this.maybeHidePopover(),
       onClose: () => this.hidePopover(),
     });
-    if (this.#anchor) this.listenToDom(window, 'resize', () => this.#onWindowResize());
+    this.listenToDom(window, 'resize', () => this.#onWindowResize());
     this.onShown();
   }
 
