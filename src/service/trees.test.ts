@@ -175,6 +175,26 @@ describe.each(['PAPER_ITEM', 'PROJECT_BOARD_ITEM'] as const)('what hangs on a de
     expect([await parentOf(kind, twig), await parentOf(kind, added)]).toEqual([top, top]);
   });
 
+  test('keeps to its own board when that has gone to another meanwhile', async () => {
+    const { top, berry, twig } = await grow(kind, tree);
+    const { board, home } = kinds[kind];
+    await remove(bob, kind, twig, []);
+    const other = await ann.create(board, { name: 'Other', visibility: 'PRIVATE' });
+    expect(await ann.update(kind, berry, set(home, other), set('parentId', null))).toMatchObject({ status: 200 });
+    await putBack(bob, kind, twig);
+    expect(await parentOf(kind, twig)).toBe(kind === 'PAPER_ITEM' ? top : null);
+  });
+
+  test('comes along when that is put onto another board', async () => {
+    const { berry, twig } = await grow(kind, tree);
+    const { board, home } = kinds[kind];
+    const other = await ann.create(board, { name: 'Other', visibility: 'PRIVATE' });
+    await ann.invite(board, other, 'bob');
+    await remove(ann, kind, berry, [twig]);
+    await ann.update(kind, berry, set('deleted', false), set(home, other), set('parentId', null));
+    expect(await one(kind, twig)).toMatchObject({ [home]: other, parentId: berry });
+  });
+
   test('goes along when the deletion names nothing, as in an old queue, and comes back with it', async () => {
     const { berry, twig, apple, seed } = await grow(kind, tree);
     await bob.update(kind, apple, set('parentId', twig));

@@ -102,6 +102,11 @@ test('in a text as long as a book both keep their words, also within one sentenc
   expect(merged).toMatchObject(document('New', start, 'x b c', end));
 });
 
+test('what both have written anew stays twice where it is too long to be compared', () => {
+  const [mine, held] = ['mine ', 'held '].map((word) => word.repeat(10_000));
+  expect(mergedText('first', mine, held)).toBe(`${held}${mine}`);
+});
+
 test('documents keep the styles of both', () => {
   const block = (text: string, offset?: number, length = 0) => ({
     key: 'k',

@@ -32,12 +32,16 @@ afterEach(() => {
   rmSync(root, { recursive: true });
 });
 
-async function ask(path: string): Promise<{ request: ClientRequest; response: IncomingMessage }> {
+async function ask(
+  path: string,
+  host = 'zuvo.localhost',
+  status = 200,
+): Promise<{ request: ClientRequest; response: IncomingMessage }> {
   const address = server.address();
   const port = typeof address === 'object' ? address?.port : undefined;
-  const request = get({ port, path, headers: { host: 'zuvo.localhost' } });
+  const request = get({ port, path, headers: { host } });
   const [response] = (await once(request, 'response')) as [IncomingMessage];
-  expect(response.statusCode).toBe(200);
+  expect(response.statusCode).toBe(status);
   return { request, response };
 }
 
@@ -60,6 +64,8 @@ test('only files of the folder are given out, whatever the address', async () =>
   expect(await textOf('/own.txt')).toBe('own');
   for (const path of ['/../secret.txt', '/..%2fsecret.txt', '/%2e%2e/page.txt', '/..%2fpage.txt', '/link.txt'])
     expect([path, await textOf(path)]).toEqual([path, 'start page']);
+  // A site whose name leads to this machine.
+  expect(await text((await ask('/own.txt', 'example.org', 403)).response)).toBe('');
 });
 
 test.runIf(process.platform === 'linux')('a page that leaves in the middle of a file lets it be closed', async () => {
