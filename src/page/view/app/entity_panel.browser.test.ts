@@ -209,9 +209,8 @@ test('a sidebar that is shown again stays, though its removal had begun', async 
   expect(sidebarMount.firstElementChild).toBe(shown);
   app.removeSidebar();
   app.renderSidebar(second);
-  await new Promise((resolve) => setTimeout(resolve, 600));
+  await expect.poll(() => sidebarMount.childElementCount).toBe(1);
   expect(onScreen.sidebar?.entity.id).toBe('t2');
-  expect(sidebarMount.childElementCount).toBe(1);
   app.removeSidebar(false);
   expect([onScreen.sidebar, sidebarMount.childElementCount]).toEqual([undefined, 0]);
 });

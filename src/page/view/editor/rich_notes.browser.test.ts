@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
+import { nextFrame } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import { aPicture, holdUploads, paste } from '../attachment/test_uploads';
 import { RichNotes } from './rich_notes';
@@ -68,8 +69,8 @@ const table = (last = '<p>b</p>'): string => `<table><tbody><tr><td><p>a</p></td
 const pressOneByOne = async (keys: readonly string[]): Promise<void> => {
   for (const key of keys) {
     await userEvent.keyboard(key);
-    // The browser tells of a caret that it has moved itself only after the key.
-    await new Promise((done) => setTimeout(done, 40));
+    // The browser tells of a caret that it has moved itself only with the next picture.
+    for (let frame = 0; frame < 2; frame++) await nextFrame();
   }
 };
 
