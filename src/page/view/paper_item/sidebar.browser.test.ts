@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
+import { find } from '../../base/test_page';
 import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
 import { readMapLink } from '../entity/attachments/map_link_list_item';
@@ -64,6 +65,16 @@ test('comments of one instant are paged through without a gap or a twin, also wh
   expect(all('.comment-date-marker')).toHaveLength(3);
   screen.changeElsewhere(model, { comments: [], attachments: [] });
   await vi.waitFor(() => expect(textsOf('.chat-history')).toEqual(['Comment on this branch']));
+});
+
+test('the newest comment stays in sight when a scroll is told only after the list has grown', async () => {
+  await openSidebar('comment', { comments: Array.from({ length: 30 }, (_, index) => aComment(`c${index}`)) });
+  const [history, list] = [find('.chat-history'), find('.chat-comments-list')];
+  const left = (): number => Math.round(history.scrollHeight - history.clientHeight - history.scrollTop);
+  await expect.poll(() => [history.scrollTop > 100, left()]).toEqual([true, 0]);
+  list.append(Object.assign(document.createElement('p'), { style: 'height: 100px' }));
+  history.dispatchEvent(new Event('scroll'));
+  await expect.poll(left).toBe(0);
 });
 
 test('the tabs are hidden when the comments were asked for; they are shown, with the comments open, when no tab was', async () => {

@@ -30,6 +30,7 @@ export class CommentsTab extends View {
   #entries: readonly CommentEntry[] = [];
   #cursor: Cursor | undefined;
   #isAtEnd = true;
+  #lastTop = 0;
 
   constructor({ entityManager, model }: Context) {
     super();
@@ -121,7 +122,10 @@ export class CommentsTab extends View {
 
   #onScroll(): void {
     const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = this.#history ?? {};
-    this.#isAtEnd = scrollHeight - scrollTop - clientHeight < reach;
+    // Told a frame late: what has filled in meanwhile is no reason to leave the end, only a move upwards is.
+    const hasMovedUp = scrollTop < this.#lastTop;
+    this.#isAtEnd = scrollHeight - scrollTop - clientHeight < reach || (this.#isAtEnd && !hasMovedUp);
+    this.#lastTop = scrollTop;
     if (scrollTop < reach && !this.#isAtEnd) this.#showOlder();
   }
 
