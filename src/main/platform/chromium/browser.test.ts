@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -56,6 +56,17 @@ test('a browser keeps its pipe in an administrator’s terminal of Windows', asy
 test('a profile that is still in use is tried again after ever longer pauses', async () => {
   const starts = await startsUntil('starts === 5');
   expect((starts[4] ?? 0) - (starts[3] ?? 0)).toBeGreaterThanOrEqual(800);
+});
+
+test('what the browser remembers stays, and where it can remember nothing it starts all the same', async () => {
+  const [profile, file] = [join(folder, 'Browser'), join(folder, 'Browser/Default/Preferences')];
+  mkdirSync(join(profile, 'Default'), { recursive: true });
+  writeFileSync(file, '{"zoom":2}');
+  await startsUntil('true');
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ zoom: 2 });
+  rmSync(profile, { recursive: true });
+  writeFileSync(profile, '');
+  expect(await startsUntil('true')).toHaveLength(2);
 });
 
 test.runIf(process.platform === 'linux').each([
