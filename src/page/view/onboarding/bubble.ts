@@ -24,7 +24,7 @@ export class Bubble extends View<{ next: []; dismiss: []; close: [] }> {
     super();
     if (!options.animationDataKey && !options.svgName) throw new Error('animationDataKey or svgName is required');
     this.#options = options;
-    this.el.className = `onboarding-bubble ${options.class ?? ''}`;
+    this.el.className = `onboarding-bubble own-colours ${options.class ?? ''}`;
     // The screen stays usable: what it does with keys must not reach it from here.
     this.listenToDom(this.el, 'keydown', (event) => this.#onKeydown(event));
   }
