@@ -1,3 +1,4 @@
+import { isSharedText } from '../../src/shared/protocol/kinds';
 import type { Patch } from '../../src/shared/protocol/patch';
 import type { Machine } from './machine';
 import type { SimulatedService } from './service';
@@ -14,7 +15,9 @@ export const unkeptPromises = ({ name, userId, disk }: Machine, { storage }: Sim
 export function repeatedEdits({ received, told, storage }: SimulatedService): string[] {
   const open = new Map<string, number>();
   const count = (userId: string, data: Entry, difference: number): void => {
-    const edit = `${userId} ${String(data['id'])} ${JSON.stringify(data['patches'])}`;
+    // Texts that several write in are told as they were merged.
+    const patches = (data['patches'] as readonly Patch[]).filter(({ path }) => !isSharedText(path.slice(1)));
+    const edit = `${userId} ${String(data['id'])} ${JSON.stringify(patches)}`;
     if (isUnique(edit)) open.set(edit, (open.get(edit) ?? 0) + difference);
   };
   for (const [key, { type, data }] of received) {
