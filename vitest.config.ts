@@ -18,7 +18,7 @@ export const pagePackages = [
 
 /** A busy machine must fail no test, so none sets a shorter time; the first that starts the service also builds it. */
 const patience = {
-  testTimeout: 60_000,
+  testTimeout: 120_000,
   hookTimeout: 120_000,
   expect: { poll: { timeout: 30_000 } },
   setupFiles: ['./tools/patience.ts'],
@@ -62,7 +62,6 @@ export default defineConfig({
           name: 'program',
           include: ['test/**/*.test.ts'],
           fileParallelism: false,
-          testTimeout: 120_000,
         },
       },
     ],

@@ -3,7 +3,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { vi } from 'vitest';
 import { taskDefaults } from '../shared/protocol/fields/task';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import type { EntityKind } from '../shared/protocol/kinds';
@@ -14,9 +13,6 @@ import type { BoardKind } from './core/entity';
 import { MemoryStorage } from './core/test_memory_storage';
 import type { Storage } from './core/storage';
 import { createService, type Service } from './http/server';
-
-// Every sign-up pays for its password; side by side on a busy machine that adds up.
-vi.setConfig({ testTimeout: 120_000 });
 
 /** A running service and people who use it, for tests and measurements. */
 export interface TestService {

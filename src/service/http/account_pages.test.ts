@@ -6,9 +6,6 @@ import { startTestService, TestClient, type TestService } from '../test_service'
 import { Accounts } from './accounts';
 import { appCode, newAppSecret } from './secrets';
 
-// Many passwords are hashed here, which takes its time beside a browser on a busy machine.
-vi.setConfig({ testTimeout: 120_000 });
-
 let service: TestService;
 beforeEach(async () => {
   service = await startTestService();
