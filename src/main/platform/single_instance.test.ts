@@ -36,6 +36,15 @@ test('a program that goes on after a fault lets another one start', async () => 
   expect(await requestSingleInstanceLock('/data', secret, [], () => undefined)).toBeDefined();
 });
 
+test('a start that comes upon a program on its way out waits for its end, and runs', async () => {
+  const secret = aSecret();
+  const first = await requestSingleInstanceLock('/data', secret, [], () => undefined);
+  first?.markClosing();
+  const next = requestSingleInstanceLock('/data', secret, [], () => undefined);
+  setTimeout(() => first?.release(), 100);
+  expect(await next).toBeDefined();
+});
+
 test.skipIf(process.platform === 'win32').each([
   ['after the system has cleared its folder', true],
   ['where nobody can listen at home', false],
