@@ -26,7 +26,7 @@ class Sample extends EntitySidebar<Task> {
   }
 }
 
-test('the tab that was clicked is remembered; that of an opener is not; a disabled one says why', async () => {
+test('the tab that was clicked gets the caret, also when it was open, and is remembered; that of an opener is not; a disabled one says why', async () => {
   const screen = await startScreen();
   const options = { entityManager: screen.entityManager, model: screen.aTask() };
   const sidebar = screen.show(new Sample(options));
@@ -35,7 +35,7 @@ test('the tab that was clicked is remembered; that of an opener is not; a disabl
   await page.getByRole('tab', { name: 'files' }).click({ force: true });
   await expect.element(page.getByText('No files here')).toBeVisible();
   await page.getByRole('alertdialog').getByRole('button').click();
-  expect(sidebar.entered).toEqual(['notes']);
+  expect(sidebar.entered).toEqual(['notes', 'notes']);
   const opened = (editorTabId?: EntityTab): string => new Sample({ ...options, editorTabId }).activeTab;
   expect([opened('info'), opened('tasks'), opened()]).toEqual(['info', 'notes', 'notes']);
   expect(sidebar.el.querySelector('footer')?.textContent).toContain('Created by You');

@@ -113,14 +113,12 @@ export abstract class EntitySidebar<
     (this as View).trigger('view:closed', options);
   }
 
-  /** Opens a tab as a click on it does. */
   showTab(id: T): void {
     if (id === this.activeTab) return;
     localStorage.setItem(this.#storageKey, id);
     this.activeTab = id;
     this.el.querySelector('.task-sidebar-tab-content')?.scrollTo(0, 0);
     this.updateActiveTab();
-    this.enterField?.();
   }
 
   /** There while the open tab is one to write in: puts the caret into its field. */
@@ -191,11 +189,12 @@ export abstract class EntitySidebar<
     </button>`;
   }
 
-  /** The arrow keys walk along the tabs: the focus stays with them. */
+  /** Whoever presses a tab goes on typing in it, also when it was open. The arrow keys walk along the tabs: the focus stays with them. */
   #onClickTab(id: T, { isTrusted, currentTarget }: MouseEvent): void {
     const isWalking = !isTrusted && currentTarget instanceof HTMLElement && currentTarget.matches(':focus');
     this.showTab(id);
     if (isWalking) this.focusSoon(() => currentTarget);
+    else this.enterField?.();
   }
 
   #makeTab(): void {

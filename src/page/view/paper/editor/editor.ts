@@ -26,7 +26,6 @@ export class Editor extends ItemFrame {
     if (id === this.activeTab) return;
     this.activeTab = id;
     this.updateActiveTab();
-    this.enterField?.();
   }
 
   protected drawHeader(): TemplateResult {
