@@ -124,6 +124,19 @@ test('formatted notes that others have begun meanwhile show what was typed into 
   await vi.waitFor(() => expect(textsOf('.rich-notes p')).toEqual(['Oak', 'Larch']));
 });
 
+test.each(['description', 'richNotes'])('an empty field for notes gives way to the %s of others', async (name) => {
+  const { screen, sidebar, model, written } = await openSidebar('notes');
+  await vi.waitFor(() => expect(sidebar.enterField).toBeDefined());
+  sidebar.enterField?.();
+  await vi.waitFor(() => expect(document.activeElement).toHaveClass('text-editor'));
+  screen.changeElsewhere(model, { [name]: name === 'richNotes' ? '<p>Oak</p>' : 'Oak' });
+  await vi.waitFor(() => expect(textsOf('.text-editor:focus')).toEqual(['Oak']));
+  await userEvent.keyboard(' and larch');
+  sidebar.showTab('more');
+  await vi.waitFor(() => expect(model.getRichNotes()).toContain('Oak and larch'));
+  expect(written()).toHaveLength(name === 'description' ? 1 : 0);
+});
+
 test('an item with formatted notes edits those', async () => {
   await openSidebar('notes', { richNotes: '<h2>Wood</h2>', description: 'old' });
   expect(textsOf('.rich-notes h2')).toEqual(['Wood']);

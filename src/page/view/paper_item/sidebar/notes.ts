@@ -23,6 +23,8 @@ export class NotesTab extends View {
   readonly #options: NotesOptions;
   readonly #writers: Writers;
   #input: Input | undefined;
+  /** What the person began from. */
+  #before = '';
   #shown = '';
 
   constructor(options: NotesOptions) {
@@ -88,6 +90,7 @@ export class NotesTab extends View {
 
   #follow(): void {
     const { entityManager, model } = this.#options;
+    if (this.#input && !this.#before && !this.#input.getText() && model.hasRichNotes()) return this.#giveWay();
     if (model.has('richNotes') && !this.#input && !this.hasView('rich')) {
       this.addView('rich', new RichNotes({ entityManager, model })).render();
     }
@@ -101,7 +104,7 @@ export class NotesTab extends View {
   #open(): void {
     const { entityManager, model } = this.#options;
     if (!mayChange(this.#options) || this.#input) return;
-    const before = model.getDescription() ?? '';
+    const before = (this.#before = model.getDescription() ?? '');
     this.#input = new Input({
       entityManager,
       model,
@@ -124,6 +127,15 @@ export class NotesTab extends View {
     });
     this.addView('input', this.#input).render();
     this.requestRender();
+  }
+
+  /** An empty field would hide what others have written meanwhile: whoever has the caret in it goes on behind their words. */
+  #giveWay(): void {
+    const hadFocus = this.#input?.hasFocus;
+    this.#close();
+    if (!hadFocus) return;
+    if (!this.hasView('rich')) this.#open();
+    this.focus();
   }
 
   #close(): void {
