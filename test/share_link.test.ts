@@ -53,6 +53,13 @@ test(
     const shown = `(async () => { const image = new Image(); image.src = '${address}'; await image.decode(); return image.width; })()`;
     expect(await page.evaluate(shown)).toBe(1);
 
+    // Whoever has only looked at the sign-up comes back to the board.
+    await page.getByRole('button', { name: 'Menu' }).click();
+    await page.getByRole('button', { name: 'My Planner' }).click();
+    await page.getByRole('heading', { name: 'Create your account' }).waitFor();
+    await page.goBack();
+    await expect.poll(title, { timeout: 30_000 }).toBe('Orchard - Zuvo');
+
     await ann.update('PROJECT', id, set('visibility', 'PRIVATE'));
     await page.getByText('This board is not public').waitFor();
     for (const refused of [id, randomUUID()]) {

@@ -27,6 +27,7 @@ let application: Halvoran | undefined;
 /** A share link has opened the page outside the program's window. */
 const inBrowser = 'hostBridge' in globalThis ? undefined : await import('./controller/in_browser');
 inBrowser?.standInForHost();
+inBrowser?.reopenLinks(() => application?.controller?.service.isAuthenticated() ?? false);
 
 const guard = new UnloadGuard({
   getApplication: () => application,

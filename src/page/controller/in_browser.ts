@@ -69,8 +69,7 @@ export function standInForHost(): void {
 export async function enterByAddress(): Promise<boolean> {
   const rendererToken: unknown = Reflect.get(globalThis, rendererTokenName);
   if (typeof rendererToken === 'string') return signIn(rendererToken);
-  const { options = {} } = findContent(location.pathname.slice(1)) ?? {};
-  const entityId = linkedIds.map((name) => options[name]).find(Boolean);
+  const entityId = findLinked();
   const [authToken] = await Promise.all([entityId && visit(entityId), reachFiles()]);
   if (!authToken) return !entityId;
   sessionStorage.setItem(guestTokenKey, authToken);
@@ -81,6 +80,21 @@ async function signIn(authToken: string): Promise<true> {
   await DocStore.setup();
   await DocStore.set('authToken', { token: authToken });
   return true;
+}
+
+/** A guest who has left for the sign-up comes back to the board as they came to it first. Set before the router listens. */
+export function reopenLinks(isSignedIn: () => boolean): void {
+  addEventListener('popstate', (event) => {
+    if (isSignedIn() || !findLinked()) return;
+    event.stopImmediatePropagation();
+    location.reload();
+  });
+}
+
+/** What the address leads to, when it is a board or something on one. */
+function findLinked(): string | undefined {
+  const { options = {} } = findContent(location.pathname.slice(1)) ?? {};
+  return linkedIds.map((name) => options[name]).find(Boolean);
 }
 
 const linkedIds = ['projectId', 'paperId', 'projectBoardId', 'taskId', 'paperItemId', 'projectBoardItemId'] as const;
