@@ -179,8 +179,8 @@ test('what another machine may have open is left alone until somebody says that 
     expect((await session?.send('Browser.getWindowForTarget'))?.bounds.windowState).toBe('normal'),
   );
   const isAnswered = new Promise((resolve) => asking.once('disconnected', resolve));
-  // The window goes before the key is let go.
-  await question?.keyboard.down('Enter');
+  // The window goes before the key is let go, and may take along the answer to this call.
+  question?.keyboard.down('Enter').catch(() => undefined);
   await isAnswered;
   const opened = await attach(program, port);
   await opened.contexts()[0]?.pages()[0]?.waitForSelector('[name=email]');
