@@ -59,7 +59,18 @@ export class ZoomLayer {
     this.#restingZoom = zoom;
     this.#redraw();
     this.#place();
+    this.#redrawParts();
     this.onSharpen(zoom);
+  }
+
+  /**
+   * Some parts of the drawing the browser keeps as pictures of their own. It draws those in a new size only in a frame in which it
+   * expects no movement. At all other times it shall expect one: a large drawing moves faster.
+   */
+  #redrawParts(): void {
+    const { style } = this.el;
+    style.willChange = 'auto';
+    requestAnimationFrame(() => requestAnimationFrame(() => style.removeProperty('will-change')));
   }
 
   #redraw(): void {
