@@ -6,16 +6,32 @@ import { doCategoryAdd } from './adding';
 import { cut } from './clipboard';
 import { garden, oneStepTo, openGarden, outlineOf } from './test_editing';
 
-/** With the clipboard of the system. */
-const withCtrl = (letter: string): Promise<void> => userEvent.keyboard(`{Control>}${letter}{/Control}`);
-
-/** The same with one of the test's own. */
+/** The same events as from the keys, with a clipboard of the test's own. */
 function press(target: Element, type: 'copy' | 'paste', text = ''): string {
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', text);
   target.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
   return clipboardData.getData('text/plain');
 }
+
+// The clipboard of the system belongs to all tests that run at the same time: the keys of this page get one of their own.
+let copiedWords = '';
+const keepWords = ({ isTrusted, clipboardData }: ClipboardEvent): void => {
+  if (isTrusted) copiedWords = clipboardData?.getData('text/plain') ?? '';
+};
+window.addEventListener('copy', keepWords);
+window.addEventListener('cut', keepWords);
+window.addEventListener(
+  'paste',
+  (event) => {
+    if (!event.isTrusted || !(event.target instanceof Element)) return;
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    press(event.target, 'paste', copiedWords);
+  },
+  true,
+);
+const withCtrl = (letter: string): Promise<void> => userEvent.keyboard(`{Control>}${letter}{/Control}`);
 
 async function answer(name: string): Promise<void> {
   await page.getByRole('button', { name, exact: true }).click();
