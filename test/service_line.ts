@@ -69,7 +69,7 @@ export class ServiceLine {
     const service = connect(this.servicePort, '127.0.0.1');
     socket.on('data', (data) => {
       const text = data.toString('latin1');
-      for (const [, method, path] of text.matchAll(/(GET|POST) ([^ ?]+)[^ ]* HTTP\/1\.1\r/g)) {
+      for (const [, method, path] of text.matchAll(/(GET|POST) ([^ ?]+)(?:\?[^ ]*)? HTTP\/1\.1\r/g)) {
         this.requests.push(`${method} ${path}`);
       }
       for (const [, token] of text.matchAll(/\r\nx-auth-token: (\S+)/gi)) this.tokens.add(token);

@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { join, sep } from 'node:path';
 
-const folders = process.argv.slice(2).map((folder) => folder.replaceAll(sep, '/').replace(/\/+$/, ''));
+const folders = process.argv.slice(2).map((folder) => folder.replaceAll(sep, '/').replace(/(?<!\/)\/+$/, ''));
 
 /**
  * Node.js runs each tool itself: what lies in `node_modules/.bin` is no program on Windows.

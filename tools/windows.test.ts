@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { chmodSync, cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { delimiter, dirname, join } from 'node:path';
+import { delimiter, dirname, join, parse } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
 let copy = '';
@@ -63,7 +63,7 @@ test.skipIf(process.platform === 'win32')('all checks run', () => {
     const script = write(`node_modules/${tool}`, `#!/usr/bin/env node\nconsole.log('{"issues":[]}');`);
     chmodSync(script, 0o755);
     mkdirSync(join(copy, 'node_modules/.bin'), { recursive: true });
-    symlinkSync(script, join(copy, 'node_modules/.bin', tool.replace(/.*\/|\..*/g, '')));
+    symlinkSync(script, join(copy, 'node_modules/.bin', parse(tool).name));
   }
   expect(run(['tools/check.js']).match(/^\w+(?= {2})/gm)).toEqual(Array(6).fill('ok'));
 });

@@ -105,5 +105,5 @@ export function createDesktopConf(settings: StartSettings = {}): DesktopConf {
 }
 
 function trimSlash(url: string): string {
-  return url.replace(/\/+$/, '');
+  return url.replace(/(?<!\/)\/+$/, '');
 }

@@ -44,7 +44,8 @@ function mergedWords(base: string, mine: string, held: string): string {
 }
 
 /** Sentences and lines; a few short ones may stand together. */
-const sentencesOf = (text: string): string[] => text.match(/[^]{40,}?(?:[.!?]\s|\n|>|$)|[^]+$/g) ?? [];
+const sentencesOf = (text: string): string[] =>
+  text.match(/[^]{40}[^.!?\n>]*(?:[.!?](?!\s)[^.!?\n>]*)*(?:[.!?]\s|[\n>])?|[^]+/g) ?? [];
 
 /** Looks at the words of those sentences only that both have changed. Where they are too many, both versions stay. */
 const mergedSentences = (base: string, mine: string, held: string): string =>

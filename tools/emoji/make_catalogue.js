@@ -38,7 +38,7 @@ for (const emoji of all.toSorted((a, b) => a.order - b.order)) {
   const written = emoji.emoji.replace(/(\p{Emoji_Presentation})\uFE0F/gu, '$1');
   const line = [written, names.join(' '), label, words.join(' '), drawn.length ? 'tones' : '', pair];
   const lines = groups.get(group) ?? [];
-  groups.set(group, [...lines, line.join('|').replace(/\|+$/, '')]);
+  groups.set(group, [...lines, line.join('|').replace(/(?<!\|)\|+$/, '')]);
 }
 
 /** @type {{ key: string, order: number }[]} */

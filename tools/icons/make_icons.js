@@ -9,7 +9,7 @@ const rules = Object.entries(names).map(([name, source]) => {
   const [file, filled] = source.split(' ');
   const svg = readFileSync(new URL(`../../node_modules/lucide-static/icons/${file}.svg`, here), 'utf8')
     .replace(/<!--.*?-->/s, '')
-    .replace(/\s+class="[^"]*"|\s+width="24"|\s+height="24"/g, '')
+    .replace(/(?<!\s)\s+(?:class="[^"]*"|width="24"|height="24")/g, '')
     .replace('stroke-width="2"', 'stroke-width="1.8"')
     .replace('currentColor', '#000')
     .replace('fill="none"', filled ? 'fill="#000"' : 'fill="none"')

@@ -64,7 +64,7 @@ const booleanAttributes = new Set(
 
 /** Stands for an expression, whose place among them is counted. */
 const mark = '\uE000';
-const tagPattern = /<!--.*?-->|<(\/?)([a-zA-Z][\w-]*)((?:"[^"]*"|'[^']*'|[^"'>])*)>/gs;
+const tagPattern = /<!--.*?-->|<(\/?)([a-zA-Z][\w-]*)(?![\w-])((?:"[^"]*"|'[^']*'|[^"'>])*)>/gs;
 const attributePattern = /([^\s"'=<>/]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g;
 const countMarks = (/** @type {string} */ text) => text.split(mark).length - 1;
 

@@ -58,7 +58,7 @@ export async function startPageServer(options: PageServerOptions): Promise<Serve
 /** Never a file outside the folder, whatever the address holds. */
 async function findFile(folder: string, url: string): Promise<{ path: string; isAsset: boolean } | undefined> {
   try {
-    const name = decodeURIComponent(url.replace(/[?#].*$/s, ''));
+    const name = decodeURIComponent(url.replace(/[?#].*/s, ''));
     const path = await realpath(join(folder, name));
     if (!path.startsWith(folder + sep) || !(await stat(path)).isFile()) return undefined;
     return { path, isAsset: path.startsWith(join(folder, 'assets') + sep) };

@@ -9,6 +9,6 @@ export function fileNameStem(text: string): string {
   const plain = text.replaceAll(refused, ' ').replaceAll(/\s+/gu, ' ').trim();
   // A leading dot would hide the file; a trailing one is dropped by some systems.
   const [start = ''] = longest.exec(plain.replace(/^[. ]+/u, '')) ?? [];
-  const clipped = start.replace(/[. ]+$/u, '');
+  const clipped = start.replace(/(?<![. ])[. ]+$/u, '');
   return clipped || 'untitled';
 }

@@ -94,7 +94,7 @@ test('a map becomes a document of headings, notes, links and references, and a p
   const document = unzipped(file, 'word/document.xml');
   const paragraphs = [...document.matchAll(/<w:p>(.*?)<\/w:p>/g)].map(([, xml = '']) => [
     /w:pStyle w:val="(\w+)"/.exec(xml)?.[1],
-    xml.replaceAll(/<[^>]*>/g, ''),
+    xml.replaceAll(/<[^<>]*>/g, ''),
   ]);
   expect(paragraphs).toEqual([
     ['Title', 'Trip'],
@@ -131,7 +131,7 @@ test('a document keeps the links, lists, emphasis and tables of notes', async ()
   const looks = Array.from(
     document.matchAll(/<w:r>(?:<w:rPr>(.*?)<\/w:rPr>)?(.*?)<\/w:r>/g),
     ([, look = '', text = '']) => [
-      text.replaceAll('<w:br/>', '|').replaceAll(/<[^>]*>/g, ''),
+      text.replaceAll('<w:br/>', '|').replaceAll(/<[^<>]*>/g, ''),
       Array.from(look.matchAll(/<w:(\w+)/g), ([, name]) => name).join(' '),
     ],
   );

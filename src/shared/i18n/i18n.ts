@@ -142,7 +142,7 @@ function listTags(text: string): string {
 /** In one pass, so that a value holding `{{other}}` is shown as it is. */
 function fillPlaceholders(text: string, placeholders: Placeholders): string {
   if (!text.includes('{{')) return text;
-  return text.replaceAll(/\{\{(.+?)\}\}/g, (whole, name: string) =>
+  return text.replaceAll(/\{\{([^{}]+)\}\}/g, (whole, name: string) =>
     Object.hasOwn(placeholders, name) ? String(placeholders[name]) : whole,
   );
 }

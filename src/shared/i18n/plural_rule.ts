@@ -20,7 +20,7 @@ const operators: Record<string, (a: number, b: number) => number>[] = [
 
 /** Reads the rule of a message file, such as `nplurals=2; plural=(n != 1);`. Throws for a text that is none. */
 export function parsePluralRule(pluralForms: string): PluralRule {
-  const parts = /^\s*nplurals\s*=\s*(\d+)\s*;\s*plural\s*=([^;]+);?\s*$/.exec(pluralForms);
+  const parts = /^\s*nplurals\s*=\s*(\d+)\s*;\s*plural\s*=([^;]+)(?:;\s*)?$/.exec(pluralForms);
   if (parts?.[1] === undefined || parts[2] === undefined) throw new Error(`No plural rule: ${pluralForms}`);
   const formCount = Number(parts[1]);
   const find = parseExpression(parts[2]);

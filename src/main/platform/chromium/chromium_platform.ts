@@ -295,6 +295,6 @@ function centreOver(parent: Rectangle, { width, height }: { width: number; heigh
 
 /** "de_AT.UTF-8" → "de-AT"; the names for no language at all give none. */
 function toLanguageTag(name: string): string {
-  const tag = name.replace(/[.@].*$/, '').replaceAll('_', '-');
+  const tag = name.replace(/[.@].*/, '').replaceAll('_', '-');
   return tag === 'C' || tag === 'POSIX' ? '' : tag;
 }

@@ -9,4 +9,4 @@ export const splitTextToEmails = (text: string): string[] => [
 
 /** What was meant for an address and is none, such as "ann@example". */
 export const findMistypedEmails = (text: string): string[] =>
-  text.replace(address, ' ').match(/[^\s,;<>"']+@[^\s,;<>"']*/g) ?? [];
+  text.replace(address, ' ').match(/(?<![^\s,;<>"'@])[^\s,;<>"'@]+@[^\s,;<>"']*/g) ?? [];

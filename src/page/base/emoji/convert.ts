@@ -4,7 +4,7 @@ import { convertEmoticons } from './emoticons';
 
 /** Everything that may be an emoji, joined ones as a whole; not where the writer asks for the plain sign. */
 const candidates =
-  /(?:\p{RI}{2}|[#*\d]\uFE0F?\u20E3|\p{ExtPict}(?:\uFE0F|\p{EMod})?[\u{E0020}-\u{E007F}]*(?:\u200D\p{ExtPict}(?:\uFE0F|\p{EMod})?)*)(?!\uFE0E)/gu;
+  /(?:\p{Regional_Indicator}{2}|[#*\d]\uFE0F?\u20E3|\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier})?[\u{E0020}-\u{E007F}]*(?:\u200D\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier})?)*)(?!\uFE0E)/gu;
 
 /** Signs of common writing. */
 const neverEmoji = /^[\u00A9\u00AE\u2122]\uFE0F?$/;
@@ -45,7 +45,8 @@ function mapEmoji(text: string, show: (found: FoundEmoji, written: string) => st
 }
 
 /** Asked first, since most texts have none. */
-export const mayHaveEmoji = (text: string): boolean => /[\p{ExtPict}\p{RI}\u20E3]/u.test(text);
+export const mayHaveEmoji = (text: string): boolean =>
+  /[\p{Extended_Pictographic}\p{Regional_Indicator}\u20E3]/u.test(text);
 
 /** Where in a text the emoji stand that have a picture. */
 export const locateEmoji = (text: string): { from: number; to: number; address: string }[] =>

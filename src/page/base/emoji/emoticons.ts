@@ -42,28 +42,31 @@ const anyEmoticon = [...emojiOf.keys()]
 
 /** Tags that were typed as text, and emoticons that stand by themselves. */
 const pattern = new RegExp(
-  String.raw`<(?<around>object|span)\b[^>]*>|<(?:embed|svg|img|div|p|a)\b[^>]*>|(?<=^|\s)(?:${anyEmoticon})(?=\s|$|[!,.?])`,
+  String.raw`<(?<around>object|span)\b[^<>]*>|<(?:embed|svg|img|div|p|a)\b[^<>]*>|(?<=^|\s)(?:${anyEmoticon})(?=\s|$|[!,.?])`,
   'gi',
 );
 
 /** Puts emoji in the place of emoticons. What stands in a typed tag, or between two that hold something, is left alone. */
 export function convertEmoticons(text: string): string {
-  const unclosed = new Set<string>();
+  const ends: Record<string, RegExp> = { object: /<\/object>/gi, span: /<\/span>/gi };
   let converted = '';
   let from = 0;
   pattern.lastIndex = 0;
   for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
     const [found] = match;
-    const end = `</${match.groups?.['around']?.toLowerCase()}>`;
     const emoji = emojiOf.get(found);
     if (emoji) {
       converted += text.slice(from, match.index) + emoji;
       from = pattern.lastIndex;
-    } else if (match.groups?.['around'] && !unclosed.has(end)) {
-      const close = text.toLowerCase().indexOf(end, pattern.lastIndex);
-      if (close < 0) unclosed.add(end);
-      else pattern.lastIndex = close + end.length;
+      continue;
     }
+    const around = match.groups?.['around']?.toLowerCase() ?? '';
+    const end = ends[around];
+    if (!end) continue;
+    end.lastIndex = pattern.lastIndex;
+    if (end.test(text)) pattern.lastIndex = end.lastIndex;
+    // No other is closed either.
+    else delete ends[around];
   }
   return converted + text.slice(from);
 }

@@ -36,7 +36,7 @@ function fillTemplate(text: string, values: MarkupValues): TemplateResult {
 }
 
 function splitText(text: string): TextTemplate {
-  const pieces = text.split(/\{\{(.+?)\}\}/);
+  const pieces = text.split(/\{\{([^{}]+)\}\}/);
   const strings = pieces.filter((_piece, index) => index % 2 === 0);
   return {
     strings: Object.assign(strings, { raw: strings.slice() }),

@@ -26,7 +26,7 @@ export interface TextBox {
 /** More than any of the boxes holds. A name may come in that is as long as a book. */
 const mostLetters = 3000;
 
-const withEllipsis = (line: string): string => `${line.replace(/[\s.,;:]+$/, '')}…`;
+const withEllipsis = (line: string): string => `${line.replace(/(?<![\s.,;:])[\s.,;:]+$/, '')}…`;
 
 /** Lays a text out in lines inside a box, for circles, branches and whatever else places its lines itself. */
 export function layoutTextBox(text: string, options: TextBoxOptions): TextBox {
@@ -82,7 +82,7 @@ interface Word {
 
 /** Scripts without blanks may go on in the next line after each sign; a sign that ends a phrase stays with its own. */
 const word =
-  /(\s*)([\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}][\p{Po}\p{Pe}ー]*|[^\s\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]+)/gu;
+  /(\s?)([\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}][\p{Po}\p{Pe}ー]*|[^\s\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]+)/gu;
 
 const splitWords = (paragraph: string, font: TextFont): Word[] =>
   Array.from(paragraph.matchAll(word), ([, space = '', text = '']) => ({

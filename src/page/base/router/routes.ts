@@ -51,7 +51,7 @@ const calendarViews: Readonly<Record<string, string>> = { start: 'startAt', due:
 /** Nothing for an address that shows nothing. A query does not count. */
 export function findContent(fragment: string): Content | undefined {
   const parts = fragment
-    .replace(/[?#].*$/s, '')
+    .replace(/[?#].*/s, '')
     .replace(/\/$/, '')
     .split('/');
   for (const [pattern, contentId] of routes) {

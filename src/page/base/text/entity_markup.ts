@@ -50,7 +50,7 @@ function readTag(tag: string, kept: ReadonlySet<string>, open: { name: string; c
 
 const readAttributes = (source: string): Record<string, string> =>
   Object.fromEntries(
-    [...source.matchAll(/([^\s"'<>/=]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'=<>`]+))/g)].map(
+    [...source.matchAll(/(?<![^\s"'<>/=])([^\s"'<>/=]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'=<>`]+))/g)].map(
       ([, name = '', double, single, bare]) => [name.toLowerCase(), decodeReferences(double ?? single ?? bare ?? '')],
     ),
   );

@@ -49,14 +49,16 @@ const replaceLinks = (text: string, replace: (link: FoundLink) => string): strin
 
 /** Signs behind an address belong to the sentence, as does a bracket that was opened before it. */
 function withoutPunctuation(address: string): string {
+  const count = (sign: string): number => address.split(sign).length;
+  /** How many more are closed than opened. */
+  const surplus: Record<string, number> = { ')': count(')') - count('('), ']': count(']') - count('[') };
   let end = address.length;
   for (; end > 0; end--) {
     const last = address.charAt(end - 1);
     if (last === ';' && address.endsWith('&amp;', end)) break;
-    if (last === ')' || last === ']') {
-      const inner = address.slice(0, end);
-      if (inner.split(last).length <= inner.split(last === ')' ? '(' : '[').length) break;
-    } else if (!'.,:;!?*'.includes(last)) break;
+    const more = surplus[last];
+    if (more === undefined ? !'.,:;!?*'.includes(last) : more <= 0) break;
+    if (more !== undefined) surplus[last] = more - 1;
   }
   return address.slice(0, end);
 }

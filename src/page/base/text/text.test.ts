@@ -66,7 +66,7 @@ test.each([
 
 test('looking for links in a hostile text takes no noticeable time', () => {
   const before = process.cpuUsage();
-  for (const piece of ['a.', 'a@', '+1 ', 'www.', 'http://(', '<a "', '&amp;', '-', 'a.com/', '1-'])
+  for (const piece of ['a.', 'a@', '+1 ', 'www.', 'http://(', '<a "', '&amp;', '-', 'a.com/', '1-', ')', 'a.com/))))'])
     linkify(piece.repeat(20_000));
   // Other programs may have kept it waiting.
   expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000);

@@ -6,6 +6,10 @@ export { clipAndEscape, clipText } from './clip';
 export { getEntitiesFromHalvoranXMLForEditorState, getHTMLFromHalvoranXML } from './entity_html';
 export { getUrlsFromText, linkify } from './links';
 
+/** Line ends become a blank, with the blanks around them. */
+export const onOneLine = (text: string): string =>
+  text.replace(/\s+/g, (blanks) => (/[\r\n]/.test(blanks) ? ' ' : blanks));
+
 export const nl2br = (text: string): string => text.replaceAll('\n', '<br>');
 
 /** Any value as text that is safe inside HTML. */

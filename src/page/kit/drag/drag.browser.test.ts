@@ -129,7 +129,7 @@ describe('a list put in order by hand', () => {
     await mouse.move(rowOf(to, 'y'));
     from.show('dcba'.split(''));
     to.show('zyxw'.split(''));
-    expect([keysOf(from), keysOf(to)]).toEqual(['dca', expect.stringMatching(/^z.*y.*x.*w$/)]);
+    expect([keysOf(from), keysOf(to)]).toEqual(['dca', expect.stringMatching(/^z[^y]*y[^x]*x[^w]*w$/)]);
     await mouse.release();
     from.show('dca'.split(''));
     to.show('zybxw'.split(''));

@@ -14,6 +14,7 @@ import { type EditorProps, EditorView } from 'prosemirror-view';
 import { type Difference, differencesOf } from '../../../shared/differences';
 import { limits } from '../../../shared/protocol/limits';
 import { pastedFiles } from '../../base/clipboard/util';
+import { onOneLine } from '../../base/text/util';
 import { mostInField, tellFull } from '../../kit/text_limits';
 import { emojiPictures } from './emoji_pictures';
 import { caretAt } from './gaps';
@@ -153,7 +154,7 @@ export class TextEditor {
   insertText(text: string): void {
     const { state } = this.view;
     const { $from, $to, empty } = state.selection;
-    const written = this.#form.isSingleLine ? text.replace(/\s*[\r\n]\s*/g, ' ') : text.replace(/\r\n?/g, '\n');
+    const written = this.#form.isSingleLine ? onOneLine(text) : text.replace(/\r\n?/g, '\n');
     const room = Math.max(this.#most, lengthOf(state.doc)) - lengthOf(state.tr.deleteSelection().doc);
     const fitting = beginningOf(written, room);
     if (fitting !== written) tellFull(this.#most);

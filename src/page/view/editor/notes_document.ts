@@ -117,9 +117,12 @@ function safeContentOf(markup: string): DocumentFragment {
   return template.content;
 }
 
+/** Of those between tags; spaces that were typed count. */
+const withoutLineEnds = (markup: string): string =>
+  markup.replace(/(?<=>)\s+(?=<)/g, (blanks) => (blanks.includes('\n') ? '' : blanks));
+
 export const readNotes = (markup: string): Node =>
-  // Spaces that were typed count; the line ends between tags don't.
-  Reader.fromSchema(notesSchema).parse(safeContentOf(markup.replace(/>\s*\n\s*</g, '><')), {
+  Reader.fromSchema(notesSchema).parse(safeContentOf(withoutLineEnds(markup)), {
     preserveWhitespace: true,
   });
 

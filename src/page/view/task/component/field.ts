@@ -4,6 +4,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import type { EventsOf } from '../../../base/halvoran/emitter';
 import { type SubView, View } from '../../../base/halvoran/view';
 import { shorten } from '../../../base/text/clip';
+import { onOneLine } from '../../../base/text/util';
 import type { TaskContext } from '../context';
 
 // oxlint-disable-next-line typescript/no-empty-object-type -- no events of its own
@@ -85,4 +86,4 @@ export function drawName(name: string, most = 30): TemplateResult {
 }
 
 /** What was typed or pasted as the name of something, on one line. */
-export const oneLine = (text: string): string => text.trim().replace(/\s*\n\s*/g, ' ');
+export const oneLine = (text: string): string => onOneLine(text.trim());

@@ -3,6 +3,7 @@ import { standardFontFamily } from '../../../../base/text/font_families';
 import { isRichText, newBlockKey, styledRuns } from '../../../../../shared/rich_text';
 import type { HtmlOptions, InlineCss, InlineStyle } from '../../../../base/text/rich_text_html';
 import { sanitizeHtml } from '../../../../base/text/sanitize';
+import { onOneLine } from '../../../../base/text/util';
 import type { EntityStore } from '../../../../collection/entities';
 import type { Paper } from '../../../../model/paper';
 import type { PaperItem } from '../../../../model/paper_item';
@@ -233,7 +234,7 @@ function buildRichTextSpans(
       const colour = styles.findLast((name) => Object.hasOwn(textColours, name));
       const named = styles.findLast((name) => Object.hasOwn(namedFontSizes, name));
       spans.push({
-        text: run.text.replace(/\s*\n\s*/g, ' '),
+        text: onOneLine(run.text),
         size:
           Number.parseFloat(lastValue(styles, fontSizeStyle) ?? '') ||
           (named && namedFontSizes[named]) ||
