@@ -1,11 +1,17 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { lockName, lockPlaces } from '../../shared/node/process_lock';
 import { requestSingleInstanceLock } from './single_instance';
 
+let folder: string;
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'zuvo-'))));
+
 afterEach(() => {
+  rmSync(folder, { recursive: true, force: true });
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
 });
@@ -16,7 +22,7 @@ test('of many starts at once one runs, and hears the arguments of all others', a
   const secret = aSecret();
   const heard: string[][] = [];
   const starts = Array.from({ length: 8 }, (_, index) =>
-    requestSingleInstanceLock('/data', secret, ['--x', `link ${index}`], (args) => heard.push(args)),
+    requestSingleInstanceLock(folder, secret, ['--x', `link ${index}`], (args) => heard.push(args)),
   );
   const locks = (await Promise.all(starts)).filter((lock) => lock !== undefined);
   expect(locks).toHaveLength(1);
@@ -26,21 +32,23 @@ test('of many starts at once one runs, and hears the arguments of all others', a
 
 test('a start for another folder runs beside it', async () => {
   const secret = aSecret();
-  expect(await requestSingleInstanceLock('/data', secret, [], () => undefined)).toBeDefined();
-  expect(await requestSingleInstanceLock('/other', secret, [], () => undefined)).toBeDefined();
+  expect(await requestSingleInstanceLock(folder, secret, [], () => undefined)).toBeDefined();
+  const other = join(folder, 'other');
+  mkdirSync(other);
+  expect(await requestSingleInstanceLock(other, secret, [], () => undefined)).toBeDefined();
 });
 
 test('a program that goes on after a fault lets another one start', async () => {
   const secret = aSecret();
-  (await requestSingleInstanceLock('/data', secret, [], () => undefined))?.release();
-  expect(await requestSingleInstanceLock('/data', secret, [], () => undefined)).toBeDefined();
+  (await requestSingleInstanceLock(folder, secret, [], () => undefined))?.release();
+  expect(await requestSingleInstanceLock(folder, secret, [], () => undefined)).toBeDefined();
 });
 
 test('a start that comes upon a program on its way out waits for its end, and runs', async () => {
   const secret = aSecret();
-  const first = await requestSingleInstanceLock('/data', secret, [], () => undefined);
+  const first = await requestSingleInstanceLock(folder, secret, [], () => undefined);
   first?.markClosing();
-  const next = requestSingleInstanceLock('/data', secret, [], () => undefined);
+  const next = requestSingleInstanceLock(folder, secret, [], () => undefined);
   setTimeout(() => first?.release(), 100);
   expect(await next).toBeDefined();
 });
@@ -57,9 +65,29 @@ test.skipIf(process.platform === 'win32').each([
   vi.stubEnv('TMPDIR', temporary);
   vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
   const secret = aSecret();
-  const lock = await requestSingleInstanceLock('/data', secret, [], () => undefined);
+  const lock = await requestSingleInstanceLock(folder, secret, [], () => undefined);
   if (isHomeUsable) for (const file of readdirSync(temporary)) rmSync(join(temporary, file));
-  expect(await requestSingleInstanceLock('/data', secret, [], () => undefined)).toBeUndefined();
+  expect(await requestSingleInstanceLock(folder, secret, [], () => undefined)).toBeUndefined();
   lock?.release();
   rmSync(home, { recursive: true });
+});
+
+test('a start shows the secret to nobody who listens in the place of the program', async () => {
+  const secret = aSecret();
+  let heard = '';
+  const impostor = createServer((socket) => {
+    socket.on('data', (data) => {
+      heard += data.toString();
+      socket.end(`${'0'.repeat(64)}\0abc\ntaken\n`);
+    });
+  });
+  const name = lockName('zuvo', `${folder} ${secret}`, 32);
+  const place = lockPlaces({ folder, name })[0];
+  await new Promise<void>((resolve) => impostor.listen(place, resolve));
+  const start = requestSingleInstanceLock(folder, secret, ['--title', 'mine'], () => undefined);
+  await vi.waitFor(() => expect(heard).not.toBe(''));
+  impostor.close();
+  expect(await start).toBeDefined();
+  expect(heard).not.toContain(secret);
+  expect(heard).not.toContain('mine');
 });

@@ -1,11 +1,8 @@
-import { createHash, timingSafeEqual } from 'node:crypto';
-import { rmSync, statSync } from 'node:fs';
-import { connect, createServer, type Server, type Socket } from 'node:net';
-import { homedir, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
+import { connect, type Socket } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { DataFaultError } from '../../shared/data_faults';
-import { lockAddress } from '../../shared/lock_address';
+import { lockName, lockPlaces, takeLock } from '../../shared/node/process_lock';
 
 /** How long a start waits for an instance that is closing or doesn't answer. */
 const waitMs = 10_000;
@@ -28,10 +25,7 @@ export async function requestSingleInstanceLock(
   args: readonly string[],
   onSecondInstance: (args: string[]) => void,
 ): Promise<InstanceLock | undefined> {
-  const name = `zuvo-${createHash('sha256').update(`${folder} ${secret}`).digest('hex').slice(0, 32)}`;
-  const address = lockAddress(name, process.platform, homedir());
-  // An earlier version that still runs has its lock there. The system clears that folder.
-  const former = process.platform === 'darwin' ? join(tmpdir(), name) : undefined;
+  const locked = { folder, name: lockName('zuvo', `${folder} ${secret}`, 32) };
   const deadline = Date.now() + waitMs;
   let isClosing = false;
   const receiveArgs = (given: string[]): boolean => {
@@ -39,75 +33,78 @@ export async function requestSingleInstanceLock(
     return !isClosing;
   };
   while (Date.now() < deadline) {
-    let answer = former === undefined ? 'nobody' : await handOver(former, secret, args);
-    if (answer === 'nobody') {
-      const server = await tryListen(address, secret, receiveArgs).catch((error: unknown) => {
-        if (former === undefined) throw error;
-        // On some network drives, where a home may lie, nobody can listen.
-        rmSync(former, { force: true });
-        return tryListen(former, secret, receiveArgs);
-      });
-      if (server) return { markClosing: () => void (isClosing = true), release: () => void server.close() };
-      const asked = fileNumber(address);
-      answer = await handOver(address, secret, args);
-      // Left behind by a program that was killed, unless another start has just put its own there. Names of pipes and
-      // abstract names go with their program.
-      if (answer === 'nobody' && process.platform === 'darwin' && fileNumber(address) === asked)
-        rmSync(address, { force: true });
-    }
-    if (answer === 'taken') return undefined;
+    const lock = await takeLock(locked, (socket) => void receive(socket, secret, receiveArgs));
+    if (lock) return { markClosing: () => void (isClosing = true), release: () => lock.release() };
+    for (const place of lockPlaces(locked)) if (await handOver(place, secret, args)) return undefined;
     await wait(50);
   }
   throw new DataFaultError('inUse', folder, 'Another instance is running, but does not answer');
 }
 
-const fileNumber = (path: string): number | undefined =>
-  path.startsWith('/') ? statSync(path, { throwIfNoEntry: false })?.ino : undefined;
+/*
+ * Anybody may listen where an instance is looked for, and call where one listens. So both sides prove that they know the
+ * secret, each by signing what the other has just made up:
+ *
+ *     caller:  its challenge
+ *     holder:  the signed challenge, and one of its own
+ *     caller:  that one signed, with the arguments
+ *     holder:  "taken", or "closing"
+ */
+const sign = (secret: string, side: 'caller' | 'holder', challenge: string): string =>
+  createHmac('sha256', secret).update(`${side} ${challenge}`).digest('hex');
 
-function tryListen(
-  address: string,
-  secret: string,
-  receiveArgs: (args: string[]) => boolean,
-): Promise<Server | undefined> {
-  const server = createServer((socket) => receive(socket, secret, receiveArgs));
-  return new Promise((resolve, reject) => {
-    server.once('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'EADDRINUSE') resolve(undefined);
-      else reject(error);
-    });
-    server.listen(address, () => {
-      server.unref();
-      resolve(server);
-    });
-  });
+const makeChallenge = (): string => randomBytes(16).toString('hex');
+
+async function receive(socket: Socket, secret: string, receiveArgs: (args: string[]) => boolean): Promise<void> {
+  const lines = linesOf(socket);
+  const [given = ''] = await lines.next();
+  const challenge = makeChallenge();
+  send(socket, [sign(secret, 'holder', given), challenge]);
+  const [proof = '', ...args] = await lines.next();
+  if (isSame(proof, sign(secret, 'caller', challenge))) {
+    send(socket, [receiveArgs(args.map(decodeURIComponent)) ? 'taken' : 'closing']);
+  }
+  socket.end();
 }
 
-function receive(socket: Socket, secret: string, receiveArgs: (args: string[]) => boolean): void {
+/** Whether somebody who knows the secret has taken the arguments. */
+async function handOver(place: string, secret: string, args: readonly string[]): Promise<boolean> {
+  const socket = connect(place);
+  const lines = linesOf(socket);
+  const challenge = makeChallenge();
+  send(socket, [challenge]);
+  const [proof = '', given = ''] = await lines.next();
+  const isOurs = isSame(proof, sign(secret, 'holder', challenge));
+  if (isOurs) send(socket, [sign(secret, 'caller', given), ...args.map(encodeURIComponent)]);
+  const [answer] = isOurs ? await lines.next() : [];
+  socket.destroy();
+  return answer === 'taken';
+}
+
+const send = (socket: Socket, parts: readonly string[]): void => void socket.write(`${parts.join('\0')}\n`);
+
+/** What the other side says, line by line; an empty line once it is gone. */
+function linesOf(socket: Socket): { next(): Promise<string[]> } {
   let text = '';
+  let wake = (): void => undefined;
   socket.setEncoding('utf8');
+  socket.setTimeout(answerMs, () => socket.destroy());
   socket.on('error', () => socket.destroy());
+  socket.on('close', () => wake());
   socket.on('data', (part: string) => {
     text += part;
     if (text.length > 1_000_000) socket.destroy();
-    if (!text.endsWith('\n')) return;
-    const [given = '', ...args] = text.slice(0, -1).split('\0');
-    if (!isSame(given, secret)) socket.destroy();
-    else socket.end(receiveArgs(args) ? 'taken' : 'closing');
+    wake();
   });
-}
-
-function handOver(
-  address: string,
-  secret: string,
-  args: readonly string[],
-): Promise<'taken' | 'closing' | 'nobody' | 'silent'> {
-  return new Promise((resolve) => {
-    const socket = connect(address, () => socket.write(`${[secret, ...args].join('\0')}\n`));
-    socket.setTimeout(answerMs, () => socket.destroy());
-    socket.on('data', (data) => resolve(data.toString() === 'taken' ? 'taken' : 'closing'));
-    socket.on('error', () => resolve('nobody'));
-    socket.on('close', () => resolve('silent'));
-  });
+  return {
+    async next() {
+      while (!text.includes('\n') && !socket.destroyed) await new Promise<void>((resolve) => (wake = resolve));
+      const end = text.indexOf('\n');
+      const line = text.slice(0, Math.max(end, 0));
+      text = text.slice(end + 1);
+      return line.split('\0');
+    },
+  };
 }
 
 function isSame(given: string, expected: string): boolean {

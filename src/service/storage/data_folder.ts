@@ -1,10 +1,7 @@
-import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, mkdirSync, realpathSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { connect, createServer, type Server } from 'node:net';
-import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DataFaultError } from '../../shared/data_faults';
-import { lockAddress } from '../../shared/lock_address';
+import { lockName, takeLock, type ProcessLock } from '../../shared/node/process_lock';
 import type { RecordArea } from '../core/storage';
 import { SqliteStorage } from './sqlite_storage';
 
@@ -53,7 +50,7 @@ export async function openDataFolder(folder: string): Promise<DataFolder> {
   const file = join(folder, 'service.db');
   const mark = join(folder, 'has-accounts.txt');
   if (!statSync(file, { throwIfNoEntry: false })?.size && existsSync(mark)) {
-    guard.close();
+    guard.release();
     throw new DataFaultError('missing', file, `${file} is missing, which held accounts. ${markText}`);
   }
   // A killed process leaves SQLite's lock behind; the guard says that nobody holds it.
@@ -64,44 +61,16 @@ export async function openDataFolder(folder: string): Promise<DataFolder> {
     uploads,
     close: () => {
       storage.close();
-      guard.close();
+      guard.release();
     },
   };
 }
 
-async function guardFolder(folder: string): Promise<Server> {
+async function guardFolder(folder: string): Promise<ProcessLock> {
   const { dev, ino } = statSync(folder);
   // Containers may share their network's names, and have different folders with the same path.
-  const path = lockAddress(nameFor(`${folder} ${dev} ${ino}`), process.platform, homedir());
-  // An earlier version that still runs has its lock there.
-  const former = nameFor(folder);
-  const formerPath = process.platform === 'win32' ? `\\\\.\\pipe\\${former}` : join(tmpdir(), `${former}.sock`);
-  if ((await answers(path)) || (await answers(formerPath))) {
-    throw new DataFaultError('inUse', folder, `Another service is running on the data in ${folder}`);
-  }
-  // Left behind by a service that was killed. Names of pipes and abstract names go with their program.
-  if (process.platform === 'darwin') rmSync(path, { force: true });
-  const server = createServer((socket) => socket.destroy());
-  const listen = (place: string): Promise<void> =>
-    new Promise((resolve, reject) => server.once('error', reject).listen(place, resolve));
-  await listen(path).catch((error: unknown) => {
-    if (process.platform !== 'darwin') throw error;
-    // On some network drives, where a home may lie, nobody can listen.
-    rmSync(formerPath, { force: true });
-    return listen(formerPath);
-  });
-  server.unref();
-  return server;
+  const name = lockName('service', `${folder} ${dev} ${ino}`, 16);
+  const lock = await takeLock({ folder, name }, (socket) => socket.destroy());
+  if (!lock) throw new DataFaultError('inUse', folder, `Another service is running on the data in ${folder}`);
+  return lock;
 }
-
-const nameFor = (text: string): string => `service-${createHash('sha256').update(text).digest('hex').slice(0, 16)}`;
-
-const answers = (path: string): Promise<boolean> =>
-  new Promise((resolve) => {
-    const socket = connect(path);
-    socket.once('connect', () => {
-      socket.destroy();
-      resolve(true);
-    });
-    socket.once('error', () => resolve(false));
-  });

@@ -1,0 +1,76 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { takeLock, type Locked } from './process_lock';
+
+let folder: string;
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'zuvo-'))));
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+const ignore = (): void => undefined;
+const lockedAt = (place: string): Locked => ({ folder: place, name: `test-${statSync(place).ino}` });
+
+/** A process of its own that listens at a place until it is killed. */
+async function startListener(place: string, user?: number): Promise<() => Promise<void>> {
+  const program = `require('node:net').createServer().listen(process.env.PLACE.replaceAll('@', '\\0'), () => console.log('ready'))`;
+  const child = spawn(process.execPath, ['-e', program], {
+    env: { PLACE: place.replaceAll('\0', '@') },
+    stdio: ['ignore', 'pipe', 'inherit'],
+    cwd: '/',
+    ...(user !== undefined && { uid: user, gid: user }),
+  });
+  await once(child.stdout, 'data');
+  return async () => {
+    const end = once(child, 'exit');
+    child.kill('SIGKILL');
+    await end;
+  };
+}
+
+describe.skipIf(process.platform === 'win32')('a folder', () => {
+  test('has one holder at a time, and is free when that was killed', async () => {
+    const locked = lockedAt(folder);
+    const kill = await startListener(join(folder, 'in-use'));
+    expect(await takeLock(locked, ignore)).toBeUndefined();
+    await kill();
+    expect(existsSync(join(folder, 'in-use'))).toBe(true);
+    const lock = await takeLock(locked, ignore);
+    expect(lock).toBeDefined();
+    expect(await takeLock(locked, ignore)).toBeUndefined();
+    lock?.release();
+    expect(await takeLock(locked, ignore)).toBeDefined();
+  });
+
+  test('is held also where no file can stand for that', async () => {
+    const long = join(folder, 'a'.repeat(100));
+    mkdirSync(long);
+    const lock = await takeLock(lockedAt(long), ignore);
+    expect(lock).toBeDefined();
+    expect(await takeLock(lockedAt(long), ignore)).toBeUndefined();
+    lock?.release();
+  });
+});
+
+describe.skipIf(process.platform !== 'linux')('a name from before there was a file', () => {
+  const stranger = 65_534;
+  test.each([
+    { form: 'of older versions of Node.js', length: 108 },
+    { form: 'of later ones', length: 0 },
+  ])('$form counts from this user, and from no stranger', async ({ length }) => {
+    const locked = lockedAt(folder);
+    const name = `\0${locked.name}`.padEnd(length, '\0');
+    const end = await startListener(name);
+    expect(await takeLock(locked, ignore)).toBeUndefined();
+    await end();
+    // Only an administrator can start a process in somebody else's name.
+    if (process.getuid?.() !== 0) return;
+    const endStranger = await startListener(name, stranger);
+    const lock = await takeLock(locked, ignore);
+    expect(lock).toBeDefined();
+    lock?.release();
+    await endStranger();
+  });
+});

@@ -1,0 +1,157 @@
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync, readlinkSync, rmSync, statSync } from 'node:fs';
+import { connect, createServer, type Server, type Socket } from 'node:net';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+/** Of a longer path the end would be cut off. */
+const longestPath = 103;
+
+export interface ProcessLock {
+  release(): void;
+}
+
+/** A folder that only one process may have, and the name under which earlier versions hold it. */
+export interface Locked {
+  folder: string;
+  name: string;
+}
+
+/**
+ * Takes the folder for this process. The lock is a place where the process listens: it is free when the process has
+ * ended, however it died, unlike a file with a process number. No answer: another one has the folder.
+ */
+export async function takeLock(locked: Locked, onCall: (socket: Socket) => void): Promise<ProcessLock | undefined> {
+  const { platform } = process;
+  const [place = '', spare] = lockPlaces(locked);
+  // An earlier version that still runs has its lock there. The system clears that folder.
+  if (platform === 'darwin' && spare !== undefined && (await answers(spare))) return undefined;
+  const servers: Server[] = [];
+  const release = (): void => {
+    process.off('exit', release);
+    servers.forEach((server) => server.close());
+  };
+  try {
+    const server = await listen(place, onCall);
+    if (!server) return undefined;
+    servers.push(server);
+  } catch (error) {
+    // On some drives nobody can listen.
+    if (spare === undefined) throw error;
+    const server = await listen(spare, onCall);
+    if (!server) return undefined;
+    servers.push(server);
+  }
+  if (platform === 'linux') {
+    // For earlier versions, which look only there, each in the form of its Node.js. Whoever took such a name before is
+    // judged below.
+    for (const name of [abstractName(locked.name), `\0${locked.name}`]) {
+      const server = await listen(name, onCall).catch(() => undefined);
+      if (server) servers.push(server);
+    }
+    if (isNameHeld(locked)) {
+      release();
+      return undefined;
+    }
+  }
+  // A file that stays behind does no harm, but would be copied with the folder.
+  process.once('exit', release);
+  return { release };
+}
+
+/** Where the process that has the folder can be called. Others may listen at some: it has to prove who it is. */
+export function lockPlaces({ folder, name }: Locked): string[] {
+  if (process.platform === 'win32') return [`\\\\.\\pipe\\${name}`];
+  // No system clears these places, and they are the same in every terminal.
+  if (process.platform === 'darwin')
+    return [join(homedir(), 'Library/Application Support', name.slice(0, 20)), join(tmpdir(), name)];
+  const file = join(folder, 'in-use');
+  return file.length > longestPath ? [abstractName(name)] : [file, abstractName(name)];
+}
+
+/** A name that goes with its process. Older versions of Node.js fill it up like this, later ones take it as it is. */
+const abstractName = (name: string): string => `\0${name}`.padEnd(108, '\0');
+
+/** No answer: somebody listens there already. */
+async function listen(place: string, onCall: (socket: Socket) => void): Promise<Server | undefined> {
+  const server = await tryListen(place, onCall);
+  if (server || !place.startsWith('/')) return server;
+  const found = fileMark(place);
+  if (await answers(place)) return undefined;
+  // Left behind by a process that was killed, unless another start has just put its own there.
+  if (fileMark(place) === found) rmSync(place, { force: true });
+  return tryListen(place, onCall);
+}
+
+function tryListen(place: string, onCall: (socket: Socket) => void): Promise<Server | undefined> {
+  const server = createServer(onCall);
+  return new Promise((resolve, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'EADDRINUSE') resolve(undefined);
+      else reject(error);
+    });
+    // Whoever may enter the folder may ask, such as its owner while an administrator has it.
+    const isFile = place.startsWith('/');
+    server.listen({ path: place, readableAll: isFile, writableAll: isFile }, () => {
+      server.unref();
+      resolve(server);
+    });
+  });
+}
+
+/** The number of a file that is gone is given to the next one. */
+function fileMark(path: string): string | undefined {
+  const file = statSync(path, { throwIfNoEntry: false });
+  return file && `${file.ino} ${file.mtimeMs}`;
+}
+
+const answers = (place: string): Promise<boolean> =>
+  new Promise((resolve) => {
+    const socket = connect(place, () => {
+      socket.destroy();
+      resolve(true);
+    });
+    socket.once('error', (error: NodeJS.ErrnoException) =>
+      resolve(error.code !== 'ECONNREFUSED' && error.code !== 'ENOENT'),
+    );
+  });
+
+/**
+ * Whether another process has the name that earlier versions use. Everybody on the machine can read and take such names,
+ * so it counts only from the folder's owner, this user and the administrator.
+ */
+function isNameHeld({ folder, name }: Locked): boolean {
+  const sockets = new Set<string>();
+  for (const line of readFileSync('/proc/net/unix', 'utf8').split('\n')) {
+    const [inode, path] = line.split(/ +/).slice(-2);
+    // The signs that fill a name up are shown as "@".
+    if (inode !== undefined && path?.startsWith(`@${name}`) && !/[^@]/.test(path.slice(name.length + 1)))
+      sockets.add(`socket:[${inode}]`);
+  }
+  for (const socket of socketsOf('self')) sockets.delete(socket);
+  if (sockets.size === 0) return false;
+  const trusted = new Set([0, process.getuid?.(), statSync(folder).uid]);
+  return readdirSync('/proc').some(
+    (id) =>
+      /^\d+$/.test(id) &&
+      trusted.has(statSync(`/proc/${id}`, { throwIfNoEntry: false })?.uid) &&
+      socketsOf(id).some((socket) => sockets.has(socket)),
+  );
+}
+
+/** Processes and files may end while they are asked; those of others keep them to themselves. */
+function socketsOf(processId: string): string[] {
+  const folder = `/proc/${processId}/fd`;
+  const attempt = <T>(read: () => T, otherwise: T): T => {
+    try {
+      return read();
+    } catch {
+      return otherwise;
+    }
+  };
+  return attempt(() => readdirSync(folder), []).map((file) => attempt(() => readlinkSync(join(folder, file)), ''));
+}
+
+/** A short name for what identifies something. */
+export const lockName = (kind: string, text: string, length: number): string =>
+  `${kind}-${createHash('sha256').update(text).digest('hex').slice(0, length)}`;
