@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowsers, readChromiumVersion } from './chromium.js';
 
@@ -54,6 +54,8 @@ function readPackages(file) {
 
 function installPackages() {
   console.log('Installing packages ...');
+  // A service that the system starts may not have the folder of its Node.js, where npm lies, on its path.
+  process.env['PATH'] = [dirname(process.execPath), process.env['PATH']].join(delimiter);
   // npm names itself to the scripts that it runs. Otherwise a shell finds it: on Windows it is no program but a script.
   const npm = process.env['npm_execpath'];
   const isDone = npm
