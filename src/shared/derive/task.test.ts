@@ -147,6 +147,20 @@ describe('repetition', () => {
   });
 
   test.for([
+    ['MONTH', '2025-12-31', '2026-01-01', ['2026-02-01', '2026-03-01']],
+    ['MONTH', '2025-12-31', '2026-01-29', ['2026-02-28', '2026-03-29']],
+    ['MONTH', '2025-12-31', '2026-02-28', ['2026-03-31', '2026-04-30']],
+    ['YEAR', '2025-12-31', '2026-01-01', ['2027-01-01', '2028-01-01']],
+  ] as const)('a rule of every %s from %s leaves nothing out once the due date has followed to %s', (row) => {
+    const [type, start, due, turns] = row;
+    let task = aTaskRecord({ dueAt: day(due), repeats: rule(type, 1, start) });
+    for (const turn of turns) {
+      task = nextTaskOf(task, { now: '2026-01-01T09:00:00.000Z', timeZone: 'UTC', newId: () => 'new' }) ?? task;
+      expect(task.dueAt).toEqual(day(turn));
+    }
+  });
+
+  test.for([
     ['DAY', '2026-03-06'],
     ['WEEKDAY', '2026-03-04'],
     ['WEEK', '2026-03-09'],

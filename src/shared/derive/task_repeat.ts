@@ -49,13 +49,21 @@ function comingTurn(day: string, today: string, rule: RepeatRule, timeZone: stri
   return turn;
 }
 
+/** Months are counted from the rule's first day, so that the 31st comes back after a shorter month. */
+function turnInMonths(day: string, months: number, rule: RepeatRule, timeZone: string): string {
+  const first = dayOfUserDate(rule.start, timeZone);
+  return addMonths(first, monthsBetween(first, day) + months);
+}
+
+/** A due date that only followed the start date has left its rule behind. Before the rule's turn in that month, it is the new first day. */
+function caughtUp(rule: RepeatRule, dueAt: UserDate, timeZone: string): RepeatRule {
+  const day = dayOfUserDate(dueAt, timeZone);
+  const isBehind = ['MONTH', 'YEAR'].includes(rule.type) && day < turnInMonths(day, 0, rule, timeZone);
+  return isBehind ? { ...rule, start: dueAt } : rule;
+}
+
 function stepOfRule(day: string, rule: RepeatRule, timeZone: string): string | undefined {
   const every = frequencyOf(rule);
-  // Months are counted from the first day, so that the 31st comes back after a shorter month.
-  const inMonths = (months: number): string => {
-    const first = dayOfUserDate(rule.start, timeZone);
-    return addMonths(first, monthsBetween(first, day) + months);
-  };
   switch (rule.type) {
     case 'DAY':
       return addDays(day, every);
@@ -64,9 +72,9 @@ function stepOfRule(day: string, rule: RepeatRule, timeZone: string): string | u
     case 'WEEK':
       return addDays(day, 7 * every);
     case 'MONTH':
-      return inMonths(every);
+      return turnInMonths(day, every, rule, timeZone);
     case 'YEAR':
-      return inMonths(12 * every);
+      return turnInMonths(day, 12 * every, rule, timeZone);
     case 'NEVER':
       return undefined;
   }
@@ -77,9 +85,10 @@ function stepOfRule(day: string, rule: RepeatRule, timeZone: string): string | u
  * to the next turn that is not over yet. None when the task doesn't repeat.
  */
 export function nextTaskOf(task: Readonly<TaskRecord>, context: RepeatContext): TaskRecord | undefined {
-  const { repeats, dueAt } = task;
-  if (!repeats || !dueAt) return undefined;
+  const { dueAt } = task;
+  if (!task.repeats || !dueAt) return undefined;
   const { timeZone, newId } = context;
+  const repeats = caughtUp(task.repeats, dueAt, timeZone);
   const today = dayOf(context.now, timeZone);
   const dueDay = dayOfUserDate(dueAt, timeZone);
   const day = comingTurn(dueDay, today, repeats, timeZone);
@@ -112,6 +121,7 @@ export function nextTaskOf(task: Readonly<TaskRecord>, context: RepeatContext): 
     })),
     startAt: task.startAt && moved(task.startAt),
     dueAt: onDay(dueAt, day, timeZone),
+    repeats,
   };
 }
 
