@@ -198,6 +198,16 @@ test('a reminder that is moved after it has fired fires again', async () => {
   expect(await told(ann, 'REMINDER')).toHaveLength(2);
 });
 
+test('a reminder names the date that it was for, however late it comes', async () => {
+  const dueAt = day('2030-01-10');
+  const entityId = await ann.createTask({ name: 'Call', dueAt });
+  const remindBefore = { remindBeforeDuration: 1, remindBeforeType: 'DAYS', remindBeforeAtTime: '09:00' };
+  await ann.create('DATE_REMINDER', { type: 'TASK_DUE', entityId, data: {}, ...remindBefore });
+  service.clock.aheadMs += Date.parse('2030-01-12') - Date.parse(service.core.environment.now());
+  await service.service.tick();
+  expect(await told(ann, 'REMINDER')).toMatchObject([{ reminderData: { ...remindBefore, date: dueAt } }]);
+});
+
 test('whoever was taken off a board is not told of its tasks and its chat any more', async () => {
   const projectId = await ann.createBoard('Garden');
   await ann.invite('PROJECT', projectId, 'bob');

@@ -87,6 +87,22 @@ test.each([
   expect(read('REMINDER', due(30, 'DAYS'))).toBe(`Reminder for Saw: Due in ${duration}.`);
 });
 
+const midday = (day: number): string => new Date(2026, 11, day, 12).toISOString();
+test.each([
+  ['TASK_DUE', { date: '2026-12-29T00:00:00.000Z', hasTime: false }, 'Due in 1 day'],
+  ['TASK_DUE', { date: '2026-12-28T00:00:00.000Z', hasTime: false }, 'Due Today'],
+  ['TASK_DUE', { date: '2026-12-27T00:00:00.000Z', hasTime: false }, 'Was due 27 Dec'],
+  ['TASK_DUE', { date: midday(28), hasTime: true }, 'Due in 3 hours'],
+  ['TASK_DUE', { date: midday(27), hasTime: true }, 'Was due 27 Dec 12:00'],
+  ['TASK_START', { date: '2026-12-28T00:00:00.000Z', hasTime: false }, 'Start Today'],
+  ['TASK_START', { date: '2026-12-27T00:00:00.000Z', hasTime: false }, 'Was to start 27 Dec'],
+] as const)('a reminder of %s %j that is read late says what is left', (type, date, words) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 28, 9, 0, 4) });
+  const { reminderData } = due(1, 'DAYS', date.hasTime ? undefined : '09:00');
+  const data: NotificationData = { reminderData: reminderData && { ...reminderData, type, date } };
+  expect(read('REMINDER', data)).toBe(`Reminder for Saw: ${words}.`);
+});
+
 test('only a renaming keeps the name that a chat had then', () => {
   const text = (type: string): string | undefined => getText({ type: 'DISCUSSION', data: { ...named, type } });
   expect(text('MEMBER_ADDED')).toContain('DISCUSSION_NAME');

@@ -1,5 +1,6 @@
 import { toInstant } from '../../shared/days';
 import { updatePatch } from '../../shared/derive/change';
+import { remindedDate } from '../../shared/derive/date_reminder';
 import { presenceResetPatches } from '../../shared/derive/user';
 import type { NotificationData } from '../../shared/protocol/fields/notification';
 import type { Core } from './core';
@@ -87,10 +88,12 @@ function remind(work: Work, id: string): void {
 
 function remindOfDate(work: Work, id: string): void {
   const reminder = work.require('DATE_REMINDER', id);
-  const { entityId, type, remindBeforeDuration, remindBeforeType, remindBeforeAtTime } = reminder;
+  const { entityId, type, data, remindBeforeDuration, remindBeforeType, remindBeforeAtTime } = reminder;
   work.update('DATE_REMINDER', id, [updatePatch('processed', true)], { isWhole: true });
-  if (!type) return;
-  const reminderData = { type, remindBeforeDuration, remindBeforeType, remindBeforeAtTime };
+  const task = work.find('TASK', entityId);
+  const date = task && remindedDate(task, type, data);
+  if (!type || !date) return;
+  const reminderData = { type, remindBeforeDuration, remindBeforeType, remindBeforeAtTime, date };
   notifyOfReminder(work, entityId, { reminderData });
 }
 

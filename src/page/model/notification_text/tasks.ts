@@ -1,7 +1,10 @@
+import type { Dayjs } from 'dayjs';
+import { daysBetween } from '../../../shared/days';
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import type { NotificationData, NotificationOriginType } from '../../../shared/protocol/fields/notification';
-import { localNow } from '../../base/date/util';
+import { today } from '../../base/date/today';
+import { createMomentFast, formatUserDate, localNow } from '../../base/date/util';
 import { getEntityXml } from '../../base/i18n/util';
 
 type ReminderData = NonNullable<NotificationData['reminderData']>;
@@ -29,19 +32,36 @@ export function reminderText({ notes, reminderData, taskEntityXml: taskName = ''
 }
 
 function dateText(reminder: ReminderData): string | undefined {
-  const { type, remindBeforeDuration, remindBeforeAtTime } = reminder;
-  if (type === 'TASK_START') {
-    if (remindBeforeDuration)
-      return i18n.getSingular('Start in {{timeUntilStart}}', { timeUntilStart: durationText(reminder) });
-    return remindBeforeAtTime ? i18n.getSingular('Start Today') : i18n.getSingular('Start Now');
+  const { type, date, remindBeforeAtTime } = reminder;
+  if (type === 'TASK_IMPORTANT_DATE') return undefined;
+  const isStart = type === 'TASK_START';
+  // To the nearest minute: a notice comes some seconds after its time.
+  const now = localNow().add(30, 'second').startOf('minute');
+  const end = endOf(reminder, now);
+  if (date && end.isBefore(now)) {
+    const day = formatUserDate(date);
+    return isStart ? i18n.getSingular('Was to start {{day}}', { day }) : i18n.getSingular('Was due {{day}}', { day });
   }
-  if (type !== 'TASK_DUE') return undefined;
-  if (remindBeforeDuration)
-    return i18n.getSingular('Due in {{timeUntilDue}}', { timeUntilDue: durationText(reminder) });
-  return remindBeforeAtTime ? i18n.getSingular('Due Today') : i18n.getSingular('Due Now');
+  const time = durationText(now, end);
+  if (time) {
+    return isStart
+      ? i18n.getSingular('Start in {{timeUntilStart}}', { timeUntilStart: time })
+      : i18n.getSingular('Due in {{timeUntilDue}}', { timeUntilDue: time });
+  }
+  if (date ? date.hasTime : !remindBeforeAtTime)
+    return isStart ? i18n.getSingular('Start Now') : i18n.getSingular('Due Now');
+  return isStart ? i18n.getSingular('Start Today') : i18n.getSingular('Due Today');
 }
 
 const units = { MINUTES: 'minute', HOURS: 'hour', DAYS: 'day' } as const;
+
+/** The date itself, for the notice may be read long after its time. Older notices know only how long before it they were to come. */
+function endOf({ date, remindBeforeDuration, remindBeforeType, remindBeforeAtTime }: ReminderData, now: Dayjs): Dayjs {
+  if (date?.hasTime) return createMomentFast(date.date).startOf('minute');
+  if (date) return now.add(daysBetween(today(), date.date.slice(0, 10)), 'day');
+  return now.add(remindBeforeDuration, remindBeforeAtTime ? 'day' : units[remindBeforeType]);
+}
+
 const parts = [
   ['year', '1 year', '{{count}} years'],
   ['month', '1 month', '{{count}} months'],
@@ -50,10 +70,9 @@ const parts = [
   ['minute', '1 minute', '{{count}} minutes'],
 ] as const;
 
-/** By the calendar, from now on: 30 days are a month in April and not in January. */
-function durationText({ remindBeforeDuration, remindBeforeType, remindBeforeAtTime }: ReminderData): string {
-  let from = localNow().startOf('minute');
-  const end = from.add(remindBeforeDuration, remindBeforeAtTime ? 'day' : units[remindBeforeType]);
+/** By the calendar: 30 days are a month in April and not in January. */
+function durationText(now: Dayjs, end: Dayjs): string {
+  let from = now;
   const texts: string[] = [];
   for (const [unit, singular, plural] of parts) {
     const count = end.diff(from, unit);

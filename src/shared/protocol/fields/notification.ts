@@ -1,5 +1,6 @@
 import type { DateReminderType, RemindBeforeType } from './date_reminder';
 import type { DiscussionType } from './discussion';
+import type { UserDate } from './user_date';
 import type { VideoServiceType } from './video_meeting';
 
 const types = [
@@ -106,6 +107,8 @@ export interface NotificationData {
     remindBeforeDuration: number;
     remindBeforeType: RemindBeforeType;
     remindBeforeAtTime?: string | null;
+    /** The start or due date at the time of the notice. */
+    date?: UserDate;
   };
   /** The last one is the latest. */
   congratsUserIds?: string[];

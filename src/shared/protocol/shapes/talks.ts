@@ -32,6 +32,7 @@ import {
   stamp,
   textOrNull,
   texts,
+  userDate,
 } from './entries';
 
 const nameData = fields<DiscussionNameData>({
@@ -149,6 +150,7 @@ export const notification: Checks<EntityFields['NOTIFICATION']> = {
           remindBeforeDuration: number(0, 1e6),
           remindBeforeType: oneOf(RemindBeforeTypes, 'MINUTES'),
           remindBeforeAtTime: optional(textOrNull),
+          date: optional(userDate),
         }),
       ),
       congratsUserIds: optional(texts),
