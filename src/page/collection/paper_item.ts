@@ -1,4 +1,4 @@
-import type { PaperItemSource } from '../../shared/derive/paper_item';
+import type { MapItems } from '../../shared/derive/forwarded_changes';
 import type { PaperItemType } from '../../shared/protocol/fields/paper_item';
 import type { PaperItem } from '../model/paper_item';
 import { Category } from '../model/paper_item/category';
@@ -23,13 +23,18 @@ const classes: Readonly<Record<PaperItemType, PaperItemClass>> = {
 
 /** The items of all loaded maps. */
 export class CollectionPaperItem extends CollectionTree<PaperItem> {
-  /** The items as plain records, for the rules that the service shares. */
-  get source(): PaperItemSource {
-    const recordsOf = (items: readonly PaperItem[]) => items.map(({ attributes }) => attributes);
+  /**
+   * The items of one map as plain records, for the rules that the service shares. Those of others may name them too, but nothing that
+   * happens here reaches there.
+   */
+  sourceOf(paperId: string | null | undefined): MapItems {
+    const here = (items: readonly PaperItem[]) =>
+      items.filter(({ attributes }) => attributes.paperId === paperId).map(({ attributes }) => attributes);
     return {
-      childrenOf: (id) => recordsOf(this.childrenOf(id)),
-      relationshipsOf: (id) => recordsOf(this.indexed('end', id)),
-      categoriesOf: (id) => recordsOf(this.indexed('member', id)),
+      get: (id) => here(this.modelsByIds([id]))[0],
+      childrenOf: (id) => here(this.childrenOf(id)),
+      relationshipsOf: (id) => here(this.indexed('end', id)),
+      categoriesOf: (id) => here(this.indexed('member', id)),
     };
   }
 

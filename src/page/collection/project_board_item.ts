@@ -4,6 +4,14 @@ import { CollectionTree } from './tree_queries';
 
 /** The elements of all loaded whiteboards. */
 export class CollectionProjectBoardItem extends CollectionTree<ProjectBoardItem> {
+  /** What elements of one whiteboard hold, for the rules that the service shares. Those of others may name them too, but stay. */
+  recordsWithin(projectBoardId: string | null): (id: string) => ProjectBoardItem['attributes'][] {
+    return (id) =>
+      this.childrenOf(id).flatMap(({ attributes }) =>
+        attributes.projectBoardId === projectBoardId ? [attributes] : [],
+      );
+  }
+
   protected override get indexRules() {
     return indexRules;
   }

@@ -184,6 +184,28 @@ describe('the entity manager', () => {
     expect(entityManager.getCollection('TASK').get('t1')?.get('projectId')).toBe('p1');
   });
 
+  it.each(['told', 'loaded anew'])(
+    'shows what was out of sight on its former board once its move is %s',
+    async (way) => {
+      const { entityManager, api } = client;
+      const entity = aTask({ projectId: 'p1' });
+      const record = { ...entity.attributes, projectId: 'p2', version: 2 };
+      entityManager.loadEntities({ data: { projects: [{ ...new Project({ _id: 'p2' }).attributes }] } });
+      entityManager.updateEntity({ entity, patches: new PatchBuilder().update('assigned', []).getPatches() });
+      entityManager.updateEntity({ entity, patches: deletion, sendToServer: false });
+      if (way === 'told') {
+        const move = new PatchBuilder().update('projectId', 'p2').getPatches();
+        entityManager.applyServerMessage(update('TASK', 't1', move, 2));
+      } else {
+        const reloaded = entityManager.reloadEntity('TASK', 't1');
+        api.answer({ status: 200, body: { task: record } });
+        await reloaded;
+      }
+      finish();
+      expect(entityManager.getCollection('TASK').get('t1')?.get('projectId')).toBe('p2');
+    },
+  );
+
   it('asks again about what went out of sight before a newer answer brought it', () => {
     const { entityManager } = client;
     const record = { ...new Task({ _id: 't1', name: 'Old' }).attributes, version: 4 };

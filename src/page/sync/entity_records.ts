@@ -141,8 +141,7 @@ export class EntityRecords {
     const changed = mended(kind, patchedAttributes(record, patches));
     if (options.version !== undefined) changed['version'] = options.version;
     const kept = this.#kept.get(keyOf(kind, id));
-    // Moved to where the person may see it: what took it away here counts no more.
-    if (kept && homes.some((home) => home in changed)) this.#withdraw(kept, isHiding);
+    if (kept) this.#followMove(kept, { ...record, ...changed });
     if (kept && options.isOwnEcho) {
       // What became of a text that others have written in, too, is told by the echo.
       const written = kept.own.find((change) => isWritingOf(change.patches, patches));
@@ -164,6 +163,7 @@ export class EntityRecords {
     if (!access) return;
     const fresh = access.make(given);
     const kept = this.#kept.get(keyOf(kind, id));
+    if (kept) this.#followMove(kept, attributesOf(fresh));
     if (kept || this.#held(kind, id)) {
       this.#setConfirmed(this.#keep(kind, id), attributesOf(fresh), options);
     } else if (!isDeleted(given)) {
@@ -337,6 +337,12 @@ export class EntityRecords {
       this.#kept.set(key, kept);
     }
     return kept;
+  }
+
+  /** Moved to where the person may see it: what took it away here counts no more. */
+  #followMove(kept: Kept, record: Attributes): void {
+    const { confirmed } = kept;
+    if (confirmed && homes.some((home) => confirmed[home] !== record[home])) this.#withdraw(kept, isHiding);
   }
 
   #setConfirmed(kept: Kept, record: Attributes | undefined, { answered, ...options }: TakeOptions): void {

@@ -27,10 +27,11 @@ export class OwnMessages {
   showForwarded(message: ClientMessageRecord, isStored: boolean): void {
     if (!isForwarded(message) || !this.entities.hasCollection('PAPER_ITEM')) return;
     const items = this.entities.getCollection('PAPER_ITEM');
-    const source = { ...items.source, get: (id: string) => items.get(id)?.attributes };
+    const paperId =
+      message.type === 'CASCADE_STYLES' ? items.get(message.data.paperItemId)?.get('paperId') : message.data.paperId;
     // A layout draws the places that it has worked out by itself.
     const isSilent = isStored || message.type === 'SYNC_POSITIONS' || message.type === 'UPDATE_LAYOUT';
-    for (const { type, id, patches } of forwardedChanges(message, source)) {
+    for (const { type, id, patches } of forwardedChanges(message, items.sourceOf(paperId))) {
       this.core.records.addOwn(type, id, { messageId: message._id, patches }, { isSilent });
     }
   }

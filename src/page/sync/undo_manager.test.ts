@@ -135,7 +135,7 @@ describe('undo and redo', () => {
     const items = entityManager.getCollection('PAPER_ITEM');
     items.on('remove', (item) => {
       if (!item.isDeleted() || !entityManager.isWithinOwnEdit) return;
-      for (const { id, patches } of changesAfterDeletion(item.id, items.source).toReversed()) {
+      for (const { id, patches } of changesAfterDeletion(item.id, items.sourceOf(item.get('paperId'))).toReversed()) {
         const entity = items.get(id);
         if (entity) entityManager.updateEntity({ entity, patches, sendToServer: false });
       }

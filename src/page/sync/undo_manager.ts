@@ -238,12 +238,13 @@ export class UndoManager implements UndoRecorder {
     if (entity instanceof ProjectBoardItem)
       return entity
         .getDescendantModels(store)
+        .filter((child) => child.get('projectBoardId') === entity.get('projectBoardId'))
         .reverse()
         .map((child) => this.#recordOf(child, deletion));
     if (!(entity instanceof PaperItem)) return [];
     const items = store.getCollection('PAPER_ITEM');
     const below = new Set(entity.getDescendantModels(store).map(({ id }) => id));
-    const changes = changesAfterDeletion(entity.id, items.source);
+    const changes = changesAfterDeletion(entity.id, items.sourceOf(entity.get('paperId')));
     const ties = changes.filter(({ id }) => !below.has(id));
     const branches = changes.filter(({ id }) => below.has(id)).reverse();
     return [...ties, ...branches].flatMap(({ id, patches }) => {

@@ -57,13 +57,13 @@ export function onRemoveDiscussion(discussion: Discussion, { entityManager }: Ru
 export function onRemovePaperItem(item: PaperItem, { entityManager }: RuledRun): void {
   if (!item.isDeleted() || !entityManager.isWithinOwnEdit) return;
   const items = entityManager.getCollection('PAPER_ITEM');
-  takeAlong(entityManager, items, changesAfterDeletion(item.id, items.source));
+  takeAlong(entityManager, items, changesAfterDeletion(item.id, items.sourceOf(item.get('paperId'))));
 }
 
 export function onRemoveProjectBoardItem(item: ProjectBoardItem, { entityManager }: RuledRun): void {
   if (!item.isDeleted() || !entityManager.isWithinOwnEdit) return;
   const items = entityManager.getCollection('PROJECT_BOARD_ITEM');
-  const childrenOf = (id: string) => Array.from(items.childrenOf(id), ({ attributes }) => attributes);
+  const childrenOf = items.recordsWithin(item.get('projectBoardId'));
   takeAlong(entityManager, items, changesAfterElementDeletion(item.id, childrenOf));
 }
 

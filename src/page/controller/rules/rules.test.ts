@@ -350,6 +350,22 @@ describe('a deletion on a map or a whiteboard', () => {
     expect(get('PAPER_ITEM', 'c')?.get('categoryMembers').toSorted()).toEqual(['a', 'b']);
   });
 
+  it('takes nothing along that has gone to another board meanwhile, for the service leaves it there', () => {
+    for (const _id of ['m', 'm2']) hold('PAPER', { _id });
+    const branch = hold('PAPER_ITEM', { _id: 'a', type: 'node', paperId: 'm' });
+    hold('PAPER_ITEM', { _id: 'below', type: 'node', paperId: 'm2', parentId: 'a' });
+    hold('PAPER_ITEM', { _id: 'c', type: 'category', paperId: 'm2', categoryMembers: ['a'] });
+    hold('PAPER_ITEM', { _id: 'r', type: 'relationship', paperId: 'm2', sourceId: 'a', targetId: 'below' });
+    edit(branch, updatePatch('deleted', true));
+    expect(held('PAPER_ITEM').toSorted()).toEqual(['below', 'c', 'r']);
+
+    for (const _id of ['w', 'w2']) hold('PROJECT_BOARD', { _id });
+    const list = hold('PROJECT_BOARD_ITEM', { _id: 'l', type: 'list', projectBoardId: 'w' });
+    hold('PROJECT_BOARD_ITEM', { _id: 'i', type: 'list_item', projectBoardId: 'w2', parentId: 'l' });
+    edit(list, updatePatch('deleted', true));
+    expect(held('PROJECT_BOARD_ITEM')).toEqual(['i']);
+  });
+
   it('takes along what an element holds, unless somebody else has deleted it', () => {
     hold('PROJECT_BOARD', { _id: 'w' });
     const list = hold('PROJECT_BOARD_ITEM', { _id: 'l', type: 'list', projectBoardId: 'w' });

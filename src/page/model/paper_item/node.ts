@@ -54,7 +54,7 @@ export class Node extends BentPaperItem {
   /** Copies the branch's own style to everything below it on this client; the service repeats it when told to. */
   propagateStyling(entityManager: EntityStore, undoable = false): void {
     const items = entityManager.getCollection('PAPER_ITEM');
-    for (const { id, patches } of cascadedStyles(this.attributes, items.source)) {
+    for (const { id, patches } of cascadedStyles(this.attributes, items.sourceOf(this.get('paperId')))) {
       const item = items.get(id);
       if (item) entityManager.updateEntity({ entity: item, patches, sendToServer: false, undoable });
     }
