@@ -44,10 +44,14 @@ export const middleOf = ({ x, dx }: Arc): number => x + dx / 2;
 /** Along its middle. */
 export const widthOf = ({ dx, y, dy }: Arc): number => convertX(dx) * (y + dy / 2);
 
+/** Along the ring there is no room for a name. */
+export const isNarrow = (arc: Arc): boolean => arc.y > 0 && widthOf(arc) < 0.6 * arc.dy;
+
 export const centreOf = (arc: Arc): Point => pointAt(middleOf(arc), arc.y ? arc.y + arc.dy / 2 : 0);
 
-/** In the lower half text runs the other way round, to stand upright. */
-export const isReversed = (arc: Arc): boolean => turnsApart(middleOf(arc), 0.5) < 0.25 - 1e-9;
+/** To stand upright, text along a ring runs the other way round in the lower half, and text that runs outwards in the left one. */
+export const isReversed = (arc: Arc, isOutwards = false): boolean =>
+  isOutwards ? withinTurn(middleOf(arc) + 1e-9) >= 0.5 : turnsApart(middleOf(arc), 0.5) < 0.25 - 1e-9;
 
 export const between = (from: Arc, to: Arc, share: number): Arc => ({
   x: from.x + (to.x - from.x) * share,
@@ -102,4 +106,13 @@ export function textPathAt(turn: number, radius: number, reversed: boolean): str
   };
   const bend = `A${radius},${radius} 0 0 ${reversed ? 0 : 1}`;
   return `M${at(-reach)}${bend} ${at(0)}${bend} ${at(reach)}`;
+}
+
+/** The same for a line that runs outwards, so far beside the middle of its text. */
+export function outwardPathAt(turn: number, radius: number, offset: number, reversed: boolean): string {
+  const reach = reversed ? -200 : 200;
+  const [along, aside] = [pointAt(turn, 1), pointAt(turn + 0.25, reversed ? -offset : offset)];
+  const at = (from: number): string =>
+    `${(along.x * from + aside.x).toFixed(2)},${(along.y * from + aside.y).toFixed(2)}`;
+  return `M${at(radius - reach)}L${at(radius + reach)}`;
 }

@@ -12,14 +12,28 @@ export interface TextRoom {
 const scales = [1, 0.85, 0.72, 0.6];
 const leastSize = 11;
 const textPad = 9;
+/** So far into a segment reach the marks on its outer edge. */
+const markReach = 15;
+/** In narrow segments: to either end of a line, and beside the lines, which bring some room with them. */
+const [endPad, sidePad] = [6, 4];
 const ellipsis = '…';
 
 /** No line bends further than most of half a turn. */
-export const roomInSegment = ({ dx, y, dy }: Arc): TextRoom => ({
+export const roomAlongRing = ({ dx, y, dy }: Arc): TextRoom => ({
   widthFor: (height) => convertX(Math.min(dx, 0.42)) * (y + dy / 2 - height / 3) - 2 * textPad,
-  height: dy - 2 * textPad,
+  height: dy - 2 * markReach,
   mostLines: 3,
 });
+
+/** For a text that runs outwards. Segments narrow inwards: the more lines, the shorter they must be to stay between the edges. */
+export function roomOutwards({ dx, y, dy }: Arc): TextRoom {
+  const middle = y + dy / 2;
+  return {
+    widthFor: (height) => 2 * (middle - Math.max(y + endPad, (height + sidePad) / convertX(dx))),
+    height: convertX(dx) * middle - sidePad,
+    mostLines: 6,
+  };
+}
 
 export const roomInDisc = (radius: number): TextRoom => ({
   widthFor: (height) => 2 * Math.sqrt(Math.max(0, radius ** 2 - (height / 2) ** 2)) - 2 * textPad,
@@ -27,9 +41,14 @@ export const roomInDisc = (radius: number): TextRoom => ({
   mostLines: 6,
 });
 
+export interface FittedText {
+  readonly lines: readonly LabelLine[];
+  readonly isCut: boolean;
+}
+
 /** Words are never torn apart. What does not fit ends in an ellipsis; where not even that fits there are no lines. */
-export function fitText(paragraphs: readonly Paragraph[], room: TextRoom): readonly LabelLine[] {
-  let last: { lines: readonly LabelLine[]; count: number; width: number } | undefined;
+export function fitText(paragraphs: readonly Paragraph[], room: TextRoom): FittedText {
+  let best: { lines: readonly LabelLine[]; count: number; width: number; held: number } | undefined;
   for (const scale of scales) {
     const scaled = paragraphs.map((spans) =>
       spans.map((span) => ({ ...span, size: Math.max(Math.min(leastSize, span.size), Math.round(span.size * scale)) })),
@@ -39,17 +58,20 @@ export function fitText(paragraphs: readonly Paragraph[], room: TextRoom): reado
     for (let count = 1; count <= mostLines; count++) {
       const width = room.widthFor(count * height);
       const label = wrapLabel(scaled, Math.max(1, width), Infinity);
-      if (label.lines.length <= count && label.width <= width && label.height <= room.height) return label.lines;
-      last = { lines: label.lines, count, width };
+      if (label.lines.length <= count && label.width <= width && label.height <= room.height)
+        return { lines: label.lines, isCut: false };
+      // Where more lines are much shorter, they hold less.
+      const held = (count * width) / height;
+      if (!best || held >= best.held) best = { lines: label.lines, count, width, held };
     }
   }
-  if (!last) return [];
-  const { lines, count, width } = last;
+  if (!best) return { lines: [], isCut: true };
+  const { lines, count, width } = best;
   const tooWide = lines.findIndex((line) => line.width > width);
   const kept = lines.slice(0, Math.min(count, tooWide < 0 ? count : tooWide + 1));
   const end = kept.pop();
   const cut = end && cutLine(end, width);
-  return cut ? [...kept, cut] : kept;
+  return { lines: cut ? [...kept, cut] : kept, isCut: true };
 }
 
 function cutLine(line: LabelLine, width: number): LabelLine | undefined {

@@ -12,6 +12,7 @@ import { middleOf, pointAt, turnsApart } from '../../tvl/radial/arcs';
 import type { RingNode } from '../../tvl/radial/rings';
 import { addSubTree } from './edit/adding';
 import { RadialView } from './radial';
+import { widePicture } from './test_map';
 
 const mouse = new TestMouse();
 const party = 'Party(Food(Soup Bread) Guests(Cake Ann(Gift(Card))) Music)';
@@ -94,6 +95,32 @@ test('names are text, are cut to their room, and follow a change from elsewhere'
   await expect.poll(() => textOf(music)?.textContent).toMatch(/^many.*…$/);
   expect([textOf(music)?.querySelectorAll('text').length, textOf(gift)]).toEqual([3, null]);
   expect(map.el.querySelectorAll('.hidden-ring')).toHaveLength(2);
+});
+
+test('in narrow segments names run outwards: whole, upright in each turn, and clear of the marks', async () => {
+  const { screen, map, food, soup, bread, music, select, nodeOf } = await openParty();
+  const names = ['Short videos, one a day', 'Landing page', 'Quality check by Friday', 'Translations', 'Ads 20,000 €'];
+  const coverImage = { largeUrl: widePicture, smallUrl: null, imageAlign: 'left', imageSize: 'large' } as const;
+  const twigs = Array.from({ length: 25 }, (_, at) =>
+    screen.aBranch([soup, bread, music][at % 3] ?? food, names[at % names.length] ?? '', {
+      description: 'Notes',
+      ...(at % 5 === 1 && { coverImage }),
+    }),
+  );
+  map.setMaxVisibleDepth(4);
+  for (const seen of [soup, bread, music]) {
+    await select(seen);
+    for (const twig of twigs) {
+      const texts = [...(textOf(twig)?.querySelectorAll('text') ?? [])];
+      expect(texts.map(({ textContent }) => textContent).join(' ')).toBe(twig.getText());
+      const { y, dy } = nodeOf(twig);
+      for (const text of texts) {
+        const ends = [text.getStartPositionOfChar(0), text.getEndPositionOfChar(text.getNumberOfChars() - 1)];
+        expect((ends[1]?.x ?? 0) - (ends[0]?.x ?? 0)).toBeGreaterThan(-0.1);
+        expect(Math.max(...ends.map((end) => Math.hypot(end.x, end.y)))).toBeLessThan(y + dy - 15);
+      }
+    }
+  }
 });
 
 test('branches are added, renamed and deleted by keys, and the focus follows a new one outwards', async () => {

@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
-import { middleOf, pointAt, widthOf } from '../../../tvl/radial/arcs';
+import { convertX, isNarrow, middleOf, pointAt } from '../../../tvl/radial/arcs';
 import { getAdjacentNode, type RingNode } from '../../../tvl/radial/rings';
 import { drawTool } from '../../common/tool_button';
 import type { InsertRequest } from '../contracts';
@@ -11,6 +11,8 @@ import { startResize } from './resizing';
 
 /** In map units: from the outer edge to the button that adds a child; the least between the two that add a sibling. */
 const [childOffset, leastApart] = [20, 92];
+/** Names that run outwards leave them only the outer edge, beside the marks. */
+const [outerOffset, leastApartOutside] = [4, 50];
 
 function drawInsertTargets(map: RadialView, node: RingNode): TemplateResult {
   const arc = map.layout.turned(node);
@@ -51,10 +53,10 @@ function drawInsertTargets(map: RadialView, node: RingNode): TemplateResult {
     },
   );
   if (!node.parent) return child;
+  const [radius, apart] = isNarrow(arc) ? [outer - outerOffset, leastApartOutside] : [arc.y + arc.dy / 2, leastApart];
   // A whole ring has no edges.
-  const half = arc.dx === 1 ? 0.2 : Math.max(arc.dx, leastApart / widthOf({ ...arc, dx: 1 })) / 2;
+  const half = arc.dx === 1 ? 0.2 : Math.max(arc.dx, apart / convertX(radius)) / 2;
   const beside = { parentId: node.parent.id, currentId: node.id };
-  const radius = arc.y + arc.dy / 2;
   return html`${child}
   ${target('addSiblingBeforeCircle', i18n.getSingular('Add a branch before'), middle - half, radius, { ...beside, above: true })}
   ${target('addSiblingAfterCircle', i18n.getSingular('Add a branch after'), middle + half, radius, beside)}`;

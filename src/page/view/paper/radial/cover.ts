@@ -4,10 +4,26 @@ import { type Arc, centreOf, convertX, middleOf, pointAt, rectOf } from '../../.
 
 const ALIGNED_IMAGE_PADDING = 6;
 const radii: Partial<Record<string, number>> = { medium: 32, large: 64, giant: 64 };
-const sides: Partial<Record<string, number>> = { top: 0, right: 0.25, bottom: 0.5, left: 0.75 };
+const sides = { top: 0, right: 0.25, bottom: 0.5, left: 0.75 };
 
-/** Of the circle around a picture that stands beside the text. */
-const radiusOf = ({ imageSize = 'small' }: PaperItemCoverImage): number => radii[imageSize] ?? 16;
+/** A picture that stands beside the text, in a circle of this radius. */
+export interface Inset {
+  side: keyof typeof sides;
+  radius: number;
+}
+
+/** None for a picture under the text. */
+export const insetOf = (cover: PaperItemCoverImage | null): Inset | undefined =>
+  cover?.imageAlign && cover.imageAlign !== 'cover'
+    ? { side: cover.imageAlign, radius: radii[cover.imageSize ?? 'small'] ?? 16 }
+    : undefined;
+
+/** Beside a text that runs outwards there is no room: the picture stands before or after it, and is no wider than the segment. */
+export function insetOutwards({ side, radius }: Inset, { dx, y, dy }: Arc): Inset {
+  const isInside = side === 'left' || side === 'bottom';
+  const width = convertX(dx) * (isInside ? y + dy / 6 : y + (dy * 5) / 6);
+  return { side: isInside ? 'bottom' : 'top', radius: Math.min(radius, (width - ALIGNED_IMAGE_PADDING) / Math.SQRT2) };
+}
 
 const squareIn = ({ x, y }: Point, radius: number) => {
   const side = radius * Math.SQRT2;
@@ -15,19 +31,19 @@ const squareIn = ({ x, y }: Point, radius: number) => {
 };
 
 /** The attributes of the picture in this segment. */
-export function placeCover(arc: Arc, cover: PaperItemCoverImage) {
+export function placeCover(arc: Arc, { imageStyle }: PaperItemCoverImage, inset: Inset | undefined) {
   const { x, dx, y, dy } = arc;
-  const { imageAlign = 'cover', imageStyle } = cover;
-  const [side, r, middle] = [sides[imageAlign], radiusOf(cover), y + dy / 2];
-  if (side !== undefined) {
-    if (!y) return squareIn(pointAt(side, dy - r), r);
-    const inset = r + ALIGNED_IMAGE_PADDING;
-    const along = Math.min(dx / 2, Math.atan(inset / middle) / convertX(1));
-    const across = Math.min(dy / 2, inset);
-    if (imageAlign === 'left' || imageAlign === 'right') {
-      return squareIn(pointAt(imageAlign === 'left' ? x + along : x + dx - along, middle), r);
+  const middle = y + dy / 2;
+  if (inset) {
+    const { side, radius: r } = inset;
+    if (!y) return squareIn(pointAt(sides[side], dy - r), r);
+    const room = r + ALIGNED_IMAGE_PADDING;
+    const along = Math.min(dx / 2, Math.atan(room / middle) / convertX(1));
+    const across = Math.min(dy / 2, room);
+    if (side === 'left' || side === 'right') {
+      return squareIn(pointAt(side === 'left' ? x + along : x + dx - along, middle), r);
     }
-    return squareIn(pointAt(middleOf(arc), imageAlign === 'top' ? y + dy - across : y + across), r);
+    return squareIn(pointAt(middleOf(arc), side === 'top' ? y + dy - across : y + across), r);
   }
   if (imageStyle !== 'fit') {
     return { ...rectOf(arc), preserveAspectRatio: imageStyle === 'stretch' ? 'none' : 'xMidYMid slice' };
@@ -37,22 +53,21 @@ export function placeCover(arc: Arc, cover: PaperItemCoverImage) {
 }
 
 /** What a picture leaves of a ring segment for the text. */
-export function besideCover(arc: Arc, cover: PaperItemCoverImage | null): Arc {
-  const align = cover?.imageAlign;
-  if (!cover || !align || sides[align] === undefined) return arc;
-  const taken = 1.7 * radiusOf(cover) + ALIGNED_IMAGE_PADDING;
-  if (align === 'top' || align === 'bottom') {
+export function besideInset(arc: Arc, inset: Inset | undefined): Arc {
+  if (!inset) return arc;
+  const { side, radius } = inset;
+  const taken = 1.7 * radius + ALIGNED_IMAGE_PADDING;
+  if (side === 'top' || side === 'bottom') {
     const dy = Math.max(arc.dy / 3, arc.dy - taken);
-    return { ...arc, dy, y: align === 'top' ? arc.y : arc.y + arc.dy - dy };
+    return { ...arc, dy, y: side === 'top' ? arc.y : arc.y + arc.dy - dy };
   }
   const dx = Math.max(0, arc.dx - taken / convertX(arc.y + arc.dy / 2));
-  return { ...arc, dx, x: align === 'left' ? arc.x + arc.dx - dx : arc.x };
+  return { ...arc, dx, x: side === 'left' ? arc.x + arc.dx - dx : arc.x };
 }
 
 /** The same for the disc in the middle. */
-export function discBesideCover(radius: number, cover: PaperItemCoverImage | null): Point & { radius: number } {
-  const side = sides[cover?.imageAlign ?? 'cover'];
-  if (!cover || side === undefined) return { x: 0, y: 0, radius };
-  const shift = 0.85 * radiusOf(cover);
-  return { ...pointAt(side + 0.5, shift), radius: radius - shift };
+export function discBesideInset(radius: number, inset: Inset | undefined): Point & { radius: number } {
+  if (!inset) return { x: 0, y: 0, radius };
+  const shift = 0.85 * inset.radius;
+  return { ...pointAt(sides[inset.side] + 0.5, shift), radius: radius - shift };
 }

@@ -103,9 +103,9 @@ export class SegmentView {
     if (isEqual(shown, this.#placed)) return;
     this.#placed = shown;
     this.#path.setAttribute('d', outlineOf(shown));
-    this.#text.place(node, shown);
+    this.#text.place(shown);
     const cover = node.model.get('coverImage');
-    if (cover && this.#picture) setAttributes(this.#picture.image, placeCover(shown, cover));
+    if (cover && this.#picture) setAttributes(this.#picture.image, placeCover(shown, cover, this.#text.inset));
     for (const [name, { style }] of this.#parts) {
       const isMarks = name === 'indicators';
       // The button that adds a branch stands on the middle of the outer edge, just beyond the marks.

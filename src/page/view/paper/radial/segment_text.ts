@@ -1,23 +1,64 @@
 import { cssFont } from '../../../base/measure/text_width';
-import { fontOf, type LabelLine, paragraphsOf } from '../../../tvl/layout/label';
-import { type Arc, isReversed, middleOf, textPathAt } from '../../../tvl/radial/arcs';
-import { fitText, roomInDisc, roomInSegment } from '../../../tvl/radial/curved_text';
+import { fontOf, type LabelLine, type Paragraph, paragraphsOf } from '../../../tvl/layout/label';
+import { type Arc, isNarrow, isReversed, middleOf, outwardPathAt, textPathAt, widthOf } from '../../../tvl/radial/arcs';
+import { fitText, roomAlongRing, roomInDisc, roomOutwards } from '../../../tvl/radial/curved_text';
 import type { RingNode } from '../../../tvl/radial/rings';
 import { showEmojiOf, withEmojiGaps } from '../../paper_item/emoji_in_text';
 import { setAttributes, svgElement } from '../../paper_item/svg';
 import type { PaperView } from '../paper';
 import { runColour, type SegmentColours } from './colours';
-import { besideCover, discBesideCover } from './cover';
+import { besideInset, discBesideInset, type Inset, insetOf, insetOutwards } from './cover';
 
-/** The name of a segment: along its ring, or in straight lines in the middle. */
+/** A picture shrinks by steps before the name beside it is cut, but not below this radius. */
+const [shrink, leastRadius] = [0.8, 10];
+/** What marks take of the outer end of a segment, and the face of its creator of the inner one. */
+const [markBand, faceBand] = [11, 11];
+
+/** How a segment is divided between its name and the picture beside it. */
+interface Division {
+  lines: readonly LabelLine[];
+  isOutwards: boolean;
+  inset: Inset | undefined;
+}
+
+/** What is left for a name that runs from edge to edge. */
+function roomBetween(arc: Arc, inset: Inset | undefined, hasFace: boolean): Arc {
+  const [inner, outer] = [hasFace ? faceBand : 0, inset?.side === 'top' ? 0 : markBand];
+  return besideInset({ ...arc, y: arc.y + inner, dy: Math.max(0, arc.dy - inner - outer) }, inset);
+}
+
+function divide(arc: Arc, wanted: Inset | undefined, paragraphs: readonly Paragraph[], hasFace: boolean): Division {
+  let division: Division = { lines: [], isOutwards: false, inset: wanted };
+  if (!paragraphs.some((spans) => spans.length)) return division;
+  // Where the segment is not much narrower than high, the name runs outwards only when it would be cut along the ring.
+  const isHigh = arc.y > 0 && widthOf(arc) < arc.dy;
+  const directions = isNarrow(arc) ? [true] : isHigh ? [false, true] : [false];
+  for (let radius = wanted?.radius ?? 0; ; radius = Math.max(leastRadius, radius * shrink)) {
+    for (const isOutwards of directions) {
+      const smaller = wanted && { ...wanted, radius };
+      const inset = smaller && isOutwards ? insetOutwards(smaller, arc) : smaller;
+      const room = !arc.y
+        ? roomInDisc(discBesideInset(arc.dy, inset).radius)
+        : isOutwards
+          ? roomOutwards(roomBetween(arc, inset, hasFace))
+          : roomAlongRing(besideInset(arc, inset));
+      const { lines, isCut } = fitText(paragraphs, room);
+      division = { lines, isOutwards, inset };
+      if (!isCut) return division;
+    }
+    if (radius <= leastRadius) return division;
+  }
+}
+
+/** The name of a segment: along its ring or outwards, or in straight lines in the middle. */
 export class SegmentText {
   readonly el: SVGGElement;
   /** With how far below the middle of the text each line stands. */
   #lines: { path: SVGPathElement; offset: number }[] = [];
   #isReversed = false;
   #key = '';
-  /** As they were broken: a turn of the rings leaves them so. */
-  #broken: readonly LabelLine[] = [];
+  /** As it was made: a turn of the rings leaves it so. */
+  #division: Division = { lines: [], isOutwards: false, inset: undefined };
 
   constructor(
     id: string,
@@ -26,22 +67,37 @@ export class SegmentText {
     this.el = svgElement('g', { id: `text-${id}`, class: 'text' });
   }
 
+  get #hasFace(): boolean {
+    return this.map.settings.showCreatorAvatars === true;
+  }
+
+  /** The room of the picture that stands beside the name. */
+  get inset(): Inset | undefined {
+    return this.#division.inset;
+  }
+
   /** Breaks the text for the arc that the segment is going to have. Answers whether there are new lines, which need their places. */
   write(node: RingNode, arc: Arc, colours: SegmentColours, isStale: boolean): boolean {
     const { model, id } = node;
     const { model: paper, entityManager } = this.map;
-    const reversed = node.depth > 0 && isReversed(arc);
     const key = `${arc.dx.toFixed(4)} ${arc.y} ${arc.dy}`;
     const isSameText = key === this.#key && !isStale;
+    const cover = model.get('coverImage');
+    if (!isSameText) {
+      const isShown = arc.dx > 0 && !model.isNameHidden() && model.canViewInCaptureMode(entityManager);
+      this.#division = divide(
+        arc,
+        insetOf(cover),
+        isShown ? paragraphsOf(model, paper, entityManager) : [],
+        this.#hasFace,
+      );
+    }
+    const { lines, isOutwards, inset } = this.#division;
+    const reversed = node.depth > 0 && isReversed(arc, isOutwards);
     if (isSameText && reversed === this.#isReversed) return false;
     this.#key = key;
     this.#isReversed = reversed;
-    const cover = model.get('coverImage');
-    const disc = node.depth ? undefined : discBesideCover(arc.dy, cover);
-    const room = disc ? roomInDisc(disc.radius) : roomInSegment(besideCover(arc, cover));
-    const isShown = !model.isNameHidden() && model.canViewInCaptureMode(entityManager);
-    if (!isSameText) this.#broken = isShown ? fitText(paragraphsOf(model, paper, entityManager), room) : [];
-    const lines = this.#broken;
+    const disc = node.depth ? undefined : discBesideInset(arc.dy, inset);
     const outline = cover && !model.isCoverImageAligned() ? (cover.textOutline ?? 'white') : 'none';
     const isOutlined = outline === 'white' || outline === 'black';
     // Over a picture, the outline is the ground that the text must stand out from.
@@ -66,11 +122,16 @@ export class SegmentText {
     return true;
   }
 
-  place({ model }: RingNode, shown: Arc): void {
-    const arc = besideCover(shown, model.get('coverImage'));
+  place(shown: Arc): void {
+    const { isOutwards, inset } = this.#division;
+    const reversed = this.#isReversed;
+    const arc = isOutwards ? roomBetween(shown, inset, this.#hasFace) : besideInset(shown, inset);
+    const [turn, radius] = [middleOf(arc), arc.y + arc.dy / 2];
     for (const { path, offset } of this.#lines) {
-      const radius = Math.max(1, arc.y + arc.dy / 2 + (this.#isReversed ? offset : -offset));
-      path.setAttribute('d', textPathAt(middleOf(arc), radius, this.#isReversed));
+      const along = isOutwards
+        ? outwardPathAt(turn, radius, offset, reversed)
+        : textPathAt(turn, Math.max(1, radius + (reversed ? offset : -offset)), reversed);
+      path.setAttribute('d', along);
     }
     showEmojiOf(this.el);
   }
