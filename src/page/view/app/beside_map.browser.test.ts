@@ -5,6 +5,7 @@ import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import { onScreen } from '../../base/on_screen';
 import { find } from '../../base/test_page';
+import { TestMouse } from '../../kit/drag/test_mouse';
 import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
 import { editorCode } from '../input/input';
@@ -75,7 +76,8 @@ test('what opens the comments puts the caret into their field, and a press on th
   const { sidebarMount, peopleSidebar } = app.regions;
   for (const panel of [sidebarMount, peopleSidebar]) {
     map.focus();
-    await userEvent.click(panel, { position: { x: 6, y: 300 } });
+    const { left, top } = panel.getBoundingClientRect();
+    await new TestMouse().click({ x: left + 6, y: top + 300 });
     await userEvent.keyboard('x{Delete}{Enter}');
   }
   expect([comments(), bench.getText(), bench.isDeleted()]).toEqual([['How many?'], 'Bench', false]);

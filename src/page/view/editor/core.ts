@@ -1,4 +1,4 @@
-import { baseKeymap } from 'prosemirror-commands';
+import { baseKeymap, splitBlock } from 'prosemirror-commands';
 import { history, isHistoryTransaction, redo, undo } from 'prosemirror-history';
 import { keydownHandler, keymap } from 'prosemirror-keymap';
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
@@ -207,6 +207,18 @@ export class TextEditor {
       tr.setSelection(TextSelection.between(resolved(selection.anchor), resolved(selection.head)));
     else if (selection.empty) tr.setSelection(caretAt(tr.doc, placeAfter(differences, selection.head)));
     this.view.updateState(state.apply(tr));
+  }
+
+  /** Where the caret is, for an editor of the same text that takes the place of this one. */
+  get caret(): number {
+    return this.view.state.selection.head;
+  }
+
+  /** Below the line of this place. No change is told: nothing has been written yet. */
+  protected beginLine(place: number): void {
+    const { doc } = this.view.state;
+    const state = this.#stateOf(doc, caretAt(doc, place).$head.end());
+    splitBlock(state, (tr) => this.view.updateState(state.apply(tr.setMeta('addToHistory', false))));
   }
 
   /** While a word is being put together, the text may not change under it. */

@@ -19,6 +19,8 @@ export interface MarkupEditorOptions extends EditorOptions {
   hasEmoji?: boolean | undefined;
   /** Who is offered behind "@"; asked at each key. */
   findPeople?: (() => readonly User[]) | undefined;
+  /** Begins with the caret on a new line, below that of this place. */
+  goesOnAt?: number | undefined;
 }
 
 const mostPeople = 8;
@@ -54,6 +56,7 @@ export class MarkupEditor extends TextEditor {
     const form = { doc, className: 'markup-editor', plugins, takeKey, isPlain: true, isSingleLine };
     super(format === 'xml' ? { ...form, write: writeMarkup } : form, options);
     this.#format = format;
+    if (options.goesOnAt !== undefined && !this.isEmpty) this.beginLine(options.goesOnAt);
   }
 
   /** As it is stored, with the white space at its ends. */

@@ -34,6 +34,8 @@ export interface InputOptions {
   /** Entity markup, or plain text in the format "plainText". */
   initialText?: string | null | undefined;
   initialMention?: User | undefined;
+  /** Begins with the caret on a new line, below that of this place. */
+  goesOnAt?: number | undefined;
   format?: TextFormat;
   placeholder?: string | undefined;
   /** Keeps what is typed, also over a restart, until it is sent. */
@@ -134,6 +136,10 @@ export class Input extends View {
 
   get hasFocus(): boolean {
     return this.#editor?.hasFocus ?? false;
+  }
+
+  get caret(): number | undefined {
+    return this.#editor?.caret;
   }
 
   focus(): void {
@@ -278,6 +284,7 @@ export class Input extends View {
       format,
       text: this.#firstText(),
       mention: options.initialMention,
+      goesOnAt: options.goesOnAt,
       placeholder: this.#placeholder,
       isReadOnly: this.#isReadOnly,
       isSingleLine: options.singleLine,

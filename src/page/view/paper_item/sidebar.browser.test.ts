@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import { find } from '../../base/test_page';
@@ -114,6 +114,27 @@ test.each(['Enter', 'another tab', 'the end of the window'])('notes are written 
   expect(model.getDescription()).toBe('Oak\nLarch');
   const notes = (): unknown[] => written().filter((message) => JSON.stringify(message).includes('/description'));
   await expect.poll(notes).toHaveLength(1);
+});
+
+test('whoever types on after Enter goes on in the notes, on a new line, and loses no letter', async () => {
+  const { screen, sidebar, model } = await openSidebar('notes', { description: 'Oak\nElm' });
+  await press('Edit notes');
+  await userEvent.keyboard('{ArrowUp}s{Enter}');
+  expect(all('.notes-text')).toHaveLength(1);
+  await userEvent.keyboard('Ash tree{Enter}');
+  expect(model.getDescription()).toBe('Oaks\nAsh tree\nElm');
+  screen.changeElsewhere(model, { description: 'Oak\nElm\nYew' });
+  // As a dead key or an input method does.
+  await cdp().send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
+  expect(all('.notes-text')).toHaveLength(0);
+  await cdp().send('Input.insertText', { text: 'É' });
+  await userEvent.keyboard('lan{Enter}{Enter}s{Enter}');
+  expect(model.getDescription()).toBe('Oaks\nAsh tree\nElm\nYew\nÉlans');
+  const closed = vi.fn();
+  sidebar.on('view:closed', closed);
+  await userEvent.keyboard('{Escape}');
+  expect(closed).toHaveBeenCalledOnce();
+  expect(model.getDescription()).toBe('Oaks\nAsh tree\nElm\nYew\nÉlans');
 });
 
 test('formatted notes that others have begun meanwhile show what was typed into the plain ones', async () => {

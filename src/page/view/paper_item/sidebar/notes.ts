@@ -23,6 +23,8 @@ export class NotesTab extends View {
   readonly #options: NotesOptions;
   readonly #writers: Writers;
   #input: Input | undefined;
+  /** What was written is saved and shown, and the field has the caret out of sight: whoever types on goes on in it. */
+  #isResting = false;
   /** What the person began from. */
   #before = '';
   #shown = '';
@@ -40,7 +42,8 @@ export class NotesTab extends View {
     });
     followItem(this, model, ['description', 'richNotes'], () => this.#follow());
     followRights(this, entityManager, model, () => this.requestRender());
-    this.listenTo(Events, 'app:closing', () => this.#input?.onSubmit());
+    this.listenTo(Events, 'app:closing', () => this.#save());
+    this.listenToDom(this.el, 'keydown', (event) => this.#isResting && this.#onKeyAtRest(event), { capture: true });
     this.#follow();
     if (options.opensWhenEmpty && !model.hasRichNotes() && !this.hasView('rich')) this.#open();
   }
@@ -53,17 +56,20 @@ export class NotesTab extends View {
   }
 
   override remove(): void {
-    if (!this.isRemoved) this.#input?.onSubmit();
+    if (!this.isRemoved) this.#save();
     super.remove();
   }
 
   protected override template(): TemplateResult {
     if (this.hasView('rich')) return html`${this.slot('rich')}`;
-    if (this.#input) {
-      return html`${this.slot('input')}
-        <p class="new-line-hint">${i18n.getSingular('New line')} <kbd>Shift+Enter</kbd></p>
-        ${drawWriters(this.#writers)}`;
-    }
+    const isOpen = this.#input !== undefined && !this.#isResting;
+    return html`${isOpen ? nothing : this.#drawNotes()}
+      <div class=${this.#isResting ? 'screen-reader-only' : ''}>${this.slot('input')}</div>
+      ${isOpen ? html`<p class="new-line-hint">${i18n.getSingular('New line')} <kbd>Shift+Enter</kbd></p>` : nothing}
+      ${drawWriters(this.#writers)}`;
+  }
+
+  #drawNotes(): TemplateResult {
     const mayEdit = mayChange(this.#options);
     const open = ({ target }: Event): void => {
       if (!(target instanceof Element) || target.closest('a')) return;
@@ -71,6 +77,7 @@ export class NotesTab extends View {
       this.focus();
     };
     const empty = mayEdit ? i18n.getSingular('Click to add notes') : i18n.getSingular('No notes');
+    const classes = `btn btn-quiet small edit-notes ${this.#isResting ? 'focus' : ''}`;
     return html`<div
         class="notes-text ${mayEdit ? '' : 'disabled'} ${this.#shown ? '' : 'muted'}"
         dir="auto"
@@ -80,16 +87,20 @@ export class NotesTab extends View {
       </div>
       ${
         mayEdit
-          ? html`<button type="button" class="btn btn-quiet small edit-notes" @click=${open}>
+          ? html`<button type="button" class=${classes} tabindex=${this.#isResting ? -1 : nothing} @click=${open}>
               <i class="icon-edit"></i>${i18n.getSingular('Edit notes')}
             </button>`
           : nothing
-      }
-      ${drawWriters(this.#writers)}`;
+      }`;
   }
 
   #follow(): void {
     const { entityManager, model } = this.#options;
+    const isOutdated = this.#before !== (model.getDescription() ?? '') || model.has('richNotes');
+    if (this.#isResting && isOutdated) {
+      this.#close();
+      return this.#rest();
+    }
     if (this.#input && !this.#before && !this.#input.getText() && model.hasRichNotes()) return this.#giveWay();
     if (model.has('richNotes') && !this.#input && !this.hasView('rich')) {
       this.addView('rich', new RichNotes({ entityManager, model })).render();
@@ -101,32 +112,81 @@ export class NotesTab extends View {
     });
   }
 
-  #open(): void {
+  #open(goesOnAt?: number): void {
     const { entityManager, model } = this.#options;
-    if (!mayChange(this.#options) || this.#input) return;
-    const before = (this.#before = model.getDescription() ?? '');
+    if (!mayChange(this.#options) || (this.#input && !this.#isResting)) return;
+    this.#end();
+    this.#before = model.getDescription() ?? '';
     this.#input = new Input({
       entityManager,
       model,
-      initialText: before,
+      initialText: this.#before,
+      goesOnAt,
       placeholder: i18n.getSingular('Set notes'),
       isEditing: true,
       isDescriptionInput: true,
       submitOnEnterKey: true,
       allowMentions: false,
       allowEmptyValue: true,
-      onChange: () => this.#writers.begin(),
-      onBlur: () => this.#writers.end(),
+      onChange: () => {
+        this.#show();
+        this.#writers.begin();
+      },
+      onBlur: () => this.#onBlur(),
       onCancel: () => this.#close(),
-      onSubmit: ({ text }) => {
-        this.#close();
-        if (text === before || !isOnMap(this.#options)) return;
-        if (!mayChange(this.#options)) return tellForbiddenWhileWriting(textOfHtml(text));
-        editItem(entityManager, model, rewritePlainNotes(model.get('richNotes'), 'description', text, before));
+      onSubmit: () => {
+        const caret = this.#input?.hasFocus ? this.#input.caret : undefined;
+        this.#save();
+        if (caret !== undefined) this.#rest(caret);
       },
     });
     this.addView('input', this.#input).render();
     this.requestRender();
+  }
+
+  #save(): void {
+    if (!this.#input || this.#isResting) return;
+    const { entityManager, model } = this.#options;
+    const [text, before] = [this.#input.getText(), this.#before];
+    this.#close();
+    if (text === before.trim() || !isOnMap(this.#options)) return;
+    if (!mayChange(this.#options)) return tellForbiddenWhileWriting(textOfHtml(text));
+    editItem(entityManager, model, rewritePlainNotes(model.get('richNotes'), 'description', text, before));
+  }
+
+  /** Only a field takes dead keys and input methods. So the caret stays in one, where the button seems to have the focus. */
+  #rest(caret = Infinity): void {
+    if (!this.hasView('rich')) this.#open(caret);
+    this.#isResting = this.#input !== undefined;
+    this.render();
+    this.focus();
+  }
+
+  #show(): void {
+    if (!this.#isResting) return;
+    this.#isResting = false;
+    this.render();
+  }
+
+  /** What moves the caret shows it. Some keys are meant for the button, and for what lies around it. */
+  #onKeyAtRest(event: KeyboardEvent): void {
+    const { key, ctrlKey, metaKey, isComposing } = event;
+    const isForButton = key === 'Escape' || ((ctrlKey || metaKey) && /^[yz]$/i.test(key));
+    if (isComposing) return;
+    if (/^(Arrow|Page|Home|End)/.test(key)) return this.#show();
+    if (key !== 'Enter' && !isForButton) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.#close();
+    if (isForButton) return void document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event));
+    this.#open();
+    this.focus();
+  }
+
+  #onBlur(): void {
+    this.#writers.end();
+    // Not while the editor is still busy with it. A window that loses the focus keeps it here.
+    this.after(0, () => this.#isResting && !this.#input?.hasFocus && this.#close());
   }
 
   /** An empty field would hide what others have written meanwhile: whoever has the caret in it goes on behind their words. */
@@ -139,12 +199,17 @@ export class NotesTab extends View {
   }
 
   #close(): void {
-    const hadFocus = this.el.contains(document.activeElement);
-    this.#input = undefined;
-    this.removeView('input');
+    const hadFocus = this.getView('input')?.el.contains(document.activeElement);
+    this.#end();
     this.#writers.end();
     this.#follow();
     this.render();
     if (hadFocus) this.el.querySelector<HTMLElement>('.edit-notes')?.focus();
+  }
+
+  #end(): void {
+    this.#isResting = false;
+    this.#input = undefined;
+    this.removeView('input');
   }
 }
