@@ -40,8 +40,10 @@ export interface Counts {
 
 /** Of a task of medium size. */
 export const taskRadius = 50;
-/** Around it, for dates and tags, and for the progress ring. */
-const [labelRoom, progressRoom] = [10, 5];
+/** Around it, for dates and tags, which reach so far where those of two tasks meet, and for the progress ring. */
+const [labelRoom, progressRoom] = [17, 5];
+/** For the labels of a task that somebody has put on the bare canvas: there it stays, also close to others. */
+const placedLabelRoom = 10;
 const sizeScales: Readonly<Record<Size, number>> = { SMALL: 0.8, MEDIUM: 1, LARGE: 1.3 };
 
 export const collapsedIds = ({ user }: EntityStore, projectId: string): readonly string[] =>
@@ -51,6 +53,7 @@ export const collapsedIds = ({ user }: EntityStore, projectId: string): readonly
 export function readBoard(store: EntityStore, projectId: string, filterState: FilterState): Circle[] {
   const passes = taskFilter(filterState);
   const collapsed = new Set(collapsedIds(store, projectId));
+  const keepsPlaces = store.user?.getSetting('canvasAutoLayout') !== true;
   const allTasks = store.getCollection('TASK').filterByProjectId(projectId).models;
   const allGroups = store.getCollection('GROUP').filterByProjectId(projectId).models;
   const tasksIn = groupBy(
@@ -81,9 +84,11 @@ export function readBoard(store: EntityStore, projectId: string, filterState: Fi
     for (const model of tasksIn.get(parent?.id ?? null) ?? []) {
       const { size, tags, startAt, dueAt } = model.attributes;
       const scale = sizeScales[size] ?? 1;
-      const room = (tags.length || startAt || dueAt ? labelRoom : 0) + (model.isInProgress() ? progressRoom : 0);
+      const record = recordOf(model);
+      const forLabels = !parent && record.position && keepsPlaces ? placedLabelRoom : labelRoom;
+      const room = (tags.length || startAt || dueAt ? forLabels : 0) + (model.isInProgress() ? progressRoom : 0);
       const [r, margin] = [taskRadius * scale, room * scale];
-      circles.push({ kind: 'task', model, ...recordOf(model), r, margin, parent, style: parent?.style });
+      circles.push({ kind: 'task', model, ...record, r, margin, parent, style: parent?.style });
     }
     return circles;
   };
