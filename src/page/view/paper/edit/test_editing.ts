@@ -1,4 +1,5 @@
 import { vi } from 'vitest';
+import { cdp } from 'vitest/browser';
 import type { Point } from '../../../../shared/protocol/fields/entries';
 import { Events } from '../../../base/halvoran/events';
 import type { PaperItem } from '../../../model/paper_item';
@@ -67,3 +68,31 @@ export async function openGarden(...given: Parameters<typeof openMap>) {
 export const garden = 'Garden(Shelves(Boards Paint) Permit <Books)';
 
 export const oneStepTo = (outline: string): string[] => [outline, garden, outline];
+
+declare module 'vitest/internal/browser' {
+  interface CDPSession {
+    send(
+      method: 'Input.imeSetComposition' | 'Input.insertText' | 'Input.dispatchKeyEvent',
+      params: object,
+    ): Promise<unknown>;
+  }
+}
+
+/** All at once, as no hand could: nothing waits for a frame or for the answer to the key before. */
+export async function hammer(keys: readonly string[]): Promise<unknown> {
+  // The message that opens the line to the browser would be overtaken by those behind it.
+  await cdp().send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Shift' });
+  const codes: Record<string, number> = { Tab: 9, Enter: 13 };
+  return Promise.all(
+    keys
+      .flatMap((word) => (codes[word] ? [word] : word.split('')))
+      .flatMap((key) => {
+        const press = { key, windowsVirtualKeyCode: codes[key] ?? key.toUpperCase().charCodeAt(0) };
+        const text = key === 'Enter' ? '\r' : codes[key] ? '' : key;
+        return [
+          cdp().send('Input.dispatchKeyEvent', { type: 'keyDown', ...press, text }),
+          cdp().send('Input.dispatchKeyEvent', { type: 'keyUp', ...press }),
+        ];
+      }),
+  );
+}

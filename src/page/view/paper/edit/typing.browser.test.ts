@@ -5,35 +5,7 @@ import { startScreen } from '../../../test_screen';
 import { MapScreen, maps } from '../../app/map_screen';
 import type { PaperView } from '../paper';
 import { openMap } from '../test_map';
-import { editorEl, garden, oneStepTo, openGarden, outlineOf } from './test_editing';
-
-declare module 'vitest/internal/browser' {
-  interface CDPSession {
-    send(
-      method: 'Input.imeSetComposition' | 'Input.insertText' | 'Input.dispatchKeyEvent',
-      params: object,
-    ): Promise<unknown>;
-  }
-}
-
-/** All at once, as no hand could: nothing waits for a frame or for the answer to the key before. */
-async function hammer(keys: readonly string[]): Promise<unknown> {
-  // The message that opens the line to the browser would be overtaken by those behind it.
-  await cdp().send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Shift' });
-  const codes: Record<string, number> = { Tab: 9, Enter: 13 };
-  return Promise.all(
-    keys
-      .flatMap((word) => (codes[word] ? [word] : word.split('')))
-      .flatMap((key) => {
-        const press = { key, windowsVirtualKeyCode: codes[key] ?? key.toUpperCase().charCodeAt(0) };
-        const text = key === 'Enter' ? '\r' : codes[key] ? '' : key;
-        return [
-          cdp().send('Input.dispatchKeyEvent', { type: 'keyDown', ...press, text }),
-          cdp().send('Input.dispatchKeyEvent', { type: 'keyUp', ...press }),
-        ];
-      }),
-  );
-}
+import { editorEl, garden, hammer, oneStepTo, openGarden, outlineOf } from './test_editing';
 
 test('typing on a category loses no letter of its new name', async () => {
   const { map, boards, paint } = await openGarden();

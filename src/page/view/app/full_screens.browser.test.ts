@@ -1,0 +1,172 @@
+import { expect, test, vi } from 'vitest';
+import type { StyleId } from '../../../shared/protocol/map_styles';
+import type { PaperItem } from '../../model/paper_item';
+import { startScreen } from '../../test_screen';
+import { GroupCanvas } from '../graphics/group_canvas';
+import { hammer } from '../paper/edit/test_editing';
+import { toursSeen } from '../project/test_board';
+import { MapScreen, maps } from './map_screen';
+import { crosses, type Line, linesIn, touch, type Writing, writingsIn } from './test_legible';
+
+// Screens as full as people fill them: names, dates and lines must leave each other free.
+
+/** What is drawn, once it has come to rest. */
+interface Picture {
+  writings: readonly Writing[];
+  lines?: readonly Line[];
+  /** Whose text or line it is. A line may begin under the box of the item that it comes from. */
+  ownersOf: (el: Element) => readonly (string | undefined)[];
+  /** Of all that is on the map or board, by id; `nameEl` tells which writing is a name. */
+  names: ReadonlyMap<string, string>;
+  nameEl: string;
+}
+
+/** How many of each there may be; none when not given. */
+interface Limits {
+  /** Pairs of texts that lie on each other. */
+  touching?: number;
+  /** Texts with the line of another item through them. */
+  crossed?: number;
+  /** Names that are cut off or not there. */
+  cut?: number;
+}
+
+const shelves = [
+  'Compare larch and oak boards',
+  'Saw',
+  'Rain cover for the lowest shelf',
+  'Label the shelves by age',
+  'Nails',
+  'Ask the hardware store for a discount',
+  'Paint, two colours please',
+  'Build them in the shed',
+  'Hinges',
+  'Who carries them over?',
+  'Glass or wire for the doors',
+  'Oil',
+];
+const garden: Readonly<Record<string, readonly string[]>> = {
+  Shelves: shelves,
+  'Permit and money': ['Send the site plan to the council', 'Insurance', 'Read the small print', 'Get three offers'],
+  Books: ['Ask Elm School for old picture books', 'Atlas', 'Novels for the tram', 'Comics'],
+  'Opening day in the garden': ['Lemonade', 'Invite the neighbours by letter', 'Music', 'Speech'],
+  Crew: ['Plan the Tuesday crew', 'Who keeps the key?', 'Thank-you dinner'],
+  'Reading corner': ['Bench for six, low enough for children', 'Lamp', 'Rug or gravel? Let them vote'],
+  Paths: ['Gravel', 'A ramp for wheelchairs and prams'],
+  Winter: ['Move the books inside', 'Who has a dry cellar?'],
+  'Bee hotel': ['Drill the holes', 'Reed'],
+};
+
+/** Types main ideas and what stands below each of them, so that the program places them. */
+async function typeMap(themeId: StyleId, outline = garden): Promise<Picture> {
+  const screen = await startScreen();
+  const { entityManager } = screen;
+  const { paper, idea } = screen.aMap({ themeId, layoutType: themeId === 'organic' ? 'PARTIAL' : 'FULL' });
+  await maps.load();
+  const shown = screen.show(new MapScreen({ model: paper, entityManager, typeId: paper.id, options: {} }));
+  const map = shown.content;
+  await vi.waitUntil(() => map.modelLoaded);
+  const items = (): readonly PaperItem[] => map.paperItems.filterByPaperId(paper.id).models;
+  const find = (name: string) => vi.waitUntil(() => items().find((item) => item.getText() === name));
+  const type = async (parent: PaperItem, children: readonly string[]): Promise<void> => {
+    map.selectionHandler.selectModel(parent);
+    shown.takeKeys();
+    await hammer(['Tab', ...children.flatMap((name) => [name, 'Enter', 'Enter']).slice(0, -1)]);
+    await find(children.at(-1) ?? '');
+  };
+  await type(idea, Object.keys(outline));
+  for (const [name, children] of Object.entries(outline)) if (children.length) await type(await find(name), children);
+
+  map.drawForExport(undefined);
+  const nameEl = '.edge-svg text, .header-text-container, .radial-segment-group .text';
+  const ownersOf = (el: Element) => {
+    const id = el.closest<HTMLElement>('[data-item-id]')?.dataset['itemId'];
+    return el.matches('path') ? [id, map.paperItems.get(id ?? '')?.get('parentId') ?? undefined] : [id];
+  };
+  const names = new Map(items().map((item) => [item.id, item.getText()]));
+  const writings = await whenStill(() => writingsIn(map.el, nameEl));
+  return { writings, lines: linesIn(map.el, '.edge-svg-path'), ownersOf, names, nameEl };
+}
+
+async function openCanvas(): Promise<Picture> {
+  const screen = await startScreen({ user: toursSeen });
+  const board = screen.aBoard('PROJECT');
+  const days = ['02', '11', '19', '28'];
+  const tags = [['customer', 'workshop'], ['finance', 'urgent'], ['waiting for answer'], ['wood'], []];
+  let count = 0;
+  for (const [name, tasks] of Object.entries(garden)) {
+    const { id: groupId } = screen.aGroup(board, { _id: name, name });
+    for (const task of tasks) {
+      const at = count++;
+      const dateOf = (day = '01', month = '01') => ({ date: `2050-${month}-${day}T00:00:00.000Z`, hasTime: false });
+      screen.aTask({
+        _id: task,
+        name: task,
+        projectId: board.id,
+        groupId,
+        tags: tags[at % tags.length] ?? [],
+        startAt: at % 3 ? dateOf(days[at % 4], '10') : null,
+        dueAt: at % 7 ? dateOf(days[at % 3], '12') : null,
+        size: at % 6 === 5 ? 'LARGE' : at % 9 === 7 ? 'SMALL' : 'MEDIUM',
+        ...(at % 5 === 2 && { status: 'IN_PROGRESS', percentComplete: 40 }),
+      });
+    }
+  }
+  const canvas = screen.show(new GroupCanvas({ entityManager: screen.entityManager, model: board }));
+  await vi.waitUntil(() => canvas.el.querySelectorAll('.task-details').length === count);
+  const names = new Map([...canvas.nodes.values()].map(({ circle }) => [circle.id, circle.model.getName()]));
+  const writings = await whenStill(() => writingsIn(canvas.el, '.task-circle text, .category-circle text'));
+  return { writings, names, nameEl: '.name, .name text', ownersOf: (el) => [canvas.idOf(el)] };
+}
+
+/** Reads until nothing has moved in between. */
+async function whenStill(read: () => Writing[]): Promise<Writing[]> {
+  let [last, before]: [Writing[], string] = [[], ''];
+  const isStill = (): boolean => {
+    last = read();
+    const [now, old] = [JSON.stringify(last.map(({ letters }) => letters)), before];
+    before = now;
+    return now === old;
+  };
+  await vi.waitUntil(isStill, { interval: 100 });
+  return last;
+}
+
+/** Each fault names the two that touch, or what became of a name. */
+function faultsOf({ writings, lines = [], ownersOf, names, nameEl }: Picture): Record<keyof Limits, string[]> {
+  const shown = new Map(writings.filter(({ el }) => el.matches(nameEl)).map((each) => [ownersOf(each.el)[0], each]));
+  const quote = ({ el, text }: Writing): string =>
+    `"${(el.matches(nameEl) && names.get(ownersOf(el)[0] ?? '')) || text}"`;
+  return {
+    touching: writings.flatMap((one, index) =>
+      writings
+        .slice(index + 1)
+        .filter((other) => touch(one, other))
+        .map((other) => `${quote(one)} lies on ${quote(other)}`),
+    ),
+    crossed: writings.flatMap((writing) => {
+      const [owner] = ownersOf(writing.el);
+      const line = lines.find((each) => !ownersOf(each.el).includes(owner) && crosses(each, writing));
+      return line ? `the line to "${names.get(ownersOf(line.el)[0] ?? '')}" runs through ${quote(writing)}` : [];
+    }),
+    cut: [...names].flatMap(([id, name]) => {
+      const text = shown.get(id)?.text;
+      return text === name.replaceAll(/\s/g, '') ? [] : `"${name}" ${text ? `is cut to "${text}"` : 'is not there'}`;
+    }),
+  };
+}
+
+test.each<[what: string, open: () => Promise<Picture>, limits: Limits]>([
+  ['a task board on its canvas', openCanvas, {}],
+  ['a map of boxes', () => typeMap('box'), {}],
+  ['a direction map', () => typeMap('direction'), {}],
+  ['a line map', () => typeMap('line'), {}],
+  ['a gradient map', () => typeMap('descendingColour'), {}],
+  ['a capture map', () => typeMap('capture'), {}],
+  ['an organic map', () => typeMap('organic'), { touching: 11, crossed: 13 }],
+  ['a radial map', () => typeMap('radial'), { cut: 26 }],
+])('%s can be read when it is full', async (_what, open, limits) => {
+  const faults = Object.entries(faultsOf(await open()));
+  const tooMany = faults.filter(([kind, found]) => found.length > (limits[kind as keyof Limits] ?? 0));
+  expect(tooMany.flatMap(([, found]) => found)).toEqual([]);
+});
