@@ -210,9 +210,9 @@ describe('the entity manager', () => {
     const { entityManager } = client;
     const record = { ...new Task({ _id: 't1', name: 'Old' }).attributes, version: 4 };
     entityManager.loadEntities({ data: { sequenceNumber: 1e6, tasks: [record] } });
-    const gone = (version: number) =>
+    const gone = (version?: number) =>
       entityManager.applyServerMessage(fromService('DELETE_ENTITY', { type: 'TASK', id: 't1', version }));
-    expect(gone(4)).toEqual({ kind: 'reload', type: 'TASK', id: 't1' });
+    for (const version of [4, undefined]) expect(gone(version)).toEqual({ kind: 'reload', type: 'TASK', id: 't1' });
     expect([gone(5), entityManager.getCollection('TASK').length]).toEqual([{ kind: 'applied' }, 0]);
   });
 

@@ -65,8 +65,9 @@ export class ServerChanges {
         const { type, id, version } = message.data;
         const held = records.storedRecord(type, id);
         // Out of sight it went as it is: it may have been in sight again when a newer answer brought it.
-        const isAhead = message.sequenceNumber <= context.aheadUntil && Number(held?.['version']) >= Number(version);
-        if (isAhead && hasAddress(type)) return { kind: 'reload', type, id };
+        const isNewer = held !== undefined && (version === undefined || Number(held['version']) >= version);
+        if (isNewer && message.sequenceNumber <= context.aheadUntil && hasAddress(type))
+          return { kind: 'reload', type, id };
         this.#tellUndo(message, id, version);
         if (!records.confirmedOf(type, id)) return this.#afterUnknown(type, id, version);
         records.changeConfirmed(type, id, deletion, { version, origin: 'live' });
