@@ -100,7 +100,9 @@ export class CardDragging {
         const idBeside = (side: 'prev' | 'next'): string | undefined => findCardBeside(drag.item, side)?.dataset['id'];
         this.#tell(drag, { isOnHeader: false, previousTaskId: idBeside('prev'), nextTaskId: idBeside('next') });
       },
+      onStep: ({ item }) => item.classList.toggle('without-gap', !hasRoom(item, group)),
       onEnd: (drag) => {
+        drag.item.classList.remove('without-gap');
         // Brings the card back, or takes it away, as its task says.
         group.requestRender();
         group.trigger('event:sortableStopped', drag);
@@ -121,8 +123,14 @@ export class CardDragging {
 /** In an empty list above others a gap would push their headers away, from under a pointer that is on its way to them. */
 const opensGap = ({ item }: DragSession, group: ColumnGroup): boolean =>
   !headers.has(group) ||
-  !group.el.nextElementSibling ||
+  !group.isFollowed ||
   group.list.childElementCount > (item.parentElement === group.list ? 1 : 0);
+
+/** From another column, so would a gap among the cards of a list. Within its column the card only takes its own room along. */
+function hasRoom(item: Element, home: ColumnGroup): boolean {
+  const group = item.parentElement && groups.get(item.parentElement);
+  return !group?.isFollowed || group.el.parentElement === home.el.parentElement;
+}
 
 function isLinked(drag: DragSession, to: ColumnGroup, from = origins.get(drag)): boolean {
   const selector = from && links.get(from);

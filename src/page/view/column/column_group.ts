@@ -186,6 +186,11 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
     this.requestRender();
   }
 
+  /** Other lists stand below it: what opens a gap here moves their headers. */
+  get isFollowed(): boolean {
+    return this.el.nextElementSibling !== null;
+  }
+
   getTasksCount(): number {
     return this.tasks.length;
   }

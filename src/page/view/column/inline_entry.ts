@@ -175,8 +175,12 @@ export class InlineEntry {
   }
 
   dress(el: HTMLElement, row: EntryRow): void {
-    el.className = row === 'form' ? 'unsortable' : `add-task-placeholder ${this.#hint?.isLeaving ? 'sliding-up' : ''}`;
+    el.className = row === 'form' ? 'unsortable' : 'add-task-placeholder';
     el.ariaHidden = row === 'hint' ? 'true' : null;
+    if (row === 'form') return;
+    el.classList.toggle('sliding-up', this.#hint?.isLeaving === true);
+    // Between lists a gap would push the headers below away, from under a drag that is on its way to them.
+    el.classList.toggle('without-gap', this.#hint?.isDrop === true && this.group.isFollowed);
   }
 
   // The hint

@@ -1,10 +1,12 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { userDateOfDay } from '../../../shared/user_dates';
 import { Events } from '../../base/halvoran/events';
 import { find, setClock } from '../../base/test_page';
+import { makeDraggable } from '../../kit/drag/drag';
 import { middleOf, TestMouse } from '../../kit/drag/test_mouse';
 import type { DateAttribute } from '../../model/task_reader';
+import { createTaskDrag } from '../column/drag_kinds';
 import { assignedTo, modeOptions, startPlanner } from '../overview/test_planner';
 import { cardOf, expectNames, namesIn, pointAt, watchWrites } from '../project/test_board';
 import { Schedule } from './schedule';
@@ -124,6 +126,29 @@ test('a card that is let go on the label of a day gets that day, however slowly 
   expect(middleOf(headerOf('2026-05-12'))).toEqual(tuesday);
   await release();
   expect(other.get('dueAt')).toEqual(userDateOfDay('2026-05-12'));
+});
+
+test('the label of a day stays where it is while something from elsewhere comes to it over the cards above', async () => {
+  const { screen, aTask, show } = await start();
+  const [above, card] = [aTask('Above', '2026-05-12'), aTask('Card', '2026-05-09')];
+  show();
+  const handle = document.createElement('p');
+  handle.textContent = 'A message';
+  handle.style.cssText = 'position: fixed; right: 0; bottom: 0';
+  screen.el.append(handle);
+  onTestFinished(makeDraggable(handle, { onStart: (drag) => createTaskDrag.carry(drag, { name: 'Call Ben' }) }));
+  const wednesday = middleOf(headerOf('2026-05-13'));
+  const mouse = new TestMouse();
+  for (const dragged of [handle, cardOf(card)]) {
+    await mouse.press(dragged);
+    await mouse.move(pointAt(cardOf(above), 'below'), 20);
+    await mouse.move(wednesday, 20);
+    expect(middleOf(headerOf('2026-05-13'))).toEqual(wednesday);
+    await mouse.release();
+    await expect.poll(() => document.querySelector('.drag')).toBeNull();
+    if (dragged === handle) await userEvent.keyboard('{Enter}{Escape}');
+  }
+  await expectNames('2026-05-13', ['Call Ben', 'Card']);
 });
 
 test('a collapsed day keeps its count, also in a later schedule; at the right end more weeks come', async () => {
