@@ -454,7 +454,9 @@ test.for(outsiders)('%s learns nothing of it and changes nothing', async (name) 
   await told(people.Ann);
   const answers: [unknown, unknown][] = [];
   for (const ask of asksOf(person)) answers.push([ask, await call(client, ...ask)]);
-  expect(await client.sync(...messagesOf(person))).toBe(204);
+  const falseNames = entityKinds.map((type) => ({ type, id: 'private-person', patches: [set('name', 'New')] }));
+  const asAnother = falseNames.map((data) => client.message('UPDATE_ENTITY', data));
+  expect(await client.sync(...messagesOf(person), ...asAnother)).toBe(204);
   answers.push(['was told', await told(person)]);
   const boards = { projectIds: [`${own}-project`], paperIds: [`${own}-map`], projectBoardIds: [`${own}-wall`] };
   answers.push(['has copied', await client.init(boards)]);

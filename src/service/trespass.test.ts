@@ -255,11 +255,57 @@ test('the ids of chats that are still to come are kept for them', async () => {
   const pair = [{ userId: ann.userId }, { userId: bob.userId }];
   await ann.create('DISCUSSION', { _id: id, type: 'ONE_TO_ONE', members: pair });
   expect((await bob.entity('discussions', id)).status).toBe(200);
-  await expect(eve.create('DISCUSSION', { _id: id, type: 'ONE_TO_ONE', members })).rejects.toThrow('403');
+  // Whether they have it by now can't be told from the refusal.
+  await expect(eve.create('DISCUSSION', { _id: id, type: 'ONE_TO_ONE', members })).rejects.toThrow('INVALID_REQUEST');
   // Deleted or left, the chat opens again: there is no other id for these two.
   await bob.update('DISCUSSION', id, set('deleted', true));
   await bob.create('DISCUSSION', { _id: id, type: 'ONE_TO_ONE', members: pair });
   expect((await ann.entity('discussions', id)).status).toBe(200);
+});
+
+test('whoever knows somebody by nothing but their id learns no name, and sends them nothing', async () => {
+  const stranger = await service.signUp('nobody-known');
+  const { boardId } = await own();
+  const id = await eve.createTask({ name: 'Any text', projectId: boardId });
+  await stranger.news();
+  const given = add('assigned', { userId: stranger.userId, byUserId: eve.userId });
+  const congrats = add('congrats', { userId: eve.userId, addedAt: '2026-01-01T00:00:00.000Z' });
+  expect(await eve.update('TASK', id, given, set('status', 'COMPLETED'), congrats)).toMatchObject({ status: 200 });
+  expect(JSON.stringify((await eve.get(`/api/v2/task-feed-items?taskId=${id}`)).body)).not.toContain('nobody-known');
+  expect(await stranger.news()).toEqual([]);
+});
+
+test('what others hung on a branch stays when somebody deletes it, or takes it away, who may do so with their own only', async () => {
+  const paperId = await ann.createMap('Open');
+  await ann.update('PAPER', paperId, set('visibility', 'PUBLIC'), set('publicPermissions/addBranch', true));
+  const top = await ann.createBranch({ paperId });
+  const other = await eve.createMap('Own');
+  for (const leaving of [set('deleted', true), set('paperId', other)]) {
+    const branch = await eve.createBranch({ paperId, parentId: top });
+    const [hers, anns] = [
+      await eve.createBranch({ paperId, parentId: branch }),
+      await ann.createBranch({ paperId, parentId: branch }),
+    ];
+    const tie = await ann.createBranch({ paperId, type: 'relationship', sourceId: top, targetId: branch });
+    expect(await eve.update('PAPER_ITEM', branch, leaving)).toMatchObject({ status: 200 });
+    const { paperItems } = (await ann.entity('papers', paperId)).body;
+    const left = new Map(list(paperItems).map(({ _id, parentId }) => [_id, parentId]));
+    const isTied = leaving.path === '/deleted' && left.has(tie);
+    expect([left.has(branch), left.has(hers), left.get(anns), isTied]).toEqual([false, false, top, false]);
+  }
+});
+
+test('a deleted board leaves the tasks that a map of its members shows, and none that a stranger names on their own', async () => {
+  const boardId = await ann.createBoard('Leaving');
+  const [shown, named] = [
+    await ann.createTask({ name: 'Shown', projectId: boardId }),
+    await ann.createTask({ name: 'Named', projectId: boardId }),
+  ];
+  const linked = (entityId: string): Json => ({ linkedEntities: [{ entityId, entityType: 'TASK' }] });
+  await ann.createBranch({ paperId: await ann.createMap('Mine'), ...linked(shown) });
+  await eve.createBranch({ paperId: await eve.createMap('Theirs'), ...linked(named) });
+  await ann.update('PROJECT', boardId, set('deleted', true));
+  expect([(await ann.entity('tasks', shown)).status, (await ann.entity('tasks', named)).status]).toEqual([200, 403]);
 });
 
 test('the id of a client, which everybody reads in its changes, is of no use to others', async () => {
@@ -290,7 +336,10 @@ test('two people go on in a new chat when a third one joins them', async () => {
   expect(list(discussions).filter(({ type }) => type !== 'PULSE')).toMatchObject([
     { type: 'MULTI_USER', members: [{ userId: ann.userId }, { userId: eve.userId }, { userId: cleo.userId }] },
   ]);
-  expect((await cleo.entity('discussions', id)).status).toBe(403);
+  // No different from two people without a chat.
+  expect(await cleo.entity('discussions', id)).toEqual(
+    await cleo.entity('discussions', discussionIdOfUsers([ann.userId, 'nobody'])),
+  );
 });
 
 test('visitors of a public board read what stands on it, not what its members tell each other', async () => {

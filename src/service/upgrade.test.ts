@@ -87,6 +87,22 @@ test('a deleted folder stands in no other, also where an earlier version left it
   expect(await inParent()).toMatchObject({ documents: [] });
 });
 
+test('a history of an earlier version names only people, and keeps the marks by which the others are shown', async () => {
+  const taskId = await ann.createTask({ name: 'Dig' });
+  const mark = '<entity type="TASK" id="a&gt;b" dynamiccontenttype="TASK_NAME">';
+  const text = `Depends on ${mark}Se&lt;cret</entity>. Assigned to <entity type="USER" id="b">Bob</entity>.`;
+  const user = { _id: ann.userId, fullname: 'ann', email: 'ann@example.org' };
+  const entry = { type: 'DEPENDENCY_CREATE' as const, taskId, projectId: null, data: {}, reactions: [] };
+  service.core.change(ann, (work) => {
+    work.create('TASK_FEED_ITEM', { _id: 'old', ...entry, user, text }, { isWhole: true });
+  });
+  Array.from(upgradeData(service.core));
+  const { taskFeedItem } = (await ann.entity('task-feed-items', 'old')).body;
+  expect(taskFeedItem).toMatchObject({ user: { _id: ann.userId, fullname: 'ann' } });
+  expect(taskFeedItem).toMatchObject({ text: text.replace('Se&lt;cret', 'another task') });
+  expect(taskFeedItem).not.toHaveProperty('user.email');
+});
+
 test.for([
   ['PROJECT', 'project', 'Project', 'projects', 'tasks'],
   ['PAPER', 'paper', 'Paper', 'papers', 'paperItems'],

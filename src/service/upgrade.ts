@@ -2,6 +2,7 @@ import { updatePatch } from '../shared/derive/change';
 import type { EntityKind } from '../shared/protocol/kinds';
 import { legacyFeatures } from './core/account';
 import type { Core } from './core/core';
+import { hideNames } from './core/feed';
 import { followArchived, followCategory } from './core/rules/contents';
 import { tidy } from './core/rules/folder';
 import { showLost } from './core/rules/trees';
@@ -50,6 +51,10 @@ const steps: readonly Step[] = [
   }),
   throughAll('tasks-of-archived-categories', ['TASK'], (work, id) => {
     if (work.find('TASK', id)) followCategory(work, id);
+  }),
+  throughAll('names-in-histories', ['TASK_FEED_ITEM'], (work, id) => {
+    const item = work.find('TASK_FEED_ITEM', id);
+    if (item) hideNames(work, item);
   }),
 ];
 

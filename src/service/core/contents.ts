@@ -2,7 +2,17 @@ import { isNews } from '../../shared/derive/discussion';
 import { type Board, type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import type { LinkName } from './links';
 import type { Payload } from './payload';
-import { aroundAssigned, isAssigned, isGuest, isMember, knowsAll, readersOf, seesAssignedOnly, sightOf } from './sight';
+import { asStranger } from './presented';
+import {
+  aroundAssigned,
+  isAssigned,
+  isMember,
+  memberIds,
+  readersOf,
+  seesAssignedOnly,
+  sightOf,
+  strangersTo,
+} from './sight';
 import type { LinkQuery, StoredEntity } from './storage';
 import type { Work } from './work';
 
@@ -19,27 +29,31 @@ function idsIn(texts: Iterable<StoredEntity>, name: string): Set<string> {
   return ids;
 }
 
-/** With the board on which the reader meets them: a link that is handed round tells no stranger's address. */
+/** All else than name and picture is told only of `known` people, among whom the reader is, and of those whom they know otherwise. */
 export function addUsers(
   work: Work,
   payload: Payload,
   userIds: Iterable<string | null | undefined>,
-  board?: Board,
+  known: readonly string[] = [],
 ): void {
-  const { userId } = work.actor;
-  const isVisitor = board ? !isMember(board, userId) : isGuest(work.find('USER', userId));
-  for (const id of userIds) {
-    const user = id && !payload.has('USER', id) ? work.find('USER', id) : undefined;
-    if (user)
-      payload.addHeld(held('USER', isVisitor && !knowsAll(work, userId, [user._id]) ? { ...user, email: '' } : user));
-  }
+  const users = [...new Set(userIds)].flatMap((id) =>
+    id && !payload.has('USER', id) ? (work.find('USER', id) ?? []) : [],
+  );
+  const met = new Set(known);
+  const others = users.flatMap(({ _id }) => (met.has(_id) ? [] : _id));
+  const strangers = others.length ? strangersTo(work, work.actor.userId, others) : new Set();
+  for (const user of users) payload.addHeld(held('USER', strangers.has(user._id) ? asStranger(user) : user));
 }
+
+/** Those who are in somebody's sight as another member of the board; none for a visitor. */
+export const colleaguesOn = (board: Board | undefined, userId: string): readonly string[] =>
+  board && isMember(board, userId) ? memberIds(board) : [];
 
 /** Who has made what is to be seen on the board: its members, and visitors who have left something there. */
 export function addPeople(work: Work, payload: Payload, board: Held<BoardKind>): void {
   const silent = new Set(work.storage.findIds({ name: 'USER.publicBoard', value: board.entity._id, above: '' }));
   const people = readersOf(work, board).filter((id) => !silent.has(id));
-  addUsers(work, payload, people, board.entity);
+  addUsers(work, payload, people, isMember(board.entity, work.actor.userId) ? people : []);
 }
 
 /** Reminders of the reader for the tasks, and the tasks' places in the net of dependencies. */

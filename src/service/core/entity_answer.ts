@@ -1,4 +1,4 @@
-import { addBoard, addGroups, addMeetings, addNewestMessage, addTasks, addUsers } from './contents';
+import { addBoard, colleaguesOn, addGroups, addMeetings, addNewestMessage, addTasks, addUsers } from './contents';
 import { addNotificationFeed } from './initial';
 import { type Held, isBoard } from './entity';
 import { type LongText, Payload } from './payload';
@@ -17,13 +17,14 @@ export function entityAnswer(work: Work, one: Held, sequenceNumber: number): Lon
   } else requireSight(work, one, userId);
 
   const payload = new Payload(userId);
+  const addEachOther = (people: readonly string[]): void => addUsers(work, payload, people, people);
   if (isBoard(one)) addBoard(work, payload, one);
   else if (isContent(one)) addSurroundings(work, payload, one);
   else if (one.kind === 'DISCUSSION') {
+    addEachOther(readersOf(work, one));
     addNewestMessage(work, payload, one.entity._id);
     addMeetings(work, payload, one.entity._id);
-    addUsers(work, payload, readersOf(work, one));
-  } else if (one.kind === 'USER_GROUP') addUsers(work, payload, readersOf(work, one));
+  } else if (one.kind === 'USER_GROUP') addEachOther(readersOf(work, one));
   else if (one.kind === 'DISCUSSION_MESSAGE') addUsers(work, payload, [one.entity.createdBy]);
   else if (one.kind === 'NOTIFICATION') {
     payload.addHeld(one);
@@ -37,7 +38,7 @@ function addSurroundings(work: Work, payload: Payload, one: Held): void {
   if (kind === 'TASK') {
     addTasks(work, payload, [{ kind, id: entity._id, text: JSON.stringify(entity) }]);
     const people = [entity.createdBy, ...entity.assigned.map(({ userId }) => userId)];
-    addUsers(work, payload, people, work.find('PROJECT', entity.projectId));
+    addUsers(work, payload, people, colleaguesOn(work.find('PROJECT', entity.projectId), work.actor.userId));
   }
   if (kind === 'GROUP' && entity.parentId) addGroups(work, payload, [entity.parentId]);
   // A board's record beside one of its tasks would pass for the whole board at a client that had lost it.

@@ -3,9 +3,9 @@ import { missingIn } from '../../shared/missing_in';
 import type { TaskFeedItemData, TaskFeedItemType } from '../../shared/protocol/fields/task_feed_item';
 import type { TaskFields } from '../../shared/protocol/fields/task';
 import type { UserDate } from '../../shared/protocol/fields/user_date';
-import type { Entity } from './entity';
-import { dateXml, entityXml, userXml, valueXml } from './markup';
-import { categoryOn, memberIds } from './sight';
+import { type Entity, held } from './entity';
+import { dateXml, otherXml, userXml, valueXml, withoutNames } from './markup';
+import { categoryOn, isMember, memberIds } from './sight';
 import { timeId } from './time_id';
 import type { Work } from './work';
 
@@ -122,7 +122,10 @@ function tellLists(work: Work, before: Task, after: Task, tell: Tell): void {
   for (const tag of missingIn(after.tags, before.tags)) tell('UPDATE_TAGS_REMOVE', `Removed tag ${valueXml(tag)}.`);
 
   const nameOf = (userId: string): string => userXml(work.find('USER', userId));
-  const [former, assigned] = [before, after].map((task) => task.assigned.map(({ userId }) => userId));
+  // Whoever is no member of the board doesn't stay, and whose id it was is nobody's business there.
+  const board = work.find('PROJECT', after.projectId);
+  const stays = (userId: string): boolean => !board || isMember(board, userId);
+  const [former, assigned] = [before, after].map((task) => memberIds({ members: task.assigned }).filter(stays));
   for (const value of missingIn(former, assigned)) {
     tell('UPDATE_ASSIGNED_ADD', `Assigned to ${nameOf(value)}.`, { value });
   }
@@ -151,7 +154,7 @@ function tellLists(work: Work, before: Task, after: Task, tell: Tell): void {
 function tellPlace(work: Work, before: Task, after: Task, told: Happening[]): void {
   if (after.projectId !== before.projectId) {
     const board = work.find('PROJECT', after.projectId);
-    const place = board ? entityXml('PROJECT', board._id, board.name) : 'no Task Board';
+    const place = board ? otherXml('PROJECT', board._id) : 'no Task Board';
     const text = `Moved to ${place}.`;
     told.push({ type: 'UPDATE_PROJECT_ID', text });
     // Not everybody there sees the other board: its name is not theirs to know.
@@ -159,10 +162,8 @@ function tellPlace(work: Work, before: Task, after: Task, told: Happening[]): vo
     if (before.projectId) told.push({ type: 'UPDATE_PROJECT_ID_SOURCE', text: left, projectId: before.projectId });
   } else if (after.groupId !== before.groupId) {
     const group = categoryOn(work, after.projectId, after.groupId);
-    const place = group
-      ? `Moved to category ${entityXml('GROUP', group._id, group.name)}.`
-      : 'Removed from its category.';
-    told.push({ type: 'UPDATE_GROUP_ID', text: place });
+    const text = group ? `Moved to ${otherXml('GROUP', group._id)}.` : 'Removed from its category.';
+    told.push({ type: 'UPDATE_GROUP_ID', text });
   }
 }
 
@@ -210,6 +211,13 @@ export function groupHappenings(before: Entity<'GROUP'> | undefined, after: Enti
   return [{ type: 'GROUP_UPDATE_NAME', text, data: { ...data, oldValue: before.name } }];
 }
 
+/** Brings an entry of an earlier version to what is told now. Nobody hears of it: who has read it has read it. */
+export function hideNames(work: Work, item: Entity<'TASK_FEED_ITEM'>): void {
+  const { email: _email, ...user } = item.user;
+  const text = withoutNames(item.text);
+  if (_email !== undefined || text !== item.text) work.writeSilently(held('TASK_FEED_ITEM', item), { user, text });
+}
+
 /** Writes the entries and answers them. */
 export function writeFeed(
   work: Work,
@@ -219,8 +227,8 @@ export function writeFeed(
 ): Entity<'TASK_FEED_ITEM'>[] {
   const author = work.find('USER', work.actor.userId);
   if (!author) return [];
-  const { _id, fullname, email, avatarUrl, avatarPalette } = author;
-  const user = { _id, fullname, email, avatarUrl, avatarPalette };
+  const { _id, fullname, avatarUrl, avatarPalette } = author;
+  const user = { _id, fullname, avatarUrl, avatarPalette };
   return happenings.map(({ type, text, data = {}, projectId: otherId }) =>
     work.create(
       'TASK_FEED_ITEM',

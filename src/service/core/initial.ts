@@ -14,17 +14,19 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
   const { userId } = actor;
   const payload = new Payload(userId);
   const user = held('USER', work.require('USER', userId));
+  /** People who know each other already, among them this one. */
+  const addEachOther = (people: readonly string[]): void => addUsers(work, payload, people, people);
 
   for (const board of boardsToLoad(work, request)) addBoard(work, payload, board);
   for (const kind of boardKinds) {
     const own = storage.findEntities({ name: `${kind}.member`, value: userId });
-    for (const { id } of own) addBoardChat(work, payload, id);
     const templates = isGuest(user.entity) ? [] : storage.findEntities({ name: `${kind}.template`, value: 'all' });
     for (const board of [...own, ...templates]) {
       payload.add(board);
       const one = parseEntity(board);
       if (isBoard(one)) addPeople(work, payload, one);
     }
+    for (const { id } of own) addBoardChat(work, payload, id);
   }
   for (const id of publicBoardIds(user.entity)) {
     const board = findBoard(work, id);
@@ -35,15 +37,15 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
 
   for (const discussion of work.linked('DISCUSSION.member', userId)) {
     payload.addHeld(held('DISCUSSION', discussion));
+    addEachOther(readersOf(work, held('DISCUSSION', discussion)));
     addNewestMessage(work, payload, discussion._id);
-    addUsers(work, payload, readersOf(work, held('DISCUSSION', discussion)));
   }
   for (const entity of teamsInSight(work, userId)) {
     const team = held('USER_GROUP', entity);
     payload.addHeld(team);
-    addUsers(work, payload, readersOf(work, team));
+    addEachOther(readersOf(work, team));
   }
-  addUsers(work, payload, [...user.entity.contacts.map((contact) => contact.userId), userId]);
+  addEachOther([...user.entity.contacts.map((contact) => contact.userId), userId]);
 
   addOwnTasks(work, payload);
   for (const name of ['FOLDER.user', 'FROG.user'] as const)

@@ -28,6 +28,20 @@ export const entityXml = (type: NamedKind, id: string, name: string, isFixed = f
   `<entity type="${type}" id="${escapeHtml(id)}"${isFixed ? '' : ` dynamiccontenttype="${contentTypes[type]}"`}>` +
   `${told(name)}</entity>`;
 
+const others = { TASK: 'another task', PROJECT: 'another Task Board', GROUP: 'another category' } as const;
+
+/** What a history names is not for all who read it: only whoever sees the thing is shown its name in place of these words. */
+export const otherXml = (type: keyof typeof others, id: string): string => entityXml(type, id, others[type]);
+
+/** The same for a text that an earlier version has written with the names in it. */
+export const withoutNames = (text: string): string =>
+  text
+    .replace(/^Moved to category (?=<)/, 'Moved to ')
+    .replaceAll(
+      /(<entity type="(TASK|PROJECT|GROUP)"[^>]*>)[^<]*/g,
+      (_, mark: string, type: keyof typeof others) => `${mark}${others[type]}`,
+    );
+
 export const userXml = (user: Entity<'USER'> | undefined): string =>
   user ? entityXml('USER', user._id, user.fullname) : 'Somebody';
 

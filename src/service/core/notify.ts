@@ -1,8 +1,8 @@
 import { updatePatch } from '../../shared/derive/change';
 import type { DiscussionNameData, NotificationData, NotificationType } from '../../shared/protocol/fields/notification';
-import type { BoardKind, Entity, Held } from './entity';
+import { type BoardKind, type Entity, type Held, held } from './entity';
 import { entityXml, userXml, valueXml } from './markup';
-import { findBoard } from './sight';
+import { findBoard, readersOf } from './sight';
 import type { Work } from './work';
 
 interface Notice {
@@ -17,11 +17,28 @@ export function createNotification(work: Work, userId: string, { type, data, tex
   work.create('NOTIFICATION', fields, { isWhole: true });
 }
 
-/** Tells people of something that concerns them; nobody is told of what they did themselves. */
-export function notify(work: Work, userIds: Iterable<string>, notice: Notice): void {
-  for (const userId of new Set(userIds)) {
-    if (userId !== work.actor.userId && work.find('USER', userId)) createNotification(work, userId, notice);
+/**
+ * Tells people of something that concerns them, as far as they see what it is about. That is left out only where they are told that
+ * they no longer do, or of a person. Nobody is told of what they did themselves.
+ */
+export function notify(
+  work: Work,
+  userIds: Iterable<string>,
+  about: Held | undefined,
+  notice: Notice | ((userId: string) => Notice),
+): void {
+  for (const userId of amongReaders(work, userIds, about)) {
+    if (userId === work.actor.userId || !work.find('USER', userId)) continue;
+    createNotification(work, userId, typeof notice === 'function' ? notice(userId) : notice);
   }
+}
+
+/** Each once, without those who don't see the entity. */
+export function amongReaders(work: Work, userIds: Iterable<string>, one: Held | undefined): string[] {
+  const ids = [...new Set(userIds)];
+  if (!one || !ids.length) return ids;
+  const readers = new Set(readersOf(work, one));
+  return ids.filter((id) => readers.has(id));
 }
 
 export const actorXml = (work: Work): string => userXml(work.find('USER', work.actor.userId));
@@ -36,7 +53,8 @@ export function notifyOfTask(
   const taskFeedItems = feedItems.map(({ _id }) => ({ taskFeedItemId: _id }));
   if (taskFeedItems.length === 0) return;
   const fresh: string[] = [];
-  for (const userId of new Set(userIds)) {
+  const about = held('TASK', task);
+  for (const userId of amongReaders(work, userIds, about)) {
     const [open] = work.linked('NOTIFICATION.openTask', `${userId}/${task._id}`);
     if (!open || userId === work.actor.userId) {
       fresh.push(userId);
@@ -49,7 +67,7 @@ export function notifyOfTask(
     const patches = [updatePatch('timestamp', work.actor.now), updatePatch('data', data)];
     work.update('NOTIFICATION', open._id, patches, { isWhole: true });
   }
-  notify(work, fresh, {
+  notify(work, fresh, about, {
     type: 'TASK',
     data: { taskId: task._id, taskFeedItems, ...(task.projectId && { projectId: task.projectId }) },
     text: `${actorXml(work)} updated ${entityXml('TASK', task._id, task.name)}.`,
@@ -85,21 +103,22 @@ export type BoardEvent = keyof typeof boardTexts;
 
 export function notifyOfBoard(
   work: Work,
-  { kind, entity }: Held<BoardKind>,
+  board: Held<BoardKind>,
   userIds: Iterable<string>,
   type: BoardEvent,
   { permissionGroup, oldName }: { permissionGroup?: string; oldName?: string } = {},
 ): void {
+  const { kind, entity } = board;
   const words = boardWords[kind];
   const user = actorXml(work);
   // A renaming keeps both names as they were then.
-  const board = entityXml(kind, entity._id, entity.name, oldName !== undefined);
+  const name = entityXml(kind, entity._id, entity.name, oldName !== undefined);
   const old = oldName === undefined ? undefined : entityXml(kind, entity._id, oldName, true);
   const visibility = type === 'VISIBILITY_UPDATED' ? entity.visibility : undefined;
   const data: NotificationData = {
     type,
     [words.id]: entity._id,
-    [words.xml]: board,
+    [words.xml]: name,
     sourceUserEntityXml: user,
     addedByUserEntityXml: user,
     ...(type === 'INVITE_TO_PRESENTATION' && { presenterUserEntityXml: user }),
@@ -109,8 +128,9 @@ export function notifyOfBoard(
     ...(kind === 'PAPER' && entity.type === 'TEMPLATE' && { isTemplate: true }),
   };
   const value = permissionGroup ?? visibility;
-  const what = old ? `${old} to ${board}` : value ? `${board} to ${valueXml(value)}` : board;
-  notify(work, userIds, { type: kind, data, text: `${user} ${boardTexts[type]} ${words.name} ${what}.` });
+  const what = old ? `${old} to ${name}` : value ? `${name} to ${valueXml(value)}` : name;
+  const text = `${user} ${boardTexts[type]} ${words.name} ${what}.`;
+  notify(work, userIds, type === 'MEMBER_REMOVED' ? undefined : board, { type: kind, data, text });
 }
 
 /** What a chat is called when its text is read without the chat. An unnamed one has the names of the others. */
@@ -142,7 +162,8 @@ export function notifyOfDiscussion(
   { before, attachmentIds }: { before?: Entity<'DISCUSSION'>; attachmentIds?: string[] } = {},
 ): void {
   const user = actorXml(work);
-  for (const userId of userIds) {
+  const about = type === 'MEMBER_REMOVED' ? undefined : held('DISCUSSION', discussion);
+  notify(work, userIds, about, (userId) => {
     const nameData = discussionNameData(work, discussion, userId);
     const data: NotificationData = {
       type,
@@ -154,8 +175,8 @@ export function notifyOfDiscussion(
       ...(attachmentIds && { attachmentIds }),
     };
     const text = `${user} ${chatTexts[type]} ${discussionXml(discussion._id, nameData)}.`;
-    notify(work, [userId], { type: 'DISCUSSION', data, text });
-  }
+    return { type: 'DISCUSSION', data, text };
+  });
 }
 
 /** A meeting calls everybody who can join it. */
@@ -173,5 +194,5 @@ export function notifyOfMeeting(work: Work, meeting: Entity<'VIDEO_MEETING'>, us
     ...(videoServiceType && { videoServiceType }),
   };
   const text = `${user} started a meeting in ${entityXml(entityType, entityId, entity?.name || 'your chat')}.`;
-  notify(work, userIds, { type: 'VIDEO_MEETING_STARTED', data, text });
+  notify(work, userIds, held('VIDEO_MEETING', meeting), { type: 'VIDEO_MEETING_STARTED', data, text });
 }

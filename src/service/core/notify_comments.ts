@@ -1,4 +1,4 @@
-import type { Entity, Held } from './entity';
+import { type Entity, type Held, held } from './entity';
 import { entityXml } from './markup';
 import { actorXml, notify } from './notify';
 import { readersOf } from './sight';
@@ -37,11 +37,11 @@ export function notifyOfItemComments(
     const data = { [place]: entity._id, commentId };
     const mentioned = readers.filter((id) => userIds.includes(id));
     const text = `${user} mentioned you in a comment on ${item}.`;
-    notify(work, mentioned, { type: `${kind}_MENTION`, data, text });
+    notify(work, mentioned, one, { type: `${kind}_MENTION`, data, text });
     if (kind !== 'PAPER_ITEM') continue;
     const concerned = new Set([entity.createdBy, ...before.comments.map(({ addedBy }) => addedBy)]);
     const others = readers.filter((id) => concerned.has(id) && !mentioned.includes(id));
-    notify(work, others, {
+    notify(work, others, one, {
       type: kind,
       data: { ...data, type: 'COMMENT_ADDED' },
       text: `${user} commented on ${item}.`,
@@ -61,7 +61,7 @@ export function notifyMentionedInTask(
     const item = feedItems.find(({ data }) => data.value === commentId);
     const seeing = userIds.filter((id) => readers.includes(id));
     mentioned.push(...seeing);
-    notify(work, seeing, {
+    notify(work, seeing, held('TASK', after), {
       type: 'MENTION',
       data: { taskId: after._id, taskFeedItems: item ? [{ taskFeedItemId: item._id }] : [] },
       text: `${actorXml(work)} mentioned you in a comment on ${entityXml('TASK', after._id, after.name)}.`,

@@ -1,18 +1,22 @@
 import { updatePatch } from '../../shared/derive/change';
 import { defaultPermissions } from '../../shared/derive/permissions';
-import type { UserFields } from '../../shared/protocol/fields/user';
+import { userDefaults, type UserFields } from '../../shared/protocol/fields/user';
 import type { CommonFields } from '../../shared/protocol/kinds';
 import type { Patch } from '../../shared/protocol/patch';
 import type { Entity, Held } from './entity';
 import { permissionsFor } from './rights';
 
-/** What people see of each other. */
-const publicFields = [
+/** What people are told of somebody whom they don't know. */
+const nameAndPicture = [
   'fullname',
-  'email',
   'status',
   'avatarUrl',
   'avatarPalette',
+] as const satisfies readonly (keyof UserFields)[];
+
+/** What else people see of each other. */
+const forAcquaintances = [
+  'email',
   'jobTitle',
   'lastActiveAt',
   'presenceStatusType',
@@ -20,6 +24,8 @@ const publicFields = [
   'presenceStatusClearType',
   'presenceStatusClearAt',
 ] as const satisfies readonly (keyof UserFields)[];
+
+const publicFields = [...nameAndPicture, ...forAcquaintances];
 
 const commonNames = [
   '_id',
@@ -35,6 +41,18 @@ const publicUser = (user: Entity<'USER'>): object => ({
   ...Object.fromEntries([...commonNames, ...publicFields].map((name) => [name, user[name]])),
   version: 1,
 });
+
+const nobody = userDefaults();
+
+/** As a stranger sees them. */
+export const asStranger = (user: Entity<'USER'>): Entity<'USER'> => ({
+  ...user,
+  ...Object.fromEntries(forAcquaintances.map((name) => [name, nobody[name]])),
+});
+
+/** What somebody is told of a person who was a stranger so far. */
+export const acquaintingPatches = (user: Entity<'USER'>): Patch[] =>
+  forAcquaintances.map((name) => updatePatch(name, user[name]));
 
 /** The same for everybody, and so not stored with anybody. */
 const ownerPermissions = defaultPermissions();

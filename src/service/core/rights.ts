@@ -98,6 +98,8 @@ function requirePath(
 
 export function requireSight(lookup: Lookup, one: Held, userId: string): void {
   const sight = sightOf(lookup, one, userId);
+  // Its id follows from theirs: whether two people have a chat is for nobody else to know.
+  if (sight === 'no' && one.kind === 'DISCUSSION' && one.entity.type === 'ONE_TO_ONE') throw notFound();
   if (sight === 'no') throw denied();
   if (sight === 'password') throw new Refusal(403, 'PUBLIC_PASSWORD_REQUIRED');
 }
@@ -148,6 +150,17 @@ export function mayMove(lookup: Lookup, item: Entity<'PAPER_ITEM'>, paperId: str
     if (error instanceof Refusal) return false;
     throw error;
   }
+}
+
+/** Tells of what stands on the same board whether the user may delete it; nothing when that is so of everything. */
+export function deletableBeside(
+  lookup: Lookup,
+  one: Held<ContentKind>,
+  userId: string,
+): ((entity: Entity) => boolean) | undefined {
+  const home = homeOf(lookup, one);
+  const result = home && rightOn(home, `${words[one.kind]}/update/deleted`, userId);
+  return !result || result.value === 'YES' ? undefined : (entity) => isAllowed(result, entity, userId);
 }
 
 /** Judges every patch of a change of something that stands on a board, or of a task without one. */

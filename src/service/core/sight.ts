@@ -101,7 +101,11 @@ function readersOfTask(lookup: Lookup, task: Entity<'TASK'> | undefined): readon
   if (!task) return [];
   if (!task.projectId) return peopleOfTask(task);
   const board = lookup.find('PROJECT', task.projectId);
-  if (!board) return [];
+  return board ? readersOnBoard(lookup, task, board) : [];
+}
+
+/** The same on a board that may be deleted by now. */
+export function readersOnBoard(lookup: Lookup, task: Entity<'TASK'>, board: Entity<'PROJECT'>): readonly string[] {
   const readers = readersOfBoard(lookup, board);
   const limited = limitedMembers(board);
   return limited.size ? readers.filter((id) => !limited.has(id) || isAssigned(task, id)) : readers;
@@ -259,8 +263,8 @@ export function sightOf(lookup: Lookup, one: Held, userId: string): Sight {
   return passwordOf(lookup, board._id)(userId) ? 'yes' : 'password';
 }
 
-/** Whether somebody knows all these people: from the own contacts or from something that both see. */
-export function knowsAll(lookup: Lookup, userId: string, otherIds: readonly string[]): boolean {
+/** Whom of these people somebody doesn't know: neither from the own contacts nor from something that both belong to. */
+export function strangersTo(lookup: Lookup, userId: string, otherIds: readonly string[]): ReadonlySet<string> {
   const strangers = new Set(otherIds);
   const meet = (ids: readonly string[]): void => {
     for (const id of ids) strangers.delete(id);
@@ -271,5 +275,8 @@ export function knowsAll(lookup: Lookup, userId: string, otherIds: readonly stri
     if (strangers.size) for (const entity of lookup.linked(name, userId)) meet(memberIds(entity));
   }
   if (strangers.size) for (const team of teamsInSight(lookup, userId)) meet(readersOfTeam(lookup, team));
-  return strangers.size === 0;
+  return strangers;
 }
+
+export const knowsAll = (lookup: Lookup, userId: string, otherIds: readonly string[]): boolean =>
+  strangersTo(lookup, userId, otherIds).size === 0;

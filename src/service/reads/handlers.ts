@@ -62,7 +62,8 @@ export const readHandlers: Handlers = {
       for (const discussion of work.linked('DISCUSSION.member', userId)) {
         if (discussion.type !== 'PULSE') continue;
         payload.addHeld(held('DISCUSSION', discussion));
-        addUsers(work, payload, readersOf(work, held('DISCUSSION', discussion)));
+        const readers = readersOf(work, held('DISCUSSION', discussion));
+        addUsers(work, payload, readers, readers);
       }
       return payload;
     }),

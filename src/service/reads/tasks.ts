@@ -1,7 +1,7 @@
 import type { ProjectStats } from '../../shared/protocol/routes';
 import { dayOf } from '../../shared/days';
 import { dayOfUserDate } from '../../shared/user_dates';
-import { addTasks, addUsers } from '../core/contents';
+import { addTasks, addUsers, colleaguesOn } from '../core/contents';
 import { type Entity, held } from '../core/entity';
 import { Payload } from '../core/payload';
 import { timeZoneOf } from '../core/people';
@@ -41,7 +41,7 @@ export function taskPayload(work: Work, tasks: readonly StoredTask[]): Payload {
   }
   for (const { task } of tasks) {
     const people = [task.createdBy, ...memberIds({ members: task.assigned })];
-    addUsers(work, payload, people, work.find('PROJECT', task.projectId));
+    addUsers(work, payload, people, colleaguesOn(work.find('PROJECT', task.projectId), work.actor.userId));
   }
   return payload;
 }

@@ -31,8 +31,21 @@ export function membersOnly({ assigned, followers }: People, memberIds: Iterable
   return [updatePatch('assigned', assigned.filter(isMember)), updatePatch('followers', followers.filter(isMember))];
 }
 
+type Owned = Readonly<Pick<TaskFields, 'createdBy' | 'assigned' | 'keepers'>>;
+
+const giversOf = ({ createdBy, assigned }: Owned): string[] =>
+  [createdBy, ...assigned.map(({ byUserId }) => byUserId)].flatMap((id) => id || []);
+
 /** Who sees a task that is on no board: its maker, and everybody who was given it or has given it to somebody. */
-export function peopleOfTask({ createdBy, assigned }: Readonly<Pick<TaskFields, 'createdBy' | 'assigned'>>): string[] {
-  const people = [createdBy, ...assigned.flatMap(({ userId, byUserId }) => [userId, byUserId])];
-  return [...new Set(people.flatMap((id) => id ?? []))];
+export function peopleOfTask(task: Owned): string[] {
+  const { assigned, keepers = {} } = task;
+  const givers = giversOf(task).filter((id) => keepers[id] !== false);
+  const takers = Object.keys(keepers).filter((id) => keepers[id]);
+  return [...new Set([...givers, ...assigned.map(({ userId }) => userId), ...takers])];
+}
+
+/** Leaving its board for none shows a task to nobody who didn't see it there, and takes it from nobody who does that. */
+export function keepersOf(task: Owned, seenBy: readonly string[], userId: string): Record<string, boolean> {
+  const left = giversOf(task).filter((id) => !seenBy.includes(id));
+  return { ...Object.fromEntries(left.map((id) => [id, false])), [userId]: true };
 }

@@ -28,7 +28,8 @@ export class Corrections {
     for (const [id, { kind, parentId }] of this.#refused) forgoHolder(work, kind, id, parentId);
     for (const [id, { kind, isGone }] of this.#entities) {
       const one = work.get(id);
-      const isThere = one !== undefined && !one.entity.deleted;
+      // Under another kind than its own nothing is there: the sender may know the id of anything.
+      const isThere = one?.kind === kind && !one.entity.deleted;
       if (isGone || (isThere && !isToldOf(work, one))) work.tell(to, 'DELETE_ENTITY', { type: kind, id });
       else if (hasAddress(kind)) work.tell(to, 'RELOAD_ENTITY', { type: kind, id });
       // What clients have no address for goes to them whole.

@@ -25,6 +25,7 @@ const unstored: readonly (Attribute | 'updatedBy' | 'dirty' | 'loaded')[] = [
   'permissions',
   'updatedBy',
   'localUndoRedo',
+  'keepers',
   'userId',
   'ownerUserId',
   'inactiveOwner',
@@ -38,17 +39,19 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
   if (!isEntityKind(kind) || !isRecord(attributes)) throw invalid('CREATE_ENTITY');
   const id = attributes['_id'];
   if (!isId(id)) throw invalid('_id');
+  // Whoever took the id of a chat that is still to come would keep its people from ever opening it.
+  if (isDerivedId(id) && kind !== 'DISCUSSION') throw denied('DERIVED_ID');
   const existing = work.get(id);
-  if (existing) {
-    if (existing.kind === 'DISCUSSION' && kind === 'DISCUSSION') reopenPair(work, existing.entity, attributes);
-    // Two clients may open the same chat, whose id is derived, or one may send the same creation twice.
-    const held = work.get(id);
-    if (held?.kind !== kind || sightOf(work, held, work.actor.userId) !== 'yes') throw denied();
+  const isChat = existing?.kind === 'DISCUSSION' && kind === 'DISCUSSION';
+  if (isChat) reopenPair(work, existing.entity, attributes);
+  // Two clients may open the same chat, whose id is derived, or one may send the same creation twice.
+  const present = work.get(id);
+  if (present?.kind === kind && sightOf(work, present, work.actor.userId) === 'yes') {
     corrections.reload(kind, id);
     return;
   }
-  // Whoever took the id of a chat that is still to come would keep its people from ever opening it.
-  if (isDerivedId(id) && kind !== 'DISCUSSION') throw denied('DERIVED_ID');
+  // Whoever may not know of a chat is refused it as if it were new.
+  if (existing && !isChat) throw denied();
   const { userId, now } = work.actor;
   const { createdAt } = attributes;
   const isSane = isInstant(createdAt) && Date.parse(createdAt) <= Date.parse(now) + minuteMs;
@@ -63,6 +66,7 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
   takeShape(kind, record);
   if (leaveOutForeignEntries(record, userId)) corrections.reload(kind, id);
   Object.assign(record, decidedFields(work, held<EntityKind>(kind, record as unknown as Entity), corrections));
+  if (existing) throw denied();
   introduceGuest(work);
   work.createWhole(kind, record, { isEcho: true });
 }

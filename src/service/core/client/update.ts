@@ -19,6 +19,7 @@ import { denied, invalid, notFound, Refusal } from '../refusal';
 import {
   changePath,
   type ContentKind,
+  homeId,
   isContent,
   requireBoardChange,
   requireContentChange,
@@ -27,7 +28,8 @@ import {
   requireSight,
 } from '../rights';
 import { type Attribute, attributeOf, isId, type ShapedChange, shapedChange } from '../shape';
-import { isItem, keepUnseen } from '../rules/trees';
+import { patchesOffBoard } from '../rules/task_places';
+import { isItem, keepOthers } from '../rules/trees';
 import { findBoard, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
 import { forgetWriting, noteWriting } from '../writing';
@@ -100,6 +102,7 @@ const fixedOfKind: Partial<Record<EntityKind, readonly Attribute[]>> = {
   REMINDER: ['taskId'],
   DATE_REMINDER: ['entityId'],
   FROG: ['taskId'],
+  TASK: ['keepers'],
 } satisfies { [K in EntityKind]?: (keyof EntityFields[K])[] };
 
 /** Stands for an empty list of patches where rights are judged. */
@@ -137,10 +140,17 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (kind !== 'USER') introduceGuest(work);
   noteWriting(work, kind, id, judged);
   const { along } = data;
-  if (isItem(one) && isDeletion(judged) && Array.isArray(along)) keepUnseen(work, one, new Set(along.filter(isId)));
-  work.update(kind, id, judged, { isEcho: true });
+  if (isItem(one) && takesAlong(one, judged)) {
+    keepOthers(work, one, Array.isArray(along) ? new Set(along.filter(isId)) : undefined);
+  }
+  work.update(kind, id, [...judged, ...patchesOffBoard(work, one, judged)], { isEcho: true });
   if (one.entity.deleted) forgetWriting(work, one);
 }
+
+/** Whether what hangs below the item goes with it: away, or to another board. */
+const takesAlong = (one: Held<ContentKind>, patches: readonly Patch[]): boolean =>
+  isDeletion(patches) ||
+  patches.some((patch) => /^(?:paper|projectBoard)Id$/.test(attributeOf(patch)) && patch.value !== homeId(one)[1]);
 
 /** Judges the change, and answers the patches that make it. */
 function requireChange(work: Work, one: Held, patches: readonly Patch[]): readonly Patch[] {

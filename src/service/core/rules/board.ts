@@ -8,6 +8,7 @@ import {
 import { updatePatch } from '../../../shared/derive/change';
 import { unfilePatches } from '../../../shared/derive/folder';
 import { tasksAfterMembersChange } from '../../../shared/derive/project_members';
+import { keepersOf } from '../../../shared/derive/task_people';
 import { missingIn } from '../../../shared/missing_in';
 import type { BoardMember } from '../../../shared/protocol/fields/entries';
 import type { ProjectPermissionGroup } from '../../../shared/protocol/fields/project';
@@ -18,8 +19,18 @@ import { type BoardKind, type Entity, type Held, held, isBoard, type Step } from
 import { projectHappenings, writeFeed } from '../feed';
 import { lostByLimiting } from '../limited_sight';
 import { notifyOfBoard } from '../notify';
+import { acquaintingPatches } from '../presented';
 import { homeOf, isContent } from '../rights';
-import { isMember, limitedMembers, memberIds, seesAssignedOnly, sightOf } from '../sight';
+import {
+  isMember,
+  limitedMembers,
+  memberIds,
+  readersOf,
+  readersOfBoard,
+  readersOnBoard,
+  seesAssignedOnly,
+  sightOf,
+} from '../sight';
 import type { Work } from '../work';
 
 type Member = Readonly<BoardMember<ProjectPermissionGroup>>;
@@ -50,7 +61,7 @@ function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>
   if (members === before.members || (board.kind === 'PROJECT' && board.entity.parentBoardId)) return;
   const old = new Map(before.members.map((member) => [member.userId, member.permissionGroup]));
   const added = members.filter(({ userId }) => !old.has(userId)).map(({ userId }) => userId);
-  tellAddresses(work, board, added);
+  introduceMembers(work, board, added);
   notifyOfBoard(work, board, added, 'MEMBER_ADDED');
   const left = missingIn(memberIds(board.entity), memberIds(before));
   notifyOfBoard(work, board, left, 'MEMBER_REMOVED');
@@ -62,17 +73,14 @@ function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>
   }
 }
 
-/** A visitor who becomes a member holds the others without their addresses so far. */
-function tellAddresses(work: Work, { entity }: Held<BoardKind>, added: readonly string[]): void {
+/** A visitor who becomes a member holds the others as strangers so far. */
+function introduceMembers(work: Work, { entity }: Held<BoardKind>, added: readonly string[]): void {
   if (!added.length) return;
   const visitors = work.linked('USER.publicBoard', entity._id).flatMap(({ _id }) => (added.includes(_id) ? _id : []));
   for (const id of visitors.length ? memberIds(entity) : []) {
-    const patches = [updatePatch('email', work.find('USER', id)?.email ?? '')];
-    work.tell(
-      visitors.filter((userId) => userId !== id),
-      'UPDATE_ENTITY',
-      { type: 'USER', id, patches },
-    );
+    const user = work.find('USER', id);
+    const others = visitors.filter((userId) => userId !== id);
+    if (user) work.tell(others, 'UPDATE_ENTITY', { type: 'USER', id, patches: acquaintingPatches(user) });
   }
 }
 
@@ -115,13 +123,11 @@ interface TakenApart {
 }
 
 /** What stands on a deleted board is out of sight with it, and back when the deletion is undone. */
-function afterBoardDeletion(work: Work, { kind, after }: Step<BoardKind>, folderIds: string[]): void {
-  const id = after._id;
-  const projects = kind === 'PAPER' ? work.linked('PROJECT.parentBoardId', id) : [];
-  // Branches may show tasks of any board: those tasks stay, without a board. The branches of a deleted map show nothing.
-  const isShown = ({ _id }: Entity<'TASK'>): boolean =>
-    work.linked('PAPER_ITEM.linked', _id).some(({ paperId }) => work.find('PAPER', paperId));
-  const tasks = kind === 'PROJECT' ? work.linked('TASK.projectId', id).filter(isShown) : [];
+function afterBoardDeletion(work: Work, step: Step<BoardKind>, folderIds: string[]): void {
+  const id = step.after._id;
+  const projects = step.kind === 'PAPER' ? work.linked('PROJECT.parentBoardId', id) : [];
+  const board = step.kind === 'PROJECT' ? step.after : undefined;
+  const tasks = board ? shownOnMaps(work, board) : [];
   const apart: TakenApart = {
     folderIds,
     projectIds: projects.map(({ _id }) => _id),
@@ -129,8 +135,36 @@ function afterBoardDeletion(work: Work, { kind, after }: Step<BoardKind>, folder
   };
   work.storage.writeRecord('deleted-board', id, JSON.stringify(apart));
   for (const projectId of apart.projectIds) work.update('PROJECT', projectId, [updatePatch('deleted', true)]);
-  const patches = [updatePatch('projectId', null), updatePatch('groupId', null)];
-  work.apply(tasks.map((task) => ({ type: 'TASK', id: task._id, patches })));
+  if (board) for (const task of tasks) takeOffDeleted(work, task, board);
+}
+
+/**
+ * Branches may show tasks of any board: those tasks stay, without a board. But only on the maps of its members: anybody can make a
+ * branch that names a task. The branches of a deleted map show nothing.
+ */
+function shownOnMaps(work: Work, board: Entity<'PROJECT'>): Entity<'TASK'>[] {
+  const members = new Set(memberIds(board));
+  const maps = new Map<string, boolean>();
+  const isMembers = (paperId: string): boolean => {
+    const paper = maps.has(paperId) ? undefined : work.find('PAPER', paperId);
+    if (!maps.has(paperId)) maps.set(paperId, !!paper && readersOfBoard(work, paper).some((id) => members.has(id)));
+    return maps.get(paperId) ?? false;
+  };
+  return work
+    .linked('TASK.projectId', board._id)
+    .filter(({ _id }) => work.linked('PAPER_ITEM.linked', _id).some(({ paperId }) => isMembers(paperId)));
+}
+
+/** Those who see the branch still hold the task: whose it isn't any more is told so. */
+function takeOffDeleted(work: Work, task: Entity<'TASK'>, board: Entity<'PROJECT'>): void {
+  const { _id: id } = task;
+  const saw = readersOnBoard(work, task, board);
+  const keepers = keepersOf(task, saw, work.actor.userId);
+  const patches = [updatePatch('projectId', null), updatePatch('groupId', null), updatePatch('keepers', keepers)];
+  const after = work.update('TASK', id, patches);
+  const seeing = new Set(readersOf(work, held('TASK', after)));
+  const lost = saw.filter((userId) => !seeing.has(userId));
+  work.tell(lost, 'DELETE_ENTITY', { type: 'TASK', id, version: after.version });
 }
 
 function afterBoardReturn(work: Work, board: Held<BoardKind>): void {

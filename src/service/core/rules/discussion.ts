@@ -156,14 +156,15 @@ function notifyOfMessage(work: Work, discussion: Discussion, message: Entity<'DI
   };
   const mentioned = message.notifiedUsers.map(({ userId }) => userId);
   const user = actorXml(work);
-  notify(work, mentioned, {
+  const about = held('DISCUSSION_MESSAGE', message);
+  notify(work, mentioned, about, {
     type: isPulse ? 'PULSE_MENTION' : 'DISCUSSION_MENTION',
     data,
     text: `${user} mentioned you in ${isPulse ? 'the pulse' : 'a chat message'}.`,
   });
   const post = isPulse ? answeredMessage(work, message) : undefined;
   if (post?.createdBy && !mentioned.includes(post.createdBy)) {
-    notify(work, [post.createdBy], {
+    notify(work, [post.createdBy], about, {
       type: 'PULSE',
       data: { ...data, type: 'COMMENT_ADDED' },
       text: `${user} answered your pulse.`,

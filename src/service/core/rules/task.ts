@@ -18,8 +18,8 @@ import type { TaskFeedItemType } from '../../../shared/protocol/fields/task_feed
 import type { Patch } from '../../../shared/protocol/patch';
 import { type Entity, held } from '../entity';
 import { taskHappenings, writeFeed } from '../feed';
-import { entityXml } from '../markup';
-import { actorXml, notify, notifyOfTask } from '../notify';
+import { entityXml, otherXml } from '../markup';
+import { actorXml, amongReaders, notify, notifyOfTask } from '../notify';
 import { notifyMentionedInTask } from '../notify_comments';
 import { timeZoneOf } from '../people';
 import { isMember, memberIds, readersOf } from '../sight';
@@ -43,8 +43,9 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
   if (after.deleted) return;
   tellStory(work, before, after);
   const id = after._id;
-  if (before && before.status !== after.status) afterStatus(work, before, after);
+  // First of all: what is completed counts for those who are assigned to it.
   keepMembersOnly(work, id);
+  if (before && before.status !== after.status) afterStatus(work, before, work.require('TASK', id));
   followCategory(work, id, before);
   if (before && before.projectId !== after.projectId) takeDependencies(work, id);
   const task = work.require('TASK', id);
@@ -113,13 +114,14 @@ function notifyOfCongrats(work: Work, before: Task, after: Task): void {
     congratsUserNames: users.map(({ fullname }) => fullname),
   };
   // Names all so far: it takes the place of the one that is still there.
-  const fresh = completersOf(after).filter((userId) => {
+  const about = held('TASK', after);
+  const fresh = amongReaders(work, completersOf(after), about).filter((userId) => {
     const [open] = work.linked('NOTIFICATION.openCongrats', `${userId}/${taskId}`);
     const patches = [updatePatch('timestamp', work.actor.now), updatePatch('data', data)];
     if (open) work.update('NOTIFICATION', open._id, patches, { isWhole: true });
     return !open;
   });
-  notify(work, fresh, {
+  notify(work, fresh, about, {
     type: 'CONGRATS',
     data,
     text: `${actorXml(work)} congratulated you on completing ${entityXml('TASK', taskId, taskName)}.`,
@@ -167,9 +169,10 @@ function keepMembersOnly(work: Work, id: string): void {
   work.update('TASK', id, membersOnly(task, memberIds(board)), { isWhole: true });
 }
 
-/** A dependency stands on the board of its tasks. While they are on two boards it waits for the other one. */
+/** A dependency stands on the board of its tasks. While they are on two boards, or on none, it waits where it is. */
 function takeDependencies(work: Work, id: string): void {
   const { projectId } = work.require('TASK', id);
+  if (!projectId) return;
   const isHere = (taskId: string): boolean => work.find('TASK', taskId)?.projectId === projectId;
   const links = work
     .linked('DEPENDENCY.task', id)
@@ -208,9 +211,11 @@ function shiftDependants(work: Work, taskId: string): void {
   }
   // The task that began it is not named: not every assignee sees it.
   const text = `${actorXml(work)} moved dates that your tasks on ${entityXml('PROJECT', board._id, board.name)} depend on.`;
-  for (const [userId, taskFeedItems] of byAssignee) {
-    notify(work, [userId], { type: 'DEPENDANT_TASKS', data: { projectId: board._id, taskFeedItems }, text });
-  }
+  notify(work, byAssignee.keys(), held('PROJECT', board), (userId) => ({
+    type: 'DEPENDANT_TASKS',
+    data: { projectId: board._id, taskFeedItems: byAssignee.get(userId) ?? [] },
+    text,
+  }));
 }
 
 export function afterDependency(
@@ -222,7 +227,7 @@ export function afterDependency(
   shiftDependants(work, after.predecessorTaskId);
   const predecessor = work.find('TASK', after.predecessorTaskId);
   if (!predecessor) return;
-  const text = `Depends on ${entityXml('TASK', predecessor._id, predecessor.name)}.`;
+  const text = `Depends on ${otherXml('TASK', predecessor._id)}.`;
   const data = { value: after._id };
   writeFeed(work, after.successorTaskId, after.projectId, [{ type: 'DEPENDENCY_CREATE', text, data }]);
 }

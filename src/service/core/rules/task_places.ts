@@ -1,7 +1,11 @@
+import { updatePatch } from '../../../shared/derive/change';
 import { makePlaces } from '../../../shared/derive/list_position';
+import { keepersOf } from '../../../shared/derive/task_people';
 import type { ScheduleEntry } from '../../../shared/protocol/fields/task';
+import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import type { Entity } from '../entity';
+import type { Entity, Held } from '../entity';
+import { readersOf } from '../sight';
 import type { PlainQuery } from '../storage';
 import type { Work } from '../work';
 
@@ -51,6 +55,13 @@ function placesBehind(
     work.update('TASK', id, put(new PatchBuilder(), position).getPatches(), { isWhole: true });
   }
   return places;
+}
+
+/** What goes with a change that takes a task off its board, besides what its maker has said. */
+export function patchesOffBoard(work: Work, one: Held, patches: readonly Patch[]): Patch[] {
+  const isLeaving = patches.some(({ path, value }) => path === '/projectId' && value === null);
+  if (one.kind !== 'TASK' || !one.entity.projectId || !isLeaving) return [];
+  return [updatePatch('keepers', keepersOf(one.entity, readersOf(work, one), work.actor.userId))];
 }
 
 /** What so many new tasks on the same board take over of the task's places: each gets its own, right behind it. */

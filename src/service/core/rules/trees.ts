@@ -7,7 +7,7 @@ import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { type Entity, type Held, held } from '../entity';
-import { homeId } from '../rights';
+import { deletableBeside, homeId } from '../rights';
 import { isId } from '../shape';
 import type { ChangeOptions, Work } from '../work';
 
@@ -112,13 +112,20 @@ function centreFor(work: Work, { kind, entity }: Held<TreeKind>): string | null 
   return found.find(({ type, parentId }) => type === 'mainidea' && !parentId)?._id ?? null;
 }
 
-/** Nobody deletes what they couldn't see: what hangs below the item without their knowledge moves up before it goes. */
-export function keepUnseen(work: Work, { kind, entity }: Held<ItemKind>, seen: ReadonlySet<string>): void {
+/**
+ * Nobody deletes or takes to another board what they couldn't see there, or may not delete: what of that hangs below the item moves
+ * up before it goes. A message that doesn't name what its author `saw` means all.
+ */
+export function keepOthers(work: Work, one: Held<ItemKind>, saw?: ReadonlySet<string>): void {
+  const { kind, entity } = one;
+  const mayDelete = deletableBeside(work, one, work.actor.userId);
+  if (!saw && !mayDelete) return;
+  const isTaken = (id: string): boolean => (!saw || saw.has(id)) && (!mayDelete || mayDelete(work.require(kind, id)));
   const leaving = new Set([entity._id]);
   const unseen: string[] = [];
   for (const id of leaving) {
     for (const childId of work.linkedIds(`${kind}.parentId`, id)) {
-      if (seen.has(childId)) leaving.add(childId);
+      if (isTaken(childId)) leaving.add(childId);
       else unseen.push(childId);
     }
   }

@@ -27,7 +27,7 @@ export function afterTeam(work: Work, before: Entity<'USER_GROUP'> | undefined, 
   const team = entityXml('USER_GROUP', after._id, after.name);
   const [old, now] = [before ? memberIds(before) : [], memberIds(after)];
   const tell = (userIds: string[], text: string, data: NotificationData): void =>
-    notify(work, userIds, {
+    notify(work, userIds, data.type === 'MEMBER_REMOVED' ? undefined : held('USER_GROUP', after), {
       type: 'USER_GROUP',
       data: {
         userGroupId: after._id,

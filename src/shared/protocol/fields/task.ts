@@ -156,6 +156,11 @@ export interface TaskFields {
   archivedBy?: string | null;
   /** Only on a task without a board; otherwise the board's map counts. */
   permissions?: PermissionMap;
+  /**
+   * By user id, since it left its board for none: true for whoever took it off, and false for those of its people who didn't see it
+   * any more by then. The service writes it.
+   */
+  keepers?: Record<string, boolean>;
 }
 
 export const taskDefaults = (): TaskFields => ({

@@ -115,6 +115,7 @@ export const task: Checks<EntityFields['TASK']> = {
   archivedAt: optional(instantOrNull),
   archivedBy: optional(textOrNull),
   permissions: optional(permissions),
+  keepers: optional(recordOf(flag)),
 };
 
 export const group: Checks<EntityFields['GROUP']> = {

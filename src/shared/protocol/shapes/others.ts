@@ -44,7 +44,7 @@ export const taskFeedItem: Checks<EntityFields['TASK_FEED_ITEM']> = {
     }),
     { _id: '' },
   ),
-  text,
+  text: relied(text),
   reactions,
   likes: optional(listOf(anything)),
 };

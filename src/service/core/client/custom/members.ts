@@ -109,7 +109,7 @@ export function addContacts(work: Work, { emails, assignToTaskId }: ClientMessag
     const isGiven = ({ assigned }: Entity<'TASK'>): boolean =>
       assigned.some((entry) => entry.userId === userId && entry.byUserId === inviterUserId);
     const numberTasksReceived = work.linked('TASK.assigned', userId, { to: '' }).filter(isGiven).length;
-    notify(work, [userId], {
+    notify(work, [userId], undefined, {
       type: 'CONTACT_INVITE',
       // Two people who have a chat are contacts already.
       data: { inviterUserId, numberMessagesReceived: 0, numberTasksReceived },

@@ -1,0 +1,214 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { discussionIdOfBoard } from '../shared/ids';
+import { isRecord } from '../shared/json';
+import { groupDefaults } from '../shared/protocol/fields/group';
+import { projectDefaults } from '../shared/protocol/fields/project';
+import type { Patch } from '../shared/protocol/patch';
+import type { InitRequest } from '../shared/protocol/routes';
+import { PatchBuilder } from '../shared/protocol/patch_builder';
+import { type Held, held, isBoard } from './core/entity';
+import { seenBy } from './core/presented';
+import { knowsAll, readersOf, sightOf } from './core/sight';
+import type { Work } from './core/work';
+import type { Core } from './core/core';
+import { add, type Json, set, startTestService, TestClient } from './test_service';
+
+/**
+ * A small world in which each text holds a word of its own. After each step of its people, everybody reads all that the service has
+ * told them, and all that it would answer: no word in it may be one that they have not met where it was written.
+ */
+const words = /word\d+(?:@example\.org)?/g;
+let count = 0;
+const word = (): string => `word${++count}`;
+const wordsIn = (value: unknown): string[] => JSON.stringify(value ?? '').match(words) ?? [];
+
+/** What is told of other things, and so may hold words from elsewhere. */
+/** All that was ever written in each thing: its history tells it, too. */
+const written = new Map<string, Set<string>>();
+
+const isTold = ({ kind, entity }: Held): boolean =>
+  kind === 'NOTIFICATION' || kind === 'TASK_FEED_ITEM' || (kind === 'DISCUSSION_MESSAGE' && entity.type === 'NOTICE');
+
+/** Somebody who reads along, and the words that are theirs to know. */
+class Reader {
+  readonly known = new Set<string>();
+  /** What they see just now. */
+  seen: ReadonlySet<string> = new Set();
+  /** Of the next message that they haven't read. */
+  #number = 2;
+
+  constructor(
+    readonly name: string,
+    readonly client: TestClient,
+  ) {}
+
+  /** A step that gives something may bring it into sight; after any other, only what is new or was in sight can be. */
+  look(work: Work, all: readonly Held[], old: ReadonlySet<string>, gives: boolean): void {
+    const { userId } = this.client;
+    const mayBeSeen = ({ entity: { _id } }: Held): boolean => gives || !old.has(_id) || this.seen.has(_id);
+    const seen = all.filter((one) => mayBeSeen(one) && !isTold(one) && sightOf(work, one, userId) === 'yes');
+    for (const own of seen.flatMap(({ entity }) => [...(written.get(entity._id) ?? [])])) this.known.add(own);
+    this.seen = new Set(seen.map(({ entity }) => entity._id));
+    // Of people on a board and in histories everybody there learns the names; all else is told among those who know each other.
+    const boards = seen.filter(isBoard).map((board) => new Set(readersOf(work, board)));
+    const histories = JSON.stringify(
+      all.filter((one) => one.kind === 'TASK_FEED_ITEM' && sightOf(work, one, userId) === 'yes'),
+    );
+    for (const { kind, entity } of all) {
+      if (kind !== 'USER') continue;
+      const isNamed = boards.some((readers) => readers.has(entity._id)) || histories.includes(entity._id);
+      if (isNamed) this.known.add(entity.fullname);
+      if (knowsAll(work, userId, [entity._id]))
+        for (const own of wordsIn(seenBy(held('USER', entity), ''))) this.known.add(own);
+    }
+  }
+
+  /** Each word that is not theirs, in what they were told and in what they would find, is named once. */
+  overhear(core: Core, all: readonly Held[], boards: InitRequest): string[] {
+    const { client, known } = this;
+    const work = core.work(client);
+    const news = core.getMessages(client, this.#number);
+    this.#number = core.lastNumber(client.userId) + 1;
+    const found = all.filter((one) => isTold(one) && sightOf(work, one, client.userId) === 'yes');
+    const told = [news, core.init(client, boards).join(''), ...found.map(({ entity }) => JSON.stringify(entity))];
+    return told.flatMap((text) => {
+      return [...text.matchAll(words)].flatMap(({ 0: one, index }) => {
+        if (known.has(one)) return [];
+        known.add(one);
+        return `${this.name} is told …${text.slice(Math.max(0, index - 160), index + 20)}…`;
+      });
+    });
+  }
+}
+
+const everything = ({ storage }: Core, work: Work): Held[] =>
+  storage.listEntities(0, 10_000).flatMap(({ id }) => work.get(id) ?? []);
+
+test('nobody is told a word that is not theirs while others work', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const person = async (): Promise<TestClient> => {
+    const client = await service.signUp(word());
+    await client.update('USER', client.userId, set('jobTitle', word()), set('presenceStatusText', word()));
+    return client;
+  };
+  const [ann, member, limited] = [await person(), await person(), await person()];
+  const [former, neighbour, stranger] = [await person(), await person(), await person()];
+  const guest = new TestClient(service.url);
+  const readers = [
+    new Reader('a member', member),
+    new Reader('who sees assigned tasks only', limited),
+    new Reader('a former member', former),
+    new Reader('a member of another board', neighbour),
+    new Reader('a stranger', stranger),
+    new Reader('a guest', guest),
+  ];
+  const boards = { projectIds: ['private', 'shared', 'other', 'open'], paperIds: ['map', 'open-map'] };
+  const leaks: string[] = [];
+  let old: ReadonlySet<string> = new Set();
+  /** Everybody reads after each step, which has to succeed. */
+  const step = async (name: string, doing: Promise<unknown>, shows = false): Promise<void> => {
+    const result = await doing;
+    if (isRecord(result) && result['status'] !== 200) leaks.push(`${name}: refused`);
+    const work = service.core.work(ann);
+    const all = everything(service.core, work);
+    for (const { entity } of all) {
+      written.set(entity._id, new Set([...(written.get(entity._id) ?? []), ...wordsIn(entity)]));
+    }
+    for (const reader of readers.filter(({ client }) => client.userId)) {
+      reader.look(work, all, old, shows);
+      leaks.push(...reader.overhear(service.core, all, boards).map((text) => `${name}: ${text}`));
+    }
+    old = new Set(all.map(({ entity }) => entity._id));
+  };
+  const give = (name: string, doing: Promise<unknown>): Promise<void> => step(name, doing, true);
+  const everybody = [member, limited, former, stranger].map(({ userId }) => ({ userId }));
+  const comment = (by: TestClient): Patch =>
+    add('comments', { _id: word(), addedBy: by.userId, text: word(), attachments: [], notifiedUsers: everybody });
+  const assign = (by: TestClient, { userId }: TestClient): Patch => add('assigned', { userId, byUserId: by.userId });
+  const congratulate = ({ userId }: TestClient): Patch =>
+    add('congrats', { userId, addedAt: '2026-01-01T00:00:00.000Z' });
+  const own = { visibility: 'PRIVATE' };
+  const open = { visibility: 'PUBLIC' };
+  const emailOf = ({ userId }: TestClient): string => service.core.work(ann).require('USER', userId).fullname;
+
+  for (const [_id, given] of Object.entries({ private: own, shared: own, other: own, open })) {
+    await give('a board', ann.create('PROJECT', { ...projectDefaults(), _id, name: word(), ...given }));
+    await give(
+      'a category',
+      ann.create('GROUP', { ...groupDefaults(), _id: `${_id}-group`, name: word(), projectId: _id }),
+    );
+    const discussionId = discussionIdOfBoard('PROJECT', _id);
+    await give('a chat', ann.create('DISCUSSION', { _id: discussionId, type: 'PROJECT', parentId: _id }));
+  }
+  for (const [_id, given] of Object.entries({ map: own, 'open-map': open })) {
+    await give('a map', ann.create('PAPER', { _id, name: word(), ...given }));
+  }
+  for (const one of [member, limited, former]) {
+    const role = one === limited ? 'ASSIGNED_TASKS' : 'DEFAULT';
+    await give('a member', ann.invite('PROJECT', 'shared', emailOf(one), role));
+  }
+  await give('a member', ann.invite('PROJECT', 'other', emailOf(neighbour)));
+  const visit = await guest.post('/auth/public-visit', { entityId: 'open-map' });
+  guest.token = String(visit.body['authToken']);
+  await guest.register();
+  guest.userId = String(((await guest.init())['user'] as Json)['_id']);
+
+  const tasks = ['plain', 'given', 'made', 'hidden'];
+  const place = { projectId: 'shared', groupId: 'shared-group' };
+  const task = (by: TestClient, _id: string, given: Json): Promise<void> =>
+    give('a task', by.createTask({ _id, name: word(), ...given }));
+  await task(ann, 'plain', place);
+  await task(ann, 'given', { ...place, assigned: [{ userId: limited.userId, byUserId: ann.userId }] });
+  await task(former, 'made', place);
+  await task(ann, 'hidden', { projectId: 'private' });
+  await task(ann, 'seen', { projectId: 'open' });
+  const linkedEntities = tasks.map((entityId) => ({ entityId, entityType: 'TASK' }));
+  await give('a branch', ann.createBranch({ _id: 'branch', paperId: 'map', text: word(), linkedEntities }));
+  await give('a branch', ann.createBranch({ _id: 'open-branch', paperId: 'open-map', text: word() }));
+  await step('gives it to a member', former.update('TASK', 'plain', assign(former, member)));
+  for (const id of ['plain', 'made']) {
+    await step('completes', former.update('TASK', id, set('status', 'COMPLETED')));
+    await step('congratulates', member.update('TASK', id, congratulate(member)));
+  }
+  const leaving = new PatchBuilder().removeByObject('members', { userId: former.userId }).getPatches();
+  await step('takes a member off', ann.update('PROJECT', 'shared', ...leaving));
+
+  const usual = async (id: string): Promise<void> => {
+    for (const name of ['name', 'notes'] as const)
+      await step(`writes ${name}`, ann.update('TASK', id, set(name, word())));
+    await step('comments', ann.update('TASK', id, comment(ann)));
+    await step('congratulates', ann.update('TASK', id, congratulate(ann)));
+    for (const status of ['NOT_STARTED', 'COMPLETED'])
+      await step(status, ann.update('TASK', id, set('status', status)));
+  };
+  for (const id of tasks) await usual(id);
+  const tie = (_id: string, predecessorTaskId: string, successorTaskId: string): Promise<string> =>
+    ann.create('DEPENDENCY', { _id, projectId: 'shared', predecessorTaskId, successorTaskId });
+  await step('lets a task wait for one that is out of sight', tie('first', 'plain', 'given'));
+  await step('and the other way round', tie('second', 'given', 'made'));
+  const move = (id: string, projectId: string): Promise<Json> =>
+    ann.update('TASK', id, set('projectId', projectId), set('groupId', `${projectId}-group`));
+  for (const id of tasks) {
+    for (const projectId of ['private', 'other', 'open', 'shared']) {
+      await give(`moves ${id} to ${projectId}`, move(id, projectId));
+      await step('out of the category', ann.update('TASK', id, set('groupId', null)));
+    }
+    await step(`renames ${id}`, ann.update('TASK', id, set('name', word())));
+  }
+  for (const id of ['private', 'shared', 'other', 'open']) {
+    await step('renames a category', ann.update('GROUP', `${id}-group`, set('name', word())));
+    await step('renames a board', ann.update('PROJECT', id, set('name', word())));
+    const discussionId = discussionIdOfBoard('PROJECT', id);
+    const message = { discussionId, type: 'USER', text: word(), notifiedUsers: everybody };
+    await step('writes into the chat', ann.create('DISCUSSION_MESSAGE', message));
+  }
+  for (const id of ['branch', 'open-branch'])
+    await step('comments on a branch', ann.update('PAPER_ITEM', id, comment(ann)));
+  for (const id of ['map', 'open-map']) await step('renames a map', ann.update('PAPER', id, set('name', word())));
+  await step('deletes the board', ann.update('PROJECT', 'shared', set('deleted', true)));
+  for (const id of tasks) await usual(id);
+  await give('brings it back', ann.update('PROJECT', 'shared', set('deleted', false)));
+  await step('takes a task off its board', ann.update('TASK', 'made', set('projectId', null)));
+  expect(leaks).toEqual([]);
+});
