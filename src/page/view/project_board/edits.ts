@@ -1,4 +1,4 @@
-import { changedPatches } from '../../../shared/derive/change';
+import { changedPatches, updatePatch } from '../../../shared/derive/change';
 import { deletion } from '../../../shared/derive/deletion';
 import { i18n } from '../../../shared/i18n/current';
 import type { Deed } from '../../../shared/protocol/rights';
@@ -91,6 +91,13 @@ export class BoardEdits {
 
   updateAll(items: readonly Item[], changesOf: (item: Item, index: number) => Changes): void {
     this.step(() => items.forEach((item, index) => this.update(item, changesOf(item, index))));
+  }
+
+  /** Something deleted, also from another board. */
+  bringBack(item: Item, changes: Changes): void {
+    const moved = changedPatches(item.attributes, { ...changes, projectBoardId: this.board.id });
+    const patches = [updatePatch('deleted', false), ...moved];
+    this.step(() => this.entityManager.updateEntity({ entity: item, patches, ...this.#batch }));
   }
 
   /** With all that they hold. */

@@ -293,6 +293,24 @@ test('A copy has what its original holds but not its comments; a cut is undone w
   expect(canvas.only?.attributes).toMatchObject({ type: 'link', attachments: [{ url: 'https://example.org/larch' }] });
 });
 
+test('What was cut is pasted itself, with what others have written there meanwhile; the next paste is a copy', async () => {
+  const { put, canvas, screen, undo } = await start();
+  const list = put('Borrow', 100, 100, { type: 'list' });
+  const row = put('Chairs', 0, 0, { type: 'list_item', parentId: list.id });
+  canvas.select([list]);
+  const clipboardData = new DataTransfer();
+  canvas.scroller.el.dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true }));
+  screen.changeElsewhere(row, { name: 'Six chairs' });
+  const words = { 'text/plain': clipboardData.getData('text/plain') };
+  paste(canvas.scroller.el, [], words);
+  expect([canvas.selected, canvas.edits.rowsOf(list), row.get('name')]).toEqual([[list], [row], 'Six chairs']);
+  paste(canvas.scroller.el, [], words);
+  expect(canvas.scene.size).toBe(4);
+  await undo();
+  await undo();
+  expect(canvas.scene.size).toBe(0);
+});
+
 test.each([0.5, 2])('At a zoom of %d a dropped text lands with its corner under the pointer', async (zoom) => {
   const { put, canvas, screen } = await start({ zoom });
   const section = put('Ideas', 300, 100, { type: 'section' });

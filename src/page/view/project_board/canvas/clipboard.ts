@@ -4,19 +4,21 @@ import { pastedFiles } from '../../../base/clipboard/util';
 import { Events } from '../../../base/halvoran/events';
 import { isOpenableAddress, webAddressOf } from '../../../base/text/web_address';
 import { linkDraft } from '../../attachment/sources';
-import { type Content, type Item, kindOf, noteOf, ownFileOf, titleOf } from '../elements';
+import { type Changes, type Content, type Item, kindOf, noteOf, ownFileOf, titleOf } from '../elements';
 import type { Canvas } from './canvas';
 import { around, freePlace, moved, type Point, type Rect, union } from './geometry';
 import type { Spot } from './insertion';
 
 interface Copy {
+  /** The original. */
+  item: Item;
   content: Content;
   children: Copy[];
 }
 type Copies = (Copy & { rect: Rect })[];
 
 /** Outlives the screen: elements are pasted on other whiteboards too. */
-const copied = new OwnCopies<Copies>();
+const copied = new OwnCopies<{ copies: Copies; isCut: boolean }>();
 
 const looks = [
   'referencedEntityId',
@@ -68,7 +70,7 @@ export class Clipboard {
     const textOf = (item: Item): string =>
       (kindOf(item.attributes) === 'link' && ownFileOf(item)?.url) || titleOf(entityManager, item);
     const words = writeOutline(items, textOf, (item) => edits.rowsOf(item));
-    copied.keep(this.#read(items), words, entityManager, data);
+    copied.keep({ copies: this.#read(items), isCut }, words, entityManager, data);
     if (isCut) edits.remove(items);
   }
 
@@ -86,8 +88,14 @@ export class Clipboard {
 
   #paste(text: string, spot: Spot | undefined): void {
     const { insertion, middle, entityManager } = this.canvas;
-    const copies = copied.find(text, entityManager);
-    if (copies) return this.#lay(copies, (bounds) => this.#aside(around(spot?.point ?? middle, bounds)));
+    const found = copied.find(text, entityManager);
+    if (found) {
+      const { copies, isCut } = found;
+      // What was cut comes back itself, with all that others have written there meanwhile. Every further paste gets copies.
+      const isMove = isCut && copies.every(({ item }) => item.isDeleted());
+      found.isCut = false;
+      return this.#lay(copies, (bounds) => this.#aside(around(spot?.point ?? middle, bounds)), isMove);
+    }
     const written = text.trim();
     if (!written) return;
     const url =
@@ -112,13 +120,13 @@ export class Clipboard {
       const file = ownFileOf(item);
       const kept = Object.entries(item.attributes).filter(([name]) => looks.includes(name));
       const content = { ...Object.fromEntries(kept), type: item.getType(), attachments: file ? [file] : [] };
-      return { content: clone({ ...content, originalId: item.id }), children: edits.rowsOf(item).map(copyOf) };
+      return { item, content: clone({ ...content, originalId: item.id }), children: edits.rowsOf(item).map(copyOf) };
     };
     const stacked = items.toSorted((a, b) => a.get('zIndex') - b.get('zIndex'));
     return stacked.map((item) => ({ ...copyOf(item), rect: scene.rectOf(item) }));
   }
 
-  #lay(copies: Copies, placeOf: (bounds: Rect) => Point): void {
+  #lay(copies: Copies, placeOf: (bounds: Rect) => Point, isMove = false): void {
     const { canvas } = this;
     const { edits, scene } = canvas;
     const bounds = union(copies.map(({ rect }) => rect));
@@ -131,12 +139,18 @@ export class Clipboard {
       for (const child of children) add(child, { parentId: item.id });
       return item;
     };
+    const bringBack = ({ item, children }: Copy, place: Changes): Item => {
+      edits.bringBack(item, place);
+      for (const child of children) if (child.item.isDeleted()) bringBack(child, {});
+      return item;
+    };
     Events.trigger('projectBoard:paste_start');
     try {
       const made = edits.step(() =>
         copies.map((copy, index) => {
           const rect = moved(copy.rect, { x: x - bounds.x, y: y - bounds.y });
-          return add(copy, { ...scene.placeOf(rect, kindOf(copy.content) !== 'section'), zIndex: zIndex + index });
+          const place = { ...scene.placeOf(rect, kindOf(copy.content) !== 'section'), zIndex: zIndex + index };
+          return (isMove ? bringBack : add)(copy, place);
         }),
       );
       canvas.select(made);
