@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { MemoryStore } from '../../../../collection/memory_store';
 import type { PaperItem } from '../../../../model/paper_item';
 import { BranchShape } from '../branch_shape';
+import { absoluteToRelativePoints } from '../core/chord';
 import { Curve } from '../core/curve';
 import { ShapeUtils } from '../core/shape_utils';
 import { BranchShapeCalculator } from './branch_shape_calculator';
@@ -265,6 +266,30 @@ test('an organic branch carries its label, and a place on it is found from its t
     60,
   );
   expect([boxed.isTapered(), boxed.getLabelPath(), boxed.getImageBounds()]).toEqual([false, [], undefined]);
+});
+
+const level = absoluteToRelativePoints(
+  { x: 0, y: 0 },
+  { x: 300, y: 300 },
+  [30, 60, 90, 120, 150, 180, 210, 240, 270].map((x) => ({ x, y: 150 })),
+);
+test.each([
+  // the end of the line, what else there is, how much of the free room lies before the text
+  ['level', 300, 0, {}, 0.5],
+  ['falling', 300, 150, {}, 0.75],
+  ['steep', 150, 300, {}, 1],
+  ['steep, to the left', -150, -300, {}, 1],
+  ['upright', 0, 300, {}, 1],
+  ['steep, but bent by hand to be level in its middle', 300, 300, { controlPoints: level }, 0.5],
+  ['steep, its text aligned by hand', 150, 300, { textProperties: { size: 14, align: 'left' } }, 0],
+])('the place of a text on a line that is %s', (_, x, y, given, before) => {
+  const model = aBranch({ textProperties: { size: 14, align: 'center' }, ...given });
+  const node = { ...aNode(x, y, model), width: 0, textMetrics: [{ width: 50, height: 20 }] };
+  const shape = BranchShapeCalculator.calculate(store, node, { ...root, depth: 1 }, true, true, 60);
+  const outerEnd = shape.getLabelPath()?.at(x < 0 ? 0 : -1);
+  const free = shape.getCurveLength() - 60 - 50;
+  const place = shape.getPointAtLength(30 + (1 - before) * free, 0);
+  expect(outerEnd).toMatchObject({ x: expect.closeTo(place?.x ?? 0, 0), y: expect.closeTo(place?.y ?? 0, 0) });
 });
 
 test.each([

@@ -6,7 +6,7 @@ import type { BranchNode, ParentNode } from './branch_node';
 import { getBranchThicknessForDepth } from './branch_thickness';
 import { createBasicCurve, createCurve, createDecoratedCurve, createPlainCurve } from './curves';
 import { calculateImageBounds, calculateImagePoly, clearOfLabel } from './image_bounds';
-import { calculateLabelBounds, createLabelPath, MIN_BRANCH_LABEL_PAD } from './label_path';
+import { calculateLabelBounds, createLabelPath, freeLength, MIN_BRANCH_LABEL_PAD } from './label_path';
 import { BranchEdgeStyle } from './util/branch_edge_styles';
 import type { Place } from '../core/point';
 
@@ -99,7 +99,10 @@ function placeOnLine(shape: BranchShape, curve: Curve, node: BranchNode, parent:
     textWidth += width;
     textHeight = Math.max(textHeight, height);
   }
-  const labelPath = createLabelPath(curve, textWidth, textProperties, hiddenLength(shape, parent), shape);
+  const hidden = hiddenLength(shape, parent);
+  const steep = textProperties.align === 'center' ? steepness(curve, node) : 0;
+  const inset = hidden + steep * freeLength(curve, textWidth + hidden);
+  const labelPath = createLabelPath(curve, textWidth, textProperties, inset, shape);
   shape.labelPath = labelPath;
   shape.labelBounds = calculateLabelBounds(labelPath, textHeight / lineHeight);
 
@@ -112,6 +115,18 @@ function placeOnLine(shape: BranchShape, curve: Curve, node: BranchNode, parent:
   const hitBounds = new Rectangle();
   for (const [x, y] of calculateImagePoly(start, end, coverImage)) hitBounds.addPointXY(x, y);
   shape.imageHitBounds = hitBounds;
+}
+
+/**
+ * From 0 for a level line to 1. Steep lines to siblings run side by side until near their ends: the steeper, the further out their texts
+ * stand. Where a line was bent by hand its middle tells, for its ends say little of the way between them.
+ */
+function steepness(curve: Curve, { model }: BranchNode): number {
+  const middle = model.get('controlPoints')?.length ? curve.getCurveParallel(Curve.CORE_CURVE, 0.5) : -1;
+  const [start, end] = [curve.guidePoints?.[0], curve.guidePoints?.at(-1)];
+  if (!start || !end) return 0;
+  const [dx, dy] = middle === -1 ? [end.x - start.x, end.y - start.y] : [middle.endX, middle.endY];
+  return dy ? Math.min(1, Math.abs(dy / dx)) : 0;
 }
 
 /** How much of the line lies under the central idea, in whose middle its branches begin. */

@@ -9,6 +9,11 @@ export const MIN_BRANCH_LABEL_PAD = 15;
 const endRoom = 2 * MIN_BRANCH_LABEL_PAD;
 const overflowGap = 3;
 
+const roomOn = (curve: Curve): number => Math.max(0, curve.getCurveLength(Curve.CORE_CURVE) - 2 * endRoom);
+
+/** What a label of this width leaves free between the ends of the line. */
+export const freeLength = (curve: Curve, textWidth: number): number => Math.max(0, roomOn(curve) - textWidth);
+
 /**
  * The part of the line's upper side that the label runs along, in reading direction. Writes the label's length and the place of the
  * "..." after a text that is cut short to the shape. What is no curve has no label.
@@ -23,7 +28,7 @@ export function createLabelPath(
 ): Point[] {
   const base = curve instanceof Curve ? curve.getBaseLabelCurve() : undefined;
   if (!(curve instanceof Curve) || !base?.length) return [];
-  const room = Math.max(0, curve.getCurveLength(Curve.CORE_CURVE) - 2 * endRoom);
+  const room = roomOn(curve);
   const isReversed = overrideDirection ?? (base.length > 2 && (base.at(-1)?.x ?? 0) < (base[0]?.x ?? 0));
   const isJustified = textProperties?.align === 'justify';
   const length = Math.max(isJustified ? room - startInset : Math.min(textWidth, room), MIN_BRANCH_LABEL_PAD);
