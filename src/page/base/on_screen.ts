@@ -1,6 +1,7 @@
 import type { AnyEntity } from '../collection/entities';
 import type { EntityTab } from './entity_tab';
 import { Events } from './halvoran/events';
+import { contains } from './overlay/layers';
 
 /** What a panel at the right edge shows, from the moment when it comes in until it goes out. */
 export interface ShownEntity {
@@ -14,11 +15,11 @@ export interface OnScreen {
   /** In the sidebar that maps and whiteboards have for what is selected on them. */
   readonly sidebar: ShownEntity | undefined;
   readonly hasGuide: boolean;
-  /** A sketch that would be lost with its sheet. */
-  readonly hasUnsavedSketch: boolean;
+  /** The sheet of a sketch that would be lost with it. */
+  readonly unsavedSketch: Element | undefined;
 }
 
-const nothing: OnScreen = { details: undefined, sidebar: undefined, hasGuide: false, hasUnsavedSketch: false };
+const nothing: OnScreen = { details: undefined, sidebar: undefined, hasGuide: false, unsavedSketch: undefined };
 const current = { ...nothing };
 
 /** What lies over or beside the screen at this moment. Ask here; classes and ids are for style sheets. */
@@ -28,4 +29,11 @@ export const onScreen: OnScreen = current;
 export function tellOnScreen(changes: Partial<OnScreen> = nothing): void {
   Object.assign(current, changes);
   Events.trigger('screen:changed');
+}
+
+/** Before something goes: if an unsaved sketch would go too, the shell asks. What is only a part of the page names itself. */
+export function askForSketch(answer: (shouldGoOn: boolean) => void, part: Element = document.documentElement): void {
+  const { unsavedSketch } = current;
+  if (unsavedSketch && contains(part, unsavedSketch)) Events.trigger('alert/actionWillCloseView', answer);
+  else answer(true);
 }

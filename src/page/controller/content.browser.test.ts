@@ -211,7 +211,7 @@ it('shows a visitor of a public board nothing else', async () => {
 });
 
 it.each([true, false])('an unsaved sketch is left only when the answer is %s', async (isLeft) => {
-  tellOnScreen({ hasUnsavedSketch: true });
+  tellOnScreen({ unsavedSketch: document.body });
   Events.on('alert/actionWillCloseView', (answer) => answer(isLeft), log);
   void content.show('recent');
   await settled();

@@ -2,7 +2,7 @@ import { textIn } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
 import { Events } from '../base/halvoran/events';
-import { onScreen } from '../base/on_screen';
+import { askForSketch, onScreen } from '../base/on_screen';
 import { type ContentOptions, textOption } from '../base/router/content_options';
 import { shorten } from '../base/text/clip';
 import type { ModelOf } from '../collection/entities';
@@ -54,7 +54,7 @@ export class Content {
     const { controller } = this;
     controller.viewAuth?.remove();
     controller.viewAuth = undefined;
-    if (!(await mayCloseEditors())) return false;
+    if (!(await new Promise<boolean>((resolve) => askForSketch(resolve)))) return false;
     // Of a board that is gone there is nothing to stay on.
     const isChoice = !isEntityContent(contentId) && !options.isRedirect;
     if (isChoice && !(await mayCloseGuide())) return false;
@@ -266,12 +266,6 @@ export class Content {
     this.setCurrentBoard(boards?.get(place && options[place.idName]));
     viewApp.renderContent(contentId, options);
   }
-}
-
-/** The shell asks before the work in an open editor is lost. */
-function mayCloseEditors(): Promise<boolean> {
-  if (!onScreen.hasUnsavedSketch) return Promise.resolve(true);
-  return new Promise((resolve) => Events.trigger('alert/actionWillCloseView', resolve));
 }
 
 /** Whoever stays in the guide stays where they are. */

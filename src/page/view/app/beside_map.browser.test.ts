@@ -32,7 +32,7 @@ async function openWindow(given: Partial<PaperItem['attributes']> = {}) {
   };
   return { screen, app, map, idea, bench, pond, openSidebar };
 }
-const press = (role: 'tab' | 'button', name: string) => page.getByRole(role, { name }).click();
+const press = (role: 'tab' | 'button', name: string) => page.getByRole(role, { name, exact: true }).click();
 
 test.each<[string, string | null, () => Promise<void>]>([
   ['a press on the tab of empty notes', null, () => press('tab', 'Notes')],
@@ -147,6 +147,22 @@ test('one Escape ends the typing in a relationship, and leaves its panel with th
   await userEvent.click(find('#mindmap-editor [data-tab="comment"]'));
   await userEvent.keyboard('Why?{Enter}');
   await vi.waitFor(() => expect(line.get('comments').map(({ text }) => text)).toEqual(['Why?']));
+});
+
+test('the shell knows of a sketch until it is saved or given up, whatever it was opened from', async () => {
+  const { bench, openSidebar } = await openWindow();
+  const mouse = new TestMouse();
+  for (const tab of ['files', 'style'] as const) {
+    await openSidebar(bench, tab);
+    if (tab === 'files') await press('button', 'Attach');
+    await page.getByRole(tab === 'files' ? 'menuitem' : 'button', { name: 'Sketch' }).click();
+    expect(onScreen.unsavedSketch).toBeUndefined();
+    await mouse.drag({ x: 400, y: 300 }, { x: 500, y: 350 });
+    expect(onScreen.unsavedSketch).toBe(find('.sketch-editor'));
+    await userEvent.keyboard('{Escape}');
+    await press('button', 'Ok');
+    await vi.waitFor(() => expect(onScreen.unsavedSketch).toBeUndefined());
+  }
 });
 
 test('undo leaves alone what an open question is about', async () => {

@@ -47,7 +47,6 @@ export class Companion {
         entityManager: app.entityManager,
         editorTabId,
         renderGoogleDrivePicker: (select: (files: unknown) => void) => app.launchers.renderGoogleDrivePicker(select),
-        renderSketchView: (save: (image: unknown) => void) => app.launchers.renderSketchView(save),
       },
     }));
     // Only buttons open it, and who has pressed one looks here: the next letters are not for the screen.

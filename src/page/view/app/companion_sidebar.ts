@@ -18,7 +18,6 @@ export interface SidebarProps {
   /** The tab that is asked for. */
   editorTabId: EntityTab | undefined;
   renderGoogleDrivePicker: (select: (files: unknown) => void) => void;
-  renderSketchView: (save: (image: unknown) => void) => void;
 }
 
 /** What a sidebar of one kind of entity draws in the frame. */

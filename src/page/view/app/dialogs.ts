@@ -7,7 +7,6 @@ import { importDialogs } from '../board/import_flow';
 import type { GroupCreateOptions } from '../widgets/group/create_popover';
 import { Contacts } from '../google/contacts';
 import { type DriveDocument, GooglePicker } from '../google/picker';
-import { Sketch, type SketchEvents } from '../sketch/sketch';
 import { makeCreateDialog, makeViewPicker } from '../board/actions';
 import type { CreateRequest } from '../board/create_options';
 import { InviteCSVUpload } from '../invite/invite_csv_upload';
@@ -75,8 +74,3 @@ export type InviteContent = View<{ 'event:addContacts': [contacts: readonly User
 export const inviteContents: Readonly<
   Record<'googleContacts' | 'csvUpload', (options: DialogOptions<Loose & { csvUploadText?: string }>) => InviteContent>
 > = { googleContacts: (options) => new Contacts(options), csvUpload: (options) => new InviteCSVUpload(options) };
-
-/** Draws into the sheet by itself. */
-export type SketchView = View<SketchEvents>;
-export type SketchMaker = (options: { contentContainer: HTMLElement }) => SketchView;
-export const makeSketch: SketchMaker = (options) => new Sketch(options);

@@ -4,7 +4,6 @@ import { hasAbility } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
-import { tellOnScreen } from '../../base/on_screen';
 import { blurBehind } from '../../base/overlay/modal';
 import type { ContentId } from '../../base/router/content_id';
 import type { Group } from '../../model/group';
@@ -12,7 +11,7 @@ import type { User } from '../../model/user';
 import type { VideoMeeting } from '../../model/video_meeting';
 import { canImportMaps } from '../board/import_flow';
 import type { App } from './app';
-import { type DialogName, type DialogOptionsByName as Given, inviteContents, makeSketch } from './dialogs';
+import { type DialogName, type DialogOptionsByName as Given, inviteContents } from './dialogs';
 import { InviteWindow } from '../invite/invite_window';
 
 type Options = Readonly<Record<string, unknown>>;
@@ -134,21 +133,6 @@ export class Launchers {
   renderGoogleDrivePicker(select: (files: unknown) => void): void {
     if (this.app.hasView('google-drive')) return;
     this.hold('google-drive', 'googleDrivePicker', { onGooglePickerSelect: select });
-  }
-
-  /** The drawing stands in the sheet; only its picture is handed on. */
-  renderSketchView(save: (image: unknown) => void): void {
-    const { app } = this;
-    app.removeView('sketch');
-    const view = app.addView('sketch', makeSketch({ contentContainer: app.regions.contentContainer }));
-    view.on('view:changed', (hasUnsavedSketch) => tellOnScreen({ hasUnsavedSketch }));
-    view.own(() => tellOnScreen({ hasUnsavedSketch: false }));
-    view.on('view:close', () => app.removeView('sketch'));
-    view.on('view:save', (_drawing, image) => {
-      save(image);
-      app.removeView('sketch');
-    });
-    view.render();
   }
 
   // Invitations

@@ -9,6 +9,7 @@ export function followRequests(app: App): void {
   app.listenTo(Events, 'alert/actionWillCloseView', (answer) => askBeforeLoss(app, answer));
 
   app.listenTo(Events, 'onboarding:running', (hasGuide) => tellOnScreen({ hasGuide }));
+  app.listenTo(Events, 'sketch:unsaved', (unsavedSketch) => tellOnScreen({ unsavedSketch }));
   app.own(() => tellOnScreen());
 
   app.listenTo(Events, 'close/entity/details', () => app.entityDetailsClose());

@@ -1,4 +1,5 @@
 import { updatePatch } from '../../../shared/derive/change';
+import { askForSketch } from '../../base/on_screen';
 import { Project } from '../../model/project';
 import type { App } from './app';
 import type { Asked, ContentRouter } from './content_router';
@@ -6,6 +7,9 @@ import { isFirstBoardTourDue, showFirstBoardTour } from './first_board_tour';
 import { afterGuide } from './guides';
 import type { Board } from './lookups';
 import { findFirstMode, rememberMode } from './task_board_modes';
+
+/** What lies over the mode on screen goes with it. */
+const afterWork = (load: () => void): void => askForSketch((shouldGoOn) => shouldGoOn && afterGuide(load));
 
 /** Leads screens that have several modes from one to the next. */
 export class ScreenModes {
@@ -30,7 +34,7 @@ export class ScreenModes {
     content.on('event:loadView', (mode) => this.#onTaskBoardMode(asked, mode));
     header.getSubHeaderView()?.on('view/project/load', (mode, leavesGuide) => {
       const load = (): void => this.#loadTaskBoardMode(board, mode);
-      if (leavesGuide) afterGuide(load);
+      if (leavesGuide) afterWork(load);
       else load();
     });
     if (isFirstBoardTourDue(this.app)) {
@@ -97,7 +101,7 @@ export class ScreenModes {
     subHeader?.off('view/overview/load', undefined, this);
     subHeader?.on(
       'view/overview/load',
-      (viewName, given) => afterGuide(() => this.#loadOverview(viewName, given)),
+      (viewName, given) => afterWork(() => this.#loadOverview(viewName, given)),
       this,
     );
     const { initialViewBy, plannerView } = options;

@@ -1,10 +1,9 @@
 import type { AttachmentEntry } from '../../../shared/protocol/fields/entries';
-import type { View } from '../../base/halvoran/view';
 import { chooseFiles } from '../../kit/drop_zone';
 import type { UploadStore } from '../../sync/upload/attachments';
 import { type DriveDocument, GooglePicker, type GooglePickerOptions } from '../google/picker';
 import type { AttachmentKind } from '../input/attach_menu';
-import { openSketch } from '../sketch/sketch';
+import { openSketch, type SketchOwner } from '../sketch/sketch';
 import { DropboxChooser, type DropboxFile } from './dropbox_chooser';
 
 /** An attachment that has no id, author and time yet. */
@@ -44,12 +43,10 @@ export const driveDraft = ({ name, url, sizeBytes, iconUrl }: DriveDocument): At
   type: 'GOOGLE_DRIVE',
 });
 
-type Owner = Pick<View, 'replaceView' | 'removeView'>;
-
 /** Opens what belongs to a source. Choosers and the sketch editor are sub-views of the owner, and end with it. */
 export function chooseAttachments(
   kind: Exclude<AttachmentKind, 'link'>,
-  owner: Owner,
+  owner: SketchOwner,
   entityManager: GooglePickerOptions['entityManager'],
   taker: AttachmentTaker,
 ): void {
@@ -57,7 +54,7 @@ export function chooseAttachments(
     case 'computer':
       return void chooseFiles().then((files) => files.length && taker.addFiles(files));
     case 'sketch':
-      return openSketch(owner, (image) => taker.addFiles([image], 'SKETCH'));
+      return void openSketch(owner, (image) => taker.addFiles([image], 'SKETCH'));
     case 'dropbox':
       return hold(owner, new DropboxChooser((files) => taker.addDrafts(files.map(dropboxDraft))));
     case 'google':
@@ -68,7 +65,7 @@ export function chooseAttachments(
   }
 }
 
-function hold(owner: Owner, chooser: DropboxChooser | GooglePicker): void {
+function hold(owner: SketchOwner, chooser: DropboxChooser | GooglePicker): void {
   owner.replaceView('chooser', chooser).on('view:closed', () => chooser.remove());
   chooser.render();
 }

@@ -91,7 +91,7 @@ test.each<[string, (sidebar: PeopleSidebar) => void]>([
   const { screen, sidebar } = await aSidebar();
   const { id } = aChat(screen, ['ben']);
   sidebar.selectDiscussion(id);
-  tellOnScreen({ hasUnsavedSketch: true });
+  tellOnScreen({ unsavedSketch: sidebar.el });
   onTestFinished(() => tellOnScreen());
   const answers = [false, true];
   sidebar.listenTo(Events, 'alert/actionWillCloseView', (answer) => answer(answers.shift() ?? false));

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { Events } from '../../base/halvoran/events';
 import { type SubView, View } from '../../base/halvoran/view';
-import { onScreen } from '../../base/on_screen';
+import { askForSketch } from '../../base/on_screen';
 import { lazy } from '../../base/lazy';
 import type { ContentRecord, PeopleSidebarView, ShellEntityManager, SyncState } from '../app/contracts';
 import { openDirectChat } from '../discussion/chats';
@@ -144,8 +144,7 @@ export class PeopleSidebar extends View<{ 'event:minimize': [] }> implements Peo
 
   /** A sketch goes with the chat that it is drawn for. */
   #leaveChat(goOn: () => void): void {
-    if (this.mode !== 'SELECTED_CHAT' || !onScreen.hasUnsavedSketch) goOn();
-    else Events.trigger('alert/actionWillCloseView', (isAgreed) => isAgreed && !this.isRemoved && goOn());
+    askForSketch((isAgreed) => isAgreed && !this.isRemoved && goOn(), this.el);
   }
 
   #change(mode: SidebarMode | undefined, discussionId?: string): void {

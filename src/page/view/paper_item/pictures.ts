@@ -2,18 +2,15 @@ import { i18n } from '../../../shared/i18n/current';
 import type { PaperItemCoverImage } from '../../../shared/protocol/fields/paper_item';
 import { locateEmoji } from '../../base/emoji/convert';
 import { openDialog } from '../../base/overlay/dialog';
-import type { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import { mayChangeFiles } from '../attachment/rights';
 import { Picker } from '../entity/cover_image/picker';
 import { withoutCover } from '../paper/paper_styles';
 import { CreateUnsplashEntity } from '../project_board/create_unsplash_entity';
-import { Sketch } from '../sketch/sketch';
+import { openSketch, type SketchOwner } from '../sketch/sketch';
 import { changeItem, isOnMap, type ItemContext } from './context';
 
 // The ways to give an item its picture. The item may be a floating idea that is added only once it has one.
-
-type Owner = Pick<View, 'replaceView' | 'removeView'>;
 
 export interface CoverOptions {
   /** With one of these it begins at the crop step. */
@@ -34,7 +31,7 @@ function count({ entityManager, model }: ItemContext, action: string, label?: st
   sendWebEvent(isTemplate ? 'Templates' : 'Branch', isTemplate ? `Branch - ${action}` : action, label);
 }
 
-export function chooseCover(owner: Owner, context: ItemContext, options: CoverOptions = {}): void {
+export function chooseCover(owner: SketchOwner, context: ItemContext, options: CoverOptions = {}): void {
   const { image, imageURL, onProgress, onDone } = options;
   if (!maySetCover(context)) return;
   const picker = new Picker({
@@ -61,19 +58,17 @@ export function chooseCover(owner: Owner, context: ItemContext, options: CoverOp
 }
 
 /** With `backgroundImage` over that picture. */
-export function sketchCover(owner: Owner, context: ItemContext, options: CoverOptions, backgroundImage?: string): void {
+export function sketchCover(
+  owner: SketchOwner,
+  context: ItemContext,
+  options: CoverOptions,
+  backgroundImage?: string,
+): void {
   if (!maySetCover(context)) return;
   const paper = context.model.getPaper(context.entityManager);
-  const sketch = owner.replaceView('sketch', new Sketch());
-  sketch.own(() => paper?.trigger('paper:sketch:closed'));
-  sketch.on('view:close', () => owner.removeView('sketch'));
-  sketch.on('view:save', (_drawing, image) => {
-    owner.removeView('sketch');
-    chooseCover(owner, context, { ...options, image });
-  });
+  const save = (image: File): void => chooseCover(owner, context, { ...options, image });
   paper?.trigger('paper:sketch:opened');
-  sketch.render();
-  if (backgroundImage) void sketch.drawOver(backgroundImage);
+  openSketch(owner, save, backgroundImage).own(() => paper?.trigger('paper:sketch:closed'));
 }
 
 /** Answers whether a photo was taken. Beside the text it stands on the side that faces the centre. */

@@ -11,9 +11,7 @@ import { addLayer, attachTo } from '../../base/overlay/layers';
 import { drawTool } from '../common/tool_button';
 import { type Ground, isErased, outlineOf, pictureOf, type Stroke, type StrokePoint } from './drawing';
 
-export interface SketchEvents {
-  /** Whether something would be lost with the sheet. */
-  'view:changed': [hasStrokes: boolean];
+interface SketchEvents {
   'view:close': [];
   'view:save': [drawing: readonly Stroke[], image: File];
 }
@@ -41,9 +39,11 @@ interface Gesture {
   last: StrokePoint;
 }
 
-/** A sheet to draw on with a pen. It lays itself over the container when it is drawn first. */
-export class Sketch extends View<SketchEvents> {
-  readonly #container: HTMLElement;
+/** The sheets that something would be lost with. */
+const unsaved = new Set<Element>();
+
+/** A sheet to draw on with a pen. It lays itself over the screen when it is drawn first. */
+class Sketch extends View<SketchEvents> {
   readonly #outlines = new WeakMap<Stroke, string>();
   readonly #undone: (readonly Stroke[])[] = [];
   readonly #done: (readonly Stroke[])[] = [];
@@ -53,12 +53,10 @@ export class Sketch extends View<SketchEvents> {
   #width = 7;
   #isErasing = false;
   #isSaving = false;
-  #hasStrokes = false;
   #ground: Ground | undefined;
 
-  constructor({ contentContainer }: { contentContainer?: HTMLElement | null } = {}) {
+  constructor(private readonly opener: Element) {
     super();
-    this.#container = contentContainer ?? document.getElementById('content-container') ?? document.body;
     Object.assign(this.el, {
       className: 'sketch-editor',
       role: 'dialog',
@@ -69,17 +67,15 @@ export class Sketch extends View<SketchEvents> {
     Object.assign(this.el.dataset, { keepsDetails: '', holdsDetails: '' });
     this.listenToDom(this.el, 'keydown', (event) => this.#onKeyDown(event));
     this.listenTo(Events, 'app/content/updated', () => this.trigger('view:close'));
+    this.own(() => this.#tellUnsaved(false));
   }
 
   override render(): this {
     super.render();
-    if (this.#hasStrokes !== this.#strokes.length > 0) {
-      this.#hasStrokes = !this.#hasStrokes;
-      this.trigger('view:changed', this.#hasStrokes);
-    }
+    this.#tellUnsaved(this.#strokes.length > 0);
     if (this.el.parentNode || this.isRemoved) return this;
-    attachTo(document.activeElement ?? undefined, this.el);
-    this.#container.append(this.el);
+    attachTo(this.opener, this.el);
+    (document.getElementById('content-container') ?? document.body).append(this.el);
     this.own(rememberFocus(this.el));
     this.own(addLayer({ el: this.el, dismiss: () => (this.#gesture ? this.#cancelGesture() : this.#close()) }));
     this.el.focus();
@@ -100,6 +96,13 @@ export class Sketch extends View<SketchEvents> {
     const [width, height] = [picture.width * scale, picture.height * scale];
     this.#ground = { picture, box: new DOMRect((clientWidth - width) / 2, (clientHeight - height) / 2, width, height) };
     this.requestRender();
+  }
+
+  #tellUnsaved(isUnsaved: boolean): void {
+    if (isUnsaved === unsaved.has(this.el)) return;
+    if (isUnsaved) unsaved.add(this.el);
+    else unsaved.delete(this.el);
+    Events.trigger('sketch:unsaved', [...unsaved].at(-1));
   }
 
   protected override template(): TemplateResult {
@@ -284,13 +287,11 @@ export class Sketch extends View<SketchEvents> {
   }
 }
 
+export type SketchOwner = Pick<View, 'el' | 'replaceView' | 'removeView'>;
+
 /** Opens the sketch editor as the sub-view "sketch" of its owner, and hands over the picture when it is saved. */
-export function openSketch(
-  owner: Pick<View, 'replaceView' | 'removeView'>,
-  save: (image: File) => void,
-  backgroundImage?: string,
-): void {
-  const sketch = owner.replaceView('sketch', new Sketch());
+export function openSketch(owner: SketchOwner, save: (image: File) => void, backgroundImage?: string): Sketch {
+  const sketch = owner.replaceView('sketch', new Sketch(owner.el));
   sketch.on('view:close', () => owner.removeView('sketch'));
   sketch.on('view:save', (_drawing, image) => {
     owner.removeView('sketch');
@@ -298,4 +299,5 @@ export function openSketch(
   });
   sketch.render();
   if (backgroundImage) void sketch.drawOver(backgroundImage);
+  return sketch;
 }

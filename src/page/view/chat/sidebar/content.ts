@@ -68,10 +68,10 @@ export class PeopleContent extends View {
     const isOpen = chat?.isOpen(store) ?? false;
     this.#state = { shown, chat, isOpen };
     const wasClosedNow = former?.isOpen && !isOpen && store.user?.getDiscussionClosedAt(discussionId);
-    if ((former?.chat && !chat) || wasClosedNow || (former?.shown === 'person' && shown === 'hidden')) {
-      sidebar.closeSidebarWithoutCondition();
-      return this;
-    }
+    const hasGone = (former?.chat && !chat) || (former?.shown === 'person' && shown === 'hidden');
+    if (hasGone) sidebar.closeSidebarWithoutCondition();
+    else if (wasClosedNow) sidebar.closeSidebar();
+    if (hasGone || wasClosedNow) return this;
     if (former?.shown === shown && former.chat === chat) return this;
     const view = this.replaceView('shown', this.#make(shown, chat));
     super.render();

@@ -17,7 +17,7 @@ type Source = Pick<
   PickerOptions,
   'image' | 'imageURL' | 'hideBackButton' | 'resizable' | 'textHidden' | 'circleCropper'
 >;
-type Owner = Pick<View, 'replaceView' | 'removeView' | 'requestRender'>;
+type Owner = Pick<View, 'el' | 'replaceView' | 'removeView' | 'requestRender'>;
 
 const right = 'task/update/coverImage';
 
