@@ -5,6 +5,7 @@ import { fields } from '../../kit/drag/drag';
 import type { StorageOwner } from '../../model/user';
 import type { Point } from '../math/vector';
 import { ScrollEngine, type ScrollValues, type Size } from './engine';
+import { placesOfTools, placeToFit } from './fitting';
 import { readWheel } from './wheel';
 
 export interface Rect extends Point, Size {}
@@ -15,6 +16,8 @@ export interface PaperScrollerOptions {
   getBounds: () => Rect | undefined;
   /** What is fitted into the window, where that is more and takes longer to find. */
   getWholeBounds?: () => Rect | undefined;
+  /** No larger is it shown then. */
+  mostFittedZoom?: number;
   /** With a selection the arrow keys move that. */
   mayPanByKeys: () => boolean;
 }
@@ -45,8 +48,6 @@ const zoomStep = 1.25;
 const wheelStep = 1.1;
 /** To the edges of the window; tools float along the upper and the lower one. */
 const [leastMargin, leastTopMargin] = [48, 72];
-/** They float over a part of the window. */
-const floatingTools = '.tray:not([hidden])';
 /** So much of the map stays in the window, in pixels. */
 const leastInSight = 80;
 
@@ -178,8 +179,16 @@ export class PaperScroller extends View<PaperScrollerEvents> {
     this.#engine.zoomTo(zoom, isAnimated);
   }
 
-  fit(bounds = this.#options.getWholeBounds?.() ?? this.#options.getBounds()): void {
-    if (bounds) this.panToRect(bounds, true, false, 2 * leastTopMargin);
+  /** Shows everything. */
+  fit(animate = true): void {
+    const bounds = this.#options.getWholeBounds?.() ?? this.#options.getBounds();
+    this.reflow();
+    if (!bounds || !this.size.width) return;
+    this.#cancelRequest();
+    this.#engine.place(
+      placeToFit(bounds, this.el, this.minZoom, this.#options.mostFittedZoom ?? this.maxZoom),
+      animate,
+    );
   }
 
   /** A function is asked for the rectangle only when the move begins. */
@@ -192,10 +201,9 @@ export class PaperScroller extends View<PaperScrollerEvents> {
     if (!isInside(rect, this.getVisibleRect())) return false;
     const { x, y } = this.toClient(rect);
     const [right, bottom] = [x + rect.width * this.zoom, y + rect.height * this.zoom];
-    return [...document.querySelectorAll(floatingTools)].every((tools) => {
-      const covered = tools.getBoundingClientRect();
-      return covered.right <= x || covered.left >= right || covered.bottom <= y || covered.top >= bottom;
-    });
+    return placesOfTools().every(
+      (covered) => covered.right <= x || covered.left >= right || covered.bottom <= y || covered.top >= bottom,
+    );
   }
 
   /** Moves just enough for the rectangle to lie in the middle half of the window. */

@@ -6,6 +6,7 @@ import '../../css/index.css';
 import { Box } from '../bounds/box';
 import { Circle } from '../element/circle';
 import type { Point } from '../math/vector';
+import { placeToFit } from './fitting';
 import { LayoutMenu } from './layout_menu';
 import { HalvoranScroller } from './scroller';
 
@@ -131,6 +132,14 @@ test('everything drawn can be brought into view', () => {
   new Circle().radius(100).position(4000, 3000).appendTo(scroller.getContentEl());
   scroller.panToAll(false);
   expect(at(500, 300)).toEqual({ x: 3000, y: 3000 });
+});
+
+test.each([
+  ['a wide drawing stands above the tools that float over the window', 1600, [56, 532]],
+  ['a narrow one fills the height beside them', 400, [381, 568]],
+])('fitted into the window, %s', (_, width, corner) => {
+  const { left, top, zoom } = placeToFit({ x: 100, y: 200, width, height: 900 }, scroller.el, 0.1, 2);
+  expect([100 * zoom - left, 1100 * zoom - top].map(Math.round)).toEqual(corner);
 });
 
 test('the layout menu of the board stays open while it is used', () => {

@@ -13,6 +13,7 @@ import type { GestureEvent } from '../input/recognizer';
 import { Matrix } from '../math/matrix';
 import type { Point } from '../math/vector';
 import { ScrollEngine, type ScrollValues } from './engine';
+import { placeToFit } from './fitting';
 import { readWheel } from './wheel';
 import { ZoomButtons } from './zoom_buttons';
 import { ZoomLayer } from './zoom_layer';
@@ -317,7 +318,10 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     const top = Math.min(...shown.map(({ y }) => y));
     const right = Math.max(...shown.map(({ x, width }) => x + width));
     const bottom = Math.max(...shown.map(({ y, height }) => y + height));
-    this.panToBBox({ left, top, right, bottom, centerX: (right - left) / 2, centerY: (bottom - top) / 2 }, isAnimated);
+    const all = { x: left, y: top, width: right - left, height: bottom - top };
+    this.reflow();
+    const { minZoom, maxZoom } = this.#engine;
+    this.#engine.placeWithin(placeToFit(all, this.el, minZoom, maxZoom), isAnimated);
   }
 
   panToBBox(box: Bounds, isAnimated = true): void {

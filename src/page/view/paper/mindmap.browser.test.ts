@@ -287,7 +287,7 @@ test('a large map keeps views near the window only, and the selection stays put 
   };
   await expect.poll(heightInPan).toBeLessThan(200);
 
-  map.fitToScreen({ animate: false });
+  map.scroller.fit(false);
   expect([map.layers.nodes.childElementCount, map.el.querySelectorAll('canvas').length]).toEqual([0, 1]);
   map.scene.drawAll(true);
   expect(map.layers.nodes.childElementCount).toBe(621);

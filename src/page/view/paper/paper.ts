@@ -385,9 +385,4 @@ export abstract class PaperView extends View<MapEvents> {
     for (const { x, y, width, height } of [...ofBranches, ...others]) all.add(new Rectangle(x, y, width, height));
     return all.isEmpty() ? undefined : all;
   }
-
-  fitToScreen({ animate = true, padding = 150 } = {}): void {
-    const bounds = this.getWholeBounds();
-    if (bounds) this.scroller.panToRect(bounds, animate, false, padding);
-  }
 }

@@ -84,7 +84,7 @@ test('markers add to the selection, and "Select children" takes only what shows'
   const shelves = add(idea, 'Shelves');
   const [boards, paint] = [add(shelves, 'Boards'), add(shelves, 'Paint', { collapsed: true })];
   add(paint, 'Green');
-  map.fitToScreen({ animate: false });
+  map.scroller.fit(false);
   map.deselectAllModels();
   await userEvent.hover(await boxOf(shelves));
   await userEvent.click(await find(`#multi-selector-${shelves.id}`));
@@ -96,6 +96,17 @@ test('markers add to the selection, and "Select children" takes only what shows'
   expect(map.getSelectionModels()).toEqual([shelves, paint]);
   map.updateSettings('presenterActive', true);
   await expect.element(await find('#multi-select-toolbar-container')).not.toBeVisible();
+});
+
+test('the number of a level gives way to ideas that lie under it', async () => {
+  const { map, idea, add } = await openMap();
+  const branches = Array.from({ length: 12 }, (_, at) => add(idea, `Shelf ${at}`));
+  const givingWay = (): number => map.el.querySelectorAll('.map-column.gives-way').length;
+  map.scroller.fit(false);
+  expect(givingWay()).toBe(0);
+  const { left, zoom } = map.getScrollerValues();
+  map.setScrollerValues({ left, top: (map.getBoundsForModel(branches[5] ?? idea)?.y ?? 0) * zoom, zoom });
+  expect(givingWay()).toBe(1);
 });
 
 test('a category takes free branches only, and a connection is offered once in each direction', async () => {

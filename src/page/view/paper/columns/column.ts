@@ -4,6 +4,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import { type LevelWidth, LevelWidths } from '../../../../shared/protocol/fields/paper';
 import { View } from '../../../base/halvoran/view';
 import { PointerHold } from '../../../kit/drag/pointer_hold';
+import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { drawTool } from '../../common/tool_button';
 import type { MindMap } from '../mindmap';
 
@@ -11,6 +12,7 @@ const SNAP_TOLERANCE = 15;
 const classes = ['SMALL', 'MEDIUM', 'LARGE'] as const;
 /** A narrower band has no room for its number, in pixels. */
 const leastWidth = 36;
+const numberWidth = 24;
 
 /** The class for a width in map units. */
 export const snapWidth = (width: number): LevelWidth =>
@@ -58,6 +60,16 @@ export class Column extends View {
     this.el.style.left = `${x * zoom - left}px`;
     this.el.style.width = `${width * zoom}px`;
     this.el.hidden = !snapped && width * zoom < leastWidth;
+  }
+
+  /** Its number is not to be read over one of these. */
+  giveWay(under: readonly LayoutTreeNode[]): void {
+    const column = this.map.layout.columns.get(this.depth);
+    if (!column) return;
+    const middle = (column.left + column.right) / 2;
+    const reach = numberWidth / 2 / this.map.scroller.zoom;
+    const isCovering = under.some(({ left, width }) => left < middle + reach && left + width > middle - reach);
+    this.el.classList.toggle('gives-way', isCovering);
   }
 
   protected override template(): TemplateResult {

@@ -2,6 +2,9 @@ import { View } from '../../../base/halvoran/view';
 import type { MindMap } from '../mindmap';
 import { Column } from './column';
 
+/** Of their upper part with the number, in pixels. */
+const bandHeight = 26;
+
 /**
  * One band for each level that a tree shows, made when the window comes near it: a tree may be thousands of levels deep. They rest
  * while the map is panned or something on it is dragged.
@@ -47,7 +50,14 @@ export class Columns extends View {
     this.el.classList.toggle('disabled', isQuiet);
     if (isQuiet) return;
     this.#addNear();
-    for (const band of this.#bands.values()) band.place();
+    const { layout, scroller } = this.map;
+    const { top, zoom } = scroller.getScrollerValues();
+    const [upper, lower] = [top / zoom, (top + bandHeight) / zoom];
+    const under = layout.visibleNodes.filter((node) => node.top < lower && node.top + node.height > upper);
+    for (const band of this.#bands.values()) {
+      band.place();
+      band.giveWay(under);
+    }
   }
 
   #addNear(): void {

@@ -106,7 +106,7 @@ export class Folds {
     map.updateSettings('autohide', map.autoCollapse);
     const selected = map.getSelectedModel();
     if (selected) map.centreOnNode(selected);
-    else if (map.autoCollapse) map.fitToScreen({ padding: 60 });
+    else if (map.autoCollapse) map.scroller.fit();
   }
 
   /** As the person has chosen it; organic maps have none. */

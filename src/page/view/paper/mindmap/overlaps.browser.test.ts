@@ -90,7 +90,7 @@ test('a fitted map shows all of a relationship that was out of sight', async () 
     controlPoints: [{ x: 0.5, y: 1500 }],
   });
   map.runLayout({ animate: false });
-  map.fitToScreen({ animate: false });
+  map.scroller.fit(false);
   await vi.waitFor(() => {
     const { left, right } = find(`#relationship-${id} .line`).getBoundingClientRect();
     expect(left).toBeGreaterThan(0);

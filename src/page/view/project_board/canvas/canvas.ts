@@ -8,6 +8,7 @@ import { cssFontFamily } from '../../../base/text/font_families';
 import { debounce } from '../../../base/timing/debounce';
 import { oncePerFrame } from '../../../base/timing/throttle';
 import type { ScrollValues } from '../../../canvas/scroller/engine';
+import { fitMargin } from '../../../canvas/scroller/fitting';
 import { PaperScroller } from '../../../canvas/scroller/idea_scroller';
 import type { ProjectBoard } from '../../../model/project_board';
 import type { ShellEntityManager } from '../../app/contracts';
@@ -43,25 +44,6 @@ export interface CanvasOptions {
 export type Tool = 'hand' | 'marquee' | 'pen';
 
 const restMs = 160;
-/** Around what is fitted into the window, in pixels. */
-const fitMargin = 48;
-
-class BoardScroller extends PaperScroller {
-  constructor(private readonly canvas: Canvas) {
-    // The board has no edges.
-    super({
-      entityManager: canvas.entityManager,
-      getBounds: () => undefined,
-      mayPanByKeys: () => !canvas.selection.size,
-    });
-    this.el.id = 'project-board-scroller';
-  }
-
-  override fit(): void {
-    this.canvas.frame(this.canvas.scene.boundsOf());
-  }
-}
-
 class ZoomControls extends ScrollerTools {
   constructor(private readonly canvas: Canvas) {
     super(canvas.scroller);
@@ -108,7 +90,18 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
     this.board = projectBoard;
     this.entityManager = entityManager;
     this.edits = new BoardEdits(entityManager, projectBoard);
-    this.scroller = this.addView('scroller', new BoardScroller(this));
+    this.scroller = this.addView(
+      'scroller',
+      new PaperScroller({
+        entityManager,
+        // The board has no edges.
+        getBounds: () => undefined,
+        getWholeBounds: () => this.scene.boundsOf() ?? { x: 0, y: 0, width: 0, height: 0 },
+        mostFittedZoom: 1,
+        mayPanByKeys: () => !this.selection.size,
+      }),
+    );
+    this.scroller.el.id = 'project-board-scroller';
     const redrawPictures = oncePerFrame(() => this.#redrawKind('image'));
     this.own(() => redrawPictures.cancel());
     this.pictures = new Pictures(this, entityManager, redrawPictures);
