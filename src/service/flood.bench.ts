@@ -62,7 +62,7 @@ function anEntry(index: number): Json {
   const words = {
     name: 'Step',
     text: 'Word',
-    emoji: '+',
+    emoji: '👍',
     status: 'COMPLETED',
     permissionGroup: 'DEFAULT',
     style: 'BOLD',
@@ -76,17 +76,18 @@ const byId = (one: (index: number) => unknown): Json =>
 /** The first that a field takes is about the largest that it may hold. */
 const candidates = (): unknown[] => [
   {
-    blocks: [{ text: 'a b '.repeat(limits.text / 4), inlineStyleRanges: many(limits.change, anEntry) }],
+    blocks: [{ text: 'a b '.repeat(limits.written / 4), inlineStyleRanges: many(limits.change, anEntry) }],
     align: 'left',
   },
   '<b>a</b> '.repeat(limits.text / 9),
+  'a b '.repeat(limits.written / 4),
   many(limits.change, anEntry),
   many(limits.change, (index) => `${index} `.padEnd(1500, 'ab ')),
   many(limits.change, (index) => `entry-${index}`),
   byId((index) => ({ listPosition: index, lastOpenedAt: day, zone: 'NOW' })),
   byId(() => true),
   byId(() => day),
-  { ...anEntry(0), largeUrl: 'x'.repeat(limits.text), date: day },
+  { ...anEntry(0), largeUrl: 'x'.repeat(limits.written), date: day },
 ];
 
 /** One entity of each kind that a client changes. */
@@ -148,7 +149,7 @@ test('what one small request could stop the service with', async () => {
   const reactions = (): Patch =>
     set(
       'reactions',
-      many(limits.change, () => ({ addedBy: eve.userId, emoji: randomUUID(), addedAt: day })),
+      many(limits.change, () => ({ addedBy: eve.userId, emoji: `:${randomUUID()}:`, addedAt: day })),
     );
   const branches = many(3000, () => randomUUID());
   const branch = (_id: string): Json => {

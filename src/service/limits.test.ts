@@ -19,6 +19,10 @@ afterAll(() => service.close());
 
 const many = <T>(count: number, one: (index: number) => T): T[] =>
   Array.from({ length: count }, (_, index) => one(index));
+const comment = (text: string): Json => ({ _id: 'a', addedBy: 'e', text });
+const labelOf = (texts: readonly string[], style = 'BOLD'): Json => ({
+  blocks: texts.map((text) => ({ text, inlineStyleRanges: [{ offset: 0, length: 1, style }] })),
+});
 const stored = (id: string): Json => ({ ...service.core.work(eve).get(id)?.entity });
 const adding = (attribute: string, entries: readonly unknown[]): Patch[] =>
   entries.map((entry) => add(attribute, entry));
@@ -26,7 +30,13 @@ const adding = (attribute: string, entries: readonly unknown[]): Patch[] =>
 test.for<[string, Patch[], number]>([
   ['a text as long as a book', [set('richNotes', 'x'.repeat(limits.text))], 200],
   ['a longer text', [set('richNotes', 'x'.repeat(limits.text + 1))], 413],
-  ['a longer text within an entry', adding('comments', [{ _id: 'a', addedBy: 'e', text: 'x'.repeat(1e6 + 1) }]), 413],
+  ['a comment of more letters than a field', adding('comments', [comment('x'.repeat(limits.written + 1))]), 413],
+  ['a label that is too long', [set('richText', labelOf(many(3, () => 'x'.repeat(40_000))))], 413],
+  ['a label in a style whose name is a text', [set('richText', labelOf(['a'], 'x'.repeat(101)))], 422],
+  ['an address of 2,000 letters', [set('text', `https://a.example/?${'a%20'.repeat(500)}`)], 200],
+  ['a thousand accents on one letter', [set('text', `a${'\u0301'.repeat(1000)}`)], 422],
+  ['such accents by their numbers', adding('comments', [comment(`a${'&#769;'.repeat(1000)}`)]), 422],
+  ['a word for a reaction', adding('reactions', [{ addedBy: 'e', emoji: '<a<a<a' }]), 422],
   ['2,500 entries', [set('categoryMembers', many(limits.change, String))], 200],
   ['more entries', [set('categoryMembers', many(limits.change + 1, String))], 413],
   [
@@ -55,6 +65,26 @@ test('what is over a limit already may shrink, and changes otherwise', async () 
   expect(stored(id)).toMatchObject({ text: 'Fewer', categoryMembers: { length: limits.list + 1 } });
 });
 
+test('a text that was too long before stays whole, and may shrink', async () => {
+  const id = await eve.createBranch({ paperId });
+  const before = { ...comment('x'.repeat(150_000)), addedBy: eve.userId };
+  service.core.change(eve, (work) => work.update('PAPER_ITEM', id, [set('comments', [before])]));
+  const write = (text: string): Promise<Json> =>
+    eve.update(
+      'PAPER_ITEM',
+      id,
+      ...new PatchBuilder().updateByObject('comments', { _id: 'a' }, 'text', text).getPatches(),
+    );
+  const other = { ...before, _id: 'b', text: 'Yes' };
+  expect(await eve.update('PAPER_ITEM', id, add('comments', other))).toMatchObject({ status: 200 });
+  expect(stored(id)).toMatchObject({ comments: [before, { text: 'Yes' }] });
+  expect(await write('x'.repeat(150_001))).toMatchObject({ status: 413 });
+  expect(await write('x'.repeat(140_000))).toMatchObject({ status: 200 });
+  // Each sign counts once, as it does for its writer.
+  expect(await write('&lt;'.repeat(limits.written))).toMatchObject({ status: 200 });
+  expect(await write('&lt;'.repeat(limits.written + 1))).toMatchObject({ status: 413 });
+});
+
 test('branches stand 500 levels deep at most, counted with what hangs below', async () => {
   const ids = many(limits.levels + 1, () => randomUUID());
   const branch = (index: number): Json =>
@@ -80,11 +110,12 @@ test('a board takes no more than can be opened while others work, and may shrink
   const [projectId, otherId] = [await eve.createBoard('Full'), await eve.createBoard('Copy')];
   const notes = 'x'.repeat(limits.text);
   const ids: string[] = [];
-  while ((ids.length + 1) * limits.text < limits.board) ids.push(await eve.createTask({ projectId, notes }));
+  while ((ids.length + 1) * limits.text < limits.board) ids.push(await eve.createTask({ projectId, richNotes: notes }));
   const [first = ''] = ids;
-  await expect(eve.createTask({ projectId, notes })).rejects.toThrow('BOARD_FULL');
-  expect(await eve.update('TASK', first, set('richNotes', notes))).toMatchObject({ status: 413 });
-  expect(await eve.update('TASK', first, set('notes', ''))).toMatchObject({ status: 200 });
+  await expect(eve.createTask({ projectId, richNotes: notes })).rejects.toThrow('BOARD_FULL');
+  const tags = many(10, (index) => notes.slice(0, limits.written - index));
+  expect(await eve.update('TASK', first, set('tags', tags))).toMatchObject({ status: 413 });
+  expect(await eve.update('TASK', first, set('richNotes', ''))).toMatchObject({ status: 200 });
   const copy = { templateProjectId: projectId, destinationProjectId: otherId };
   expect(await eve.send('IMPORT_TEMPLATE_INTO_PROJECT', copy as never)).toMatchObject({ status: 200 });
   expect(await eve.send('IMPORT_TEMPLATE_INTO_PROJECT', copy as never)).toMatchObject({ status: 422 });
@@ -128,7 +159,7 @@ test('an address is read in one go, however many values it names', async () => {
 test('a long absence is told in several answers', async () => {
   const id = await eve.createTask({ name: 'Long' });
   const start = eve.number + 1;
-  const patches = (): Patch[] => [set('notes', 'x'.repeat(900_000))];
+  const patches = (): Patch[] => [set('richNotes', 'x'.repeat(900_000))];
   for (let round = 0; round < 4; round++)
     await eve.sync(eve.message('UPDATE_ENTITY', { type: 'TASK', id, patches: patches() }));
   const told: number[] = [];

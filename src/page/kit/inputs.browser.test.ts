@@ -20,6 +20,16 @@ const inPage = <E extends HTMLElement>(el: E, style = ''): E => {
   return el;
 };
 
+it('a field takes no more accents on one letter than any writing has', async () => {
+  const field = inPage(document.createElement('textarea'));
+  let told = '';
+  field.addEventListener('input', () => (told = field.value));
+  field.focus();
+  const accents = '\u0301'.repeat(30);
+  await userEvent.keyboard(`Sa${accents}\u0301\u0301y`);
+  expect(told).toBe(`Sa${accents}y`);
+});
+
 describe('a text edited in place', () => {
   const anEditor = (options: InlineEditOptions): { editor: InlineEdit; saved: string[] } => {
     const editor = new InlineEdit(inPage(document.createElement('div')), { value: 'Shed', ...options });

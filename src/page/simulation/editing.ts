@@ -42,7 +42,7 @@ export const create = <K extends EntityKind>(
 
 /** As the signed-in person gives it. */
 export const reaction = ({ entityManager, pick }: EditContext): Patch[] => {
-  const given = { addedBy: entityManager.user?.id ?? '', emoji: pick.one(['a', 'b']) };
+  const given = { addedBy: entityManager.user?.id ?? '', emoji: pick.one(['👍', '🌱']) };
   return new PatchBuilder().add('reactions', { ...given, addedAt: serverNow() }, given).getPatches();
 };
 

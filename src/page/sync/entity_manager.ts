@@ -1,6 +1,7 @@
 import { changesBoard } from '../../shared/derive/board';
 import { isDeletion } from '../../shared/derive/deletion';
 import { peopleOfTask } from '../../shared/derive/task_people';
+import { withoutSurplusSigns } from '../../shared/joining_signs';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type {
   ClientMessageRecord,
@@ -103,7 +104,9 @@ export class EntityManager<S extends SyncService = SyncService> extends ServedEn
   }
 
   updateEntity(options: UpdateEntityOptions): AnyEntity {
-    const { entity, patches, sendToServer = true, undoable = sendToServer, ...sending } = options;
+    const { entity, sendToServer = true, undoable = sendToServer, ...sending } = options;
+    // Pasted or read from a file: the service would refuse it.
+    const patches = withoutSurplusSigns(options.patches);
     const kind = entity.getEntityType();
     if (sendToServer) this.#edits.requireSender();
     checkPatches(entity, patches);

@@ -1,9 +1,10 @@
 import { type AnyCheck, flag, id, optional, readField, wrong } from '../../shared/protocol/check';
 import type { EntityKind, EntityRecord, Merged } from '../../shared/protocol/kinds';
+import { limits } from '../../shared/protocol/limits';
 import { type Attributes, type Patch, patchedAttributes } from '../../shared/protocol/patch';
-import { checksOf } from '../../shared/protocol/shapes';
-import { invalid } from './refusal';
-import { requireFewWalks, requireRecordSize } from './size';
+import { checksOf, textsIn } from '../../shared/protocol/shapes';
+import { invalid, type Refusal } from './refusal';
+import { requireFewWalks, requireRecordSize, tooLarge } from './size';
 
 export { isId } from '../../shared/protocol/check';
 export { isInstant } from '../../shared/days';
@@ -21,7 +22,7 @@ export function takeShape(kind: EntityKind, record: Record<string, unknown>): vo
   for (const name of Object.keys(record)) {
     const check = checkOf(kind, name);
     const read = check && record[name] !== undefined ? readField(check, record[name], false) : undefined;
-    if (read === wrong) throw invalid(`${kind} ${name}`);
+    if (read === wrong) throw refusal(kind, name, record[name]);
     if (read === undefined) delete record[name];
     else record[name] = read;
   }
@@ -65,8 +66,9 @@ export function shapedChange(
   for (const name of Object.keys(changed)) {
     const check = checkOf(kind, name);
     if (!check && !isOfClient) continue;
-    const read = check && readMember(check, changed[name], !isOfClient);
-    if (read === wrong) throw invalid(`${kind} ${name}`);
+    let read = check && readMember(check, changed[name], !isOfClient);
+    if (check && read === wrong) read = readMember(check, changed[name], false, textsIn(entity[name]));
+    if (read === wrong) throw refusal(kind, name, changed[name]);
     if (read === changed[name] && check) continue;
     if (check) changed[name] = read;
     else delete changed[name];
@@ -79,5 +81,9 @@ export function shapedChange(
 }
 
 /** A patch without a value takes away what may be missing. */
-const readMember = (check: AnyCheck, value: unknown, isMending: boolean): unknown =>
-  value === undefined && !check.isRelied ? undefined : readField(check, value, isMending);
+const readMember = (check: AnyCheck, value: unknown, isMending: boolean, held?: readonly string[]): unknown =>
+  value === undefined && !check.isRelied ? undefined : readField(check, value, isMending, held);
+
+/** Whoever wrote too much is told that it is that. */
+const refusal = (kind: EntityKind, name: string, value: unknown): Refusal =>
+  textsIn(value).some(({ length }) => length > limits.written) ? tooLarge() : invalid(`${kind} ${name}`);

@@ -4,7 +4,7 @@ import { invalid, Refusal } from './refusal';
 
 type Attributes = Readonly<Record<string, unknown>>;
 
-const tooLarge = (): Refusal => new Refusal(413, 'TOO_LARGE');
+export const tooLarge = (): Refusal => new Refusal(413, 'TOO_LARGE');
 
 /** They name what their sender has worked out for a whole map. Every entry of other messages may have consequences of its own. */
 const ofWholeMaps = new Set<unknown>(['SYNC_POSITIONS', 'UPDATE_LAYOUT']);

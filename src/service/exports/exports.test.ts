@@ -317,7 +317,7 @@ test('what one writes to make an export endless ends in a small file', async () 
   expect(docx(notesParagraphs(`<table>${rows}</table>`)).length).toBeLessThan(100_000);
 
   const projectId = await ann.createBoard('Garden');
-  const groupId = await ann.create('GROUP', { ...groupDefaults(), name: 'x'.repeat(1_000_000), projectId });
+  const groupId = await ann.create('GROUP', { ...groupDefaults(), name: 'x'.repeat(100_000), projectId });
   const tasks = Array.from({ length: 100 }, () =>
     ann.message('CREATE_ENTITY', {
       type: 'TASK',

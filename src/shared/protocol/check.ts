@@ -1,5 +1,8 @@
 import { isInstant } from '../days';
+import { textOfHtml } from '../html_text';
+import { hasSurplusSigns, withoutSurplusSigns, withSignsWritten } from '../joining_signs';
 import { clone, isRecord } from '../json';
+import { limits } from './limits';
 import { isReachable } from './patch';
 
 /** What a value is read as that its type can't have. */
@@ -7,10 +10,11 @@ export const wrong = Symbol('wrong');
 
 /**
  * Holds a type to its values. `read` answers the value itself wherever it is right, and in its right form where only something
- * empty or unknown stood in the way. Mending goes further: what is wrong is left out or becomes empty.
+ * empty or unknown stood in the way. Mending goes further: what is wrong is left out or becomes empty, and of a text only the surplus
+ * goes. `held` are the texts that stood there before: one that is too long may stay, and shrink.
  */
 export interface AnyCheck {
-  readonly read: (value: unknown, isMending: boolean) => unknown;
+  readonly read: (value: unknown, isMending: boolean, held?: readonly string[]) => unknown;
   /** What stands for null where the type has none. */
   readonly empty?: unknown;
   /** An undefined value takes the field away, or leaves it out. */
@@ -45,20 +49,58 @@ const guard =
   (value) =>
     isRight(value) ? value : wrong;
 
-// Single values
+// Texts: whatever is written passes one of these.
 
-export const text: Check<string> = { read: guard((value) => typeof value === 'string'), empty: '' };
-/** A text that nothing can stand for, such as an id of any form. */
-export const key: Check<string> = { read: text.read };
-export const flag: Check<boolean> = { read: guard((value) => typeof value === 'boolean'), empty: false };
-/** What nobody reads by its form. */
-export const anything: Check<unknown> = { read: (value) => value, empty: null };
+interface TextForm {
+  isRight?: (value: string) => boolean;
+  /** What readers see of it: that may not be too long. */
+  shown?: (text: string) => string;
+  isMarkup?: boolean;
+}
+
+const textThat =
+  ({ isRight, shown, isMarkup = false }: TextForm): AnyCheck['read'] =>
+  (value, isMending, held) => {
+    if (typeof value !== 'string') return wrong;
+    const written = isMarkup ? withSignsWritten(value) : value;
+    const hasSurplus = hasSurplusSigns(written);
+    if (!isMending && (hasSurplus || (shown && isTooLong(value, shown, held)))) return wrong;
+    const read = hasSurplus ? withoutSurplusSigns(written) : value;
+    return isRight?.(read) === false ? wrong : read;
+  };
+
+/** One that was there before may stay, and shrink. */
+function isTooLong(value: string, shown: (text: string) => string, held: readonly string[] = []): boolean {
+  if (value.length <= limits.written) return false;
+  const { length } = shown(value);
+  return length > limits.written && !held.some((text) => shown(text).length >= length);
+}
+
+const itself = (value: string): string => value;
 
 /** A text of a certain form. */
 export const textLike = (isRight: (value: string) => boolean, empty?: string): Check<string> => ({
-  read: guard((value) => typeof value === 'string' && isRight(value)),
+  read: textThat({ isRight, shown: itself }),
   ...(empty !== undefined && { empty }),
 });
+
+export const text: Check<string> = { read: textThat({ shown: itself }), empty: '' };
+/** A text that nothing can stand for, such as an id of any form. */
+export const key: Check<string> = { read: text.read };
+/** With mentions, and with references in place of some signs. */
+export const markup: Check<string> = { read: textThat({ shown: textOfHtml, isMarkup: true }), empty: '' };
+/** As long as a book. */
+export const notes: Check<string> = { read: textThat({ isMarkup: true }), empty: '' };
+
+/** What nobody reads by its form. */
+export const anything: Check<unknown> = {
+  read: (value, isMending) => (isMending ? withoutSurplusSigns(value) : hasSurplusSigns(value) ? wrong : value),
+  empty: null,
+};
+
+// Other single values
+
+export const flag: Check<boolean> = { read: guard((value) => typeof value === 'boolean'), empty: false };
 
 /** Ids are UUIDs; whatever looks like one does no harm, as long as patches take it for a key: people keep settings by board. */
 export const isId = (value: unknown): value is string =>
@@ -86,7 +128,7 @@ export function oneOf<const L extends readonly unknown[] | Readonly<Record<strin
 // What else a field may be
 
 export const orNull = <T>(check: Check<T>): Check<T | null> => ({
-  read: (value, isMending) => (value === null ? null : check.read(value, isMending)),
+  read: (value, ...how) => (value === null ? null : check.read(value, ...how)),
   empty: null,
 });
 
@@ -102,9 +144,14 @@ export const relied = <T>(check: Check<T>): Check<T> => ({ ...check, isRelied: t
 
 /** The first of two forms that fits. */
 export const either = <A, B>(first: Check<A>, second: Check<B>): Check<A | B> => ({
-  read: (value, isMending) => {
-    const read = first.read(value, false);
-    return read === wrong ? second.read(value, isMending) : read;
+  read: (value, isMending, held) => {
+    for (const isMendingNow of isMending ? [false, true] : [false]) {
+      for (const { read } of [first, second]) {
+        const found = read(value, isMendingNow, held);
+        if (found !== wrong) return found;
+      }
+    }
+    return wrong;
   },
   empty: first.empty,
 });
@@ -112,20 +159,20 @@ export const either = <A, B>(first: Check<A>, second: Check<B>): Check<A | B> =>
 // What holds others
 
 /** One field of a record: in place of null, or of what is wrong when mending, stands what is empty. */
-export function readField(check: AnyCheck, value: unknown, isMending: boolean): unknown {
-  const read = value === undefined ? wrong : check.read(value, isMending);
+export function readField(check: AnyCheck, value: unknown, isMending: boolean, held?: readonly string[]): unknown {
+  const read = value === undefined ? wrong : check.read(value, isMending, held);
   if (read !== wrong || !(value === null || value === undefined || isMending)) return read;
   return 'empty' in check ? clone(check.empty) : wrong;
 }
 
 /** A list. Mended, it loses the entries that can't be read. */
 export const listOf = <T>(check: Check<T>): Check<T[]> => ({
-  read: (value, isMending) => {
+  read: (value, isMending, held) => {
     if (!Array.isArray(value)) return wrong;
     let changed: unknown[] | undefined;
     for (let index = 0; index < value.length; index++) {
       const entry: unknown = value[index];
-      const read = check.read(entry, isMending);
+      const read = check.read(entry, isMending, held);
       if (read === wrong && !isMending) return wrong;
       if (read !== entry) changed ??= value.slice(0, index);
       if (read !== wrong) changed?.push(read);
@@ -146,11 +193,11 @@ function onceEach(list: unknown[]): unknown[] {
 
 /** A record whose keys are ids or other names that nobody has listed. */
 export const recordOf = <T>(check: Check<T>): Check<Record<string, T>> => ({
-  read: (value, isMending) => {
+  read: (value, isMending, held) => {
     if (!isRecord(value)) return wrong;
     let changed: Record<string, unknown> | undefined;
     for (const key in value) {
-      const read = key === '__proto__' ? wrong : readField(check, value[key], isMending);
+      const read = key === '__proto__' ? wrong : readField(check, value[key], isMending, held);
       if (read === wrong && !isMending) return wrong;
       if (read === value[key]) continue;
       changed ??= { ...value };
@@ -166,15 +213,15 @@ export const recordOf = <T>(check: Check<T>): Check<Record<string, T>> => ({
 export function fields<F extends object>(checks: NoInfer<Checks<F>>): Check<F> {
   const known = Object.entries<AnyCheck>(checks).map(([name, check]) => ({ name, check }));
   return {
-    read: (value, isMending) => {
+    read: (value, isMending, held) => {
       if (!isRecord(value)) return wrong;
       let changed: Record<string, unknown> | undefined;
       for (const { name, check } of known) {
-        const held = Object.hasOwn(value, name) ? value[name] : undefined;
-        if (held === undefined && !check.isRelied && 'empty' in check) continue;
-        const read = readField(check, held, isMending);
+        const member = Object.hasOwn(value, name) ? value[name] : undefined;
+        if (member === undefined && !check.isRelied && 'empty' in check) continue;
+        const read = readField(check, member, isMending, held);
         if (read === wrong) return wrong;
-        if (read === held) continue;
+        if (read === member) continue;
         changed ??= { ...value };
         if (read === undefined) delete changed[name];
         else changed[name] = read;

@@ -5,6 +5,8 @@
 export const limits = {
   /** Letters of one text: a long book. */
   text: 1_000_000,
+  /** Letters that people see of one text, unless it is notes. A browser can still lay them out at once. */
+  written: 100_000,
   /** Letters of one message, and of one record. */
   message: 4_000_000,
   /** Entries of one list, or members of one record. */

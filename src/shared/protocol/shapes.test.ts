@@ -58,3 +58,20 @@ test('of a picture that came in as an address with contents nothing is drawn', (
     null,
   ]);
 });
+
+test('a text loses its surplus signs and no word, however long it is', () => {
+  const accents = '\u0301'.repeat(400_000);
+  const words = 'words '.repeat(50_000);
+  const label = {
+    blocks: [{ text: `a${accents}`, inlineStyleRanges: [{ offset: 0, length: 1, style: 'x'.repeat(101) }] }],
+  };
+  const branch = { text: `a${accents}${words}`, richText: label, richNotes: `<p>a${'&#769;'.repeat(40)}b</p>` };
+  const few = accents.slice(0, 30);
+  expect(mended('PAPER_ITEM', branch)).toEqual({
+    text: `a${few}${words}`,
+    richText: { blocks: [{ text: `a${few}`, inlineStyleRanges: [] }] },
+    richNotes: `<p>a${few}b</p>`,
+  });
+  const item = { text: `a${accents}`, data: { lines: [[`b${accents}`, 1]] } };
+  expect(mended('PROJECT_BOARD_ITEM', item)).toEqual({ text: `a${few}`, data: { lines: [[`b${few}`, 1]] } });
+});

@@ -5,6 +5,7 @@
 import { type AnyCheck, type Checks, readField, wrong } from './check';
 import { type EntityFields, entityKinds, type EntityKind } from './kinds';
 import { common } from './shapes/entries';
+export { textsIn } from './shapes/entries';
 import { folder, paper, project, projectBoard } from './shapes/boards';
 import { dependency, group, paperItem, projectBoardItem, task } from './shapes/contents';
 import { user, userGroup } from './shapes/people';

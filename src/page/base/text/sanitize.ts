@@ -1,4 +1,5 @@
 import createPurifier, { type DOMPurify } from 'dompurify';
+import { withoutSurplusSigns } from '../../../shared/joining_signs';
 import { isDrawnPicture } from '../../../shared/pictures';
 import { isWebAddress } from './web_address';
 
@@ -32,7 +33,7 @@ let purifier: DOMPurify | undefined;
 /** The one way for HTML from outside into the page. Links lead to the web and to e-mail only; others become their text. */
 export function sanitizeHtml(html: string): string {
   purifier ??= makePurifier();
-  return purifier.sanitize(withoutPageParts(withoutHandlers(html)), {
+  const safe = purifier.sanitize(withoutPageParts(withoutHandlers(html)), {
     ALLOWED_TAGS: tags.split(' '),
     ALLOWED_ATTR: attributes.split(' '),
     // Every other value is held to the form of an address below.
@@ -42,6 +43,7 @@ export function sanitizeHtml(html: string): string {
     // Also a place on this page's own origin, such as a packaged picture; "//" and "/\" would be other origins.
     ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|\/(?![/\\]))/i,
   });
+  return withoutSurplusSigns(safe);
 }
 
 // Safety is the purifier's alone. It drops what these two take away, but only after the browser has parsed it and reported it to

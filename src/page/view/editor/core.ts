@@ -12,6 +12,7 @@ import {
 } from 'prosemirror-state';
 import { type EditorProps, EditorView } from 'prosemirror-view';
 import { type Difference, differencesOf } from '../../../shared/differences';
+import { withoutSurplusSigns, withSignsWritten } from '../../../shared/joining_signs';
 import { limits } from '../../../shared/protocol/limits';
 import { pastedFiles } from '../../base/clipboard/util';
 import { onOneLine } from '../../base/text/util';
@@ -88,8 +89,11 @@ export class TextEditor {
     this.#form = form;
     this.#options = { ...options };
     this.#first = form.doc;
+    const cleaned = (markup: string): string => withoutSurplusSigns(withSignsWritten(markup));
     this.view = new EditorView(null, {
+      transformPastedHTML: cleaned,
       ...form.props,
+      transformPastedText: withoutSurplusSigns,
       state: this.#stateOf(form.doc),
       editable: () => !this.#options.isReadOnly,
       attributes: (state) => this.#attributes(state),

@@ -34,6 +34,7 @@ import {
   fontSize,
   idOrNull,
   instantOrNull,
+  markupOrNull,
   permissions,
   picture,
   pictureOrNull,
@@ -57,13 +58,13 @@ const share = fields<Presentation>({
 
 /** Followers may still be coming and going when the presenter has ended it. */
 const presentation: Check<Presentation | null> = {
-  read: (value, isMending) => (isRecord(value) && !value['presenter'] ? null : orNull(share).read(value, isMending)),
+  read: (value, ...how) => (isRecord(value) && !value['presenter'] ? null : orNull(share).read(value, ...how)),
   empty: null,
 };
 
 const board = <G extends string>(permissionGroup: Check<G>): Checks<BoardFields<G>> => ({
   name: relied(text),
-  description: textOrNull,
+  description: markupOrNull,
   members: relied(
     listOf(fields<BoardMember<G>>({ _id: text, userId: id, permissionGroup, addedBy: text, addedAt: stamp })),
   ),
@@ -81,7 +82,7 @@ const board = <G extends string>(permissionGroup: Check<G>): Checks<BoardFields<
   permissions: optional(permissions),
   previewImageUrl: optional(pictureOrNull),
   thumbnailUrl: optional(pictureOrNull),
-  caption: optional(textOrNull),
+  caption: optional(markupOrNull),
   lastUpdatedBy: optional(idOrNull),
   lastUpdatedAt: optional(instantOrNull),
   language: optional(textOrNull),

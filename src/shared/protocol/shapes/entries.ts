@@ -10,6 +10,8 @@ import {
   instant,
   key,
   listOf,
+  markup,
+  notes,
   number,
   oneOf,
   optional,
@@ -21,6 +23,7 @@ import {
   wrong,
 } from '../check';
 import { isPictureAddress } from '../../pictures';
+import { isRichText } from '../../rich_text';
 import type { AttachmentEntry, CommentEntry, CoverImage, LinkedEntity, Point, ReactionEntry } from '../fields/entries';
 import type { RichTextBlock, RichTextDocument, RichTextStyleRange, TextProperties } from '../fields/paper_item';
 import type { AlignProperties } from '../fields/project_board_item';
@@ -32,6 +35,8 @@ import { type DefaultPermissions, type PermissionMap, PermissionReasons, Permiss
 export const filled = <T>(check: Check<T>, empty: T): Check<T> => ({ ...check, empty });
 
 export const textOrNull = orNull(text);
+export const markupOrNull = orNull(markup);
+export const notesOrNull = orNull(notes);
 export const idOrNull = orNull(id);
 export const instantOrNull = orNull(instant);
 /** A picture that others draw. One that can't be drawn safely is none. */
@@ -43,7 +48,7 @@ export const colourOrNull = orNull(colour);
 export const texts = listOf(text);
 /** When an entry was made. Some are not dated, and no day is invented for them. */
 export const stamp: Check<string> = {
-  read: (value, isMending) => (value === '' ? undefined : instant.read(value, isMending)),
+  read: (value, ...how) => (value === '' ? undefined : instant.read(value, ...how)),
   empty: undefined,
 };
 export const clock = textLike((value) => /^\d\d:\d\d$/.test(value), '09:00');
@@ -94,10 +99,13 @@ export const common: Checks<CommonFields> = {
 
 // Entries of lists
 
+/** The sign itself, or its short name between colons. */
+const isOneEmoji = (value: string): boolean => value.length <= 100 && oneEmoji.test(value);
+const oneEmoji =
+  /^(?::[\w+-]+:(?::skin-tone-[2-6]:)?|\p{Regional_Indicator}{2}|[#*\d]\uFE0F?\u20E3|\p{Extended_Pictographic}[\uFE0F\p{Emoji_Modifier}]?[\u{E0020}-\u{E007F}]*(?:\u200D\p{Extended_Pictographic}[\uFE0F\p{Emoji_Modifier}]?)*)$/u;
+
 export const people = listOf(fields<{ userId: string }>({ userId: id }));
-export const reactions = listOf(
-  fields<ReactionEntry>({ addedBy: key, emoji: textLike((value) => value !== ''), addedAt: stamp }),
-);
+export const reactions = listOf(fields<ReactionEntry>({ addedBy: key, emoji: textLike(isOneEmoji), addedAt: stamp }));
 /** Where a file or link leads. Its contents never stand in the address: it may be drawn as a picture. */
 const fileAddress = textLike((value) => !URL.canParse(value) || new URL(value).protocol !== 'data:', '');
 export const attachments = listOf(
@@ -124,7 +132,7 @@ export const comments = listOf(
     addedAt: stamp,
     notifiedUsers: relied(people),
     attachments: relied(listOf(fields<{ attachmentId: string }>({ attachmentId: key }))),
-    text: relied(text),
+    text: relied(markup),
     reactions: optional(reactions),
   }),
 );
@@ -140,11 +148,13 @@ export const avatar = { avatarUrl: pictureOrNull, avatarPalette: textOrNull };
 
 // Rich texts
 
+/** A label is measured in its own size. */
+const isOddSize = (style: string): boolean =>
+  style.startsWith('fontsize-') && fontSize.read(Number(style.slice(9)), false) === wrong;
 const styleRange = fields<RichTextStyleRange>({
   offset: relied(count),
   length: relied(count),
-  // A label is measured in its own size.
-  style: textLike((style) => !style.startsWith('fontsize-') || fontSize.read(Number(style.slice(9)), false) !== wrong),
+  style: textLike((style) => style.length <= 100 && !isOddSize(style)),
 });
 const richDocument = fields<RichTextDocument>({
   blocks: relied(
@@ -162,7 +172,25 @@ const richDocument = fields<RichTextDocument>({
   ),
   entityMap: optional(recordOf(anything)),
 });
-export const richText: Check<RichTextDocument | string | null> = orNull(either(text, richDocument));
+/** All its blocks are one text. */
+const label: Check<RichTextDocument> = {
+  read: (value, isMending, held) => {
+    const read = richDocument.read(value, isMending, held);
+    const isRefused = !isMending && isRichText(read) && text.read(wordsOf(read), false, held) === wrong;
+    return isRefused ? wrong : read;
+  },
+};
+export const richText: Check<RichTextDocument | string | null> = orNull(either(text, label));
+
+const wordsOf = ({ blocks }: RichTextDocument): string => blocks.map((block) => block.text).join('\n');
+
+/** What is written within a value, text by text. */
+export function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value];
+  if (isRichText(value)) return [wordsOf(value)];
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : [];
+}
+
 export const textProperties = fields<TextProperties>({
   family: optional(text),
   size: optional(fontSize),

@@ -5,6 +5,7 @@ import {
   id,
   instant,
   listOf,
+  markup,
   number,
   oneOf,
   optional,
@@ -60,8 +61,8 @@ export const discussionMessage: Checks<EntityFields['DISCUSSION_MESSAGE']> = {
   discussionId: relied(id),
   type: oneOf(DiscussionMessageTypes, 'USER'),
   createdBy: optional(text),
-  text: relied(text),
-  cleanText: optional(text),
+  text: relied(markup),
+  cleanText: optional(markup),
   data: relied(
     filled(
       fields({
