@@ -106,6 +106,25 @@ test('a new style takes the place of own lines always, of own colours only betwe
   expect(after('speed', 'radial')).toMatchObject(own);
 });
 
+test.each(['line', 'organic', 'radial', 'vey'])('relationships keep their looks when the style becomes "%s"', (to) => {
+  const { put, styles } = openMap({ themeId: 'box', layoutType: 'FULL' });
+  const own = { edgeStyle: 'dotted', arrowStartStyle: 'none', arrowEndStyle: 'dot', edgeEndColour: '#123456' } as const;
+  const line = put({ type: 'relationship', ...own });
+  styles.setStyle('map', to);
+  expect(line.attributes).toMatchObject(own);
+});
+
+test.each([
+  [{}, ['dot', 'dashed', 'arrow']],
+  [{ arrowStartStyle: 'none', arrowEndStyle: 'none' }, ['none', undefined, 'none']],
+  [{ arrowEndStyle: 'arrow' }, [undefined, undefined, 'arrow']],
+] as const)('a relationship that holds of its line only %j is drawn with %j', (own, drawn) => {
+  const { put } = openMap();
+  const line = put({ type: 'relationship', edgeStyle: null, arrowStartStyle: null, arrowEndStyle: null, ...own });
+  const looks = [line.getArrowStartStyle(), line.getEdgeStyle(), line.getArrowEndStyle()];
+  expect(looks.map((look) => look ?? undefined)).toEqual(drawn);
+});
+
 test('a window that only sees the new style draws it, and changes nothing', () => {
   const { put, styles, store } = openMap();
   const item = put({ parentId: 'root', strokeColour: '#123456', edgeShape: 'wave' });

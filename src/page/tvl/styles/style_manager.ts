@@ -143,7 +143,7 @@ export class StyleManager {
     return items.filterByPaperIdAndTypes(paperId, ['mainidea', 'node', 'relationship']).models;
   }
 
-  /** What items lose of their own. Boxes would keep the colours of another kind of boxes; anywhere else they are somebody's choice. */
+  /** What ideas and branches lose of their own; a relationship would no longer say which way it goes. Boxes would keep the colours of another kind of boxes; anywhere else they are somebody's choice. */
   #replacedBy(styleId: string, before: string): readonly (keyof Replaceable<PaperItemFields>)[] {
     if (styleId === before || withoutLines.includes(styleId) || withoutLines.includes(before)) return [];
     return boxFamily.includes(styleId) && boxFamily.includes(before) ? [...lineStyles, ...colours] : lineStyles;
@@ -156,6 +156,7 @@ export class StyleManager {
     settle(() => {
       const batchId = entityManager.beginBatch();
       for (const item of replaced.length ? this.#styledItems(paper.id) : []) {
+        if (item.getType() === 'relationship') continue;
         const own = replaced.filter((key) => item.hasModelStyle(key)).map((key) => updatePatch(key, null));
         if (own.length) entityManager.updateEntity({ entity: item, patches: own, batchId });
       }

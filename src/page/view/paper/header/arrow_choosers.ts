@@ -29,6 +29,13 @@ const choicesOf = (property: Property): { value: string; label: string; content:
         content: drawLine(property === 'arrowStartStyle' ? { start: value } : { end: value }),
       }));
 
+/** As it is drawn, which may be more than what the item holds. */
+const lineOf = (item: PaperItem) => ({
+  arrowStartStyle: item.getArrowStartStyle() ?? null,
+  edgeStyle: item.getEdgeStyle() ?? null,
+  arrowEndStyle: item.getArrowEndStyle() ?? null,
+});
+
 /** It stays open, so that one choice after the other can be tried. */
 class ArrowChooser extends StyleControls {
   constructor(
@@ -43,9 +50,9 @@ class ArrowChooser extends StyleControls {
     const choices = choicesOf(property);
     const samples = choices.map((choice) => ({
       ...choice,
-      choose: () => this.apply(() => ({ [property]: choice.value })),
+      choose: () => this.apply((each) => ({ ...lineOf(each), [property]: choice.value })),
     }));
-    const chosen = choices.findIndex(({ value }) => value === item.get(property));
+    const chosen = choices.findIndex(({ value }) => value === lineOf(item)[property]);
     return drawSamples('looks in-a-row', names()[property], samples, chosen);
   }
 }
@@ -60,7 +67,7 @@ export function drawArrowChoosers(map: PaperView, item: PaperItem): unknown {
       const make = (): ArrowChooser => new ArrowChooser({ entityManager: map.entityManager, models: [item] }, property);
       showPopover(map, `${property}-chooser`, { anchor, label, placement: 'bottom', className: 'map-popover' }, make);
     };
-    const face = choicesOf(property).find(({ value }) => value === item.get(property))?.content ?? drawLine({});
+    const face = choicesOf(property).find(({ value }) => value === lineOf(item)[property])?.content ?? drawLine({});
     return html`<button
       type="button"
       class="btn btn-quiet arrow-chooser arrow-chooser-${property}"
