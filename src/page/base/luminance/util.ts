@@ -17,3 +17,9 @@ export function luminanceOf(colour: string): number | undefined {
 
 /** Whether dark text reads better on the colour than white text. What is no colour shows the light page behind it. */
 export const isLight = (colour: string): boolean => (luminanceOf(colour) ?? 1) > middleLuminance;
+
+/** From 1 for equal colours to 21 for black on white; text wants 4.5. */
+export function contrastOf(one: string, other: string): number {
+  const [dim = 1, bright = 1] = [luminanceOf(one) ?? 1, luminanceOf(other) ?? 1].toSorted((a, b) => a - b);
+  return (bright + 0.05) / (dim + 0.05);
+}

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
+import { contrastOf } from '../../base/luminance/util';
 import { Events } from '../../base/halvoran/events';
 import { isInside } from '../../canvas/scroller/idea_scroller';
 import { TestMouse } from '../../kit/drag/test_mouse';
@@ -51,6 +52,25 @@ test.each(['tab\tand\ttab', '☎ 1️⃣ ✔'])('"%s" is as wide as the layout c
   const drawn = elementOf(map, item, '.header-text-container > div').getBoundingClientRect();
   const width = map.layout.lookupNode(item.id)?.label.width ?? 0;
   expect(drawn.width / map.scroller.zoom).toBeCloseTo(width, 0);
+});
+
+test.each([
+  ['in dark mode', { dark: true }],
+  ['on a dark ground', { backgroundColor: '#1D2B4F' }],
+])('the names of a line map can be read %s, and take their lines’ colours', async (_, ground) => {
+  const { map, idea, add } = await openMap({ themeId: 'line', ...ground });
+  const items = ['One', 'Two', 'Three', 'Four'].flatMap((name) => {
+    const main = add(idea, name);
+    return [main, add(main, `${name} more`)];
+  });
+  const chosen = add(idea, 'Chosen', { textColour: '#1F58B2' });
+  map.drawForExport(undefined);
+  const colourOf = (item: PaperItem): string =>
+    getComputedStyle(elementOf(map, item, '.header-text-container > div')).color;
+  const faint = items.filter((item) => contrastOf(colourOf(item), map.backgroundColour) < 4.5);
+  expect(textsOf(faint)).toEqual([]);
+  expect(items.map(colourOf)).toContain('rgb(105, 170, 255)');
+  expect(colourOf(chosen)).toBe('rgb(31, 88, 178)');
 });
 
 test('a map that is not held is fetched, and a failure offers to try again', async () => {

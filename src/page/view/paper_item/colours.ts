@@ -1,5 +1,5 @@
 import type { RightOn } from '../../../shared/protocol/rights';
-import { isLight } from '../../base/luminance/util';
+import { contrastOf, isLight } from '../../base/luminance/util';
 import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
 import type { PaperItem } from '../../model/paper_item';
@@ -62,15 +62,35 @@ export function selectionStroke(item: PaperItem, paper: Paper): string {
 export const isOnSticker = ({ parent, room, model }: LayoutTreeNode): boolean =>
   !parent && room.list === undefined && model.has('sticker');
 
+/** How much text has to differ from its ground. */
+const leastContrast = 4.5;
+/** By the colour and its ground: thousands of names share a few. */
+const coloursOnDark = new Map<string, string>();
+
+/** The dark tones that a style gives to names on the bare map are for light maps. */
+function lineColourOn(ground: string, item: PaperItem, paper: Paper): string {
+  const { end } = lineColours(item, paper);
+  const key = `${end} ${ground}`;
+  const colour = coloursOnDark.get(key) ?? (contrastOf(end, ground) < leastContrast ? light : end);
+  coloursOnDark.set(key, colour);
+  return colour;
+}
+
 /** The colour of a run of the label, or of the item's text; black and white change places where they would vanish. */
 export function textColourOf(node: LayoutTreeNode, ofRun: string, host: ItemHost): string {
   const { model: item, organic } = node;
   const { model: paper, entityManager } = host;
   const colour = ofRun || plainColour(item.getTextColour(), dark);
   if (organic && !ofRun && paper.getDarkMode()) return light;
-  if (!is(colour, dark) && !is(colour, light)) return colour;
+  const isOverPicture = item.hasCoverImage() && !item.isCoverImageAligned();
+  if (!is(colour, dark) && !is(colour, light)) {
+    const isOwn = Boolean(ofRun) || item.has('textColour') || item.styleProps.textColour !== colour;
+    const isBare = !isOverPicture && item.getFillStartColour() === clear && item.getFillEndColour() === clear;
+    const { backgroundColour: ground } = host;
+    return isOwn || !isBare || isLight(ground) ? colour : lineColourOn(ground, item, paper);
+  }
   if (isOnSticker(node)) return dark;
-  if (!organic && item.hasCoverImage() && !item.isCoverImageAligned()) return colour;
+  if (!organic && isOverPicture) return colour;
   const { start, end } = organic ? { start: clear, end: clear } : item.getFillColours({ paper, entityManager });
   if (start !== end) return colour;
   if (start === clear) return isLight(host.backgroundColour) ? dark : light;
