@@ -21,7 +21,14 @@ const controls = `${fields}, button, a, [data-map-control], #paper-item-input-ro
 
 export const isOnControl = ({ target }: Event): boolean =>
   target instanceof Element && target.closest(controls) !== null;
-const isOnHandle = ({ target }: Event): boolean => target instanceof Element && target.matches('.control-point');
+/** Such a press takes the bend away. */
+const isOffBend = ({ target, shiftKey }: PointerEvent): boolean =>
+  shiftKey && target instanceof Element && target.matches('.control-point');
+/** Whether the pointer is on the line of an item, which can be bent there, and not on the words along it. */
+export const isOnLine = ({ target }: Event): boolean =>
+  target instanceof Element &&
+  target.closest('.edge-svg, .relationship') !== null &&
+  !target.closest('text, .emoji-picture, .control-point');
 
 /** Clicks select, double clicks edit, and a drag on the background pans or draws a lasso. */
 export function followPresses(map: PaperView, rules: PressRules): void {
@@ -36,7 +43,7 @@ export function followPresses(map: PaperView, rules: PressRules): void {
     const item = map.getPaperItemForEvent(event);
     map.commands.stopEditing?.();
     map.focusByPointer();
-    if (event.isPrimary && !isOnHandle(event)) press = { event, item };
+    if (event.isPrimary && !isOffBend(event)) press = { event, item };
     if (event.isPrimary && rules.onPress(event, item)) return;
     if (event.shiftKey || map.multiSelectMode) startLasso(map, event, rules);
     else scroller.startPan(event);
@@ -61,7 +68,7 @@ export function followPresses(map: PaperView, rules: PressRules): void {
     }
   });
   map.listenToDom(el, 'dblclick', (event) => {
-    const item = isOnControl(event) || isOnHandle(event) ? undefined : map.getPaperItemForEvent(event);
+    const item = isOnControl(event) ? undefined : map.getPaperItemForEvent(event);
     if (!item || event.ctrlKey || event.metaKey || event.shiftKey) return;
     selectionHandler.selectModel(item, {});
     map.commands.edit?.(item);

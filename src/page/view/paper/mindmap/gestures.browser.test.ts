@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { Point } from '../../../../shared/protocol/fields/entries';
 import { Events } from '../../../base/halvoran/events';
 import { find } from '../../../base/test_page';
 import { nextFrame, TestMouse } from '../../../kit/drag/test_mouse';
@@ -190,6 +191,35 @@ test('a freehand branch runs the way of the hand, and is bent in one step', asyn
   expect(written().map(({ type }) => type)).toEqual(['CREATE_ENTITY', 'UPDATE_ENTITY']);
   await travel('undo');
   expect(drawn.get('controlPoints')).toEqual(bends);
+});
+
+test('a relationship is selected by a click on its middle, where it is also bent', async () => {
+  const { screen, map, boards, permit, written } = await openGarden({ themeId: 'organic' });
+  const ends = { sourceId: boards.id, targetId: permit.id };
+  const line = screen.put('PAPER_ITEM', { type: 'relationship', paperId: map.model.id, ...ends });
+  const path = await vi.waitUntil(() => document.querySelector<SVGPathElement>(`#relationship-${line.id} .line`));
+  const middle = (): Point => {
+    const place = path.getPointAtLength(path.getTotalLength() / 2);
+    return map.scroller.toClient(place);
+  };
+  await mouse.hover(middle());
+  await vi.waitUntil(() => document.querySelector(`#relationship-${line.id} .control-point`));
+  await mouse.click(middle());
+  expect([map.getSelectedModel(), written()]).toEqual([line, []]);
+  await mouse.drag(middle(), { x: middle().x + 40, y: middle().y });
+  expect(line.get('controlPoints')).toHaveLength(1);
+});
+
+test('with Shift, a click on the words of an organic branch selects it too, and one on its line bends it', async () => {
+  const { map, select, permit, shelves } = await openGarden({ themeId: 'organic' });
+  select(permit);
+  await userEvent.click(find(`#edge-svg-${shelves.id} text`), { modifiers: ['Shift'] });
+  expect([map.getSelectionModels(), shelves.get('controlPoints')]).toEqual([[permit, shelves], null]);
+  const path = find<SVGPathElement>(`#edge-${shelves.id}`);
+  const { x, y } = map.scroller.toClient(path.getPointAtLength(path.getTotalLength() / 4));
+  const { left, top } = map.scroller.el.getBoundingClientRect();
+  await userEvent.click(map.scroller.el, { modifiers: ['Shift'], position: { x: x - left, y: y - top + 1 } });
+  expect([map.getSelectionModels(), shelves.get('controlPoints')]).toEqual([[permit, shelves], expect.any(Array)]);
 });
 
 test('a box on the left grows outwards, in one step', async () => {

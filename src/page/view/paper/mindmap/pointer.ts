@@ -3,7 +3,7 @@ import { ManualTooltip } from '../../../base/overlay/tooltip';
 import { isInside } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
 import type { MindMap } from '../mindmap';
-import { followPresses, isOnControl } from '../presses';
+import { followPresses, isOnControl, isOnLine } from '../presses';
 
 /** Clicks select, a drag on the background pans or draws a lasso, and the item under the pointer lights up. */
 export function followPointer(map: MindMap): void {
@@ -17,9 +17,8 @@ export function followPointer(map: MindMap): void {
       return item !== undefined;
     },
     onClick: (event, item) => {
-      const isOnLine = event.target instanceof Element && event.target.closest('.edge-svg') !== null;
       const { addControlPoint } = map.commands;
-      if (!event.shiftKey || !isOnLine || !addControlPoint || !map.model.areControlPointsEnabled()) return false;
+      if (!event.shiftKey || !isOnLine(event) || !addControlPoint || !map.model.areControlPointsEnabled()) return false;
       addControlPoint(item, scroller.toMap(event));
       return true;
     },

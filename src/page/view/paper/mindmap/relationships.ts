@@ -1,6 +1,7 @@
 import { RelationshipView } from '../../paper_item/relationship';
 import { doAddRelationship } from '../edit/adding';
 import type { MindMap } from '../mindmap';
+import { isOnLine } from '../presses';
 import { keepViews } from './drawn_items';
 import { pressControlPoint } from './shaping';
 
@@ -26,9 +27,8 @@ export function showRelationships(map: MindMap): void {
   map.listenToDom(map.layers.over, 'pointerdown', (press) => {
     const item = map.getPaperItemForEvent(press);
     const points = item && views.get(item)?.shape?.guidePoints;
-    const isOnHandle = press.target instanceof Element && press.target.matches('.control-point');
     const mayBend = map.model.isOrganicTheme() && map.model.areControlPointsEnabled();
-    if (!item || !points || !press.shiftKey || press.button !== 0 || isOnHandle || !mayBend) return;
+    if (!item || !points || !press.shiftKey || press.button !== 0 || !isOnLine(press) || !mayBend) return;
     press.stopPropagation();
     map.commands.addControlPoint?.(item, map.scroller.toMap(press), points);
   });

@@ -13,6 +13,8 @@ import { controlPointsOf, resizedPicture, turnAround, withPoint } from './shape_
 const leastBox = { width: 60, height: 42 };
 const leastBoxWithTasks = { width: 200, height: 80 };
 const turningHandle = 5;
+/** In pixels: a press on a bend that strays no further selects the item. */
+const clickSlack = 4;
 
 /** What a press on an item begins: its handles shape it, anything else carries it. */
 export function followItemPresses(map: MindMap): void {
@@ -45,6 +47,7 @@ function reshape(
   item: PaperItem,
   cursor: string,
   valuesFor: (hand: Hand) => ItemValues | undefined,
+  slack = 2,
 ): void {
   const { layout } = map;
   const stored: ItemValues = {};
@@ -73,7 +76,7 @@ function reshape(
     kind: 'shape',
     item,
     cursor,
-    slack: 2,
+    slack,
     start: () => (mayShape(map, item) ? steps : undefined),
   });
 }
@@ -97,9 +100,11 @@ export function pressControlPoint(
   const point = points[index];
   if (!point) return;
   if (press.shiftKey) return bend(map, item, points.toSpliced(index, 1));
-  reshape(map, press, item, 'move', ({ dx, dy }) => ({
+  const movedBy = ({ dx, dy }: Hand): ItemValues => ({
     controlPoints: controlPointsOf(points.with(index, { x: point.x + dx, y: point.y + dy })),
-  }));
+  });
+  // The handle stands where the line is clicked most: in its middle.
+  reshape(map, press, item, 'move', movedBy, clickSlack);
 }
 
 // Pictures
