@@ -1,6 +1,6 @@
 import type { Engine } from '../../src/page/simulation/machine';
 import { type Held, held as heldAs } from '../../src/service/core/entity';
-import { seenBy } from '../../src/service/core/presented';
+import { asStranger, seenBy } from '../../src/service/core/presented';
 import { sightOf } from '../../src/service/core/sight';
 import type { Work } from '../../src/service/core/work';
 import { isEqual, isRecord } from '../../src/shared/json';
@@ -59,7 +59,10 @@ export function differences(machine: Machine, service: SimulatedService, engine:
     else if (!given.has(id) && !maySee(work, one, userId)) faults.push(`${name} may not see ${kind} ${id}`);
     else if (one.kind === 'TASK_FEED_ITEM' && !hasHeardOf(service, userId, one.entity)) continue;
     else {
-      const truth = compared(engine.shownAs(kind, seenBy(heldAs(one.kind, one.entity), userId)));
+      // Whoever was a stranger when their record came stays one until it comes again.
+      const isStranger = one.kind === 'USER' && record['email'] === '' && one.entity._id !== userId;
+      const seen = isStranger ? heldAs('USER', asStranger(one.entity)) : heldAs(one.kind, one.entity);
+      const truth = compared(engine.shownAs(kind, seenBy(seen, userId)));
       faults.push(...between(`${name} ${kind} ${id}`, compared(record), truth));
     }
   }

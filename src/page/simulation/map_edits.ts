@@ -137,6 +137,12 @@ export const mapEdits: Record<string, Edit> = {
     const paper = pick.one(entityManager.getCollection('PAPER').models.filter(({ id }) => id !== item.get('paperId')));
     return paper && new PatchBuilder().update('paperId', paper.id).update('parentId', null).getPatches();
   }),
+  /** It stays when its board is deleted, with those whose it is. */
+  showTask: onBranch((_, { entityManager, pick }) => {
+    const entityId = pick.one(entityManager.getCollection('TASK').models)?.id;
+    const entry = { entityId: entityId ?? '', entityType: 'TASK' };
+    return entityId ? new PatchBuilder().add('linkedEntities', entry, { entityId }).getPatches() : undefined;
+  }),
   deleteBranch: onBranch(() => deletion),
   deleteAnotherBranch: onBranch(() => deletion),
   react: onBranch((_, context) => reaction(context)),

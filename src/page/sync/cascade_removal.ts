@@ -50,14 +50,14 @@ export class CascadeRemoval {
     console.log('EM: cleaned all project board related entities');
   }
 
-  /** Tasks that a branch of a map links to stay; `updateLinkedEntityTasks` takes them off the board. */
+  /** Some tasks stay; `updateLinkedEntityTasks` takes them off the board. */
   removeProjectRelatedEntities(project: Project): void {
     settle(() => {
       const groupIds = idsOf(this.store.getCollection('GROUP').filterByProjectId(project.id));
       console.log('EM: removeProjectRelatedEntities', { groupIds });
       this.store.removeEntities('GROUP', groupIds);
       const taskIds = idsOf(this.store.getCollection('TASK').filterByProjectId(project.id)).filter(
-        (id) => !this.#isLinked(id),
+        (id) => !this.#outlasts(id, project),
       );
       console.log('EM: removeProjectRelatedEntities', { taskIds });
       this.store.removeEntities('TASK', taskIds);
@@ -77,7 +77,7 @@ export class CascadeRemoval {
     const patches = new PatchBuilder().update('projectId', null).update('groupId', null).getPatches();
     settle(() => {
       for (const entity of this.store.getCollection('TASK').filterByProjectId(project.id)) {
-        if (this.#isLinked(entity.id)) this.store.updateEntity({ entity, patches, sendToServer: false });
+        if (this.#outlasts(entity.id, project)) this.store.updateEntity({ entity, patches, sendToServer: false });
       }
     });
   }
@@ -156,8 +156,10 @@ export class CascadeRemoval {
     this.store.removeEntities('VIDEO_MEETING', videoMeetingIds);
   }
 
-  /** Whether a branch of a map links to the task. */
-  #isLinked(taskId: string): boolean {
+  /** A deleted board leaves its members the tasks that a branch links to. Whoever was taken off it sees none any more. */
+  #outlasts(taskId: string, project: Project): boolean {
+    const { user } = this.store;
+    if (user && !project.isUserMember(user.id)) return false;
     return !this.store.getCollection('PAPER_ITEM').filterByLinkedTaskId(taskId).isEmpty();
   }
 }

@@ -394,6 +394,35 @@ describe('the entity manager', () => {
     expect(count()).toEqual([0, 0, 0, 0]);
   });
 
+  it.each([
+    ['leaves its members the task of a deleted board that a branch shows', 'u1', ['t1']],
+    ['leaves nothing of a board to whoever was taken off it', 'u2', []],
+  ])('%s', (_, userId, left) => {
+    const { entityManager } = client;
+    entityManager.loadEntities({
+      data: {
+        user: { _id: 'u1' },
+        projects: [{ _id: 'p1', name: 'Board', members: [{ _id: 'm1', userId, permissionGroup: 'DEFAULT' }] }],
+        tasks: [{ ...new Task({ _id: 't1', projectId: 'p1' }).attributes }],
+        paperItems: [
+          { _id: 'b1', paperId: 'm1', type: 'node', linkedEntities: [{ entityId: 't1', entityType: 'TASK' }] },
+        ],
+      },
+    });
+    entityManager.user = entityManager.getCollection('USER').get('u1');
+    const project = entityManager.getCollection('PROJECT').get('p1') as Project;
+    entityManager.removeProjectRelatedEntities(project);
+    expect(entityManager.getCollection('TASK').models.map(({ id }) => id)).toEqual(left);
+  });
+
+  it('learns the rest of somebody who was a stranger so far', () => {
+    const { entityManager } = client;
+    for (const email of ['', 'bob@example.org']) {
+      entityManager.loadEntities({ data: { users: [{ _id: 'u2', version: 1, fullname: 'Bob', email }] } });
+    }
+    expect(entityManager.getCollection('USER').get('u2')?.get('email')).toBe('bob@example.org');
+  });
+
   it('keeps no dependency whose tasks have gone one after the other with their board', () => {
     const { entityManager } = client;
     const dependency = { _id: 'd1', projectId: 'p1', predecessorTaskId: 't1', successorTaskId: 't2' };

@@ -60,6 +60,9 @@ interface TakeOptions extends ShowOptions {
 /** The attributes that name the board on which something stands. */
 const homes = ['projectId', 'paperId', 'projectBoardId'];
 
+/** Of people whom nobody knows yet here the service tells little more than the name. */
+const isOfStranger = (user: Attributes | undefined): boolean => user?.['email'] === '';
+
 /** The layout of a map sets these on the model itself, without a message. They hold until a record says something new of them. */
 const laidOut = ['relative', 'collapsed'];
 
@@ -186,7 +189,9 @@ export class EntityRecords {
       const kept = this.#kept.get(key);
       const held = this.#held(kind, id);
       const confirmed = kept ? kept.confirmed : held && attributesOf(held);
-      const isOld = options.isNewest === true && Number(record['version']) > Number(confirmed?.['version']);
+      const isOld =
+        (options.isNewest === true && Number(record['version']) > Number(confirmed?.['version'])) ||
+        (kind === 'USER' && isOfStranger(confirmed) && !isOfStranger(record));
       if (confirmed && !isDeleted(confirmed) && !isOld) {
         held?.setPersisted(true);
         continue;
