@@ -24,6 +24,8 @@ const [twigSpacing, boughSpacing] = [20, 34];
 /** What an organic branch is longer than its text or its box. */
 const organicSpacing = 75;
 const emptyLabelWidth = 100;
+/** Not further than this from the height of its parent, a branch lies in the way of the lines above and below it. */
+const levelHeight = 10;
 const [usualHeight, mostExcessHeight] = [42, 200];
 /** Organic maps have no levels: their outlines are kept in strips of this width, as far as a map can sensibly reach. */
 const stripWidth = 30;
@@ -120,18 +122,30 @@ function placeColumns(root: LayoutTreeNode, spacing: number): Map<number, Column
 
 const stripAt = (x: number): number => Math.max(-mostStrips, Math.min(mostStrips, Math.floor(x / stripWidth)));
 
-/** Lengths are found from the middle outwards, heights from the ends inwards. */
 function grow(root: LayoutTreeNode, isRebuilt: boolean): void {
   if (root.outline) return;
+  growBranches(root, isRebuilt, ({ children }) => children.map(isRebuilt ? fullLength : lengthened));
+  // Only now it is known which of them stand further up or down.
+  if (isRebuilt) growBranches(root, true, evenLengths);
+}
+
+/** Lengths are found from the middle outwards, heights from the ends inwards. */
+function growBranches(
+  root: LayoutTreeNode,
+  isRebuilt: boolean,
+  lengthsOf: (node: LayoutTreeNode) => readonly number[],
+): void {
   root.outline = new Outline(0);
-  const lengthenChildren = (node: LayoutTreeNode): LayoutTreeNode[] =>
-    node.children.filter((child) => {
-      child.dx = isRebuilt ? Math.sign(child.depth) * fullLength(child, node) : lengthened(child, node);
+  const lengthenChildren = (node: LayoutTreeNode): LayoutTreeNode[] => {
+    const lengths = lengthsOf(node);
+    return node.children.filter((child, index) => {
+      child.dx = lengths[index] ?? 0;
       const x = (node.outline?.x ?? 0) + child.dx;
-      if (child.outline?.x === x) return false;
+      if (!isRebuilt && child.outline?.x === x) return false;
       child.outline = new Outline(x);
       return true;
     });
+  };
   for (const node of withAllBelow(root, lengthenChildren).reverse()) spread(node, isRebuilt);
 }
 
@@ -176,16 +190,37 @@ const excessHeight = ({ organic, height, parent }: LayoutTreeNode): number =>
 const ownLength = ({ organic, label, width }: LayoutTreeNode): number =>
   (organic ? (label.width || emptyLabelWidth) + 6 * Math.max(0, label.height - 25) : width) + organicSpacing;
 
-/** The lines of the central idea begin in its middle. */
-const fullLength = (node: LayoutTreeNode, parent: LayoutTreeNode): number =>
-  Math.round(
-    ownLength(node) + excessHeight(node) + (parent.parent ? organicSpacing / 3 : parent.width / 2 + organicSpacing / 2),
-  );
+/** To the left it is negative. The lines of the central idea begin in its middle. */
+function fullLength(node: LayoutTreeNode): number {
+  const inner = node.parent?.parent ? organicSpacing / 3 : (node.parent?.width ?? 0) / 2 + organicSpacing / 2;
+  return Math.sign(node.depth) * Math.round(ownLength(node) + excessHeight(node) + inner);
+}
+
+/**
+ * The line to a sibling further up or down would run over the text of a shorter one: none is shorter than those beyond it. A box is
+ * left where it is.
+ */
+function evenLengths({ children }: LayoutTreeNode): number[] {
+  const lengths = new Map<LayoutTreeNode, number>();
+  for (const side of bySide(children, (child) => child.right)) {
+    let [above, below] = [0, 0];
+    for (const child of side.toSorted((a, b) => Math.abs(b.dy) - Math.abs(a.dy))) {
+      const { dy, organic, width } = child;
+      const full = fullLength(child);
+      const line = Math.abs(full) - (organic ? 0 : width);
+      if (dy < levelHeight) above = Math.max(above, line);
+      if (dy > -levelHeight) below = Math.max(below, line);
+      const longest = Math.max(dy < levelHeight ? above : 0, dy > -levelHeight ? below : 0);
+      lengths.set(child, organic ? Math.sign(full) * longest : full);
+    }
+  }
+  return children.map((child) => lengths.get(child) ?? 0);
+}
 
 /** Where the branch ends once its text or its box has room on it. It never gets shorter. */
-function lengthened(node: LayoutTreeNode, parent: LayoutTreeNode): number {
-  const { dx, dy } = node;
-  const [halfWidth, halfHeight] = parent.parent ? [0, 0] : [parent.width / 2, parent.height / 2];
+function lengthened(node: LayoutTreeNode): number {
+  const { dx, dy, parent } = node;
+  const [halfWidth, halfHeight] = !parent || parent.parent ? [0, 0] : [parent.width / 2, parent.height / 2];
   const side = node.right ? 1 : -1;
   if (!node.organic) {
     const isBeside = Math.abs(dy) < halfHeight + node.height / 2;
