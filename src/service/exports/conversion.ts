@@ -50,8 +50,22 @@ function wordsOf(work: Work, { text, plainText, referencedEntityId }: Element): 
     typeof text === 'string' || !text
       ? (plainText ?? textOfHtml(text ?? ''))
       : text.blocks.map((block) => block.text).join('\n');
-  const board = findBoard(work, referencedEntityId);
-  return written.trim() || (board && sightOf(work, board, work.actor.userId) === 'yes' ? board.entity.name : '');
+  return written.trim() || (linkedName(work, referencedEntityId) ?? '');
+}
+
+/** What the board is called that an element leads to; nothing for whoever may not see it. */
+function linkedName(work: Work, id: string | null): string | undefined {
+  const board = findBoard(work, id);
+  return board && sightOf(work, board, work.actor.userId) === 'yes' ? board.entity.name : undefined;
+}
+
+/** By their ids, for the one who asks for a picture of the whiteboard: who draws it sees no other board. */
+export function linkedNames(work: Work, projectBoardId: string): Record<string, string> {
+  const elements = work.linked('PROJECT_BOARD_ITEM.projectBoardId', projectBoardId, {
+    holding: '"referencedEntityId":"',
+  });
+  const ids = new Set(elements.flatMap(({ referencedEntityId: id }) => id ?? []));
+  return Object.fromEntries([...ids].flatMap((id) => [[id, linkedName(work, id)]]).filter(([, name]) => name));
 }
 
 /** The chosen elements with all that they hold. Drawings and empty notes say nothing, and are left out. */

@@ -9,6 +9,7 @@ import { Turns } from '../http/turns';
 import { Values } from '../http/values';
 import { drawUp } from './beside';
 import type { PictureFormat } from './browser';
+import { linkedNames } from './conversion';
 import { fileNameOf, requireExported, startJob } from './jobs';
 import { asRenderer } from './renderer';
 import type { PageLayout, Printer } from './uploaded_page';
@@ -125,8 +126,10 @@ export function drawnExportHandlers(files: FileStore, accounts: Accounts): Handl
       const draw = (printer: Printer, signal: AbortSignal): Promise<Uint8Array> => {
         // The right may have gone while the job waited.
         const board = requireExported(call, kind, id);
+        const names = kind === 'PROJECT_BOARD' ? linkedNames(call.core.work(call.session), id) : {};
+        const drawing = { kind, id, format, options: { ...options, linkedNames: names } } as const;
         return asRenderer(call, accounts, board, (token) =>
-          drawUp(call.settings.exporter, 'board', { ...printer, kind, id, format, options, token }, signal),
+          drawUp(call.settings.exporter, 'board', { ...printer, ...drawing, token }, signal),
         );
       };
       return start(call, { format, nameField: 'filename', stem: requireExported(call, kind, id).entity.name, draw });

@@ -13,6 +13,7 @@ import { Accounts } from '../http/accounts';
 import { Replica } from '../test_replica';
 import { type Json, list, set, startTestService, TestClient, type TestService } from '../test_service';
 import { drawUp } from './beside';
+import { linkedNames } from './conversion';
 import { docx } from './docx';
 import { notesParagraphs } from './notes_paragraphs';
 import { asRenderer } from './renderer';
@@ -247,6 +248,16 @@ test('the renderer reads one private board, changes nothing, and reads nothing a
     expect(await renderer.update('PAPER_ITEM', branch, set('text', 'Mine'))).toMatchObject({ status: 403 });
   });
   expect((await renderer.entity('papers', drawn)).status).toBe(401);
+});
+
+test('a picture of a whiteboard gives the names of those linked boards that its author may see', async () => {
+  const bob = await service.signUp('bob');
+  const projectBoardId = await ann.create('PROJECT_BOARD', { name: 'Wall', visibility: 'PRIVATE' });
+  const [own, secret] = [await ann.createMap('Own'), await bob.createMap('Secret')];
+  for (const referencedEntityId of [own, secret, null]) {
+    await ann.create('PROJECT_BOARD_ITEM', { projectBoardId, type: 'paper', referencedEntityId });
+  }
+  expect(linkedNames(service.core.work({ userId: ann.userId }), projectBoardId)).toEqual({ [own]: 'Own' });
 });
 
 test('chosen elements of a whiteboard become a task board or a map, in reading order and with what they hold', async () => {

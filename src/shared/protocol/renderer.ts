@@ -5,6 +5,8 @@ export interface RendererOptions {
   model?: string | undefined;
   includeDescendants?: boolean | undefined;
   includeBranchIcons?: boolean | undefined;
+  /** What other boards are called that are linked here, by their ids: as far as the person who asked for the picture may know. */
+  linkedNames?: Readonly<Record<string, string>> | undefined;
 }
 
 /** In CSS pixels. */

@@ -85,6 +85,15 @@ test('For a picture the whole board is fitted to a page of its shape; a refused 
   Alert.close();
 });
 
+test('Whoever draws the picture sees no other board, and is told what those are called that are linked here', async () => {
+  const { screen, board } = await start();
+  screen.changeElsewhere(screen.user, { status: 'RENDERER' });
+  anElement(screen, board, '', { x: 0, y: 0 }, { type: 'paper', referencedEntityId: 'trip' });
+  const { host } = showBoard(screen, board);
+  await host.rendererHooks?.prepare({ linkedNames: { trip: 'Trip' } });
+  await expect.element(page.getByText('Trip')).toBeVisible();
+});
+
 test('The sections are offered once there is one, and a choice fills the window with it', async () => {
   const { screen, board } = await start();
   const { host } = showBoard(screen, board);

@@ -3,7 +3,7 @@ import type { BoardKind } from '../../../shared/derive/permissions';
 import { i18n } from '../../../shared/i18n/current';
 import type { ProjectBoardSettings } from '../../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
-import type { RendererHooks } from '../../../shared/protocol/renderer';
+import type { RendererHooks, RendererOptions } from '../../../shared/protocol/renderer';
 import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
 import { Events } from '../../base/halvoran/events';
@@ -138,8 +138,9 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
   }
 
   /** To be called when the window has the size of the page: after it, the window shows the picture. */
-  async fitToPage(): Promise<void> {
+  async fitToPage({ linkedNames = {} }: RendererOptions = {}): Promise<void> {
     if (!this.canvas) throw new Error(`The whiteboard ${this.model.id} has not been loaded`);
+    this.canvas.linkedNames = linkedNames;
     await drawForPage(this.canvas);
   }
 
@@ -147,7 +148,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     return (
       this.canvas && {
         measure: (options) => new Promise((done) => this.getDimensionsForWebappRendererExport(options, done)),
-        prepare: () => this.fitToPage(),
+        prepare: (options) => this.fitToPage(options),
       }
     );
   }

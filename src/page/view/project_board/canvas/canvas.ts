@@ -79,6 +79,8 @@ export class Canvas extends View<{ toolChanged: []; elementsChanged: [] }> {
   /** The element that the sidebar shows. */
   sidebarItemId: string | undefined;
   showCreatorAvatars = false;
+  /** Of boards that whoever draws an export doesn't see, by their ids. */
+  linkedNames: Readonly<Record<string, string>> = {};
   /** Carries zoom and pan. */
   readonly #sheet = document.createElement('div');
   readonly #hint = document.createElement('div');

@@ -137,7 +137,7 @@ function drawBoard(canvas: Canvas, item: Item): TemplateResult {
   const icon = boardIcons[item.getType()] ?? 'whiteboard';
   // Whoever draws an export sees no other board, though the person who asked for it may.
   const [sign, missing] = canvas.entityManager.user?.isRenderer()
-    ? [icon, '']
+    ? [icon, canvas.linkedNames[item.getReferencedEntityId() ?? ''] ?? '']
     : ['lock', i18n.getSingular('Not shared with you, or deleted')];
   return html`${board ? drawBoardArt(board) : html`<div class="no-picture"><i class="icon-${sign}"></i></div>`}
     <div class="about">
