@@ -15,7 +15,9 @@ const textPad = 9;
 /** So far into a segment reach the marks on its outer edge. */
 const markReach = 15;
 /** In narrow segments: to either end of a line, and beside the lines, which bring some room with them. */
-const [endPad, sidePad] = [6, 4];
+const [endPad, sidePad] = [6, 3];
+/** There lines stand closer together. */
+export const closeness = 0.86;
 const ellipsis = '…';
 
 /** No line bends further than most of half a turn. */
@@ -29,8 +31,8 @@ export const roomAlongRing = ({ dx, y, dy }: Arc): TextRoom => ({
 export function roomOutwards({ dx, y, dy }: Arc): TextRoom {
   const middle = y + dy / 2;
   return {
-    widthFor: (height) => 2 * (middle - Math.max(y + endPad, (height + sidePad) / convertX(dx))),
-    height: convertX(dx) * middle - sidePad,
+    widthFor: (height) => 2 * (middle - Math.max(y + endPad, (height * closeness + sidePad) / convertX(dx))),
+    height: (convertX(dx) * middle - sidePad) / closeness,
     mostLines: 6,
   };
 }

@@ -164,7 +164,7 @@ test.each<[what: string, open: () => Promise<Picture>, limits: Limits]>([
   ['a gradient map', () => typeMap('descendingColour'), {}],
   ['a capture map', () => typeMap('capture'), {}],
   ['an organic map', () => typeMap('organic'), { touching: 11, crossed: 13 }],
-  ['a radial map', () => typeMap('radial'), { cut: 26 }],
+  ['a radial map', () => typeMap('radial'), {}],
 ])('%s can be read when it is full', async (_what, open, limits) => {
   const faults = Object.entries(faultsOf(await open()));
   const tooMany = faults.filter(([kind, found]) => found.length > (limits[kind as keyof Limits] ?? 0));

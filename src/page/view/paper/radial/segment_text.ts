@@ -1,7 +1,7 @@
 import { cssFont } from '../../../base/measure/text_width';
 import { fontOf, type LabelLine, type Paragraph, paragraphsOf } from '../../../tvl/layout/label';
 import { type Arc, isNarrow, isReversed, middleOf, outwardPathAt, textPathAt, widthOf } from '../../../tvl/radial/arcs';
-import { fitText, roomAlongRing, roomInDisc, roomOutwards } from '../../../tvl/radial/curved_text';
+import { closeness, fitText, roomAlongRing, roomInDisc, roomOutwards } from '../../../tvl/radial/curved_text';
 import type { RingNode } from '../../../tvl/radial/rings';
 import { showEmojiOf, withEmojiGaps } from '../../paper_item/emoji_in_text';
 import { setAttributes, svgElement } from '../../paper_item/svg';
@@ -106,10 +106,11 @@ export class SegmentText {
     this.el.classList.toggle('reversed', reversed);
     this.el.replaceChildren();
     this.#lines = [];
-    let top = -lines.reduce((sum, { height }) => sum + height, 0) / 2;
+    const spacing = isOutwards ? closeness : 1;
+    let top = (-lines.reduce((sum, { height }) => sum + height, 0) / 2) * spacing;
     for (const [index, line] of lines.entries()) {
-      const offset = top + line.height / 2;
-      top += line.height;
+      const offset = top + (line.height / 2) * spacing;
+      top += line.height * spacing;
       if (disc) {
         this.el.append(svgElement('text', { x: disc.x, y: disc.y + offset }, ...runsOf(line, ground)));
         continue;
