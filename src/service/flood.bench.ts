@@ -151,6 +151,8 @@ test('what one small request could stop the service with', async () => {
       'reactions',
       many(limits.change, () => ({ addedBy: eve.userId, emoji: `:${randomUUID()}:`, addedAt: day })),
     );
+  const styles = many(50, (index) => ({ offset: 0, length: 50_000, style: `${index}`.padEnd(100, 'x') }));
+  const styledLabel = { blocks: [{ text: 'a '.repeat(25_000), inlineStyleRanges: styles }], entityMap: {} };
   const branches = many(3000, () => randomUUID());
   const branch = (_id: string): Json => {
     const attributes = { _id, type: 'node', text: 'Branch', paperId, userIdEditingRichNotes: null };
@@ -180,6 +182,7 @@ test('what one small request could stop the service with', async () => {
     ['reactions in place of others', ofBranch(reactions()), 204],
     ['tags within each other', ofTask(set('richNotes', '</i>'.repeat(50_000))), 204],
     ['the same merged', ofTask({ ...set('richNotes', '<b>'.repeat(66_000)), base: 'x' }), 204],
+    ['a label merged in fifty styles', ofBranch({ ...set('richText', styledLabel), base: 'x' }), 204],
     ['12,000 patches', ofTask(...adding('tags', 12_000)), 204],
     ['2,500 tags', ofTask(...adding('tags', limits.change)), 204],
     [

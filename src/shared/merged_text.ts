@@ -236,18 +236,27 @@ const blocksOf = (document: string | RichTextDocument): RichTextBlock[] =>
 function blockPieces(blocks: readonly RichTextBlock[]): Piece[] {
   return blocks.flatMap(({ text, inlineStyleRanges = [], ...block }) => [
     { text: '\n', look: JSON.stringify({ ...block, entityRanges: [] }) },
-    ...styledRuns(text, inlineStyleRanges).flatMap((run) =>
-      piecesOf(run.text).map((piece) => ({ ...piece, look: JSON.stringify(run.styles) })),
-    ),
+    ...styledRuns(text, inlineStyleRanges).flatMap((run) => {
+      // Once for all its words: the names of styles may be longer than those.
+      const look = JSON.stringify(run.styles);
+      return piecesOf(run.text).map((piece) => ({ ...piece, look }));
+    }),
   ]);
 }
 
 function documentOf(pieces: readonly Piece[]): RichTextDocument {
   const blocks: { look: string; runs: { text: string; styles: string[] }[] }[] = [];
+  let former = '';
+  let styles: string[] = [];
   for (const { text, look = text === '\n' ? '{}' : '[]' } of pieces) {
     // A break within a block is styled like a word.
-    if (look.startsWith('{')) blocks.push({ look, runs: [] });
-    else blocks.at(-1)?.runs.push({ text, styles: JSON.parse(look) as string[] });
+    if (look.startsWith('{')) {
+      blocks.push({ look, runs: [] });
+      continue;
+    }
+    if (look !== former) styles = JSON.parse(look) as string[];
+    former = look;
+    blocks.at(-1)?.runs.push({ text, styles });
   }
   return {
     blocks: blocks.map(({ look, runs }) => ({
