@@ -23,6 +23,7 @@ const comment = (text: string): Json => ({ _id: 'a', addedBy: 'e', text });
 const labelOf = (texts: readonly string[], style = 'BOLD'): Json => ({
   blocks: texts.map((text) => ({ text, inlineStyleRanges: [{ offset: 0, length: 1, style }] })),
 });
+const table = `<table><tbody>${`<tr>${'<td><p>1</p></td>'.repeat(10)}</tr>`.repeat(1000)}</tbody></table>`;
 const stored = (id: string): Json => ({ ...service.core.work(eve).get(id)?.entity });
 const adding = (attribute: string, entries: readonly unknown[]): Patch[] =>
   entries.map((entry) => add(attribute, entry));
@@ -36,6 +37,8 @@ test.for<[string, Patch[], number]>([
   ['an address of 2,000 letters', [set('text', `https://a.example/?${'a%20'.repeat(500)}`)], 200],
   ['a thousand accents on one letter', [set('text', `a${'\u0301'.repeat(1000)}`)], 422],
   ['such accents by their numbers', adding('comments', [comment(`a${'&#769;'.repeat(1000)}`)]), 422],
+  ['lists in each other without end', [set('richNotes', '<ul><li>'.repeat(1000))], 422],
+  ['a table of 10,000 cells', [set('richNotes', table)], 200],
   ['a word for a reaction', adding('reactions', [{ addedBy: 'e', emoji: '<a<a<a' }]), 422],
   ['2,500 entries', [set('categoryMembers', many(limits.change, String))], 200],
   ['more entries', [set('categoryMembers', many(limits.change + 1, String))], 413],
@@ -83,6 +86,17 @@ test('a text that was too long before stays whole, and may shrink', async () => 
   // Each sign counts once, as it does for its writer.
   expect(await write('&lt;'.repeat(limits.written))).toMatchObject({ status: 200 });
   expect(await write('&lt;'.repeat(limits.written + 1))).toMatchObject({ status: 413 });
+});
+
+test('notes that were out of bounds before stay as long as nobody writes in them', async () => {
+  const id = await eve.createBranch({ paperId });
+  const notes = '<ul><li>a'.repeat(1000);
+  service.core.change(eve, (work) => work.update('PAPER_ITEM', id, [set('richNotes', notes)]));
+  expect(await eve.update('PAPER_ITEM', id, set('richNotes', notes), set('text', 'Deep'))).toMatchObject({
+    status: 200,
+  });
+  expect(await eve.update('PAPER_ITEM', id, set('richNotes', `${notes}b`))).toMatchObject({ status: 422 });
+  expect(stored(id)).toMatchObject({ text: 'Deep', richNotes: notes });
 });
 
 test('branches stand 500 levels deep at most, counted with what hangs below', async () => {

@@ -1,3 +1,4 @@
+import { boundedHtml } from '../bounded_html';
 import { isInstant } from '../days';
 import { textOfHtml } from '../html_text';
 import { hasSurplusSigns, withoutSurplusSigns, withSignsWritten } from '../joining_signs';
@@ -91,6 +92,15 @@ export const key: Check<string> = { read: text.read };
 export const markup: Check<string> = { read: textThat({ shown: textOfHtml, isMarkup: true }), empty: '' };
 /** As long as a book. */
 export const notes: Check<string> = { read: textThat({ isMarkup: true }), empty: '' };
+/** The same with tags. Whoever reads them brings them within their bounds, so those from before stay as they are. */
+export const formatted: Check<string> = {
+  read: (value, isMending, held) => {
+    const read = notes.read(value, isMending);
+    const isSound = isMending || typeof read !== 'string' || held?.includes(read) || boundedHtml(read) === read;
+    return isSound ? read : wrong;
+  },
+  empty: '',
+};
 
 /** What nobody reads by its form. */
 export const anything: Check<unknown> = {

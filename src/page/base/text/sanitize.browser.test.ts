@@ -53,3 +53,8 @@ test('handlers and style sheets go, and what only looks like a handler stays', (
     .replace(' src', 'onerror=run() src');
   expect(sanitizeHtml(hostile)).toBe(kept);
 });
+
+test('accents that pile up by their names or over tags lose their surplus', () => {
+  const accents = '\u0301'.repeat(30);
+  expect(sanitizeHtml(`<p>a${'&#769;'.repeat(500)}${'&DownBreve;'.repeat(500)}b</p>`)).toBe(`<p>a${accents}b</p>`);
+});

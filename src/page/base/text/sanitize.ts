@@ -1,4 +1,5 @@
 import createPurifier, { type DOMPurify } from 'dompurify';
+import { boundedHtml } from '../../../shared/bounded_html';
 import { withoutSurplusSigns } from '../../../shared/joining_signs';
 import { isDrawnPicture } from '../../../shared/pictures';
 import { isWebAddress } from './web_address';
@@ -33,7 +34,7 @@ let purifier: DOMPurify | undefined;
 /** The one way for HTML from outside into the page. Links lead to the web and to e-mail only; others become their text. */
 export function sanitizeHtml(html: string): string {
   purifier ??= makePurifier();
-  const safe = purifier.sanitize(withoutPageParts(withoutHandlers(html)), {
+  const safe = purifier.sanitize(withoutPageParts(withoutHandlers(boundedHtml(html))), {
     ALLOWED_TAGS: tags.split(' '),
     ALLOWED_ATTR: attributes.split(' '),
     // Every other value is held to the form of an address below.
@@ -73,7 +74,9 @@ function makePurifier(): DOMPurify {
     if (element.tagName === 'IMG') linkOutsidePicture(element);
     if (element.tagName !== 'A') return;
     if (!element.hasAttribute('href')) {
-      element.replaceWith(...element.childNodes);
+      // One by one: a call can't name a hundred thousand.
+      while (element.firstChild) element.before(element.firstChild);
+      element.remove();
       return;
     }
     leadOutside(element);

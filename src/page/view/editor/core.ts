@@ -11,6 +11,7 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import { type EditorProps, EditorView } from 'prosemirror-view';
+import { boundedHtml } from '../../../shared/bounded_html';
 import { type Difference, differencesOf } from '../../../shared/differences';
 import { withoutSurplusSigns, withSignsWritten } from '../../../shared/joining_signs';
 import { limits } from '../../../shared/protocol/limits';
@@ -89,7 +90,7 @@ export class TextEditor {
     this.#form = form;
     this.#options = { ...options };
     this.#first = form.doc;
-    const cleaned = (markup: string): string => withoutSurplusSigns(withSignsWritten(markup));
+    const cleaned = (markup: string): string => withoutSurplusSigns(withSignsWritten(boundedHtml(markup)));
     this.view = new EditorView(null, {
       transformPastedHTML: cleaned,
       ...form.props,

@@ -1,5 +1,6 @@
 import { DOMParser as Reader, DOMSerializer, type MarkSpec, type Node, type NodeSpec, Schema } from 'prosemirror-model';
 import { bulletList, listItem, orderedList } from 'prosemirror-schema-list';
+import { boundedHtml } from '../../../shared/bounded_html';
 import { sanitizeHtml } from '../../base/text/sanitize';
 
 /** A paragraph or heading keeps the alignment that it came with. */
@@ -131,7 +132,8 @@ export function writeNotes(doc: Node): string {
   // In a document that loads no pictures.
   const holder = content.ownerDocument.createElement('div');
   DOMSerializer.fromSchema(notesSchema).serializeFragment(doc.content, { document: content.ownerDocument }, holder);
-  return holder.innerHTML;
+  // Lists can be moved into each other without end.
+  return boundedHtml(holder.innerHTML);
 }
 
 /** What is pasted keeps its structure, and takes on the colours and fonts of the notes. */

@@ -6,6 +6,7 @@ import {
   either,
   fields,
   flag,
+  formatted,
   id,
   instant,
   key,
@@ -37,6 +38,7 @@ export const filled = <T>(check: Check<T>, empty: T): Check<T> => ({ ...check, e
 export const textOrNull = orNull(text);
 export const markupOrNull = orNull(markup);
 export const notesOrNull = orNull(notes);
+export const formattedOrNull = orNull(formatted);
 export const idOrNull = orNull(id);
 export const instantOrNull = orNull(instant);
 /** A picture that others draw. One that can't be drawn safely is none. */
