@@ -74,9 +74,10 @@ function makePurifier(): DOMPurify {
     if (element.tagName === 'IMG') linkOutsidePicture(element);
     if (element.tagName !== 'A') return;
     if (!element.hasAttribute('href')) {
-      // One by one: a call can't name a hundred thousand.
-      while (element.firstChild) element.before(element.firstChild);
-      element.remove();
+      // In one piece, so that the purifier comes to them next; a call can't name a hundred thousand.
+      const content = element.ownerDocument.createDocumentFragment();
+      while (element.firstChild) content.append(element.firstChild);
+      element.replaceWith(content);
       return;
     }
     leadOutside(element);
