@@ -48,6 +48,9 @@ function mapEmoji(text: string, show: (found: FoundEmoji, written: string) => st
 export const mayHaveEmoji = (text: string): boolean =>
   /[\p{Extended_Pictographic}\p{Regional_Indicator}\u20E3]/u.test(text);
 
+/** With more pictures in one paragraph the browser hardly gets on. Then the emoji stay letters. */
+export const mostPictures = 500;
+
 /** Where in a text the emoji stand that have a picture. */
 export const locateEmoji = (text: string): { from: number; to: number; address: string }[] =>
   placesOf(text).map(({ from, to, found }) => ({ from, to, address: emojiAddress(found.native) }));
@@ -59,7 +62,9 @@ function pictureOf({ emoji, tone, native }: FoundEmoji, showTitle: boolean, writ
 
 /** Plain text as HTML with pictures in the place of its emoji, and nothing else changed. */
 export const textWithPictures = (text: string, showTitle = false): string =>
-  mapEmoji(text, (found, written) => pictureOf(found, showTitle, written));
+  placesOf(text).length > mostPictures
+    ? escapeHtml(text)
+    : mapEmoji(text, (found, written) => pictureOf(found, showTitle, written));
 
 /** Short names become the emoji that they name; what names none stays. */
 const readShortNames = (text: string): string =>
@@ -72,8 +77,14 @@ const readShortNames = (text: string): string =>
 export const toEmoji = (text: string): string => readShortNames(convertEmoticons(text));
 
 /** HTML with its emoji, short names and emoticons as pictures. */
-export const toImage = (html: string, showTitle = true): string =>
-  convertTexts(html, (text) => textWithPictures(toEmoji(text), showTitle));
+export function toImage(html: string, showTitle = true): string {
+  let count = 0;
+  return convertTexts(html, (text) => {
+    const shown = toEmoji(text);
+    count += placesOf(shown).length;
+    return count > mostPictures ? escapeHtml(shown) : textWithPictures(shown, showTitle);
+  });
+}
 
 /** HTML with its emoji and emoticons as short names, for places that show no pictures. */
 export const toShort = (html: string): string =>

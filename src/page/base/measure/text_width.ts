@@ -9,6 +9,8 @@ export interface TextFont {
 const measuredSize = 100;
 /** Names and words come back again and again; whole documents would fill the memory. */
 const mostWidths = 50_000;
+/** What is longer fills any screen: its beginning tells about how wide it is. */
+const mostLetters = 5000;
 
 let context: CanvasRenderingContext2D | undefined;
 let contextFont = '';
@@ -25,6 +27,7 @@ export const cssFont = ({ style = 'normal', weight = 'normal', family }: TextFon
 
 /** How wide a line of text is drawn, without laying out the page. Ask after `loadFonts`. */
 export function textWidth(text: string, font: TextFont, size: number): number {
+  if (text.length > mostLetters) return (textWidth(text.slice(0, mostLetters), font, size) * text.length) / mostLetters;
   const css = cssFont(font, measuredSize);
   const key = `${css}\n${text}`;
   let width = widths.get(key);

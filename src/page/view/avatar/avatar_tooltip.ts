@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { textWithPictures } from '../../base/emoji/convert';
 import { setTooltip } from '../../base/overlay/tooltip';
+import { drawHtml } from '../../base/text/draw_html';
 import type { UserPresence } from '../../base/user/presence';
 
 export const setUserTooltip = (el: Element, content: () => string | TemplateResult): (() => void) =>
@@ -13,7 +13,7 @@ export function drawUserTooltip(title: string, presence: UserPresence | undefine
   return html`<div class="user-tooltip-title">${title}</div>
     <div class="user-tooltip-status">
       <i style="background: ${presence.getStatusColor()}"></i>
-      <span>${unsafeHTML(textWithPictures(presence.getStatusText()))}</span>
+      <span>${drawHtml(textWithPictures(presence.getStatusText()))}</span>
     </div>`;
 }
 

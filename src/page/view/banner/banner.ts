@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../shared/i18n/current';
 import type { Banner as BannerRecord } from '../../../shared/protocol/routes';
 import { View } from '../../base/halvoran/view';
+import { drawHtml } from '../../base/text/draw_html';
 import { sanitizeHtml } from '../../base/text/sanitize';
 import { isOpenableAddress } from '../../base/text/web_address';
 
@@ -23,7 +23,7 @@ export class Banner extends View<{ 'event:dismiss': [] }> {
     if (!this.#banner) return nothing;
     const { mainText, actionText, actionUrl } = this.#banner;
     return html`<div class="banner" role="status">
-      <i class="icon-info"></i><span>${unsafeHTML(sanitizeHtml(mainText))}</span>
+      <i class="icon-info"></i><span>${drawHtml(sanitizeHtml(mainText))}</span>
       ${
         actionUrl && isOpenableAddress(actionUrl)
           ? html`<a class="btn small" href=${actionUrl} target="_blank" rel="noopener noreferrer">${actionText}</a>`

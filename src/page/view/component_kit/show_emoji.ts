@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../shared/i18n/current';
 import { destroyInputElement, setupInputElement, toImage } from '../../base/emoji/emoji';
+import { drawHtml } from '../../base/text/draw_html';
 import { specimen, specimens } from '../../kit/show/specimen';
 import { EmojiPicker, type EmojiPickerProps } from './emoji_picker';
 
@@ -14,7 +14,7 @@ export function show(place: HTMLElement): () => void {
           6,
           html`<div class="stage" style="grid-auto-flow: column; justify-content: start">
             <div id="reaction"></div>
-            <output>${unsafeHTML(toImage(picked))}</output>
+            <output>${drawHtml(toImage(picked))}</output>
           </div>`,
           'Type to search; arrows and Enter choose.',
         ),
@@ -31,7 +31,7 @@ export function show(place: HTMLElement): () => void {
         specimen(
           'Texts',
           6,
-          html`<p>${unsafeHTML(toImage('Well done :tada: See you at 10:30 :) 👋🏽 <b>(y)</b>'))}</p>
+          html`<p>${drawHtml(toImage('Well done :tada: See you at 10:30 :) 👋🏽 <b>(y)</b>'))}</p>
             <textarea id="text" placeholder="Add comment" aria-label="Comment">Fresh 🌱 for the corner</textarea>`,
           'A colon and two letters offer emoji.',
         ),

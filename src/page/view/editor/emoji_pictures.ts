@@ -1,15 +1,21 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
-import { locateEmoji } from '../../base/emoji/convert';
+import { locateEmoji, mostPictures } from '../../base/emoji/convert';
 
 function picturesIn(doc: Node): DecorationSet {
   const pictures: Decoration[] = [];
-  doc.descendants(({ text = '' }, start) => {
-    for (const { from, to, address } of locateEmoji(text)) {
-      const looks = { class: 'emoji-picture', style: `background-image: url("${address}")` };
-      pictures.push(Decoration.inline(start + from, start + to, looks));
-    }
+  doc.descendants((block, start) => {
+    if (!block.isTextblock) return;
+    const found: Decoration[] = [];
+    block.forEach(({ text = '' }, offset) => {
+      const at = start + 1 + offset;
+      for (const { from, to, address } of locateEmoji(text)) {
+        const looks = { class: 'emoji-picture', style: `background-image: url("${address}")` };
+        found.push(Decoration.inline(at + from, at + to, looks));
+      }
+    });
+    if (found.length <= mostPictures) pictures.push(...found);
   });
   return DecorationSet.create(doc, pictures);
 }

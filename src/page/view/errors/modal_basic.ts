@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../shared/i18n/current';
 import { Dialog } from '../../base/overlay/dialog';
+import { drawHtml } from '../../base/text/draw_html';
 import { sanitizeHtml } from '../../base/text/sanitize';
 
 export interface ModalBasicOptions {
@@ -36,7 +36,7 @@ export class ModalBasic extends Dialog {
     return html`<div class="modal alert" id="modal-error-basic">
       <span class="sign gone"><i class="icon-${this.#icon}"></i></span>
       <h2 class="modal-title">${this.#title}</h2>
-      <p class="modal-body">${unsafeHTML(sanitizeHtml(this.#body))}</p>
+      <p class="modal-body">${drawHtml(sanitizeHtml(this.#body))}</p>
       <div class="actions">
         <button type="button" class="btn btn-primary" @click=${() => this.close()}>
           ${i18n.getSingular('Go to My Planner')}

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { styleMap } from 'lit-html/directives/style-map.js';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../shared/i18n/current';
 import { isEmojiAddress } from '../../base/emoji/catalogue';
 import { highlightMatches } from '../../base/search/util';
 import { clipAndEscape, clipPlain } from '../../base/text/clip';
+import { drawHtml } from '../../base/text/draw_html';
 import type { EntityStore } from '../../collection/entities';
 import type { Task } from '../../model/task';
 import { drawFace } from '../avatar/face_template';
@@ -52,7 +52,7 @@ export const drawMark = (text: string): TemplateResult =>
 
 function drawName(text: string, searchText: string | undefined): unknown {
   if (!searchText) return clipPlain(text, maxTitleLength);
-  return unsafeHTML(highlightMatches(clipAndEscape({ text, maxLength: maxTitleLength }), searchText));
+  return drawHtml(highlightMatches(clipAndEscape({ text, maxLength: maxTitleLength }), searchText));
 }
 
 function drawCover(task: Task, { isCoverExpanded }: CardState): unknown {

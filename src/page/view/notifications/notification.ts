@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { updatePatch } from '../../../shared/derive/change';
 import { textOfHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
@@ -8,6 +7,7 @@ import { isKnownGone, noteIfGone } from '../../base/cache/gone';
 import { getFormattedDateShort } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
+import { drawHtml } from '../../base/text/draw_html';
 import { getHTMLFromHalvoranXML } from '../../base/text/entity_html';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { ModelOf } from '../../collection/entities';
@@ -192,7 +192,7 @@ export class ViewNotification extends View<NotificationViewEvents> {
       isLate = true;
     }
     const converted = this.#converted.get(markup);
-    return converted === undefined ? textOfHtml(markup) : unsafeHTML(converted);
+    return converted === undefined ? textOfHtml(markup) : drawHtml(converted);
   }
 
   protected override template(): TemplateResult {

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
+import { drawHtml } from '../../base/text/draw_html';
 import { sanitizeHtml } from '../../base/text/sanitize';
 
 export const drawText = (text: string | TemplateResult): unknown =>
-  typeof text === 'string' ? unsafeHTML(sanitizeHtml(text)) : text;
+  typeof text === 'string' ? drawHtml(sanitizeHtml(text)) : text;

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { View } from '../../base/halvoran/view';
+import { drawHtml } from '../../base/text/draw_html';
 import { sanitizeHtml } from '../../base/text/sanitize';
 import { readNotes, writeNotes } from '../editor/notes_document';
 import { findAttachments } from '../entity/attachments';
@@ -53,7 +53,7 @@ export class ViewNotes extends View {
   protected override template(): TemplateResult {
     // As the editor reads them: typed spaces are to be seen, line ends between tags aren't.
     const notes = writeNotes(readNotes(this.context.model.getRichNotes()));
-    return html`${unsafeHTML(sanitizeHtml(notes))}`;
+    return html`${drawHtml(sanitizeHtml(notes))}`;
   }
 }
 

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { toImage } from '../../base/emoji/convert';
+import { drawHtml } from '../../base/text/draw_html';
 import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
 import type { PaperItem } from '../../model/paper_item';
@@ -77,6 +77,6 @@ export const drawMarks = (marks: readonly Mark[]): TemplateResult[] =>
         tabindex="-1"
         aria-label=${count === undefined ? label : `${label}: ${count}`}
       >
-        ${icon ? html`<i class="icon-${icon}"></i>` : nothing}${count ?? nothing}${emoji.map((each) => unsafeHTML(pictureOf(each)))}
+        ${icon ? html`<i class="icon-${icon}"></i>` : nothing}${count ?? nothing}${emoji.map((each) => drawHtml(pictureOf(each)))}
       </button>`,
   );

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { decodeReferences, escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import type { ReactionEntry } from '../../../shared/protocol/fields/entries';
 import { toImage, toShort } from '../../base/emoji/convert';
+import { drawHtml } from '../../base/text/draw_html';
 import { prettyJoin } from '../../base/text/util';
 import type { EntityStore } from '../../collection/entities';
 import { visibleReactions } from '../../model/reactions';
@@ -55,7 +55,7 @@ function drawReaction(options: ReactionOptions, emoji: string, entries: readonly
       aria-disabled=${!mayReact}
       @click=${() => mayReact && toggleReaction(options, emoji)}
     >
-      ${unsafeHTML(toImage(escapeHtml(emoji), false))}${count ?? nothing}
+      ${drawHtml(toImage(escapeHtml(emoji), false))}${count ?? nothing}
     </button>
   </li>`;
 }

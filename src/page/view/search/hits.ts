@@ -1,10 +1,10 @@
 import { html, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import type { ProjectBoardItemType } from '../../../shared/protocol/fields/project_board_item';
 import { Events } from '../../base/halvoran/events';
 import { highlightMatches } from '../../base/search/util';
 import { clipAndEscape } from '../../base/text/clip';
+import { drawHtml } from '../../base/text/draw_html';
 import type { EntityStore } from '../../collection/entities';
 import { PaperItem } from '../../model/paper_item';
 import { ProjectBoardItem } from '../../model/project_board_item';
@@ -70,7 +70,7 @@ export function findElementHit(store: EntityStore, id: string): Hit | undefined 
 }
 
 export function drawHit({ id, sign, text, maxLength, boardName, open }: Hit, searchText: string): TemplateResult {
-  const label = unsafeHTML(highlightMatches(clipAndEscape({ text, maxLength }), searchText));
+  const label = drawHtml(highlightMatches(clipAndEscape({ text, maxLength }), searchText));
   return html`<li>
     <button type="button" class="row search-result" data-id=${id} @click=${open}>
       ${sign}<span class="main"><strong>${label}</strong><bdi class="small clip">${boardName}</bdi></span>

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
+import { drawHtml } from '../../base/text/draw_html';
 import { sanitizeHtml } from '../../base/text/sanitize';
 import { track } from '../../base/tracking/tracking';
 import { isBoardKind } from '../../model/user_boards';
@@ -74,7 +74,7 @@ export class Mobile extends View<ScreenEvents> implements ContentView {
           );
     return html`<img src=${new URL('../../assets/art/mark.svg', import.meta.url).href} alt="" width="48" />
       ${invited ? html`<p>${i18n.getSingular('You have been invited to Zuvo.')}</p>` : nothing}
-      <h2>${unsafeHTML(sanitizeHtml(title))}</h2>
+      <h2>${drawHtml(sanitizeHtml(title))}</h2>
       ${
         values.device
           ? html`<a class="btn btn-primary" href=${toAppUrl(location.pathname, device)}

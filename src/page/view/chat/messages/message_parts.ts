@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { Events } from '../../../base/halvoran/events';
 import { slot } from '../../../base/halvoran/slot';
 import type { View } from '../../../base/halvoran/view';
 import { rememberFocus } from '../../../base/overlay/focus';
 import { highlightMatches } from '../../../base/search/util';
+import { drawHtml } from '../../../base/text/draw_html';
 import { getHTMLFromHalvoranXML } from '../../../base/text/entity_html';
 import type { Discussion } from '../../../model/discussion';
 import type { DiscussionMessage } from '../../../model/discussion_message';
@@ -120,7 +120,7 @@ export class MessageParts {
   drawText(message: DiscussionMessage, search?: string): unknown {
     if (this.#editing?.message === message) return slot(this.#editing.input.el);
     const shown = highlightMatches(this.#texts.get(message), search);
-    return html`<p class="discussion-message-content" dir="auto">${unsafeHTML(shown)}</p>`;
+    return html`<p class="discussion-message-content" dir="auto">${drawHtml(shown)}</p>`;
   }
 
   drawFiles(message: DiscussionMessage): unknown {

@@ -1,6 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
 import { styleMap } from 'lit-html/directives/style-map.js';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { escapeHtml } from '../../../../shared/html_text';
 import { i18n } from '../../../../shared/i18n/current';
 import { toImage } from '../../../base/emoji/convert';
@@ -8,6 +7,7 @@ import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { openDialog } from '../../../base/overlay/dialog';
 import { serverNow } from '../../../base/server_time/server_time';
+import { drawHtml } from '../../../base/text/draw_html';
 import { increment, track } from '../../../base/tracking/tracking';
 import { UserPresence } from '../../../base/user/presence';
 import type { MenuEntry } from '../../../kit/menu';
@@ -39,7 +39,7 @@ export class PersonOverviewControls extends View<{ 'event:addTask': [] }> {
     const name = person.getDisplayName();
     const text = this.#presence.getStatusText();
     const status = html`<i class="status-dot" style=${styleMap({ background: this.#presence.getStatusColor() })}></i
-      ><span class="clip" title=${text}>${unsafeHTML(toImage(escapeHtml(text), false))}</span>`;
+      ><span class="clip" title=${text}>${drawHtml(toImage(escapeHtml(text), false))}</span>`;
     const setStatus = (): void => void openDialog(new SetPresenceStatus({ entityManager }));
     return html`${drawFace(person, { isDecorative: true })}
       <div class="titles">

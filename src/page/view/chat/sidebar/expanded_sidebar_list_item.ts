@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { addDays } from '../../../../shared/days';
 import { escapeHtml, textOfHtml } from '../../../../shared/html_text';
 import { i18n } from '../../../../shared/i18n/current';
@@ -9,6 +8,7 @@ import { createMomentFast } from '../../../base/date/util';
 import { toImage } from '../../../base/emoji/convert';
 import { highlightMatches } from '../../../base/search/util';
 import { clipPlain } from '../../../base/text/clip';
+import { drawHtml } from '../../../base/text/draw_html';
 import { getHTMLFromHalvoranXML } from '../../../base/text/entity_html';
 import type { EntityStore } from '../../../collection/entities';
 import type { Discussion } from '../../../model/discussion';
@@ -48,7 +48,7 @@ function formatTime(time: string): string {
 }
 
 const highlighted = (text: string, searchText: string): unknown =>
-  searchText ? unsafeHTML(highlightMatches(escapeHtml(text), searchText)) : text;
+  searchText ? drawHtml(highlightMatches(escapeHtml(text), searchText)) : text;
 
 function drawDetails(
   store: EntityStore,
@@ -62,7 +62,7 @@ function drawDetails(
       : nothing;
   const author = message.isTypeUser() ? store.getCollection('USER').get(message.get('createdBy')) : undefined;
   const name = author === store.user ? i18n.getSingular('You') : !chat.isOneToOneDiscussion() && author?.getFirstName();
-  return html`${name ? html`<bdi>${name}</bdi>: ` : nothing}${unsafeHTML(look.texts.get(message))}`;
+  return html`${name ? html`<bdi>${name}</bdi>: ` : nothing}${drawHtml(look.texts.get(message))}`;
 }
 
 function drawCounters({ sent, received }: TaskCounts): TemplateResult {

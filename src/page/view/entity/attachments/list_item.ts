@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { keyed } from 'lit-html/directives/keyed.js';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { escapeHtml } from '../../../../shared/html_text';
 import { i18n } from '../../../../shared/i18n/current';
 import { isRecord } from '../../../../shared/json';
@@ -10,6 +9,7 @@ import { getFormattedDateShort } from '../../../base/date/util';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { highlightMatches } from '../../../base/search/util';
+import { drawHtml } from '../../../base/text/draw_html';
 import { isOpenableAddress } from '../../../base/text/web_address';
 import type { EntityStore } from '../../../collection/entities';
 import { type MenuEntry, openMenu } from '../../../kit/menu';
@@ -180,7 +180,7 @@ export function drawAttachment(options: AttachmentRowOptions): TemplateResult {
       >${citation ? html`<i class="icon-book"></i>` : badgeOf(attachment)}${drawThumbnail(options.thumbnailUrl)}</span
     ><span class="attachment-details"
       ><bdi class="attachment-name clip" title=${name}
-        >${searchText ? unsafeHTML(highlightMatches(escapeHtml(name), searchText)) : name}</bdi
+        >${searchText ? drawHtml(highlightMatches(escapeHtml(name), searchText)) : name}</bdi
       >${showUploaderAndDate ? (options.byline ?? drawByline(options)) : nothing}</span
     >`;
   const editCitation = (): unknown => Events.trigger('paper:handleEditCitationButtonClick', attachment._id);

@@ -5,6 +5,7 @@ import { debounce } from '../../../base/timing/debounce';
 import { oncePerFrame } from '../../../base/timing/throttle';
 import { isInside, type Rect } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
+import type { Label } from '../../../tvl/layout/label';
 import type { LayoutTreeNode, Room } from '../../../tvl/layout/tree_node';
 import { EdgeView } from '../../paper_item/edge';
 import { NodeView } from '../../paper_item/node';
@@ -40,6 +41,8 @@ const leastLabelSize = 6;
 const [glideMs, fadeMs] = [220, 160];
 /** How many views are made in one frame: of those around the window, at most in a pan, and of those that a zoom brings into it. */
 const [viewsAround, viewsInPan, viewsInZoom] = [6, 8, 20];
+/** The browser lays out so many letters in one frame without a pause; the labels after them follow in the next. */
+const lettersInFrame = 50_000;
 /** In windows: how far around there are views. */
 const usualMargin = 0.5;
 /** A pan from afar asks for the next picture when only so much is left around the window. */
@@ -327,7 +330,12 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
   #makeViews(fades: boolean, mayWait: boolean, least: number, isAddition = false): void {
     const missing = this.#missing;
     const seen = missing.findLastIndex(({ isSeen }) => isSeen) + 1;
-    const count = Math.max(least, mayWait ? Math.min(seen, viewsInZoom) : seen);
+    const wanted = Math.max(least, mayWait ? Math.min(seen, viewsInZoom) : seen);
+    let letters = 0;
+    const last = missing
+      .slice(0, wanted)
+      .findIndex(({ node, hasBox }) => hasBox && (letters += lettersOf(node.label)) > lettersInFrame);
+    const count = last < 0 ? wanted : last + 1;
     for (const { node, hasBox, hasLine } of missing.splice(0, count)) this.#drawItem(node, fades, hasBox, hasLine);
     this.#drawMore.cancel();
     if (missing.length) this.#drawMore();
@@ -400,6 +408,9 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
     removeElement(view.el, fades);
   }
 }
+
+const lettersOf = ({ lines }: Label): number =>
+  lines.reduce((sum, { spans }) => spans.reduce((inLine, { text }) => inLine + text.length, sum), 0);
 
 const fadeIn = (el: Element): void => void el.animate({ opacity: 0, offset: 0 }, fadeMs);
 

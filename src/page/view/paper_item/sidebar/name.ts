@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { textWithPictures, toImage } from '../../../base/emoji/convert';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { contains } from '../../../base/overlay/layers';
 import { isRichText, rawToEditorState } from '../../../../shared/rich_text';
+import { drawHtml } from '../../../base/text/draw_html';
 import { editorStateToHtml } from '../../../base/text/rich_text_html';
 import { TextUtils } from '../../../tvl/renderer/shape/core/text_utils';
 import { followItem, followRights } from '../../entity/item';
@@ -49,7 +49,7 @@ export class SidebarName extends View {
 
   protected override template(): TemplateResult {
     if (this.#input) return html`${this.slot('input')}`;
-    const name = unsafeHTML(nameAsHtml(this.#context));
+    const name = drawHtml(nameAsHtml(this.#context));
     if (!mayChange(this.#context, 'paperItem/update/richText')) return html`<div dir="auto">${name}</div>`;
     return html`<button
       type="button"

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { textOfHtml } from '../../../../shared/html_text';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
+import { drawHtml } from '../../../base/text/draw_html';
 import { rewritePlainNotes } from '../../../model/notes';
 import { showWrittenText } from '../../comment/comments';
 import { tellForbiddenWhileWriting } from '../../common/lost_words';
@@ -83,7 +83,7 @@ export class NotesTab extends View {
         dir="auto"
         @click=${open}
       >
-        <span>${this.#shown ? unsafeHTML(this.#shown) : empty}</span>
+        <span>${this.#shown ? drawHtml(this.#shown) : empty}</span>
       </div>
       ${
         mayEdit

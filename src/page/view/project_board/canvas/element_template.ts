@@ -1,10 +1,10 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { extensionOf } from '../../../../shared/file_names';
 import { i18n } from '../../../../shared/i18n/current';
 import { isRecord } from '../../../../shared/json';
 import type { AttachmentEntry } from '../../../../shared/protocol/fields/entries';
 import { toImage } from '../../../base/emoji/convert';
+import { drawHtml } from '../../../base/text/draw_html';
 import { editorStateToHtml } from '../../../base/text/rich_text_html';
 import { isRichText, rawToEditorState } from '../../../../shared/rich_text';
 import { isVote } from '../../../model/reactions';
@@ -58,7 +58,7 @@ function drawWords({ editing }: Canvas, item: Item, placeholder = ''): TemplateR
   const stored = item.get('text');
   const state = rawToEditorState(isRichText(stored) ? stored : wordsOf(plain).text);
   const written = toImage(editorStateToHtml(state, TextUtils.stateToHTMLOptions()), false);
-  return html`<div class="words" dir="auto">${unsafeHTML(written)}</div>`;
+  return html`<div class="words" dir="auto">${drawHtml(written)}</div>`;
 }
 
 function drawAdd(canvas: Canvas, list: Item): unknown {

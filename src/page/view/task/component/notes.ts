@@ -1,11 +1,11 @@
 // In no screen of the program.
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { escapeHtml } from '../../../../shared/html_text';
 import { i18n } from '../../../../shared/i18n/current';
 import { Cache } from '../../../base/cache/cache';
 import { slot } from '../../../base/halvoran/slot';
+import { drawHtml } from '../../../base/text/draw_html';
 import { linkify } from '../../../base/text/links';
 import { nl2br } from '../../../base/text/util';
 import { increment, track } from '../../../base/tracking/tracking';
@@ -98,7 +98,7 @@ export class TaskNotes extends TaskField<{ 'event:toggled': [] }> {
         dir="auto"
         @click=${onClick}
       >
-        <span>${unsafeHTML(nl2br(linkify(escapeHtml(task.get('notes')))))}</span>
+        <span>${drawHtml(nl2br(linkify(escapeHtml(task.get('notes')))))}</span>
       </p>
       ${this.#isLong ? html`<button type="button" class="link" @click=${toggle}>${this.#isWhole ? i18n.getSingular('See less') : i18n.getSingular('See more')}</button>` : nothing}`;
   }

@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { toImage } from '../../../base/emoji/convert';
 import { pluralMarkup, singularMarkup } from '../../../base/i18n/markup';
 import { shorten } from '../../../base/text/clip';
+import { drawHtml } from '../../../base/text/draw_html';
 import { prettyJoin } from '../../../base/text/util';
 import type { User } from '../../../model/user';
 import { burstConfetti } from '../../widgets/task/confetti';
@@ -20,7 +20,7 @@ export interface SayCongratsOptions {
 export const findCongratulators = (context: TaskContext): User[] =>
   context.findUsers(context.task.get('congrats').map(({ userId }) => userId));
 
-export const drawPartyPopper = (): unknown => unsafeHTML(toImage('🎉', false));
+export const drawPartyPopper = (): unknown => drawHtml(toImage('🎉', false));
 
 /** Nothing unless the task is completed. Its host draws it again when the task changes. */
 export function drawSayCongrats(

@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { isRecord } from '../../../../shared/json';
 import type { AttachmentEntry, CommentEntry } from '../../../../shared/protocol/fields/entries';
@@ -11,6 +10,7 @@ import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { getFeedItemText } from '../../../base/i18n/feed_item_text';
 import { rememberFocus } from '../../../base/overlay/focus';
+import { drawHtml } from '../../../base/text/draw_html';
 import { getHTMLFromHalvoranXML } from '../../../base/text/entity_html';
 import { sendWebEvent } from '../../../base/tracking/web_analytics';
 import { wordAdded } from '../../../model/attachments';
@@ -142,7 +142,7 @@ export class FeedItem extends View<FeedItemEvents> {
       });
       isLate = true;
     }
-    return unsafeHTML(this.#shown.html);
+    return drawHtml(this.#shown.html);
   }
 
   #drawHappening(): TemplateResult {

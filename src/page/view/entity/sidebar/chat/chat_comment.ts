@@ -1,5 +1,4 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { i18n } from '../../../../../shared/i18n/current';
 import type { AttachmentEntry, CommentEntry } from '../../../../../shared/protocol/fields/entries';
 import { Alert } from '../../../../base/alert/alert';
@@ -7,6 +6,7 @@ import { createMomentFast, getFormattedDateShort } from '../../../../base/date/u
 import { Events } from '../../../../base/halvoran/events';
 import { View } from '../../../../base/halvoran/view';
 import { rememberFocus } from '../../../../base/overlay/focus';
+import { drawHtml } from '../../../../base/text/draw_html';
 import type { EntityFinder } from '../../../../base/text/entity_names';
 import type { User } from '../../../../model/user';
 import { drawFace } from '../../../avatar/face_template';
@@ -144,7 +144,7 @@ export class ChatComment extends View {
           >
         </p>
         ${this.slot('input')}
-        ${isEditing || !this.#shown?.html ? nothing : html`<p class="chat-comment-content" dir="auto">${unsafeHTML(this.#shown.html)}</p>`}
+        ${isEditing || !this.#shown?.html ? nothing : html`<p class="chat-comment-content" dir="auto">${drawHtml(this.#shown.html)}</p>`}
         ${
           count
             ? html`<p class="chat-comment-notice">
