@@ -1,7 +1,7 @@
 import { request as httpRequest } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { hashToken } from './secrets';
 import { origin, type Reply, set, startTestService, TestClient, type TestService, workedMs } from '../test_service';
 
@@ -101,8 +101,13 @@ describe('signing in', () => {
     expect(new Set(answers.map(({ status }) => status))).toEqual(new Set([200, 422]));
   });
 
-  test('wrong passwords slow the guessing down and shut nobody out', async () => {
-    const ann = await service.signUp('ann');
+  /**
+   * More wrong passwords than may wait. Settles once all have come, and answers what they were told, and how to end it. Until then
+   * nobody who waits gets a turn: on a busy machine others would find a place.
+   */
+  async function flood(): Promise<{ answers: readonly number[]; leave: () => Promise<void> }> {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
     const leaving = new AbortController();
     const answers: number[] = [];
     const guess = async (): Promise<void> => {
@@ -111,10 +116,21 @@ describe('signing in', () => {
       answers.push((await given).status);
     };
     const guesses = Promise.allSettled(Array.from({ length: 12 }, guess));
+    const leave = async (): Promise<void> => {
+      leaving.abort();
+      await guesses;
+      vi.runAllTimers();
+      vi.useRealTimers();
+    };
     await expect.poll(() => answers.filter((status) => status === 429)).toHaveLength(2);
+    return { answers, leave };
+  }
+
+  test('wrong passwords slow the guessing down and shut nobody out', async () => {
+    const ann = await service.signUp('ann');
+    const { answers, leave } = await flood();
     // Those who still wait give their places free, and whoever knows the password waits for one guess only.
-    leaving.abort();
-    await guesses;
+    await leave();
     const signIn = async (): Promise<number> => (await ann.post('/auth/login', credentials)).status;
     await expect.poll(signIn).toBe(200);
     expect(answers.length).toBeLessThan(12);
@@ -124,14 +140,13 @@ describe('signing in', () => {
     const ann = await service.signUp('ann');
     const formerSignIn = hashToken(ann.token);
     await ann.post('/auth/logout', {});
+    const stranger = await service.signUp('bob');
     const signIn = async (more: object): Promise<number> =>
       (await ann.post('/auth/login', { ...credentials, ...more })).status;
-    const guesses = Array.from({ length: 12 }, () => signIn({ password: 'wrong' }));
-    await Promise.race(guesses);
+    const { leave } = await flood();
     expect(await signIn({ formerSignIn })).toBe(200);
-    const stranger = await service.signUp('bob');
     expect([await signIn({}), await signIn({ formerSignIn: hashToken(stranger.token) })]).toEqual([429, 429]);
-    await Promise.all(guesses);
+    await leave();
   });
 
   test.for(['a\u00adnn@example.org', 'ann\u200b@example.org', 'a\0nn@example.org', '\uff41nn@example.org'])(
