@@ -72,6 +72,11 @@ test('a cut moves once, with its relationships, and is copied after that', async
   await withCtrl('v');
   expect(outlineOf(map)).toBe('Garden(Permit(Shelves(Boards Paint)) <Books(Shelves(Boards Paint)))');
   expect([shelves.getParentId(), map.paperItems.get(line.id)]).toEqual([permit.id, line]);
+  select(paint);
+  await withCtrl('v');
+  const twice = 'Garden(Permit(Shelves(Boards Paint(Shelves(Boards Paint)))) <Books(Shelves(Boards Paint)))';
+  expect([outlineOf(map), shelves.getParentId()]).toEqual([twice, permit.id]);
+  await travel('undo');
   expect(await travel('undo')).toBe('Garden(Permit <Books)');
   expect(await travel('undo')).toBe(garden);
 });
