@@ -130,6 +130,11 @@ describe('client messages', () => {
     ['congratulations in another name', '403', (_, id) => ['TASK', id, [set('congrats', [{ userId: bob.userId }])]]],
     ['nothing that is there', '404', () => ['TASK', randomUUID(), [set('name', 'x')]]],
     [
+      'only an entry that is gone',
+      '404',
+      (_, id) => ['TASK', id, patches((builder) => builder.updateByObject('subtasks', { _id: 's' }, 'name', 'x'))],
+    ],
+    [
       'a comment in another name',
       '403',
       (_, id) => ['TASK', id, [add('comments', { _id: 'c', addedBy: bob.userId, text: 'I agree', attachments: [] })]],

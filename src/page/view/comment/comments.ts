@@ -1,9 +1,11 @@
 import { html, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import type { AttachmentEntry, CommentEntry } from '../../../shared/protocol/fields/entries';
+import { textOfHtml } from '../../../shared/html_text';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { Alert } from '../../base/alert/alert';
 import { toImage } from '../../base/emoji/convert';
+import type { SubView } from '../../base/halvoran/view';
 import type { EntityFinder } from '../../base/text/entity_names';
 import { getHTMLFromHalvoranXML, linkify, nl2br } from '../../base/text/util';
 import { increment, track } from '../../base/tracking/tracking';
@@ -14,7 +16,9 @@ import { PaperItem } from '../../model/paper_item';
 import * as Permissions from '../../model/permissions/permissions';
 import { Task } from '../../model/task';
 import { editItem, findRefusal, isOnTemplate, type Item, labelOf, mayUpdate } from '../entity/item';
+import { tellDeletedWhileWriting } from '../common/lost_words';
 import type { Composed } from '../input/composer';
+import { Input } from '../input/input';
 
 /** A comment as its owner shows it until the service's record of it arrives. */
 export interface CommentPlaceholder {
@@ -80,6 +84,13 @@ export const mayEditComment = (store: EntityStore, item: Item, comment: CommentE
 
 export const mayDeleteComment = (store: EntityStore, item: Item, comment: CommentEntry): boolean =>
   mayChange(store, item, comment, 'remove');
+
+/** Somebody else has deleted the comment that is being edited. */
+export function handBackEdit(input: SubView | undefined, { text: before }: Pick<CommentEntry, 'text'>): void {
+  if (!(input instanceof Input)) return;
+  const text = input.getText();
+  tellDeletedWhileWriting(text === before.trim() ? '' : textOfHtml(text));
+}
 
 /** An empty or unchanged text writes nothing. */
 export function editComment(store: EntityStore, item: Item, { _id, text: stored }: CommentEntry, text: string): void {

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../../shared/html_text';
+import { htmlOfText } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
 import type { View } from '../../base/halvoran/view';
@@ -27,7 +27,7 @@ export function tellLostWords(reasons: readonly string[], words: readonly string
     type: 'error',
     title: i18n.getSingular('Something went wrong'),
     html: true,
-    text: lines.map(escapeHtml).join('<br>'),
+    text: lines.map(htmlOfText).join('<br>'),
     copies: words.join('\n'),
   });
 }

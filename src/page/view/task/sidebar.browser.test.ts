@@ -1,11 +1,14 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { boardPermissions } from '../../../shared/derive/permissions';
 import type { Status } from '../../../shared/protocol/fields/task';
 import { Alert } from '../../base/alert/alert';
 import { flushViews } from '../../base/halvoran/view';
+import type { EntityTab } from '../../base/entity_tab';
 import { TestMouse } from '../../kit/drag/test_mouse';
+import type { Task } from '../../model/task';
 import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
+import { editorCode } from '../input/input';
 import { assignedTo, find, startTask, textsOf } from './test_details';
 
 declare module 'vitest/internal/browser' {
@@ -241,6 +244,54 @@ test('the checklist is filled, renamed under a change from elsewhere, and put in
   await mouse.release();
   expect(names()).toEqual(['Cut', 'Saw the boards']);
   expect(textsOf('[role=tab].active')).toEqual(['2/2']);
+});
+
+const written = { addedBy: 'ann', addedAt: '2024-05-02T12:00:00.000Z' };
+test.each<[string, EntityTab, Partial<Task['attributes']>, Partial<Task['attributes']>, string]>([
+  [
+    'a checklist item',
+    'list',
+    { subtasks: [{ ...written, _id: 'a', name: 'Oak', status: 'NOT_STARTED', listPosition: 1 }] },
+    { subtasks: [] },
+    'Oak',
+  ],
+  [
+    'a comment',
+    'comment',
+    { comments: [{ ...written, _id: 'a', text: 'Oak', attachments: [], notifiedUsers: [] }] },
+    { comments: [] },
+    'Edit this comment',
+  ],
+  [
+    'the note of an important date',
+    'info',
+    {
+      importantDates: [
+        { ...written, _id: 'a', notes: 'Oak', startAt: { date: written.addedAt, hasTime: false }, endAt: null },
+      ],
+    },
+    { importantDates: [] },
+    'Oak',
+  ],
+])('words in %s that somebody else deletes go back to their writer', async (_name, tab, given, gone, button) => {
+  await editorCode.load();
+  const { screen, task, open } = await startTask(given);
+  open(tab);
+  await page.getByRole('button', { name: button, exact: true }).click();
+  await userEvent.keyboard('{End} trees');
+  screen.changeElsewhere(task, gone);
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent(/You wrote:Oak trees/);
+  await page.getByRole('button', { name: 'Ok' }).click();
+});
+
+test('the keys stay in the checklist when somebody else deletes the item that has them', async () => {
+  const { screen, task, open } = await startTask({
+    subtasks: [{ ...written, _id: 'a', name: 'Oak', status: 'NOT_STARTED', listPosition: 1 }],
+  });
+  open('list');
+  find('.checklist-item .complete').focus();
+  screen.changeElsewhere(task, { subtasks: [] });
+  expect(document.activeElement).toBe(find('.checklist-item.add textarea'));
 });
 
 test('the field for assignees goes after the press on what stands below it, which would move away', async () => {

@@ -62,6 +62,12 @@ export class DateTimePicker extends View<DateTimePickerEvents> {
     return this.#closePanel !== undefined;
   }
 
+  /** What was written in the open panel and not saved yet. */
+  get unsavedNote(): string {
+    const panel = this.getView('panel');
+    return panel instanceof DateTimePanel ? panel.unsavedNote : '';
+  }
+
   /** An open panel keeps what the person has chosen in it. */
   update(changes: Partial<DateTimePickerOptions>): this {
     this.#options = { ...this.#options, ...changes };

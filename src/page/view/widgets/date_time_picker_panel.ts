@@ -132,6 +132,12 @@ export class DateTimePanel extends View<{ 'event:datetimepicker-set': [choice: D
     (isOnNotes && this.#options.showNotes ? this.#notes : day)?.focus({ preventScroll: true });
   }
 
+  /** A note that was written here and not saved yet. */
+  get unsavedNote(): string {
+    const note = this.#notes.value.trim();
+    return note === (this.#options.notes ?? '').trim() ? '' : note;
+  }
+
   /** As the button does, but only what was changed and can be saved. */
   saveChanges(): void {
     if (this.#isChanged) this.#save();

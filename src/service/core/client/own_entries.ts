@@ -1,5 +1,6 @@
 import { contentOf, isEqual, isRecord } from '../../../shared/json';
-import { denied } from '../refusal';
+import type { Patch } from '../../../shared/protocol/patch';
+import { denied, Refusal } from '../refusal';
 
 type Attributes = Readonly<Record<string, unknown>>;
 
@@ -51,6 +52,18 @@ export function requireOwnEntries(before: Attributes, changed: Attributes, userI
   if ('congrats' in changed && added('congrats').some((entry) => entry['userId'] !== userId)) throw denied();
   const isForeign = ({ byUserId }: Attributes): boolean => byUserId !== undefined && byUserId !== userId;
   if ('assigned' in changed && added('assigned').some(isForeign)) throw denied();
+}
+
+/** Who has changed only entries that somebody else has deleted hears that, and gets back what was written. */
+export function requireEntry(before: Attributes, changed: Attributes, patches: readonly Patch[]): void {
+  const isSame = (name: string): boolean => {
+    const [old = [], now] = [before[name], changed[name]];
+    return Array.isArray(old) && Array.isArray(now) && old.every((entry, index) => entry === now[index]);
+  };
+  const isOfEntry = ({ op, _p0 }: Patch): boolean => op === 'UPDATE' && _p0?.matchObject !== undefined;
+  if (patches.length && patches.every(isOfEntry) && Object.keys(changed).every(isSame)) {
+    throw new Refusal(404, 'DELETED');
+  }
 }
 
 /** A copy may hold what others have said about the original: it begins without. Answers whether anything was left out. */

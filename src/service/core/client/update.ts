@@ -34,7 +34,7 @@ import { findBoard, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
 import { forgetWriting, noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
-import { requireOwnEntries } from './own_entries';
+import { requireEntry, requireOwnEntries } from './own_entries';
 import { requireRoomOnBoard } from './board_room';
 import { requireNoRing, requireReferences, requireRoomBelow } from './references';
 
@@ -172,6 +172,7 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): readon
     if ('type' in changed) requireTypeChange(work, present.entity, after.entity);
   } else if (isContent(present) && isContent(after)) {
     requireContentChange(work, present, judged, userId);
+    requireEntry(attributesOf(entity), changed, patches);
     requireMove(work, present, after, userId);
     requireReferences(work, present, after);
     requireNoRing(work, present, after);

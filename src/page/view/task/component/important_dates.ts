@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { createUserDateFromLocalDate, getMomentDateFromUserDate } from '../../../base/date/util';
+import { tellDeletedWhileWriting } from '../../common/lost_words';
 import { drawTool } from '../../common/tool_button';
 import { DateReminders } from '../../widgets/date_reminders';
 import type { DateTimeChoice } from '../../widgets/date_time_choice';
@@ -48,7 +49,11 @@ export class ImportantDates extends TaskField {
 
   protected override template(): TemplateResult {
     const ids = this.context.task.get('importantDates').map(({ _id }) => _id);
-    for (const id of this.getViews('rows').keys()) if (!ids.includes(id)) this.removeView(id, 'rows');
+    for (const [id, row] of this.getViews('rows')) {
+      if (ids.includes(id)) continue;
+      if (row instanceof ImportantDatesListItem) row.handBackNote();
+      this.removeView(id, 'rows');
+    }
     for (const id of ids) {
       if (!this.hasView(id, 'rows')) this.addView(id, new ImportantDatesListItem(this.context, id), 'rows').render();
     }
@@ -121,6 +126,12 @@ class ImportantDatesListItem extends TaskField {
       'reminders',
       new DateReminders({ entityManager, entity: task, type: 'TASK_IMPORTANT_DATE', importantDateId }),
     );
+  }
+
+  /** Somebody else has deleted the date. */
+  handBackNote(): void {
+    const open = [this.#start, this.#end].find(({ isOpen }) => isOpen);
+    if (open) tellDeletedWhileWriting(open.unsavedNote);
   }
 
   protected override template(): TemplateResult | typeof nothing {

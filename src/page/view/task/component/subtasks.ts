@@ -17,6 +17,7 @@ import {
   calculateNextSubtaskListPosition,
   calculateSubtaskListPosition,
 } from '../../../model/list_positions/list_positions';
+import { tellDeletedWhileWriting } from '../../common/lost_words';
 import { drawTool } from '../../common/tool_button';
 import type { Layout, TaskContext } from '../context';
 import { oneLine, TaskField } from './field';
@@ -71,6 +72,7 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
         onEnd: () => this.requestRender(),
       }),
     );
+    context.follow(this, () => this.#leaveDeleted());
     this.listenTo(Events, 'app:closing', () => this.#editing?.editor.submit());
     this.own(() => this.#editing?.editor.submit());
   }
@@ -190,6 +192,22 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
     // Left on the page's body, the focus would give the Delete key to the task.
     (next ?? this.#field).focus();
     this.context.edit(new PatchBuilder().removeByObject('subtasks', { _id }), 'Checklist Item - Delete');
+  }
+
+  /** Somebody else has deleted the item that one is at, or has just written in. */
+  #leaveDeleted(): void {
+    const { task } = this.context;
+    const isGone = (id: string | undefined): boolean => id !== undefined && !task.getSubtask(id);
+    const { id, editor } = this.#editing ?? {};
+    const row = document.activeElement?.closest<HTMLElement>('.checklist-item');
+    const isThere = row && this.#rows.el.contains(row) && isGone(row.dataset['id']);
+    const typed = editor?.input?.value.trim() ?? '';
+    if (isGone(id)) {
+      this.#editing = undefined;
+      editor?.cancel();
+    }
+    if (isThere) this.#field.focus();
+    if (isGone(id)) tellDeletedWhileWriting(typed === editor?.value ? '' : typed);
   }
 
   #findRow(id: string): Element | null {

@@ -20,7 +20,13 @@ import { User } from '../../../model/user';
 import type { ShellEntityManager } from '../../app/contracts';
 import { drawFace } from '../../avatar/face_template';
 import { CommentInputView } from '../../comment/comment_input';
-import { type CommentPlaceholder, mayDeleteComment, removeComment, showWrittenText } from '../../comment/comments';
+import {
+  type CommentPlaceholder,
+  handBackEdit,
+  mayDeleteComment,
+  removeComment,
+  showWrittenText,
+} from '../../comment/comments';
 import { attachEventHandlers } from '../../common/entity_links';
 import { drawTool } from '../../common/tool_button';
 import { openEmojiPicker } from '../../emoji/emoji_picker';
@@ -63,6 +69,8 @@ export class FeedItem extends View<FeedItemEvents> {
   readonly #options: FeedItemOptions;
   readonly #context: TaskContext | undefined;
   #shown: { markup: string; html: string } | undefined;
+  /** As it was when its editor was opened. */
+  #edited: CommentEntry | undefined;
   #isPosted = false;
   #isCoverGone = false;
   #giveFocusBack: (() => void) | undefined;
@@ -74,7 +82,7 @@ export class FeedItem extends View<FeedItemEvents> {
     this.#context = task && TaskContext.of(entityManager, task);
     this.el.className = `chat-comment feed-item ${model.get('type')?.toLowerCase().replaceAll('_', '-') ?? ''}`;
     attachEventHandlers(this.el);
-    this.#context?.follow(this, () => this.requestRender());
+    this.#context?.follow(this, () => this.#onChange());
     this.listenTo(model, 'change', () => this.requestRender());
     this.listenTo(Events, 'taskComment:startEdit', (id) => id === this.#options.model.id && this.#startEditing());
   }
@@ -84,6 +92,14 @@ export class FeedItem extends View<FeedItemEvents> {
     if (model === this.#options.model) return;
     Object.assign(this.#options, { model, placeholder: false });
     this.listenTo(model, 'change', () => this.requestRender());
+    this.requestRender();
+  }
+
+  #onChange(): void {
+    if (this.#edited && !this.#comment) {
+      handBackEdit(this.getView('input'), this.#edited);
+      this.#close('input');
+    }
     this.requestRender();
   }
 
@@ -231,6 +247,7 @@ export class FeedItem extends View<FeedItemEvents> {
     const comment = this.#comment;
     if (!comment || !this.#canEdit(comment) || this.hasView('input')) return;
     this.#giveFocusBack = rememberFocus(this.el);
+    this.#edited = comment;
     const input = new Input({
       entityManager,
       model: task,
@@ -258,6 +275,7 @@ export class FeedItem extends View<FeedItemEvents> {
 
   #close(id: 'input' | 'reply'): void {
     this.#giveFocusBack?.();
+    if (id === 'input') this.#edited = undefined;
     this.removeView(id);
     this.requestRender();
   }

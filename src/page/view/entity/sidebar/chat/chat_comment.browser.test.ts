@@ -68,6 +68,16 @@ test('an edit outlasts a change from elsewhere and writes only a changed text', 
   await expect.poll(() => screen.el.querySelector('.chat-comment-content')?.textContent).toBe('abc');
 });
 
+test('an edit of a comment that somebody else deletes goes back to its writer, line by line', async () => {
+  const { screen, branch } = await start([aComment('a', 'ann')]);
+  Events.trigger('paperComment:startEdit', 'a');
+  await userEvent.keyboard('b{Shift>}{Enter}{/Shift}c');
+  screen.changeElsewhere(branch, { comments: [] });
+  const alert = page.getByRole('alertdialog');
+  await expect.poll(() => alert.element().querySelector('p, .text')?.innerHTML).toContain('ab<br>c');
+  await alert.getByRole('button', { name: 'Ok' }).click();
+});
+
 test('a reaction is given and taken back beside those of others, and the comment deleted after a question', async () => {
   const reactions = [{ addedBy: 'ben', emoji: '🌱', addedAt: '2024-05-02T12:00:00.000Z' }];
   const { branch, views } = await start([aComment('a', 'ann', { reactions })]);

@@ -12,6 +12,7 @@ import type { User } from '../../../../model/user';
 import { drawFace } from '../../../avatar/face_template';
 import {
   editComment,
+  handBackEdit,
   mayDeleteComment,
   mayEditComment,
   removeComment,
@@ -222,7 +223,10 @@ export class ChatComment extends View {
 
   #onChangeComments(): void {
     const stored = this.#findStored();
-    if (!stored && this.#isStored) return this.remove();
+    if (!stored && this.#isStored) {
+      handBackEdit(this.getView('input'), this.comment);
+      return this.remove();
+    }
     this.#isStored = stored !== undefined;
     this.comment = stored ?? this.comment;
     this.requestRender();
