@@ -33,3 +33,15 @@ export function isDrawnPicture(address: string): boolean {
     return protocol === 'https:' && (host.startsWith('*') ? hostname.endsWith(host.slice(1)) : hostname === host);
   });
 }
+
+/**
+ * A picture whose contents stand in its address: text that was copied elsewhere has such ones, and notes of earlier versions. Nobody has
+ * checked how large it is, so it is kept as it is until it has become a file, and never drawn. A drawing (SVG) can hold anything.
+ */
+export const isPictureWithin = (address: string): boolean =>
+  /^data:image\/(?:png|jpeg|gif|webp);base64,/i.test(address);
+
+export function readPictureWithin(address: string): { type: string; base64: string } {
+  const [head = '', base64 = ''] = address.split(',');
+  return { type: head.slice('data:'.length, head.indexOf(';')).toLowerCase(), base64 };
+}

@@ -1,7 +1,7 @@
 import createPurifier, { type DOMPurify } from 'dompurify';
 import { boundedHtml } from '../../../shared/bounded_html';
 import { withoutSurplusSigns } from '../../../shared/joining_signs';
-import { isDrawnPicture } from '../../../shared/pictures';
+import { isDrawnPicture, isPictureWithin } from '../../../shared/pictures';
 import { isWebAddress } from './web_address';
 
 /** What written text is made of; nothing that loads, runs, submits or covers the screen. */
@@ -30,10 +30,16 @@ const styles = new Set([
 ]);
 
 let purifier: DOMPurify | undefined;
+let notesPurifier: DOMPurify | undefined;
 
 /** The one way for HTML from outside into the page. Links lead to the web and to e-mail only; others become their text. */
-export function sanitizeHtml(html: string): string {
-  purifier ??= makePurifier();
+export const sanitizeHtml = (html: string): string => clean(html, (purifier ??= makePurifier(isDrawnPicture)));
+
+/** For the editor of notes, which draws no pictures that nobody has checked, but loses none either. It is not for the page itself. */
+export const sanitizeNotes = (html: string): string =>
+  clean(html, (notesPurifier ??= makePurifier((address) => isDrawnPicture(address) || isPictureWithin(address))));
+
+function clean(html: string, purifier: DOMPurify): string {
   const safe = purifier.sanitize(withoutPageParts(withoutHandlers(boundedHtml(html))), {
     ALLOWED_TAGS: tags.split(' '),
     ALLOWED_ATTR: attributes.split(' '),
@@ -65,13 +71,13 @@ function withoutPageParts(html: string): string {
   return template.innerHTML;
 }
 
-function makePurifier(): DOMPurify {
+function makePurifier(keepsPicture: (address: string) => boolean): DOMPurify {
   const made = createPurifier(window);
   made.addHook('afterSanitizeAttributes', (element) => {
     keepStyles(element);
     // Other classes make controls of this program, which act on a click.
     if (element.className !== 'emoji') element.removeAttribute('class');
-    if (element.tagName === 'IMG') linkOutsidePicture(element);
+    if (element.tagName === 'IMG' && !keepsPicture(element.getAttribute('src') ?? '')) linkOutsidePicture(element);
     if (element.tagName !== 'A') return;
     if (!element.hasAttribute('href')) {
       // In one piece, so that the purifier comes to them next; a call can't name a hundred thousand.
@@ -93,7 +99,6 @@ function leadOutside(link: Element): void {
 /** The page draws no pictures of other places; people open them there. */
 function linkOutsidePicture(picture: Element): void {
   const address = picture.getAttribute('src') ?? '';
-  if (isDrawnPicture(address)) return;
   const words = picture.getAttribute('alt') ?? '';
   if (!isWebAddress(address)) {
     picture.replaceWith(words);

@@ -1,7 +1,9 @@
 import { DOMParser as Reader, DOMSerializer, type MarkSpec, type Node, type NodeSpec, Schema } from 'prosemirror-model';
 import { bulletList, listItem, orderedList } from 'prosemirror-schema-list';
 import { boundedHtml } from '../../../shared/bounded_html';
-import { sanitizeHtml } from '../../base/text/sanitize';
+import { i18n } from '../../../shared/i18n/current';
+import { showToast } from '../../base/overlay/toast';
+import { sanitizeNotes } from '../../base/text/sanitize';
 
 /** A paragraph or heading keeps the alignment that it came with. */
 const textBlock = (tags: readonly string[]): NodeSpec => ({
@@ -114,7 +116,7 @@ export const notesSchema = new Schema({
 
 function safeContentOf(markup: string): DocumentFragment {
   const template = document.createElement('template');
-  template.innerHTML = sanitizeHtml(markup);
+  template.innerHTML = sanitizeNotes(markup);
   return template.content;
 }
 
@@ -136,8 +138,15 @@ export function writeNotes(doc: Node): string {
   return boundedHtml(holder.innerHTML);
 }
 
+export const tellLostPictures = (): void =>
+  showToast(i18n.getSingular('Some pictures did not come along. Please copy them one by one, or add them as files.'));
+
+/** On the disk or in the memory of the program that they were copied from, or drawings. */
+const lostPicture = /<img\b[^<>]*?\ssrc\s*=\s*["']?(?:file|blob|cid|data:image\/svg)/i;
+
 /** What is pasted keeps its structure, and takes on the colours and fonts of the notes. */
 export function cleanPasted(markup: string): string {
+  if (lostPicture.test(markup)) tellLostPictures();
   // Rows that are copied out of a table may come without it, and would lose their cells.
   const isOfTable = /^(?:\s|<meta[^>]*>)*<(?:t[rdh]|tbody|thead|tfoot)\b/i.test(markup);
   const content = safeContentOf(isOfTable ? `<table>${markup}</table>` : markup);

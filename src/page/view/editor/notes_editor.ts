@@ -15,10 +15,12 @@ import {
   wrappingInputRule,
 } from 'prosemirror-inputrules';
 import { keymap } from 'prosemirror-keymap';
-import type { NodeType } from 'prosemirror-model';
+import type { Node, NodeType } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapRangeInList } from 'prosemirror-schema-list';
 import { type Command, type EditorState, Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
+import { i18n } from '../../../shared/i18n/current';
+import { isPictureWithin, readPictureWithin } from '../../../shared/pictures';
 import { limits } from '../../../shared/protocol/limits';
 import { webAddressOf } from '../../base/text/web_address';
 import { type EditorOptions, TextEditor } from './core';
@@ -118,6 +120,59 @@ const places: Plugin<DecorationSet> = new Plugin({
   props: { decorations: (state) => places.getState(state) },
 });
 
+const picturesWithin = (doc: Node): { at: number; node: Node }[] => {
+  const found: { at: number; node: Node }[] = [];
+  doc.descendants((node, at) => {
+    if (node.type === nodes.picture && isPictureWithin(node.attrs['src'])) found.push({ at, node });
+  });
+  return found;
+};
+
+/** Pictures that are pasted with their contents give way to places: they come back as files. Those of older notes stay. */
+const pastedPictures = new Plugin({
+  appendTransaction: (transactions, before, { doc, tr }) => {
+    if (!transactions.some((one) => one.getMeta('uiEvent') === 'paste' || one.getMeta('uiEvent') === 'drop'))
+      return null;
+    const known = new Set(picturesWithin(before.doc).map(({ node }) => node.attrs['src']));
+    const add = picturesWithin(doc)
+      .filter(({ node }) => !known.has(node.attrs['src']))
+      .map(({ at, node }) => {
+        const from = tr.mapping.map(at);
+        tr.delete(from, from + node.nodeSize);
+        return { from, address: node.attrs['src'] };
+      });
+    return add.length ? tr.setMeta(places, { add: add.map(({ from, address }) => placeAt(from, address)) }) : null;
+  },
+});
+
+const placeAt = (from: number, address?: string): Decoration => {
+  const spinner = Object.assign(document.createElement('span'), { className: 'spinner small' });
+  return Decoration.widget(from, spinner, { spinner, address, side: -1 });
+};
+
+function fileOf(address: string): File | undefined {
+  const { type, base64 } = readPictureWithin(address);
+  try {
+    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+    return new File([bytes], `image.${type.slice('image/'.length)}`, { type });
+  } catch {
+    return undefined;
+  }
+}
+
+/** One that nobody has checked yet shows its words only. */
+function drawPicture({ attrs: { src, alt, width } }: Node): { dom: HTMLElement } {
+  const dom = document.createElement('img');
+  dom.alt = alt ?? '';
+  if (width !== null) dom.setAttribute('width', width);
+  if (isPictureWithin(src)) dom.alt ||= i18n.getSingular('Image');
+  else dom.src = src;
+  return { dom };
+}
+
+/** Puts a picture at a place that is held for it; without one the place is given up. */
+export type FillPlace = (picture?: { src: string; alt: string }) => void;
+
 /** A click opens a link here as elsewhere, unless it ended a selection. */
 function openLink(event: MouseEvent): void {
   const link = event.target instanceof Element ? event.target.closest('a') : null;
@@ -128,10 +183,12 @@ function openLink(event: MouseEvent): void {
 
 /** Rich notes: HTML with headings, lists, links and pictures. */
 export class NotesEditor extends TextEditor {
+  readonly #taken = new Set<unknown>();
+
   constructor(options: EditorOptions & { html: string }) {
     const { plugin, takeKey } = new Suggestions([emojiSuggestions]);
-    const plugins = [plugin, places, inputRules({ rules }), keymap(keys), ...gaps(nodes.table)];
-    const props = { transformPastedHTML: cleanPasted };
+    const plugins = [plugin, places, pastedPictures, inputRules({ rules }), keymap(keys), ...gaps(nodes.table)];
+    const props = { transformPastedHTML: cleanPasted, nodeViews: { picture: drawPicture } };
     super(
       { doc: readNotes(options.html), className: 'notes-editor', plugins, props, takeKey, write: writeNotes },
       { ...options, maxLength: limits.text },
@@ -177,18 +234,30 @@ export class NotesEditor extends TextEditor {
     this.view.dispatch(tr);
   }
 
-  /** Marks the caret's place for a picture. Answers how to put it there, or to give the place up. */
-  holdPlace(): (picture?: { src: string; alt: string }) => void {
-    const spinner = Object.assign(document.createElement('span'), { className: 'spinner small' });
-    const place = Decoration.widget(this.view.state.selection.from, spinner, { spinner, side: -1 });
+  /** Marks the caret's place for a picture. */
+  holdPlace(): FillPlace {
+    const place = placeAt(this.view.state.selection.from);
     this.view.dispatch(this.view.state.tr.setMeta(places, { add: [place] }));
-    return (picture) => {
-      const { state } = this.view;
-      const remove = places.getState(state)?.find(undefined, undefined, (spec) => spec.spinner === spinner) ?? [];
-      const at = remove[0]?.from ?? state.selection.from;
-      const tr = state.tr.setMeta(places, { remove });
-      this.view.dispatch(picture ? tr.replaceRangeWith(at, at, nodes.picture.create(picture)) : tr);
-    };
+    return (picture) => this.#fill(place.spec['spinner'], picture);
+  }
+
+  /** The pictures that came with pasted text since the last time, each with its place. One that can't be read has no file. */
+  takePasted(): { file: File | undefined; fill: FillPlace }[] {
+    const isNew = ({ address, spinner }: Record<string, unknown>): boolean =>
+      address !== undefined && !this.#taken.has(spinner);
+    const found = places.getState(this.view.state)?.find(undefined, undefined, isNew) ?? [];
+    return found.map(({ spec: { address, spinner } }) => {
+      this.#taken.add(spinner);
+      return { file: fileOf(address), fill: (picture) => this.#fill(spinner, picture) };
+    });
+  }
+
+  #fill(spinner: unknown, picture: Parameters<FillPlace>[0]): void {
+    const { state } = this.view;
+    const remove = places.getState(state)?.find(undefined, undefined, (spec) => spec['spinner'] === spinner) ?? [];
+    const at = remove[0]?.from ?? state.selection.from;
+    const tr = state.tr.setMeta(places, { remove });
+    this.view.dispatch(picture ? tr.replaceRangeWith(at, at, nodes.picture.create(picture)) : tr);
   }
 
   #linkAtCaret(): { from: number; to: number; href: string } | undefined {

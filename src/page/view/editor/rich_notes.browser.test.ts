@@ -190,6 +190,36 @@ test('a picture stands where it was pasted, also when the notes have closed mean
   expect(task.get('attachments').map(({ type }) => type)).toEqual(['RICH_NOTES', 'RICH_NOTES']);
 });
 
+const addressOf = async (picture: File): Promise<string> => {
+  const bytes = new Uint8Array(await picture.arrayBuffer());
+  return `data:image/png;base64,${btoa(String.fromCodePoint(...bytes))}`;
+};
+
+test('pictures within pasted text become files where they stand, and what cannot be kept is told', async () => {
+  const { screen, task, notes } = await openNotes({ richNotes: '<p>a</p>' });
+  const nextUpload = holdUploads(screen);
+  const drawing = '<img src="data:image/svg+xml;base64,PHN2Zz48L3N2Zz4=">';
+  const markup = `<p>Sow <img src="${await addressOf(await aPicture())}">in ${drawing}March</p>`;
+  paste(notes.editor.el, [], { 'text/html': markup, 'text/plain': 'Sow in March' });
+  await expect.element(page.getByText('Some pictures did not come along.')).toBeVisible();
+  notes.save();
+  expect(task.get('richNotes')).toBe('<p>aSow in March</p>');
+  (await nextUpload()).end();
+  await expect
+    .poll(() => notes.editor.getHtml())
+    .toBe('<p>aSow <img src="https://files.test/1" alt="image.png">in March</p>');
+  expect(task.get('attachments')).toMatchObject([{ type: 'RICH_NOTES', filename: 'image.png' }]);
+});
+
+test('a picture that notes of an earlier version hold stays in them while one writes, and is not drawn unchecked', async () => {
+  const picture = `<img src="${await addressOf(await aPicture())}" alt="Shed">`;
+  const { task, notes } = await openNotes({ richNotes: `<p>a${picture}</p>` });
+  expect(notes.editor.el.querySelector('img[alt=Shed]')?.getAttribute('src')).toBeNull();
+  await userEvent.keyboard('b');
+  notes.save();
+  expect(task.get('richNotes')).toBe(`<p>a${picture}b</p>`);
+});
+
 test('without the right the notes can only be read, and copied', async () => {
   const screen = await startScreen();
   const task = screen.aTask({

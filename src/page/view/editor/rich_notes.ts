@@ -19,7 +19,8 @@ import { editItem, followItem, followRights, type Item, mayUpdate } from '../ent
 import { drawWriters, Writers } from '../entity/writers';
 import { mayOnTask } from '../list/task_rights';
 import { askForLink } from './link_prompt';
-import { NotesEditor, type NotesTool } from './notes_editor';
+import { tellLostPictures } from './notes_document';
+import { type FillPlace, NotesEditor, type NotesTool } from './notes_editor';
 
 export interface RichNotesOptions {
   entityManager: UploadStore;
@@ -68,6 +69,7 @@ export class RichNotes extends View {
         this.#writers.begin();
         this.#isUnsaved = true;
         this.#saveSoon();
+        this.#storePasted();
       },
       onSelect: () => this.requestRender(),
       onFocus: () => Events.trigger('input:focus:change', true),
@@ -117,12 +119,15 @@ export class RichNotes extends View {
   /** Each stands where the caret is now, once it has been stored. */
   addPictures(files: readonly File[]): void {
     if (!this.#mayAttach) return;
-    const { entityManager, model: entity } = this.#options;
     const pictures = files.filter(isFileImage);
     if (pictures.length < files.length) Alert.warn(i18n.getSingular('Please select an image to continue'));
+    this.#store(pictures.map((file) => ({ file, fill: this.editor.holdPlace() })));
+  }
+
+  #store(pictures: readonly { file: File; fill: FillPlace }[]): void {
+    const { entityManager, model: entity } = this.#options;
     const uploader = new UploadAttachments({ entityManager, entity, showProgress: () => {} });
-    for (const file of pictures) {
-      const fill = this.editor.holdPlace();
+    for (const { file, fill } of pictures) {
       uploader.upload({ file, attachmentType: 'RICH_NOTES', publicUpload: true }, (_error, stored) => {
         if (!this.isRemoved) fill(stored && { src: stored.url, alt: stored.filename });
         else if (stored) {
@@ -131,6 +136,17 @@ export class RichNotes extends View {
         }
       });
     }
+  }
+
+  /** Pictures within pasted text become files like those that are pasted alone. */
+  #storePasted(): void {
+    const pasted = this.editor.takePasted();
+    if (!pasted.length) return;
+    const kept = pasted.flatMap(({ file, fill }) => (file && this.#mayAttach ? [{ file, fill }] : []));
+    this.#store(kept);
+    if (kept.length === pasted.length) return;
+    tellLostPictures();
+    for (const { file, fill } of pasted) if (!file || !this.#mayAttach) fill();
   }
 
   protected override template(): TemplateResult {
