@@ -8,6 +8,7 @@ import type { ServiceReport } from '../shared/service_report';
 import { helpText, parseServiceLine, type ServiceLine } from './command_line';
 import { Core, keptDays } from './core/core';
 import { endAbandonedJobs } from './exports/jobs';
+import { FileStore } from './files/file_store';
 import { createService } from './http/server';
 import { setPassword } from './set_password';
 import { openDataFolder } from './storage/data_folder';
@@ -42,7 +43,7 @@ async function start(line: ServiceLine): Promise<void> {
     const endWithParent = (): void => end();
     process.stdin.on('end', endWithParent).on('error', endWithParent).resume();
   }
-  const upgrading = upgradeData(core);
+  const upgrading = upgradeData(core, undefined, new FileStore(core, absolute(folder.uploads)));
   for (let portions = 1; !upgrading.next().done; portions++) {
     if (line.hasParent) tell({ isUpgrading: true });
     else if (portions === 1) console.log('Carrying over the data of an earlier version …');

@@ -8,6 +8,7 @@ import { projectDefaults } from '../shared/protocol/fields/project';
 import type { PermissionMap } from '../shared/protocol/permissions';
 import type { Right } from '../shared/protocol/rights';
 import { Core } from './core/core';
+import { FileStore } from './files/file_store';
 import { SqliteStorage } from './storage/sqlite_storage';
 import { ann, bob, service } from './test_people';
 import { type Json, list, set } from './test_service';
@@ -85,6 +86,21 @@ test('a deleted folder stands in no other, also where an earlier version left it
   service.core.change(ann, (work) => work.update('FOLDER', parentId, [set('documents', documents)]));
   Array.from(upgradeData(service.core));
   expect(await inParent()).toMatchObject({ documents: [] });
+});
+
+test('pictures within the notes of an earlier version become files, and drawings and words stay as they are', async () => {
+  const content = Buffer.from('\x89PNG and more', 'latin1');
+  const picture = `data:image/png;base64,${content.toString('base64')}`;
+  const [drawing, words] = ['<img src="data:image/svg+xml,a">', `&lt;img src="${picture}"&gt;`];
+  const notes = (address: string): string => `<p>a<img alt="b" src="${address}">c${drawing}${words}</p>`;
+  const id = await ann.createTask({ richNotes: notes(picture) });
+  Array.from(upgradeData(service.core, undefined, new FileStore(service.core, service.uploads)));
+  const task = service.core.work(ann).find('TASK', id);
+  const [attachment] = task?.attachments ?? [];
+  expect(attachment).toMatchObject({ type: 'RICH_NOTES', addedBy: ann.userId, filesize: content.length });
+  expect(task?.richNotes).toBe(notes(attachment?.url ?? ''));
+  const answer = await fetch(`${service.url}${new URL(attachment?.url ?? '').pathname}`);
+  expect([answer.headers.get('content-type'), Buffer.from(await answer.arrayBuffer())]).toEqual(['image/png', content]);
 });
 
 test('a history of an earlier version names only people, and keeps the marks by which the others are shown', async () => {

@@ -8,6 +8,8 @@ import { tidy } from './core/rules/folder';
 import { showLost } from './core/rules/trees';
 import type { Work } from './core/work';
 import { wordsOfStored } from './core/words';
+import type { FileStore } from './files/file_store';
+import { storePicturesInNotes } from './files/pictures_in_notes';
 import type { Account } from './http/accounts';
 import { addProductTemplate } from './templates/product_templates';
 
@@ -19,7 +21,7 @@ type Step = (work: Work) => boolean;
  * with a name of its own: that visits each entity of a kind once, deleted ones too, and remembers how far it has come.
  * Any other step is asked again at each start, and has to find in the data what it has done.
  */
-const steps: readonly Step[] = [
+const stepsWith = (files: FileStore | undefined): Step[] => [
   throughAll('words', ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'], ({ storage }, id) => {
     const stored = storage.readEntity(id);
     const words = stored && wordsOfStored(stored);
@@ -56,6 +58,13 @@ const steps: readonly Step[] = [
     const item = work.find('TASK_FEED_ITEM', id);
     if (item) hideNames(work, item);
   }),
+  ...(files
+    ? [
+        throughAll('pictures-in-notes', ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'], (work, id) =>
+          storePicturesInNotes(work, files, id),
+        ),
+      ]
+    : []),
 ];
 
 const partSize = 100;
@@ -78,8 +87,8 @@ function throughAll(name: string, kinds: readonly EntityKind[], visit: (work: Wo
  * Brings the data up to this version, in portions that stay done: a start that is broken off goes on where it was.
  * Stops after each portion with more to come. Clients that hold everything already learn of it by their messages.
  */
-export function* upgradeData(core: Core, portionMs = 1000): Generator<void, void> {
-  const left = [...steps];
+export function* upgradeData(core: Core, portionMs = 1000, files?: FileStore): Generator<void, void> {
+  const left = stepsWith(files);
   for (;;) {
     core.change({ userId: '' }, (work) => {
       const end = performance.now() + portionMs;

@@ -1,5 +1,13 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import { createReadStream, createWriteStream, mkdirSync, type ReadStream, renameSync, rmSync } from 'node:fs';
+import {
+  createReadStream,
+  createWriteStream,
+  mkdirSync,
+  type ReadStream,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
@@ -85,9 +93,19 @@ export class FileStore {
   async store(userId: string, name: string, contentType: string, content: Uint8Array): Promise<string> {
     const fileId = this.#core.environment.newId();
     await writeFile(this.#pathOf(fileId), content, { mode: 0o600, flush: true });
-    const file: StoredFile = { userId, name, size: content.length, contentType, isPublic: false };
+    return this.#note(fileId, { userId, name, size: content.length, contentType, isPublic: false });
+  }
+
+  /** The same for the upgrade, which lets nobody in between. */
+  storeNow(file: Omit<StoredFile, 'size'>, content: Uint8Array): string {
+    const fileId = this.#core.environment.newId();
+    writeFileSync(this.#pathOf(fileId), content, { mode: 0o600, flush: true });
+    return this.#note(fileId, { ...file, size: content.length });
+  }
+
+  #note(fileId: string, file: StoredFile): string {
     this.#core.storage.writeRecord('file', fileId, JSON.stringify(file));
-    return this.addressOf(fileId, name);
+    return this.addressOf(fileId, file.name);
   }
 
   find(fileId: string): StoredFile | undefined {
