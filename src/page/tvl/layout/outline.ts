@@ -21,6 +21,15 @@ export class Outline {
     }
   }
 
+  /** The same for a branch that has moved to `x`, so many columns further on. */
+  moved(columns: number, x: number): Outline {
+    const outline = new Outline(x);
+    outline.#first = this.#first + columns;
+    outline.#tops = this.#tops;
+    outline.#bottoms = this.#bottoms;
+    return outline;
+  }
+
   /** How far down the other one must stand to lie wholly under this one; minus infinity when they share no column. */
   clearance(lower: Outline): number {
     const offset = lower.#first - this.#first;

@@ -24,6 +24,8 @@ const [twigSpacing, boughSpacing] = [20, 34];
 /** What an organic branch is longer than its text or its box. */
 const organicSpacing = 75;
 const emptyLabelWidth = 100;
+/** From the end of a steep line to its text. */
+const nameInset = 30;
 /** Not further than this from the height of its parent, a branch lies in the way of the lines above and below it. */
 const levelHeight = 10;
 const [usualHeight, mostExcessHeight] = [42, 200];
@@ -155,16 +157,53 @@ function spread(node: LayoutTreeNode, isRebuilt: boolean): void {
   if (!children.length) return;
   for (const side of bySide(children, (child) => child.right)) {
     if (!isRebuilt) side.sort((a, b) => a.dy - b.dy);
-    const outlines = outlinesOf(side);
-    const heights = isRebuilt
-      ? stack(outlines, hasSubtrees(side) || !node.parent ? boughSpacing : twigSpacing)
-      : stack(
-          outlines,
-          collisionPad,
-          side.map(({ dy }) => dy),
-        );
-    settleChildren(outline, side, outlines, heights);
+    const given = isRebuilt ? undefined : side.map(({ dy }) => dy);
+    const gap = given ? collisionPad : hasSubtrees(side) || !node.parent ? boughSpacing : twigSpacing;
+    let heights = stack(outlinesOf(side), gap, given);
+    if (moveBoxesOut(side, heights, isRebuilt)) heights = stack(outlinesOf(side), gap, given);
+    settleChildren(outline, side, outlinesOf(side), heights);
   }
+}
+
+/**
+ * The line to the next sibling further up or down is still on its way out beside a box: the box moves on until it covers nothing of the
+ * name there, and in a rebuilt map nothing of the line. Answers whether one had to.
+ */
+function moveBoxesOut(side: readonly LayoutTreeNode[], heights: readonly number[], isRebuilt: boolean): boolean {
+  let hasMoved = false;
+  for (const [index, box] of side.entries()) {
+    if (box.organic || !box.outline) continue;
+    const y = heights[index] ?? 0;
+    const isCovering = (at: number): boolean => {
+      const [sibling, end = 0] = [side[at], heights[at]];
+      return sibling !== undefined && Math.abs(end) > Math.abs(y) && covers(box, y, sibling, end, isRebuilt);
+    };
+    let strips = 0;
+    for (; strips < mostStrips && (isCovering(index - 1) || isCovering(index + 1)); strips++) {
+      box.dx += Math.sign(box.dx) * stripWidth;
+    }
+    if (!strips) continue;
+    const outwards = Math.sign(box.dx) * strips;
+    box.outline = box.outline.moved(outwards, box.outline.x + outwards * stripWidth);
+    hasMoved = true;
+  }
+  return hasMoved;
+}
+
+/** Whether the box at this height lies on the name of a sibling whose line ends at the other height, or on the line itself. */
+function covers(box: LayoutTreeNode, y: number, sibling: LayoutTreeNode, end: number, countsLine: boolean): boolean {
+  const { organic, label, dx, width, parent } = sibling;
+  const length = Math.abs(dx) - (organic ? 0 : width);
+  const inner = Math.abs(box.dx) - box.width;
+  const isClear = (from: number, above: number): boolean => {
+    const part = Math.min(1, Math.max(inner, from) / length);
+    // The lines of the central idea rise slowly at first, all others at once.
+    const at = end * (parent?.parent ? 1 - (1 - part) ** 3 : part * part * (3 - 2 * part));
+    const reach = box.height / 2 + 2 * collisionPad;
+    return inner >= length || Math.abs(box.dx) < from || at - above > y + reach || at < y - reach;
+  };
+  const hasName = organic && label.width > 0;
+  return (hasName && !isClear(length - nameInset - label.width, label.height)) || (countsLine && !isClear(0, 0));
 }
 
 /** A branch counts as level at the height of its end, but for its first part, where siblings cannot help meeting. */

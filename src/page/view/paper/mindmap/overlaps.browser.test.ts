@@ -59,6 +59,25 @@ test.each(['PARTIAL', 'FULL'] as const)(
   },
 );
 
+test.each([
+  ['box', 170, {}],
+  ['box on the left', -170, {}],
+  ['box by its long text', 170, { boxShape: null, text: 'many words '.repeat(9) }],
+])('a branch that becomes a %s covers no name beside it', async (_, x, given) => {
+  const { map, screen, idea, add } = await openMap({ themeId: 'organic' });
+  const parent = add(idea, 'To pack', at(1.7 * x, 0));
+  const names = ['Passport', 'Tickets', 'Toothbrush', 'Socks', 'Sunscreen', 'Camera', 'Books'];
+  const twigs = names.map((name, index) => add(parent, name, at(x, 50 * index - 100)));
+  for (const each of [1, 4]) {
+    const [item = idea, ...others] = [...twigs.splice(each, 1), ...twigs];
+    screen.changeElsewhere(item, { boxShape: 'rounded', ...given });
+    map.runLayout({ animate: false });
+    const box = map.layout.getBoundsForNode(nodeOf(map, item));
+    const points = others.flatMap((other) => labelPointsOf(nodeOf(map, other)));
+    expect(points.filter((point) => box.contains(point.x, point.y))).toEqual([]);
+  }
+});
+
 test.each([300, -300])('a picture without a place stands clear of the label on a falling line (%i)', async (dx) => {
   const { map, idea, add } = await openMap({ themeId: 'organic' });
   const coverImage = { largeUrl: widePicture, smallUrl: null, width: 150, height: 80 };
