@@ -10,6 +10,7 @@ declare module 'vitest/internal/browser' {
 /** The real mouse of the browser, for tests: synthetic events can't be captured. Places are in the test's own window. */
 export class TestMouse {
   hasCtrl = false;
+  hasShift = false;
   #at: Point = { x: 0, y: 0 };
 
   async hover(at: Point | Element): Promise<void> {
@@ -56,7 +57,7 @@ export class TestMouse {
     const x = frame.left + (at.x * frame.width) / innerWidth;
     const y = frame.top + (at.y * frame.height) / innerHeight;
     const button = type === 'mouseMoved' ? 'none' : 'left';
-    const modifiers = this.hasCtrl ? 2 : 0;
+    const modifiers = (this.hasCtrl ? 2 : 0) + (this.hasShift ? 8 : 0);
     await cdp().send('Input.dispatchMouseEvent', { type, x, y, button, buttons, modifiers, clickCount: 1 });
   }
 }

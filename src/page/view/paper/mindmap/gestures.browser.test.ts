@@ -212,13 +212,14 @@ test('a relationship is selected by a click on its middle, where it is also bent
 
 test('with Shift, a click on the words of an organic branch selects it too, and one on its line bends it', async () => {
   const { map, select, permit, shelves } = await openGarden({ themeId: 'organic' });
+  const shiftMouse = new TestMouse();
+  shiftMouse.hasShift = true;
   select(permit);
-  await userEvent.click(find(`#edge-svg-${shelves.id} text`), { modifiers: ['Shift'] });
+  const { x, y, width, height } = find<SVGTextElement>(`#edge-svg-${shelves.id} text`).getExtentOfChar(2);
+  await shiftMouse.click(map.scroller.toClient({ x: x + width / 2, y: y + height / 2 }));
   expect([map.getSelectionModels(), shelves.get('controlPoints')]).toEqual([[permit, shelves], null]);
   const path = find<SVGPathElement>(`#edge-${shelves.id}`);
-  const { x, y } = map.scroller.toClient(path.getPointAtLength(path.getTotalLength() / 4));
-  const { left, top } = map.scroller.el.getBoundingClientRect();
-  await userEvent.click(map.scroller.el, { modifiers: ['Shift'], position: { x: x - left, y: y - top + 1 } });
+  await shiftMouse.click(map.scroller.toClient(path.getPointAtLength(path.getTotalLength() / 4)));
   expect([map.getSelectionModels(), shelves.get('controlPoints')]).toEqual([[permit, shelves], expect.any(Array)]);
 });
 
