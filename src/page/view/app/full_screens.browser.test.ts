@@ -4,6 +4,7 @@ import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
 import { GroupCanvas } from '../graphics/group_canvas';
 import { hammer } from '../paper/edit/test_editing';
+import { outlinesDrawn } from '../paper_item/category_worker';
 import { toursSeen } from '../project/test_board';
 import { MapScreen, maps } from './map_screen';
 import { crosses, type Line, linesIn, touch, type Writing, writingsIn } from './test_legible';
@@ -57,8 +58,7 @@ const garden: Readonly<Record<string, readonly string[]>> = {
   'Bee hotel': ['Drill the holes', 'Reed'],
 };
 
-/** Types main ideas and what stands below each of them, so that the program places them. */
-async function typeMap(themeId: StyleId, outline = garden): Promise<Picture> {
+async function openMap(themeId: StyleId) {
   const screen = await startScreen();
   const { entityManager } = screen;
   const { paper, idea } = screen.aMap({ themeId, layoutType: themeId === 'organic' ? 'PARTIAL' : 'FULL' });
@@ -66,6 +66,12 @@ async function typeMap(themeId: StyleId, outline = garden): Promise<Picture> {
   const shown = screen.show(new MapScreen({ model: paper, entityManager, typeId: paper.id, options: {} }));
   const map = shown.content;
   await vi.waitUntil(() => map.modelLoaded);
+  return { screen, shown, map, paper, idea };
+}
+
+/** Types main ideas and what stands below each of them, so that the program places them. */
+async function typeMap(themeId: StyleId, outline = garden): Promise<Picture> {
+  const { shown, map, paper, idea } = await openMap(themeId);
   const items = (): readonly PaperItem[] => map.paperItems.filterByPaperId(paper.id).models;
   const find = (name: string) => vi.waitUntil(() => items().find((item) => item.getText() === name));
   const type = async (parent: PaperItem, children: readonly string[]): Promise<void> => {
@@ -76,14 +82,40 @@ async function typeMap(themeId: StyleId, outline = garden): Promise<Picture> {
   };
   await type(idea, Object.keys(outline));
   for (const [name, children] of Object.entries(outline)) if (children.length) await type(await find(name), children);
+  return readMap(map);
+}
 
+/** Names that are wider than what they stand over, with room beside them or without. */
+async function openCategories(themeId: StyleId): Promise<Picture> {
+  const { screen, map, paper, idea } = await openMap(themeId);
+  const add = (parent: PaperItem, text: string, y: number) =>
+    screen.aBranch(parent, text, { _id: text, relative: { x: 220, y } });
+  const name = (text: string, ...members: PaperItem[]): void => {
+    const categoryMembers = members.map(({ id }) => id);
+    screen.put('PAPER_ITEM', { _id: text, type: 'category', paperId: paper.id, text, categoryMembers });
+  };
+  const [wood, tools, oil] = [add(idea, 'Wood', -160), add(idea, 'Tools', 0), add(idea, 'Oil', 160)];
+  const saw = add(tools, 'Saw', 0);
+  for (const [index, text] of ['Larch', 'Oak', 'Ash'].entries()) add(wood, text, (index - 1) * 60);
+  name('All that the hardware store can bring to the garden', wood);
+  name('What we borrow from the neighbours in Elm Street', tools);
+  name('To be given back before the winter comes, if we can', saw);
+  name('Keep away from the children and the hedgehogs', oil);
+  await vi.waitUntil(() => map.getBoundsForModel(oil));
+  return readMap(map);
+}
+
+async function readMap(map: MapScreen['content']): Promise<Picture> {
+  const items = map.paperItems.filterByPaperId(map.model.id).models;
   map.drawForExport(undefined);
-  const nameEl = '.edge-svg text, .header-text-container, .radial-segment-group .text';
+  await outlinesDrawn();
+  const nameEl = '.edge-svg text, .header-text-container, .radial-segment-group .text, .category-heading';
   const ownersOf = (el: Element) => {
     const id = el.closest<HTMLElement>('[data-item-id]')?.dataset['itemId'];
     return el.matches('path') ? [id, map.paperItems.get(id ?? '')?.get('parentId') ?? undefined] : [id];
   };
-  const names = new Map(items().map((item) => [item.id, item.getText()]));
+  const names = new Map(items.map((item) => [item.id, item.getText()]));
+  map.scroller.fit(false);
   const writings = await whenStill(() => writingsIn(map.el, nameEl));
   return { writings, lines: linesIn(map.el, '.edge-svg-path'), ownersOf, names, nameEl };
 }
@@ -163,6 +195,8 @@ test.each<[what: string, open: () => Promise<Picture>, limits: Limits]>([
   ['a line map', () => typeMap('line'), {}],
   ['a gradient map', () => typeMap('descendingColour'), {}],
   ['a capture map', () => typeMap('capture'), {}],
+  ['a map of boxes with categories', () => openCategories('box'), { cut: 2 }],
+  ['an organic map with categories', () => openCategories('organic'), { cut: 2 }],
   ['an organic map', () => typeMap('organic'), { touching: 11, crossed: 13 }],
   ['a radial map', () => typeMap('radial'), {}],
 ])('%s can be read when it is full', async (_what, open, limits) => {

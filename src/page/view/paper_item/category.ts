@@ -9,7 +9,7 @@ import { defaultFontSize, fontFamilyOf } from '../../tvl/layout/label';
 import type { LayoutTreeNode } from '../../tvl/layout/tree_node';
 import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
 import type { MindMap } from '../paper/mindmap';
-import { boundsOfBoxes, hullOf, outlineRequestFor, partitionNodes } from './category_geometry';
+import { boundsOfBoxes, freeSpanAt, hullOf, outlineRequestFor, partitionNodes } from './category_geometry';
 import { requestOutline } from './category_worker';
 import { plainColour } from './colours';
 import { showEmojiOf, withEmojiGaps } from './emoji_in_text';
@@ -20,11 +20,11 @@ import { svgElement } from './svg';
 interface Outline {
   path: string | null;
   bounds: Rectangle;
-  /** Where the name stands: its start, or with `isCentred` its middle. */
+  /** Where the name stands, and how much room it has there for sure: its start, or with `isCentred` its middle. */
   heading: Point & { room: number; isCentred: boolean };
 }
 
-const [headingLift, leastHeadingRoom] = [7, 120];
+const [headingLift, leastHeadingRoom, mostHeadingRoom] = [7, 120, 600];
 /** How far the outline may lie from the boxes of the members: their lines and pictures are inside it. */
 const overhang = 400;
 
@@ -49,22 +49,33 @@ async function boxOutlineOf(partition: readonly LayoutTreeNode[]): Promise<Outli
   return { bounds, heading, path: await requestOutline(outlineRequestFor(partition)) };
 }
 
+/** The other categories of the map. */
+interface Neighbours {
+  /** What its names must leave free. */
+  inTheWayOf(view: CategoryView): Rectangle[];
+  /** The outlines of one have changed. */
+  follow(): void;
+}
+
 /** One outline with the category's name around each group of its members. It listens to nothing: its map draws it. */
 export class CategoryView {
   readonly el: SVGGElement;
   readonly #marks: LooseMarks;
   #outlines: readonly Outline[] = [];
   /** Where its name stands, which may reach beyond an outline. */
-  #names: readonly Rectangle[] = [];
+  names: readonly Rectangle[] = [];
   /** Of the members, when their outlines were last asked for. */
   #places = '';
   #isWaiting = false;
   #look = '';
   #isRemoved = false;
+  /** How much of its name is shown depends on what stands beside its members. */
+  #needsRoom = false;
 
   constructor(
     readonly model: PaperItem,
     private readonly map: MindMap,
+    private readonly neighbours: Neighbours,
   ) {
     this.el = svgElement('g', {
       id: `category-${model.id}`,
@@ -90,8 +101,24 @@ export class CategoryView {
       const { size = defaultFontSize } = this.model.getTextProperties();
       bounds.addPointXY(bounds.x, bounds.y - headingLift - size);
     }
-    for (const name of this.#names) bounds.add(name);
+    for (const name of this.names) bounds.add(name);
     return bounds;
+  }
+
+  /** The outlines, each with the strip above it where its name begins. */
+  get frames(): Rectangle[] {
+    const { size = defaultFontSize } = this.model.getTextProperties();
+    const strip = headingLift + size;
+    return this.#outlines.map(
+      ({ bounds: { x, y, width, height } }) => new Rectangle(x, y - strip, width, height + strip),
+    );
+  }
+
+  /** Other branches may have come or gone beside it. */
+  followNeighbours(): void {
+    if (!this.#needsRoom) return;
+    this.invalidate();
+    this.#paint();
   }
 
   /** While members move there is one request at a time, and the last one is for where they have come to rest. */
@@ -135,6 +162,7 @@ export class CategoryView {
   #take(outlines: readonly Outline[]): void {
     this.#outlines = outlines;
     this.invalidate();
+    this.neighbours.follow();
   }
 
   #paint(): void {
@@ -154,8 +182,7 @@ export class CategoryView {
       style: style.includes('italic') ? 'italic' : 'normal',
     };
     const widthOf = (text: string): number => textWidth(text, font, size);
-    const nameIn = ({ heading }: Outline): string =>
-      fitHeading(model.getText(), Math.max(heading.room, leastHeadingRoom), widthOf);
+    const names = this.#placeNames(size, widthOf);
     const textColour = model.getTextColour();
     const looks = {
       font: cssFont(font, size),
@@ -164,22 +191,43 @@ export class CategoryView {
     };
     const drawOutline = (outline: Outline, index: number): SVGTemplateResult => {
       const { path, heading, bounds } = outline;
+      const { text = '', x = heading.x } = names[index] ?? {};
       return svg`<path class="category-selection-path" d=${path ?? nothing} />
         <path id="category-path-${index}-${model.id}" class="category-path" d=${path ?? nothing}
           fill=${plainColour(model.getFillStartColour(), 'transparent')}
           stroke-dasharray=${dashesOf(model, map, bounds)} />
-        <text id="category-text-${index}-${model.id}" class="category-heading" x=${heading.x} y=${heading.y}
-          text-anchor=${heading.isCentred ? 'middle' : 'start'} style=${styleMap(looks)}>${withEmojiGaps(nameIn(outline))}</text>`;
+        <text id="category-text-${index}-${model.id}" class="category-heading" x=${x} y=${heading.y}
+          style=${styleMap(looks)}>${withEmojiGaps(text)}</text>`;
     };
-    this.#names = this.#outlines.map((outline) => {
-      const [{ x, y, isCentred }, width] = [outline.heading, widthOf(nameIn(outline))];
-      return new Rectangle(isCentred ? x - width / 2 : x, y - size, width, size);
-    });
+    this.names = names.map(({ x, y, width }) => new Rectangle(x, y - size, width, size));
     render(this.#outlines.map(drawOutline), this.el);
     showEmojiOf(this.el);
     const [first] = this.#outlines;
     this.#marks.show(
       first && { x: first.bounds.x + first.bounds.width / 2, y: first.bounds.y + first.bounds.height + 2 },
     );
+  }
+  /** As much of the name as there is room for beside what stands around it, over each outline. */
+  #placeNames(
+    size: number,
+    widthOf: (text: string) => number,
+  ): { text: string; x: number; y: number; width: number }[] {
+    const text = this.model.getText();
+    const most = { width: Math.min(widthOf(text), mostHeadingRoom), height: size };
+    // Over a box that is wider there is nothing in its way.
+    const isLong = ({ heading }: Outline): boolean => heading.isCentred || most.width > heading.room;
+    this.#needsRoom = this.#outlines.some(isLong);
+    const frames = this.#needsRoom ? this.neighbours.inTheWayOf(this) : [];
+    return this.#outlines.map((outline) => {
+      const { x, y, room, isCentred } = outline.heading;
+      if (!isLong(outline)) return { text, x, y, width: most.width };
+      const [from, to] = freeSpanAt({ x, y }, most, this.map.layout.visibleNodes, frames);
+      const free = isCentred ? to - from : Math.max(room, to - x);
+      const name = fitHeading(text, Math.max(free, leastHeadingRoom), widthOf);
+      const width = widthOf(name);
+      if (!isCentred) return { text: name, x, y, width };
+      const isFree = width <= free;
+      return { text: name, x: isFree ? Math.max(from, Math.min(x - width / 2, to - width)) : x - width / 2, y, width };
+    });
   }
 }

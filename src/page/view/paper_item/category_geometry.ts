@@ -15,6 +15,8 @@ const VERTICALLY_ADJACENT_MAX_VALUE = 44;
 const mostAcross = 200;
 const edgeSamples = 12;
 const hullRadius = 35;
+/** Between the name of a category and what is in its way. */
+const headingGap = 6;
 
 const byPlace = (a: LayoutTreeNode, b: LayoutTreeNode): number => a.depth - b.depth || a.y - b.y;
 
@@ -135,6 +137,50 @@ export function hullOf(partition: Nodes): { path: string; bounds: Rectangle; top
   const highest = hull.filter(({ y }) => y < bounds.y + 4).map(({ x }) => x);
   const top = { x: (Math.min(...highest) + Math.max(...highest)) / 2, y: bounds.y };
   return { path: smoothRing(ring) || 'M0 0Z', bounds, top };
+}
+
+/** Whether a branch can reach into a part of the map: most of thousands lie elsewhere, and their shapes are worked out only when asked for. */
+function isNear({ left, top, width, height, label, parent }: LayoutTreeNode, part: Rectangle): boolean {
+  const [x, y, room] = [parent?.x ?? left, parent?.y ?? top, 2 * label.height];
+  return (
+    Math.min(left, x) <= part.x + part.width &&
+    Math.max(left + width, x) >= part.x &&
+    Math.min(top, y) - room <= part.y + part.height &&
+    Math.max(top + height, y) + room >= part.y
+  );
+}
+
+/** The rectangles between the points of a way, with so much room above it. */
+const stepsOf = (points: readonly Point[] = [], room = 0): Rectangle[] =>
+  points.map(({ x, y }, index) => {
+    const next = points[index + 1] ?? { x, y };
+    const top = Math.min(y, next.y) - room;
+    return new Rectangle(Math.min(x, next.x), top, Math.abs(next.x - x), Math.max(y, next.y) - top);
+  });
+
+/** What a branch covers: its line, and its box or its words. */
+function piecesOf({ left, top, width, height, label, organic, branchShape }: LayoutTreeNode): Rectangle[] {
+  const words = organic ? stepsOf(branchShape?.labelPath, label.height) : [new Rectangle(left, top, width, height)];
+  return [...stepsOf(branchShape?.branchPath), ...words];
+}
+
+/** From where to where a line of text may reach around a point before it meets a branch, a line or one of the frames. */
+export function freeSpanAt(
+  { x, y }: Point,
+  most: { width: number; height: number },
+  nodes: Nodes,
+  frames: readonly Rectangle[],
+): readonly [from: number, to: number] {
+  const strip = new Rectangle(x - most.width, y - most.height, 2 * most.width, most.height);
+  strip.grow(headingGap);
+  const pieces = nodes.flatMap((node) => (isNear(node, strip) ? piecesOf(node) : []));
+  const inTheWay = [...pieces, ...frames].filter((piece) => piece.intersects(strip));
+  const lefts = inTheWay.map((piece) => piece.x + piece.width).filter((right) => right < x);
+  const rights = inTheWay.map((piece) => piece.x).filter((left) => left > x);
+  return [
+    Math.max(x - most.width, ...lefts.map((right) => right + headingGap)),
+    Math.min(x + most.width, ...rights.map((left) => left - headingGap)),
+  ];
 }
 
 export function boundsOfBoxes(partition: Nodes): Rectangle {

@@ -1,4 +1,6 @@
+import { oncePerFrame } from '../../../base/timing/throttle';
 import type { PaperItem } from '../../../model/paper_item';
+import type { Rectangle } from '../../../tvl/renderer/shape/core/rectangle';
 import { CategoryView } from '../../paper_item/category';
 import { doCategoryAdd } from '../edit/adding';
 import type { MindMap } from '../mindmap';
@@ -10,7 +12,25 @@ const [outlineRoom, headingRoom] = [8, 34];
 /** Draws the categories of a map around their members. */
 export function showCategories(map: MindMap): void {
   const { entityManager, paperItems } = map;
-  const views = keepViews(map, 'category', (item) => new CategoryView(item, map));
+  const followNeighbours = oncePerFrame(() => {
+    for (const view of views.values()) view.followNeighbours();
+  });
+  const neighbours = {
+    inTheWayOf: (view: CategoryView): Rectangle[] => {
+      const all = [...views.values()];
+      // Two long names would else meet between their outlines.
+      const before = all.slice(0, all.indexOf(view));
+      return [...all.flatMap(({ frames }) => frames), ...before.flatMap(({ names }) => names)];
+    },
+    follow: followNeighbours,
+  };
+  const views: ReadonlyMap<PaperItem, CategoryView> = keepViews(
+    map,
+    'category',
+    (item) => new CategoryView(item, map, neighbours),
+  );
+  map.listenTo(map.layout, 'layoutComplete', followNeighbours);
+  map.own(() => followNeighbours.cancel());
   map.provide({
     addCategory: (items) =>
       void doCategoryAdd(
