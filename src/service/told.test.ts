@@ -1,16 +1,17 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { dayMs, toInstant } from '../shared/days';
 import { discussionIdOfBoard } from '../shared/ids';
 import { isRecord } from '../shared/json';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import { projectDefaults } from '../shared/protocol/fields/project';
 import type { Patch } from '../shared/protocol/patch';
-import type { InitRequest } from '../shared/protocol/routes';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
+import type { InitRequest } from '../shared/protocol/routes';
+import type { Core } from './core/core';
 import { type Held, held, isBoard } from './core/entity';
 import { seenBy } from './core/presented';
 import { knowsAll, readersOf, sightOf } from './core/sight';
 import type { Work } from './core/work';
-import type { Core } from './core/core';
 import { add, type Json, set, startTestService, TestClient } from './test_service';
 
 /**
@@ -22,10 +23,10 @@ let count = 0;
 const word = (): string => `word${++count}`;
 const wordsIn = (value: unknown): string[] => JSON.stringify(value ?? '').match(words) ?? [];
 
-/** What is told of other things, and so may hold words from elsewhere. */
-/** All that was ever written in each thing: its history tells it, too. */
-const written = new Map<string, Set<string>>();
+/** By id, all that was ever written in a thing: its history tells it, too. */
+const written = new Map<string, ReadonlySet<string>>();
 
+/** What tells of other things, and so may hold words from elsewhere. */
 const isTold = ({ kind, entity }: Held): boolean =>
   kind === 'NOTIFICATION' || kind === 'TASK_FEED_ITEM' || (kind === 'DISCUSSION_MESSAGE' && entity.type === 'NOTICE');
 
@@ -71,13 +72,13 @@ class Reader {
     this.#number = core.lastNumber(client.userId) + 1;
     const found = all.filter((one) => isTold(one) && sightOf(work, one, client.userId) === 'yes');
     const told = [news, core.init(client, boards).join(''), ...found.map(({ entity }) => JSON.stringify(entity))];
-    return told.flatMap((text) => {
-      return [...text.matchAll(words)].flatMap(({ 0: one, index }) => {
+    return told.flatMap((text) =>
+      [...text.matchAll(words)].flatMap(({ 0: one, index }) => {
         if (known.has(one)) return [];
         known.add(one);
         return `${this.name} is told …${text.slice(Math.max(0, index - 160), index + 20)}…`;
-      });
-    });
+      }),
+    );
   }
 }
 
@@ -130,7 +131,7 @@ test('nobody is told a word that is not theirs while others work', async () => {
     add('congrats', { userId, addedAt: '2026-01-01T00:00:00.000Z' });
   const own = { visibility: 'PRIVATE' };
   const open = { visibility: 'PUBLIC' };
-  const emailOf = ({ userId }: TestClient): string => service.core.work(ann).require('USER', userId).fullname;
+  const nameOf = ({ userId }: TestClient): string => service.core.work(ann).require('USER', userId).fullname;
 
   for (const [_id, given] of Object.entries({ private: own, shared: own, other: own, open })) {
     await give('a board', ann.create('PROJECT', { ...projectDefaults(), _id, name: word(), ...given }));
@@ -146,9 +147,9 @@ test('nobody is told a word that is not theirs while others work', async () => {
   }
   for (const one of [member, limited, former]) {
     const role = one === limited ? 'ASSIGNED_TASKS' : 'DEFAULT';
-    await give('a member', ann.invite('PROJECT', 'shared', emailOf(one), role));
+    await give('a member', ann.invite('PROJECT', 'shared', nameOf(one), role));
   }
-  await give('a member', ann.invite('PROJECT', 'other', emailOf(neighbour)));
+  await give('a member', ann.invite('PROJECT', 'other', nameOf(neighbour)));
   const visit = await guest.post('/auth/public-visit', { entityId: 'open-map' });
   guest.token = String(visit.body['authToken']);
   await guest.register();
@@ -171,8 +172,25 @@ test('nobody is told a word that is not theirs while others work', async () => {
     await step('completes', former.update('TASK', id, set('status', 'COMPLETED')));
     await step('congratulates', member.update('TASK', id, congratulate(member)));
   }
+  const remindAt = { date: toInstant(Date.now() + dayMs), hasTime: true };
+  await step('wants to be reminded', former.create('REMINDER', { taskId: 'plain', notes: word(), remindAt }));
+  const members = [ann, member, former].map(({ userId }) => ({ userId }));
+  const team = { _id: 'team', name: word(), visibility: 'MEMBERS', members };
+  await give('a team', ann.create('USER_GROUP', team));
+  await give('a group chat', ann.create('DISCUSSION', { _id: 'talk', type: 'MULTI_USER', name: word(), members }));
+  await give('a whiteboard', ann.create('PROJECT_BOARD', { _id: 'wall', name: word(), ...own }));
+  for (const one of [member, former]) await give('a member', ann.invite('PROJECT_BOARD', 'wall', nameOf(one)));
+  const note = { _id: 'note', projectBoardId: 'wall', type: 'note', plainText: word() };
+  await give('a note', ann.create('PROJECT_BOARD_ITEM', note));
+  await step('comments there', former.update('PROJECT_BOARD_ITEM', 'note', comment(former)));
   const leaving = new PatchBuilder().removeByObject('members', { userId: former.userId }).getPatches();
-  await step('takes a member off', ann.update('PROJECT', 'shared', ...leaving));
+  const places = { PROJECT: 'shared', USER_GROUP: 'team', DISCUSSION: 'talk', PROJECT_BOARD: 'wall' } as const;
+  for (const kind of ['PROJECT', 'USER_GROUP', 'DISCUSSION', 'PROJECT_BOARD'] as const) {
+    await step(`takes somebody off a ${kind}`, ann.update(kind, places[kind], ...leaving));
+    await step(`renames the ${kind}`, ann.update(kind, places[kind], set('name', word())));
+  }
+  await step('comments there', ann.update('PROJECT_BOARD_ITEM', 'note', comment(ann)));
+  await step('tells how they are', ann.update('USER', ann.userId, set('presenceStatusText', word())));
 
   const usual = async (id: string): Promise<void> => {
     for (const name of ['name', 'notes'] as const)
@@ -200,9 +218,19 @@ test('nobody is told a word that is not theirs while others work', async () => {
     await step('renames a category', ann.update('GROUP', `${id}-group`, set('name', word())));
     await step('renames a board', ann.update('PROJECT', id, set('name', word())));
     const discussionId = discussionIdOfBoard('PROJECT', id);
-    const message = { discussionId, type: 'USER', text: word(), notifiedUsers: everybody };
-    await step('writes into the chat', ann.create('DISCUSSION_MESSAGE', message));
+    for (const chat of [discussionId, 'talk']) {
+      const message = { discussionId: chat, type: 'USER', text: word(), notifiedUsers: everybody };
+      await step('writes into a chat', ann.create('DISCUSSION_MESSAGE', message));
+    }
+    const meeting = { entityType: 'PROJECT', entityId: id, status: 'IN_PROGRESS', name: word() };
+    await step('calls into a meeting', ann.create('VIDEO_MEETING', meeting));
+    for (const isArchived of [true, false]) {
+      await step('puts it into the archive', ann.update('PROJECT', id, set('archived', isArchived)), !isArchived);
+    }
   }
+  for (const taskId of tasks) await step('copies a task', ann.send('DUPLICATE_TASK', { taskId }));
+  service.clock.aheadMs += 2 * dayMs;
+  await step('lets time pass', service.service.tick());
   for (const id of ['branch', 'open-branch'])
     await step('comments on a branch', ann.update('PAPER_ITEM', id, comment(ann)));
   for (const id of ['map', 'open-map']) await step('renames a map', ann.update('PAPER', id, set('name', word())));
