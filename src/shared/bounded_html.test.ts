@@ -37,3 +37,7 @@ test.each([
   for (const [, slash] of bounded.matchAll(/<(\/?)\w/g)) deepest = Math.max(deepest, (depth += slash ? -1 : 1));
   expect(deepest).toBeLessThanOrEqual(100);
 });
+
+test('the words of a list that stands too deep do not grow together', () => {
+  expect(boundedHtml(many('<ul><li>word'))).not.toContain('wordword');
+});

@@ -123,6 +123,8 @@ class BoundedForm {
     if (isFull || isPlain) this.#isOutside = true;
     if (isFull) {
       this.#leftOut.set(name, (this.#leftOut.get(name) ?? 0) + 1);
+      // Its words don't grow together with those before it.
+      if (!looks.has(name) && name !== 'span') this.written += ' ';
       return false;
     }
     this.written += isPlain ? `<${name}>` : tag;
