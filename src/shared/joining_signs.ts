@@ -8,11 +8,13 @@ const joining = String.raw`[\p{M}\p{Emoji_Modifier}\p{Cf}]`;
 const oneSign = new RegExp(`^${joining}$`, 'u');
 const many = String.raw`(?:${joining}(?:<[^<>]*>)*)`;
 const surplus = new RegExp(`${many}{${most + 1}}`, 'u');
+/** Asked first, since it takes a fraction of the time and is true of few texts in Latin letters. */
+const mayHaveSurplus = /(?:[\u0300-\uFFFF](?:<[^<>]*>)*){31}/;
 const longRuns = new RegExp(`${many}{${most + 1},}`, 'gu');
 
 /** Whether a text, or one within a list or record, has more of them in a row. */
 export function hasSurplusSigns(value: unknown): boolean {
-  if (typeof value === 'string') return value.length > most && surplus.test(value);
+  if (typeof value === 'string') return value.length > most && mayHaveSurplus.test(value) && surplus.test(value);
   return typeof value === 'object' && value !== null && Object.values(value).some(hasSurplusSigns);
 }
 
