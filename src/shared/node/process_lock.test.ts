@@ -44,14 +44,22 @@ describe.skipIf(process.platform === 'win32')('a folder', () => {
     expect(await takeLock(locked, ignore)).toBeDefined();
   });
 
-  test('is held also where no file can stand for that', async () => {
-    const long = join(folder, 'a'.repeat(100));
-    mkdirSync(long);
-    const lock = await takeLock(lockedAt(long), ignore);
-    expect(lock).toBeDefined();
-    expect(await takeLock(lockedAt(long), ignore)).toBeUndefined();
-    lock?.release();
+  test('of a long path has a lock of its own', async () => {
+    const deep = join(folder, 'я'.repeat(50));
+    for (const place of ['one', 'other'].map((name) => join(deep, name))) {
+      mkdirSync(place, { recursive: true });
+      expect(await takeLock(lockedAt(place), ignore)).toBeDefined();
+      expect(await takeLock(lockedAt(place), ignore)).toBeUndefined();
+    }
   });
+});
+
+test.skipIf(process.platform !== 'linux')('a folder in which nobody can listen has one holder, too', async () => {
+  const locked = { folder: '/proc', name: `test-${process.pid}` };
+  const lock = await takeLock(locked, ignore);
+  expect(lock).toBeDefined();
+  expect(await takeLock(locked, ignore)).toBeUndefined();
+  lock?.release();
 });
 
 describe.skipIf(process.platform !== 'linux')('a name from before there was a file', () => {

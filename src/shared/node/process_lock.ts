@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync, readlinkSync, rmSync, statSync } from 'node:fs';
+import { openSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** Of a longer path the end would be cut off. */
+/** Bytes. Of a longer path the end would be cut off, and the lock be that of another folder. */
 const longestPath = 103;
 
 export interface ProcessLock {
@@ -65,8 +65,17 @@ export function lockPlaces({ folder, name }: Locked): string[] {
   // No system clears these places, and they are the same in every terminal.
   if (process.platform === 'darwin')
     return [join(homedir(), 'Library/Application Support', name.slice(0, 20)), join(tmpdir(), name)];
-  const file = join(folder, 'in-use');
-  return file.length > longestPath ? [abstractName(name)] : [file, abstractName(name)];
+  return [join(shortPath(folder), 'in-use'), abstractName(name)];
+}
+
+const openFolders = new Map<string, number>();
+
+/** While a folder is open, it has a short path as well. It stays open, for its lock is removed by that path. */
+function shortPath(folder: string): string {
+  if (Buffer.byteLength(join(folder, 'in-use')) <= longestPath) return folder;
+  const open = openFolders.get(folder) ?? openSync(folder, 'r');
+  openFolders.set(folder, open);
+  return `/proc/self/fd/${open}`;
 }
 
 /** A name that goes with its process. Older versions of Node.js fill it up like this, later ones take it as it is. */
