@@ -24,6 +24,8 @@ const [twigSpacing, boughSpacing] = [20, 34];
 /** What an organic branch is longer than its text or its box. */
 const organicSpacing = 75;
 const emptyLabelWidth = 100;
+/** Of steep lines, where they run side by side. */
+const bundledPart = 0.5;
 /** From the end of a steep line to its text. */
 const nameInset = 30;
 /** Not further than this from the height of its parent, a branch lies in the way of the lines above and below it. */
@@ -246,7 +248,7 @@ function evenLengths({ children }: LayoutTreeNode): number[] {
     for (const child of side.toSorted((a, b) => Math.abs(b.dy) - Math.abs(a.dy))) {
       const { dy, organic, width } = child;
       const full = fullLength(child);
-      const line = Math.abs(full) - (organic ? 0 : width);
+      const line = organic ? Math.max(Math.abs(full), clearLength(child)) : Math.abs(full) - width;
       if (dy < levelHeight) above = Math.max(above, line);
       if (dy > -levelHeight) below = Math.max(below, line);
       const longest = Math.max(dy < levelHeight ? above : 0, dy > -levelHeight ? below : 0);
@@ -254,6 +256,12 @@ function evenLengths({ children }: LayoutTreeNode): number[] {
     }
   }
   return children.map((child) => lengths.get(child) ?? 0);
+}
+
+/** The steeper, the further out must a name begin: there the lines of siblings have left each other. */
+function clearLength({ label, dx, dy }: LayoutTreeNode): number {
+  const steep = Math.min(1, Math.abs(dy / dx));
+  return Math.round((label.width + nameInset) / (1 - bundledPart * steep));
 }
 
 /** Where the branch ends once its text or its box has room on it. It never gets shorter. */
