@@ -70,20 +70,24 @@ async function openMap(themeId: StyleId) {
 }
 
 /** Types main ideas and what stands below each of them, so that the program places them. */
-async function typeMap(themeId: StyleId, outline = garden): Promise<Picture> {
+async function typeMap(themeId: StyleId, outline = garden, isLeft = false): Promise<MapScreen['content']> {
   const { shown, map, paper, idea } = await openMap(themeId);
   const items = (): readonly PaperItem[] => map.paperItems.filterByPaperId(paper.id).models;
   const find = (name: string) => vi.waitUntil(() => items().find((item) => item.getText() === name));
   const type = async (parent: PaperItem, children: readonly string[]): Promise<void> => {
     map.selectionHandler.selectModel(parent);
     shown.takeKeys();
-    await hammer(['Tab', ...children.flatMap((name) => [name, 'Enter', 'Enter']).slice(0, -1)]);
+    if (isLeft && parent === idea) map.commands.insert?.({ parentId: idea.id, offset: -1 });
+    else await hammer(['Tab']);
+    await hammer(children.flatMap((name) => [name, 'Enter', 'Enter']).slice(0, -1));
     await find(children.at(-1) ?? '');
   };
   await type(idea, Object.keys(outline));
   for (const [name, children] of Object.entries(outline)) if (children.length) await type(await find(name), children);
-  return readMap(map);
+  return map;
 }
+
+const readTyped = async (themeId: StyleId): Promise<Picture> => readMap(await typeMap(themeId));
 
 /** Names that are wider than what they stand over, with room beside them or without. */
 async function openCategories(themeId: StyleId): Promise<Picture> {
@@ -190,17 +194,37 @@ function faultsOf({ writings, lines = [], ownersOf, names, nameEl }: Picture): R
 
 test.each<[what: string, open: () => Promise<Picture>, limits: Limits]>([
   ['a task board on its canvas', openCanvas, {}],
-  ['a map of boxes', () => typeMap('box'), {}],
-  ['a direction map', () => typeMap('direction'), {}],
-  ['a line map', () => typeMap('line'), {}],
-  ['a gradient map', () => typeMap('descendingColour'), {}],
-  ['a capture map', () => typeMap('capture'), {}],
+  ['a map of boxes', () => readTyped('box'), {}],
+  ['a direction map', () => readTyped('direction'), {}],
+  ['a line map', () => readTyped('line'), {}],
+  ['a gradient map', () => readTyped('descendingColour'), {}],
+  ['a capture map', () => readTyped('capture'), {}],
   ['a map of boxes with categories', () => openCategories('box'), { cut: 2 }],
   ['an organic map with categories', () => openCategories('organic'), { cut: 2 }],
-  ['an organic map', () => typeMap('organic'), { touching: 11, crossed: 13 }],
-  ['a radial map', () => typeMap('radial'), {}],
+  ['a radial map', () => readTyped('radial'), {}],
 ])('%s can be read when it is full', async (_what, open, limits) => {
   const faults = Object.entries(faultsOf(await open()));
   const tooMany = faults.filter(([kind, found]) => found.length > (limits[kind as keyof Limits] ?? 0));
   expect(tooMany.flatMap(([, found]) => found)).toEqual([]);
+});
+
+const names = Object.values(garden)
+  .flat()
+  .filter(({ length }) => length < 24);
+const mainIdeas = (count: number) => Object.fromEntries(names.slice(0, count).map((name) => [name, []]));
+// Names with a line of another idea through them. As typed no line gets longer for the sake of others, so long names may begin too early.
+test.each([
+  ['9 main ideas', mainIdeas(9), false, [0, 1]],
+  ['20 main ideas, on the left', mainIdeas(20), true, [0, 1]],
+  ['12 ideas below one', { 'To do': names.slice(0, 12) }, false, [1, 0]],
+  ['20 ideas below one, on the left', { 'To do': names.slice(0, 20) }, true, [2, 0]],
+  ['an outline', garden, false, [4, 0]],
+])('an organic map with %s can be read as typed, and cleaned up', async (_what, outline, isLeft, limits) => {
+  const map = await typeMap('organic', outline, isLeft);
+  for (const mostCrossed of limits) {
+    const { crossed, ...others } = faultsOf(await readMap(map));
+    expect(others).toEqual({ touching: [], cut: [] });
+    expect(crossed.slice(mostCrossed)).toEqual([]);
+    map.commands.runLocalCleanup?.();
+  }
 });
