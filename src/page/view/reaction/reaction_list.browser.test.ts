@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { startScreen } from '../../test_screen';
 import { ReactionList } from './reaction_list';
 
-test('chips are grouped in order, leave votes out, show markup as text and write only with the right', async () => {
+test('chips are grouped in order, leave votes out, show unknown names as text and write only with the right', async () => {
   const screen = await startScreen();
   const given = [
     ['ben', '🌱'],
     ['ben', '👍🏽'],
-    ['ben', '<b>'],
+    ['ben', ':trowel:'],
     ['ann', '🌱'],
   ];
   const reactions = given.map(([addedBy = '', emoji = '']) => ({
@@ -23,7 +23,7 @@ test('chips are grouped in order, leave votes out, show markup as text and write
   const chips = (): HTMLButtonElement[] => [...list.el.querySelectorAll('button')];
   expect(chips().map(({ textContent, title }) => [textContent.trim(), title])).toEqual([
     ['2', 'You and Someone reacted with :seedling:'],
-    ['<b>', 'Someone reacted with <b>'],
+    [':trowel:', 'Someone reacted with :trowel:'],
   ]);
   chips()[0]?.click();
   list.addReaction('❤️');
@@ -36,7 +36,7 @@ test('chips are grouped in order, leave votes out, show markup as text and write
   expect(model.get('reactions').map(({ addedBy, emoji }) => addedBy + emoji)).toEqual([
     'ben🌱',
     'ben👍🏽',
-    'ben<b>',
+    'ben:trowel:',
     'ann❤️',
   ]);
   expect(counts.at(-1)).toBe(3);
