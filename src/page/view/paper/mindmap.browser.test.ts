@@ -73,6 +73,23 @@ test.each([
   expect(colourOf(chosen)).toBe('rgb(31, 88, 178)');
 });
 
+test.each(['line', 'organic'])(
+  'what is exported in the style "%s" has no lines that can’t be seen',
+  async (themeId) => {
+    const { screen, map, idea, add } = await openMap({ themeId });
+    const [one, two] = [add(idea, 'One', { relative: { x: 200, y: -90 } }), add(idea, 'Two')];
+    const ends = { sourceId: add(one, 'Twig').id, targetId: two.id };
+    screen.put('PAPER_ITEM', { type: 'relationship', paperId: map.model.id, ...ends });
+    screen.put('PAPER_ITEM', { type: 'category', paperId: map.model.id, categoryMembers: [two.id] });
+    await new Promise<void>((done) => map.prepareForWebappRendererExport({}, done));
+    const lines = [...map.scroller.el.querySelectorAll('path')].map((path) => getComputedStyle(path));
+    expect(lines.length).toBeGreaterThan(5);
+    const isClear = ({ stroke, strokeOpacity }: CSSStyleDeclaration): boolean =>
+      stroke !== 'none' && (strokeOpacity === '0' || stroke.endsWith(', 0)'));
+    expect(lines.filter(isClear)).toEqual([]);
+  },
+);
+
 test('a map that is not held is fetched, and a failure offers to try again', async () => {
   const screen = await startScreen();
   const { paper } = screen.aMap();
