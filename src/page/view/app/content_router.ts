@@ -200,7 +200,8 @@ export class ContentRouter {
     app.focus.comeBack();
     if (!projectBoardItemId) return;
     const item = app.entityManager.getCollection('PROJECT_BOARD_ITEM').get(projectBoardItemId);
-    if (item) app.renderSidebar(item, { editorTabId });
+    // Who has asked for no tab looks at the element: the panel only follows.
+    if (item) app.renderSidebar(item, { editorTabId, takesFocus: editorTabId !== undefined });
     Events.trigger('projectBoardItem:select', { projectBoardItemId });
   }
 

@@ -30,6 +30,22 @@ test('the menu offers what the account keeps, and closes before it leads there',
   await expect.poll(() => find('.nav-item.active')?.textContent.trim()).toBe('Home');
 });
 
+test('whoever has left the home by the menu finds it open there again', async () => {
+  const menu = await showMenu();
+  const opened = vi.fn();
+  menu.listenTo(Events, 'menu/sidebar/open', opened);
+  menu.setCurrentContent('all');
+  for (const place of ['planner', 'user-groups']) {
+    find(`.btn-${place}`)?.click();
+    menu.setCurrentContent(place);
+  }
+  expect(opened).not.toHaveBeenCalled();
+  menu.setCurrentContent('all');
+  menu.setCurrentContent('project');
+  menu.setCurrentContent('all');
+  expect(opened).toHaveBeenCalledOnce();
+});
+
 test('a list that is too long gets arrows, each of which rests at its end', async () => {
   await showMenu({}, 400);
   const disabled = (): unknown[] => ['up', 'down'].map((way) => find(`.sidebar-menu-scroll-${way}`)?.disabled);

@@ -42,6 +42,8 @@ const openOutside = (address: string): void => void window.open(address, '_blank
 export class MenuSidebar extends View implements MenuSidebarView {
   readonly #options: MenuSidebarOptions;
   #current = '';
+  /** Whoever chooses a place on the home finds the menu there again, unless a chat needs the room. */
+  #isOwedToHome = false;
   #ways: Ways = { up: false, down: false };
   /** Speaks once the menu is laid out: to ask for its sizes before would lay out all of a new screen. */
   readonly #sizes = new ResizeObserver(() => this.#findWays());
@@ -70,6 +72,11 @@ export class MenuSidebar extends View implements MenuSidebarView {
 
   setCurrentContent(typeId: string): void {
     this.#current = isHomeContent(typeId) ? 'all' : typeId;
+    if (this.#current === 'all') {
+      if (this.#isOwedToHome && !document.querySelector('#people-sidebar.is-extended'))
+        Events.trigger('menu/sidebar/open');
+      this.#isOwedToHome = false;
+    }
     this.requestRender();
   }
 
@@ -153,6 +160,7 @@ export class MenuSidebar extends View implements MenuSidebarView {
   /** Boards and lists need the width: the menu closes on the way to them. */
   #place(typeId: ContentId, name: string, icon: string, label: string): Entry {
     const run = (): void => {
+      this.#isOwedToHome ||= this.#current === 'all' && typeId !== 'all';
       if (typeId !== 'all') Events.trigger('menu/sidebar/close');
       Events.trigger('controller/load/view', typeId);
     };

@@ -77,14 +77,17 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
     this.#tour.start(isReplay);
   }
 
+  /** What differs from view to view stands behind the switch, which so keeps its place under the pointer. */
   protected override template(): TemplateResult {
     const { model } = this;
     this.#createTask.setEnabled(model.checkPermission('project/task/create'));
     this.#createGroup.setEnabled(model.checkPermission('project/group/create'));
     return html`<div class="sub-header-left-section">
-        ${drawBackToBoard(this.#previous)}${this.#mode === 'gantt' ? nothing : this.slot('create-task')}${this.#mode === 'list' || this.#mode === 'gantt' ? nothing : this.slot('create-group')}
+        ${drawBackToBoard(this.#previous)}${ProjectViewSwitcher(model, this.#mode)}<span
+          class="sub-header-divider"
+        ></span>
+        ${this.#mode === 'gantt' ? nothing : this.slot('create-task')}${this.#mode === 'list' || this.#mode === 'gantt' ? nothing : this.slot('create-group')}
         <div id="create-entity-dropdown-wrapper" hidden></div>
-        <span class="sub-header-divider"></span>${ProjectViewSwitcher(model, this.#mode)}
       </div>
       <div class="sub-header-right-section">
         <div id="visual-category-wrapper" hidden></div>

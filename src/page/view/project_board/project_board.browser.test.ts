@@ -175,6 +175,8 @@ test('A board that is opened at an element shows its comments, page by page, unt
   app.renderContent('project-board', { projectBoardId: board.id, projectBoardItemId: note.id });
   const count = (selector: string): number => app.el.querySelectorAll(`.element-sidebar ${selector}`).length;
   await expect.poll(() => count('.chat-comment')).toBe(20);
+  // Nobody has asked for the comments: the keys stay with the whiteboard.
+  await expect.poll(() => app.regions.content.contains(document.activeElement)).toBe(true);
   await expect.element(page.getByText(`Garden / ${'x'.repeat(60)}…`)).toBeVisible();
   await expect.element(page.getByText('Word 44')).toBeInViewport();
   app.el.querySelector('.chat-history')?.scrollTo(0, 0);

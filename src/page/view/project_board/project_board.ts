@@ -6,6 +6,7 @@ import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { RendererHooks, RendererOptions } from '../../../shared/protocol/renderer';
 import { Alert } from '../../base/alert/alert';
 import { conf } from '../../base/conf';
+import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { isLight } from '../../base/luminance/util';
@@ -31,6 +32,8 @@ export interface ProjectBoardOptions {
   entityManager: ShellEntityManager;
   /** The element to begin with. */
   projectBoardItemId?: string | undefined;
+  /** Asked for with the element: its panel takes the keys, which else stay on the board. */
+  editorTabId?: EntityTab | undefined;
 }
 
 /** The screen of one whiteboard: loads it, shows its canvas, and keeps that in step with the rest of the program. */
@@ -41,16 +44,18 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
   /** There once the elements are. */
   canvas: Canvas | undefined;
   readonly #projectBoardItemId: string | undefined;
+  readonly #editorTabId: EntityTab | undefined;
   readonly #taskBar = Object.assign(document.createElement('div'), { className: 'task-bar-container' });
   #state: 'new' | 'loading' | 'failed' | 'shown' = 'new';
 
-  constructor({ model, entityManager, projectBoardItemId }: ProjectBoardOptions) {
+  constructor({ model, entityManager, projectBoardItemId, editorTabId }: ProjectBoardOptions) {
     super();
     if (!entityManager) throw new Error('entityManager is required');
     console.log('View.ProjectBoard.Init');
     this.model = model;
     this.entityManager = entityManager;
     this.#projectBoardItemId = projectBoardItemId;
+    this.#editorTabId = editorTabId;
     this.el.className = 'project_board own-colours';
     entityManager.currentProjectBoardId = model.id;
     this.own(() => (entityManager.currentProjectBoardId = undefined));
@@ -216,7 +221,7 @@ export class ProjectBoard extends View<ScreenEvents> implements ContentView {
     canvas.start();
     this.focusOnceSeen(() => canvas.focus());
     const asked = canvas.scene.find(this.#projectBoardItemId);
-    if (asked) canvas.actions.showComments(asked);
+    if (asked) canvas.actions.showComments(asked, this.#editorTabId ? undefined : false);
     shareLive(this);
     const props = { parentBoard: model, entityManager };
     this.renderComponent({ container: this.#taskBar, component: TaskBar, props });

@@ -9,7 +9,8 @@ export { makeBoardHeader } from '../header/board_header';
 
 export function makeScreen({ model, entityManager, options }: Place): ProjectBoard {
   if (!(model instanceof Board)) throw new Error(`No whiteboard to show: ${model?.id}`);
-  return new ProjectBoard({ model, entityManager, projectBoardItemId: options.projectBoardItemId });
+  const { projectBoardItemId, editorTabId } = options;
+  return new ProjectBoard({ model, entityManager, projectBoardItemId, editorTabId });
 }
 
 /** For members only. */

@@ -90,11 +90,11 @@ test('a refused attachment and the way back give nothing', async () => {
   expect([refused.cropper.result, left.cropper.result]).toEqual([undefined, undefined]);
 });
 
-test('a picture is cut once, however often the button is pressed', async () => {
+test('a picture is cut once, by Enter or however often the button is pressed', async () => {
   const { cropper, closed } = show({ image: await aPicture(50, 50) });
   const told = vi.fn();
   cropper.on('view:closed', told);
-  await vi.waitFor(() => expect(submit(cropper)?.disabled).toBe(false));
+  await vi.waitFor(() => expect(document.activeElement).toBe(submit(cropper)));
   submit(cropper)?.click();
   submit(cropper)?.click();
   await closed;

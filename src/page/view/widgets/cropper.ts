@@ -216,8 +216,11 @@ export class Cropper extends View<CropperEvents> {
           const scale = tool.getContainerData().width / from;
           tool.setCropBoxData({ left: left * scale, top: top * scale, width: width * scale, height: height * scale });
         }
+        const isFirst = !this.#isReady;
         this.#isReady = true;
         super.render();
+        if (isFirst && !this.el.contains(document.activeElement))
+          this.el.querySelector<HTMLElement>('.set-cover-image')?.focus();
       },
     });
     this.#tool = tool;

@@ -200,7 +200,7 @@ export class Settings extends Popup {
         ${this.#drawSaved('default-font')}
         <div id="default-font-picker"></div>
       </div>
-      <p class="small muted">${i18n.getSingular('New boards are written in it. Each can have a font of its own.')}</p>`;
+      <p class="small muted">${i18n.getSingular('Boards without a font of their own are written in it.')}</p>`;
   }
 
   #drawJobTitle(): TemplateResult {

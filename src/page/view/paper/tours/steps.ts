@@ -5,6 +5,7 @@ import { Events } from '../../../base/halvoran/events';
 import { openDialog } from '../../../base/overlay/dialog';
 import { track } from '../../../base/tracking/tracking';
 import { getVideo } from '../../../base/video/util';
+import type { PaperItem } from '../../../model/paper_item';
 import type { Onboarding } from '../../onboarding/onboarding';
 import type { OnboardingBubble, OnboardingPosition, OnboardingStep, TourButton } from '../../onboarding/records';
 import { VideoPopup } from '../../video/popup';
@@ -48,6 +49,19 @@ const corner = (align: 'left' | 'right', x: number, y: number): OnboardingPositi
 /** New branches grow to the right of the middle. */
 const aside = corner('left', 16, 16);
 
+/** About as high as a bubble is. */
+const covered = 330;
+/** In the middle of what the bubbles leave free: they stand at the lower edge, and a young map grows to the sides. */
+export function centreAboveBubbles(map: MindMap, item: PaperItem): void {
+  const { scroller } = map;
+  scroller.centreOnRect(() => {
+    const bounds = map.getBoundsForModel(item);
+    if (!bounds) return undefined;
+    const { x, y, width, height } = bounds;
+    return { x, y, width, height: height + covered / scroller.zoom };
+  });
+}
+
 function step(picture: keyof typeof shapes, words: Words, onRender?: () => void): OnboardingStep {
   const [baseResizePercent, contentPercent] = shapes[picture];
   const text = typeof words.text === 'string' ? html`<p>${words.text}</p>` : (words.text ?? '');
@@ -84,7 +98,7 @@ export function introductionSteps(guide: Guide): Steps {
   const { map } = guide;
   const centred = (name: string) => (): void => {
     const selected = map.getSelectedModel();
-    if (selected) map.centreOnNode(selected);
+    if (selected) centreAboveBubbles(map, selected);
     track(`OB view [mindmap ${name}]`);
   };
   const doing = (title: string, text: string, name: string, actionButtons: TourButton[] = []): OnboardingStep =>
@@ -110,7 +124,7 @@ export function introductionSteps(guide: Guide): Steps {
       },
       () => {
         const idea = map.getCentralIdea();
-        if (idea) map.centreOnNode(idea);
+        if (idea) centreAboveBubbles(map, idea);
       },
     ),
     ADD_BRANCH: doing(

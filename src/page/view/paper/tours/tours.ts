@@ -11,6 +11,7 @@ import {
   autoHideSteps,
   brindlewickSteps,
   categoriesSteps,
+  centreAboveBubbles,
   collapseSteps,
   type Guide,
   introductionSteps,
@@ -109,8 +110,7 @@ export class MapTours implements Guide {
     this.#edited = item && { item, wasEmpty: item.isNode() && !item.getLabel() };
     this.#dropOffer?.();
     if (item?.isNode()) this.#passStep('INTRO');
-    // The bubbles leave the middle free.
-    if (item && this.tour) map.after(0, () => map.centreOnNode(item));
+    if (item && this.tour) map.after(0, () => centreAboveBubbles(map, item));
     if (!ended?.wasEmpty) return;
     map.after(0, () => {
       if (!ended.item.getLabel() || !map.paperItems.get(ended.item.id)) return;
