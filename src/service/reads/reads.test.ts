@@ -178,7 +178,7 @@ test('chat history is read back from any point, and forward from a hit', async (
   // The chat's own notice of its name is no hit.
   await ann.update('DISCUSSION', discussionId, set('name', 'four'));
   expect(await read('search=FOUR')).toEqual([['four'], false]);
-  expect((await bob.get(`/api/v2/discussions/${discussionId}/discussion-messages`)).status).toBe(403);
+  expect((await bob.get(`/api/v2/discussions/${discussionId}/discussion-messages`)).status).toBe(404);
 });
 
 test('the history of a board is paged by id and filtered by kind and person', async () => {
