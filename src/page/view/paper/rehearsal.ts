@@ -23,7 +23,8 @@ const look: ItemLook = {
   isOnlySelected: false,
   isHovered: false,
   isDimmed: false,
-  hasLabel: true,
+  hasMarks: true,
+  isWritten: true,
 };
 
 /** Does for a small map that nobody sees what the opening of a large one does thousands of times. */

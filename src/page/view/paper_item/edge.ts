@@ -10,6 +10,7 @@ import { type ItemHost, lineColours, textColourOf } from './colours';
 import { showEmojiOf, withEmojiGaps } from './emoji_in_text';
 import { isSameLook, type ItemLook } from './state';
 import { pathThrough, setAttributes, svgElement } from './svg';
+import { barHeight } from './words';
 
 const smoothPathThrough = line<Place>(
   ({ x }) => x,
@@ -104,10 +105,10 @@ export class EdgeView {
     });
   }
 
-  #drawLabel(shape: BranchShape, { hasLabel, state, edition }: ItemLook): void {
+  #drawLabel(shape: BranchShape, { state, edition, isWritten }: ItemLook): void {
     const { node, host } = this;
     const [row] = node.label.lines;
-    if (!node.organic || !row || !hasLabel || state.isEditing || node.model.isNameHidden()) {
+    if (!node.organic || !row || state.isEditing || node.model.isNameHidden()) {
       this.#label?.path.remove();
       this.#label?.text.remove();
       this.#label = undefined;
@@ -119,6 +120,23 @@ export class EdgeView {
       key: '',
     });
     label.path.setAttribute('d', pathThrough(shape.labelPath));
+    const lift = shape.isTapered() ? 3 : 6;
+    label.path.classList.toggle('is-bar', !isWritten);
+    if (!isWritten) {
+      const { size = 0, color = '' } = row.spans[0] ?? {};
+      const [from, to] = [shape.labelPath?.[0], shape.labelPath?.at(-1)];
+      const way = from && to ? Math.hypot(to.x - from.x, to.y - from.y) : 0;
+      const up = (lift + size / 2) / (way || 1);
+      setAttributes(label.path, {
+        stroke: textColourOf(node, color, host),
+        'stroke-width': size * barHeight,
+        transform: from && to && `translate(${(to.y - from.y) * up} ${(from.x - to.x) * up})`,
+      });
+      label.text.replaceChildren();
+      label.key = '';
+      return;
+    }
+    label.path.removeAttribute('transform');
     const textLength = node.model.getFontAlign() === 'justify' ? shape.labelLength : undefined;
     const key = `${node.revision} ${edition} ${textLength}`;
     if (key === label.key) return;
@@ -126,7 +144,7 @@ export class EdgeView {
     const isConcealed = !node.model.canViewInCaptureMode(host.entityManager);
     const along = svgElement('textPath', { href: `#label-${node.id}`, startOffset: '50%', textLength });
     for (const [index, span] of row.spans.slice(0, isConcealed ? 1 : undefined).entries()) {
-      const dy = index ? undefined : -(shape.isTapered() ? 3 : 6) - span.size / 5;
+      const dy = index ? undefined : -lift - span.size / 5;
       const text = isConcealed ? i18n.getSingular('Text Hidden') : span.text;
       const run = along.appendChild(
         svgElement('tspan', { dy, fill: textColourOf(node, span.color, host) }, ...withEmojiGaps(text)),

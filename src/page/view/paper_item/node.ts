@@ -8,6 +8,7 @@ import { boxColours, type ItemHost, selectionStroke, textColourOf } from './colo
 import { morphOutlines } from './outline_morph';
 import { isSameLook, type ItemLook } from './state';
 import { setAttributes, svgElement } from './svg';
+import { barHeight, linesInBox } from './words';
 
 const dropTargetColour = '#d1d1d1';
 const alignments: readonly (string | undefined)[] = ['left', 'center', 'justify', 'right'];
@@ -117,8 +118,9 @@ export class NodeView {
     el.classList.toggle('is-cut', model.marks.cut === true);
     el.classList.toggle('disabled-for-capture-mode', isConcealed);
     this.#drawBox(look);
-    const hasText = !organic && look.hasLabel && !isConcealed && !model.isNameHidden();
-    if (hasText) this.#drawText();
+    const hasText = !organic && !isConcealed && !model.isNameHidden();
+    this.#drawBars(hasText && !look.isWritten);
+    if (hasText && look.isWritten) this.#drawText();
     else {
       this.removePart('header-text-container');
       this.#label = undefined;
@@ -167,7 +169,10 @@ export class NodeView {
     const before = this.#shape !== shape && outline.getAttribute('d');
     this.#shape = shape;
     // By then the ring of a selected box is there too.
-    if (before && d) queueMicrotask(() => morphOutlines(svg.querySelectorAll('path'), before, d));
+    if (before && d)
+      queueMicrotask(() =>
+        morphOutlines(svg.querySelectorAll<SVGPathElement>('.node-svg-shape, .node-svg-selection'), before, d),
+      );
     setAttributes(outline, { d, fill: gradientId ? `url("#${gradientId}")` : fillStart, stroke });
 
     const isLit = isSelected || ((isHovered || state.isHighlighted) && model.canEditInCaptureMode(host.entityManager));
@@ -176,6 +181,22 @@ export class NodeView {
     const ring = isLit ? selectionStroke(model, host.model) : host.backgroundColour;
     const kind = isInCategory ? 'is-apart' : isSelected || state.isHighlighted ? 'is-strong' : '';
     svg.prepend(svgElement('path', { class: `node-svg-selection ${kind}`, d, stroke: ring }));
+  }
+
+  /** One path takes the browser a fraction of the time of a text. */
+  #drawBars(isShown: boolean): void {
+    const { node, host } = this;
+    const { size = 0, color = '' } = node.label.lines[0]?.spans[0] ?? {};
+    let bars = this.#svg?.querySelector('.node-svg-words');
+    if (!isShown || !size) return bars?.remove();
+    bars ??= this.#svg?.appendChild(svgElement('path', { class: 'node-svg-words' }));
+    if (!bars) return;
+    const d = linesInBox(node).map(({ line, left, middle }) => `M${left},${middle}h${line.width}`);
+    setAttributes(bars, {
+      d: d.join(''),
+      stroke: textColourOf(node, color, host),
+      'stroke-width': size * barHeight,
+    });
   }
 
   #drawText(): void {

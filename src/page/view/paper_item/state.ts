@@ -24,8 +24,10 @@ export interface ItemLook {
   isOnlySelected: boolean;
   isHovered: boolean;
   isDimmed: boolean;
-  /** False when it is too small to be read. */
-  hasLabel: boolean;
+  /** False when they are too small to be made out. */
+  hasMarks: boolean;
+  /** False when only bars show where its words stand. */
+  isWritten: boolean;
 }
 
 export const isSameLook = (a: ItemLook | undefined, b: ItemLook): boolean =>
@@ -35,4 +37,5 @@ export const isSameLook = (a: ItemLook | undefined, b: ItemLook): boolean =>
   a.isOnlySelected === b.isOnlySelected &&
   a.isHovered === b.isHovered &&
   a.isDimmed === b.isDimmed &&
-  a.hasLabel === b.hasLabel;
+  a.hasMarks === b.hasMarks &&
+  a.isWritten === b.isWritten;

@@ -1,16 +1,24 @@
 import { cssFont } from '../../../base/measure/text_width';
 import { debounce } from '../../../base/timing/debounce';
 import type { Rect } from '../../../canvas/scroller/idea_scroller';
-import { fontOf } from '../../../tvl/layout/label';
+import { fontOf, type LabelLine } from '../../../tvl/layout/label';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { boxColours, isOnSticker, lineColours, textColourOf } from '../../paper_item/colours';
-import type { ItemLook } from '../../paper_item/state';
+import { barHeight, linesInBox } from '../../paper_item/words';
 import type { MindMap } from '../mindmap';
 import { touchesBox, touchesLine } from './geometry';
 import type { Decorator } from './scene';
 
 /** So long the canvas is kept for the next look from afar. */
 const keptMs = 20_000;
+/** On a larger map only words that can be read are written out: bars show where the others stand. */
+export const fewItems = 400;
+/** In pixels of the screen. */
+export const readableSize = 6;
+/** Smaller words are bars on every map, and then nothing. */
+const [leastWritten, leastShown] = [3, 1];
+/** What a line of an organic map leaves free at its end. */
+const lineEnd = 30;
 
 /**
  * One picture of the map from afar: plain lines and boxes. It is moved and stretched until it is drawn anew. The canvas only ever
@@ -18,16 +26,14 @@ const keptMs = 20_000;
  */
 export class FarView {
   readonly #map: MindMap;
-  readonly #lookOf: (node: LayoutTreeNode) => ItemLook;
   readonly #decorators: readonly Decorator[];
   #canvas: HTMLCanvasElement | undefined;
   /** What the picture shows, and the pixels that it has for one unit of the map. */
   #shown: { rect: Rect; density: number } | undefined;
   readonly #forget = debounce(() => (this.#canvas = undefined), keptMs);
 
-  constructor(map: MindMap, lookOf: (node: LayoutTreeNode) => ItemLook, decorators: readonly Decorator[]) {
+  constructor(map: MindMap, decorators: readonly Decorator[]) {
     this.#map = map;
-    this.#lookOf = lookOf;
     this.#decorators = decorators;
     map.own(() => this.#forget.cancel());
   }
@@ -51,8 +57,11 @@ export class FarView {
   /** A coarse picture has a quarter of the pixels: it is for a zoom, which stretches it anyway. */
   draw(around: Rect, isCoarse: boolean): void {
     const { scroller, layout, scene } = this.#map;
-    const { zoom } = scroller;
+    const { left, top, zoom } = scroller.getScrollerValues();
     const rect = within(around, layout.mapBounds, 600 + 8 / zoom);
+    // Between pixels of the screen it would be blurred.
+    const onPixels = (at: number, corner: number): number => (Math.floor(at * zoom - corner) + corner) / zoom;
+    [rect.x, rect.y] = [onPixels(rect.x, left), onPixels(rect.y, top)];
     const density = zoom * devicePixelRatio * (isCoarse ? 0.5 : 1);
     this.#shown = { rect, density };
     this.#forget.cancel();
@@ -79,8 +88,12 @@ export class FarView {
     for (const node of boxes) {
       if (!node.organic && !isOnSticker(node)) this.#drawBox(context, node);
       for (const decorator of this.#decorators) decorator.drawFar?.(node, context);
-      if (!node.organic) this.#drawLabel(context, node);
     }
+    const hasFew = layout.visibleNodes.length <= fewItems;
+    const written = hasFew ? leastWritten : readableSize;
+    // While a large map is zoomed, its bars wait.
+    const shown = hasFew || !isCoarse ? leastShown : readableSize;
+    for (const node of nodes) this.#drawLabel(context, node, written, shown);
     this.follow();
   }
 
@@ -113,21 +126,60 @@ export class FarView {
     if (stroke !== 'transparent' && node.height > 3 * edge) fillBox(context, node, -edge);
   }
 
-  #drawLabel(context: CanvasRenderingContext2D, node: LayoutTreeNode): void {
-    const { model } = node;
-    if (!this.#lookOf(node).hasLabel || model.isNameHidden() || !model.canViewInCaptureMode(this.#map.entityManager))
+  #drawLabel(context: CanvasRenderingContext2D, node: LayoutTreeNode, written: number, shown: number): void {
+    const { model, label, organic } = node;
+    const size = (label.lines[0]?.spans[0]?.size ?? 0) * this.#map.scroller.zoom;
+    if (size < shown || model.isNameHidden() || !model.canViewInCaptureMode(this.#map.entityManager)) return;
+    const isWritten = size >= written;
+    if (organic) return this.#drawOnLine(context, node, isWritten);
+    const [x, y] = [node.left + node.shiftX, node.top + node.shiftY];
+    for (const { line, left, middle } of linesInBox(node))
+      this.#drawWords(context, node, line, x + left, y + middle, isWritten);
+  }
+
+  /** Words stand straight, which can't be told from here, and bars at the end of their line, whose curve nobody has to work out. */
+  #drawOnLine(context: CanvasRenderingContext2D, node: LayoutTreeNode, isWritten: boolean): void {
+    const [line] = node.label.lines;
+    if (!line) return;
+    const above = -line.height / 2;
+    if (!isWritten) {
+      const end = node.x + node.shiftX;
+      const left = node.right ? end - lineEnd - line.width : end + lineEnd;
+      return this.#drawWords(context, node, line, left, node.y + node.shiftY + above, false);
+    }
+    const path = node.branchShape?.labelPath;
+    const [from, to] = [path?.[0], path?.at(-1)];
+    if (!from || !to) return;
+    context.save();
+    context.translate((from.x + to.x) / 2, (from.y + to.y) / 2);
+    context.rotate(Math.atan2(to.y - from.y, to.x - from.x));
+    this.#drawWords(context, node, line, -line.width / 2, above, true);
+    context.restore();
+  }
+
+  #drawWords(
+    context: CanvasRenderingContext2D,
+    node: LayoutTreeNode,
+    { spans, width }: LabelLine,
+    left: number,
+    middle: number,
+    isWritten: boolean,
+  ): void {
+    if (!isWritten) {
+      const { size = 0, color = '' } = spans[0] ?? {};
+      context.fillStyle = textColourOf(node, color, this.#map);
+      context.globalAlpha = 0.4;
+      context.fillRect(left, middle - (size * barHeight) / 2, width, size * barHeight);
+      context.globalAlpha = 1;
       return;
+    }
+    let x = left;
     context.textBaseline = 'middle';
-    let y = node.y + node.shiftY - node.label.height / 2;
-    for (const { spans, width, height } of node.label.lines) {
-      let x = node.cx + node.shiftX - width / 2;
-      for (const span of spans) {
-        context.font = cssFont(fontOf(span), span.size);
-        context.fillStyle = textColourOf(node, span.color, this.#map);
-        context.fillText(span.text, x, y + height / 2);
-        x += span.width;
-      }
-      y += height;
+    for (const span of spans) {
+      context.font = cssFont(fontOf(span), span.size);
+      context.fillStyle = textColourOf(node, span.color, this.#map);
+      context.fillText(span.text, x, middle);
+      x += span.width;
     }
   }
 }

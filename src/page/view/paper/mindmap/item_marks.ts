@@ -46,7 +46,7 @@ export function showItemMarks(map: MindMap): void {
     },
     draw: (view) => {
       const { model, organic } = view.node;
-      const marks = view.look.hasLabel ? marksOf(model, entityManager) : [];
+      const marks = view.look.hasMarks ? marksOf(model, entityManager) : [];
       if (marks.length && !organic) render(drawMarks(marks), view.part('item-marks', 'span', view.marks));
       else view.removePart('item-marks');
       if (marks.length && organic) {

@@ -11,7 +11,7 @@ import { EdgeView } from '../../paper_item/edge';
 import { NodeView } from '../../paper_item/node';
 import type { ItemLook, ItemState } from '../../paper_item/state';
 import type { MindMap } from '../mindmap';
-import { FarView } from './far_view';
+import { FarView, fewItems, readableSize } from './far_view';
 import { labelRectOf, touches, touchesBox, touchesLine } from './geometry';
 
 /** Draws something more on ideas and branches. */
@@ -34,10 +34,8 @@ interface Missing {
 
 type Motion = 'pan' | 'zoom';
 
-/** From further away no text can be read: one picture stands for all views. */
+/** From further away hardly any text can be read: one picture stands for all views. */
 const farZoom = 0.3;
-/** Labels smaller than this, in pixels of the screen, are left out. */
-const leastLabelSize = 6;
 const [glideMs, fadeMs] = [220, 160];
 /** How many views are made in one frame: of those around the window, at most in a pan, and of those that a zoom brings into it. */
 const [viewsAround, viewsInPan, viewsInZoom] = [6, 8, 20];
@@ -86,7 +84,7 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
   constructor(map: MindMap) {
     super();
     this.#map = map;
-    this.#far = new FarView(map, (node) => this.#lookOf(node), this.#decorators);
+    this.#far = new FarView(map, this.#decorators);
     map.listenTo(map.layout, 'layoutComplete', ({ isAnimated }) => this.#followLayout(isAnimated && !this.#isCalm));
     map.listenTo(map.scroller, 'scroll-changed', () => this.#followWindow());
     map.own(() => {
@@ -383,9 +381,10 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
   }
 
   #lookOf(node: LayoutTreeNode): ItemLook {
-    const { selectionHandler, hoverModel, scroller } = this.#map;
+    const { selectionHandler, hoverModel, scroller, layout } = this.#map;
     const size = node.label.lines[0]?.spans[0]?.size ?? Infinity;
     const isSelected = selectionHandler.isModelSelected(node.id);
+    const isReadable = this.#isAllDrawn || size * scroller.zoom >= readableSize;
     return {
       state: this.#states.get(node.id) ?? noState,
       edition: this.#edition,
@@ -393,7 +392,10 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
       isOnlySelected: isSelected && selectionHandler.getSelectedCount() === 1,
       isHovered: hoverModel === node.model,
       isDimmed: this.#isDimmed && !isSelected,
-      hasLabel: this.#isAllDrawn || size * scroller.zoom >= leastLabelSize,
+      // Marks beside smaller labels are left out. What has none keeps its look through a zoom, and need not be drawn anew.
+      hasMarks: isReadable || !node.room.below,
+      // On a large map they are bars, which don't hold up its first picture, nor a zoom.
+      isWritten: isReadable || layout.visibleNodes.length <= fewItems,
     };
   }
 

@@ -12,7 +12,7 @@ import { besideInset, discBesideInset, type Inset, insetOf, insetOutwards } from
 /** A picture shrinks by steps before the name beside it is cut, but not below this radius. */
 const [shrink, leastRadius] = [0.8, 10];
 /** What marks take of the outer end of a segment, and the face of its creator of the inner one. */
-const [markBand, faceBand] = [11, 11];
+const [markBand, faceBand] = [11, 13];
 
 /** How a segment is divided between its name and the picture beside it. */
 interface Division {
