@@ -207,6 +207,7 @@ export class CategoryView {
       first && { x: first.bounds.x + first.bounds.width / 2, y: first.bounds.y + first.bounds.height + 2 },
     );
   }
+
   /** As much of the name as there is room for beside what stands around it, over each outline. */
   #placeNames(
     size: number,
@@ -222,12 +223,12 @@ export class CategoryView {
       const { x, y, room, isCentred } = outline.heading;
       if (!isLong(outline)) return { text, x, y, width: most.width };
       const [from, to] = freeSpanAt({ x, y }, most, this.map.layout.visibleNodes, frames);
-      const free = isCentred ? to - from : Math.max(room, to - x);
-      const name = fitHeading(text, Math.max(free, leastHeadingRoom), widthOf);
+      const free = to - (isCentred ? from : x);
+      const name = fitHeading(text, Math.max(free, room, leastHeadingRoom), widthOf);
       const width = widthOf(name);
-      if (!isCentred) return { text: name, x, y, width };
-      const isFree = width <= free;
-      return { text: name, x: isFree ? Math.max(from, Math.min(x - width / 2, to - width)) : x - width / 2, y, width };
+      const middle = x - width / 2;
+      const start = width > free ? middle : Math.max(from, Math.min(middle, to - width));
+      return { text: name, x: isCentred ? start : x, y, width };
     });
   }
 }

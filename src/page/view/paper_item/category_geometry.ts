@@ -17,6 +17,8 @@ const edgeSamples = 12;
 const hullRadius = 35;
 /** Between the name of a category and what is in its way. */
 const headingGap = 6;
+/** Of the size of a font. */
+const capHeight = 0.75;
 
 const byPlace = (a: LayoutTreeNode, b: LayoutTreeNode): number => a.depth - b.depth || a.y - b.y;
 
@@ -171,8 +173,8 @@ export function freeSpanAt(
   nodes: Nodes,
   frames: readonly Rectangle[],
 ): readonly [from: number, to: number] {
-  const strip = new Rectangle(x - most.width, y - most.height, 2 * most.width, most.height);
-  strip.grow(headingGap);
+  const reach = most.width + headingGap;
+  const strip = new Rectangle(x - reach, y - most.height * capHeight, 2 * reach, most.height * (capHeight + 0.2));
   const pieces = nodes.flatMap((node) => (isNear(node, strip) ? piecesOf(node) : []));
   const inTheWay = [...pieces, ...frames].filter((piece) => piece.intersects(strip));
   const lefts = inTheWay.map((piece) => piece.x + piece.width).filter((right) => right < x);
