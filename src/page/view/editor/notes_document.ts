@@ -141,8 +141,8 @@ export function writeNotes(doc: Node): string {
 export const tellLostPictures = (): void =>
   showToast(i18n.getSingular('Some pictures did not come along. Please copy them one by one, or add them as files.'));
 
-/** On the disk or in the memory of the program that they were copied from, or drawings. */
-const lostPicture = /<img\b[^<>]*?\ssrc\s*=\s*["']?(?:file|blob|cid|data:image\/svg)/i;
+/** On the disk or in the memory of the program that they were copied from, or of another kind, such as drawings. */
+const lostPicture = /<img\b[^<>]*?\ssrc\s*=\s*["']?(?:file:|blob:|cid:|data:(?!image\/(?:png|jpeg|gif|webp);base64,))/i;
 
 /** What is pasted keeps its structure, and takes on the colours and fonts of the notes. */
 export function cleanPasted(markup: string): string {
