@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit-html';
 import { i18n } from '../../shared/i18n/current';
 import { Emitter } from '../base/halvoran/emitter';
+import { drawLongText } from '../base/text/draw_html';
 
 export interface InlineEditOptions {
   value?: string;
@@ -144,7 +145,7 @@ export class InlineEdit extends Emitter<InlineEditEvents> {
 
   #text(): unknown {
     const { placeholder = '', opensOnClick = false } = this.options;
-    const text = this.#value || placeholder;
+    const text = drawLongText(this.#value || placeholder);
     const classes = `editable-text ${this.#value ? '' : 'editable-empty'}`;
     return opensOnClick
       ? html`<button type="button" class=${classes} dir="auto">${text}</button>`

@@ -21,7 +21,9 @@ const breakable = (html: string): string =>
         .join('')
     : html;
 
-const breakableWord = (word: string): string => (word.length > mostUnbroken ? word.replace(part, '$&<wbr>') : word);
+/** A long address is broken anywhere, and well. */
+const breakableWord = (word: string): string =>
+  word.length > mostUnbroken && /[\u0080-\uFFFF]/.test(word) ? word.replace(part, '$&<wbr>') : word;
 
 /**
  * The one way for a text that is HTML already, and safe, into a template. It goes in as one element: for each node that comes by

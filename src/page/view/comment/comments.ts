@@ -7,7 +7,7 @@ import { Alert } from '../../base/alert/alert';
 import { toImage } from '../../base/emoji/convert';
 import type { SubView } from '../../base/halvoran/view';
 import type { EntityFinder } from '../../base/text/entity_names';
-import { getHTMLFromHalvoranXML, linkify, nl2br } from '../../base/text/util';
+import { clipText, getHTMLFromHalvoranXML, linkify, nl2br } from '../../base/text/util';
 import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
@@ -138,3 +138,10 @@ export function drawNoComments(store: EntityStore, item: Item, invitation: strin
 export function showWrittenText(markup: string, entityManager: EntityFinder, done: (html: string) => void): void {
   getHTMLFromHalvoranXML(markup, entityManager, (shown) => done(nl2br(toImage(linkify(shown)))));
 }
+
+/** More than the few lines of a glimpse hold. */
+const mostOfGlimpse = 2000;
+
+/** The beginning of it, for places that show only some lines: the browser would lay out all that lies below them. */
+export const showGlimpse: typeof showWrittenText = (markup, entityManager, done) =>
+  showWrittenText(markup, entityManager, (shown) => done(clipText(shown, mostOfGlimpse)));

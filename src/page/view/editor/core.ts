@@ -74,6 +74,14 @@ const selectToRead = keydownHandler({
 /** Its letters and line ends, at once. What stands in lists and tables counts a little more. */
 const lengthOf = ({ content, childCount }: Node): number => content.size - childCount - 1;
 
+const fromRightToLeft = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u;
+
+/** Told by the first letter, as for `dir="auto"`: there the browser would look through a whole book with each of its paragraphs. */
+function directionOf(doc: Node): string {
+  const [first = ''] = /\p{L}/u.exec(doc.textBetween(0, Math.min(doc.content.size, 1000), ' ')) ?? [];
+  return fromRightToLeft.test(first) ? 'rtl' : 'ltr';
+}
+
 /** Files are for the drop zone around the editor. */
 const isOfFiles = (_view: EditorView, event: DragEvent): boolean =>
   event.dataTransfer?.types.includes('Files') ?? false;
@@ -251,7 +259,7 @@ export class TextEditor {
     return {
       class: `text-editor ${this.#form.className}${isBlank ? ' is-blank' : ''}`,
       role: 'textbox',
-      dir: 'auto',
+      dir: directionOf(doc),
       tabindex: '0',
       'aria-multiline': String(!this.#form.isSingleLine),
       'aria-readonly': String(isReadOnly),

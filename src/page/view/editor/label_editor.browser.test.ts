@@ -94,3 +94,10 @@ test('a word may need more room while it is put together than it has in the end'
   await expect.poll(() => editor.getText()).toBe('abc漢字漢');
   await expect.element(page.getByText('No more than 6 characters fit here.')).toBeVisible();
 });
+
+test.each([
+  ['שלום world', 'rtl'],
+  ['12: Hello שלום', 'ltr'],
+])('%j is written in the direction of its first letter', (content, direction) => {
+  expect(getComputedStyle(open({ content }).el).direction).toBe(direction);
+});

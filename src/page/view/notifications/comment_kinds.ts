@@ -6,7 +6,7 @@ import { hasPermission } from '../../model/permissions/permissions';
 import { User } from '../../model/user';
 import { drawFace } from '../avatar/face_template';
 import { canReact } from '../chat/rights';
-import { showWrittenText } from '../comment/comments';
+import { showGlimpse } from '../comment/comments';
 import { drawTool } from '../common/tool_button';
 import { openEmojiPicker } from '../emoji/emoji_picker';
 import { drawReactions, type ReactionOptions } from '../reaction/reaction';
@@ -59,7 +59,7 @@ abstract class SaidNotification extends ViewNotification {
       <div>
         ${
           said.text
-            ? html`<p class="chat-comment-content" dir="auto">${this.drawMarkup(said.text, showWrittenText)}</p>`
+            ? html`<p class="chat-comment-content" dir="auto">${this.drawMarkup(said.text, showGlimpse)}</p>`
             : html`<p class="muted">${said.withoutText}</p>`
         }
         ${drawReactions(said.reactions)}

@@ -108,6 +108,7 @@ export class ViewNotificationTask extends RecordsNotification {
       hideReply: false,
       showCommentSuccessConfirmation: true,
       showAvatarSpeechBubbles: true,
+      isGlimpse: true,
     };
     return this.drawFolded(records, (record) => this.drawRecord(record, options));
   }

@@ -3,6 +3,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { i18n } from '../../../../shared/i18n/current';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { localNow } from '../../../base/date/util';
+import { drawLongText } from '../../../base/text/draw_html';
 import { increment, track } from '../../../base/tracking/tracking';
 import { sendWebEvent } from '../../../base/tracking/web_analytics';
 import { openPopover } from '../../../kit/popover';
@@ -106,7 +107,7 @@ export class TaskReminders extends TaskField {
       showLabel: this.layout === 'panel',
     });
     return html`<li>
-      ${this.slot(reminder.id)}${notes ? html`<p class="value-note" dir="auto">${notes}</p>` : nothing}
+      ${this.slot(reminder.id)}${notes ? html`<p class="value-note" dir="auto">${drawLongText(notes)}</p>` : nothing}
     </li>`;
   }
 
@@ -125,7 +126,7 @@ export class TaskReminders extends TaskField {
     picker.on('event:trigger-click', () => {
       if (this.#canEdit) return;
       const notes = reminder.get('notes') || i18n.getSingular('There are no notes for this reminder');
-      openPopover(html`<p dir="auto">${notes}</p>`, {
+      openPopover(html`<p dir="auto">${drawLongText(notes)}</p>`, {
         anchor: picker.el,
         className: 'reminder-notes',
         label: i18n.getSingular('Notes'),

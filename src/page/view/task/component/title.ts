@@ -3,6 +3,7 @@ import { i18n } from '../../../../shared/i18n/current';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
 import { Events } from '../../../base/halvoran/events';
 import { slot } from '../../../base/halvoran/slot';
+import { drawLongText } from '../../../base/text/draw_html';
 import { InlineEdit } from '../../../kit/inline_edit';
 import type { TaskContext } from '../context';
 import { oneLine, TaskField } from './field';
@@ -41,7 +42,7 @@ export class TaskTitle extends TaskField {
     const name = this.context.task.getName();
     editor.setValue(name);
     if (!editor.isOpen && !this.context.can('task/update/name'))
-      return html`<p dir="auto">${name || i18n.getSingular('Unnamed task')}</p>`;
+      return html`<p dir="auto">${drawLongText(name || i18n.getSingular('Unnamed task'))}</p>`;
     return html`<div title=${editor.isOpen ? nothing : i18n.getSingular('Edit the task name')}>
       ${slot(editor.el)}
     </div>`;

@@ -25,6 +25,7 @@ import {
   handBackEdit,
   mayDeleteComment,
   removeComment,
+  showGlimpse,
   showWrittenText,
 } from '../../comment/comments';
 import { attachEventHandlers } from '../../common/entity_links';
@@ -50,6 +51,8 @@ export interface FeedItemOptions {
   showCommentSuccessConfirmation?: boolean;
   /** Marks the face beside a comment, where other records stand around it. */
   showAvatarSpeechBubbles?: boolean;
+  /** Only the first lines of a comment are seen. */
+  isGlimpse?: boolean;
   /** Of the task's files; the host draws the record again when they have come. */
   thumbnails?: { get(attachmentId: string): string | undefined };
 }
@@ -179,14 +182,16 @@ export class FeedItem extends View<FeedItemEvents> {
   }
 
   #drawComment(comment: CommentEntry | undefined): TemplateResult {
-    const { task } = this.#options;
+    const { task, isGlimpse } = this.#options;
     if (!comment || !task)
       return html`<p class="chat-comment-notice">${i18n.getSingular('This discussion message has been deleted')}</p>`;
     const files = comment.attachments.flatMap(({ attachmentId }) => task.getAttachment(attachmentId) ?? []);
     const count = comment.attachments.length;
     const lost = count - files.length;
     const text = comment.text
-      ? html`<p class="chat-comment-content" dir="auto">${this.#htmlOf(comment.text, showWrittenText)}</p>`
+      ? html`<p class="chat-comment-content" dir="auto">
+          ${this.#htmlOf(comment.text, isGlimpse ? showGlimpse : showWrittenText)}
+        </p>`
       : html`<p class="feed-text">${wordAdded(count, files)}</p>`;
     const { entityManager } = this.#options;
     const drawFile = (attachment: AttachmentEntry): TemplateResult =>
