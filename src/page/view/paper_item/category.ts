@@ -217,12 +217,14 @@ export class CategoryView {
     const most = { width: Math.min(widthOf(text), mostHeadingRoom), height: size };
     // Over a box that is wider there is nothing in its way.
     const isLong = ({ heading }: Outline): boolean => heading.isCentred || most.width > heading.room;
-    this.#needsRoom = this.#outlines.some(isLong);
+    // From afar nobody reads it.
+    this.#needsRoom = !this.map.scene.isFar && this.#outlines.some(isLong);
     const frames = this.#needsRoom ? this.neighbours.inTheWayOf(this) : [];
     return this.#outlines.map((outline) => {
       const { x, y, room, isCentred } = outline.heading;
       if (!isLong(outline)) return { text, x, y, width: most.width };
-      const [from, to] = freeSpanAt({ x, y }, most, this.map.layout.visibleNodes, frames);
+      const { visibleNodes } = this.map.layout;
+      const [from, to] = this.#needsRoom ? freeSpanAt({ x, y }, most, visibleNodes, frames) : [x, x];
       const free = to - (isCentred ? from : x);
       const name = fitHeading(text, Math.max(free, room, leastHeadingRoom), widthOf);
       const width = widthOf(name);
