@@ -59,10 +59,27 @@ test('filter and selection go along into the list, and the filter ends at the ar
   await pickMode('List', '.urgency-lists');
   await expectNames(undefined, ['Wood']);
   expect(cardOf(wood)).toHaveClass('selected');
-  expect(document.querySelector('.create-group')).toBeNull();
   await pickMode('Archived', '.completed-tasks');
   await pickMode('Workflow', '.project-columns');
   await expectNames(undefined, ['Wood', 'Nails']);
+});
+
+test('each view has its own tools to create with, and the switch stays where it is', async () => {
+  const { open } = await start();
+  await open();
+  const seen = (): unknown[] => {
+    const tools = [...document.querySelectorAll('.create-tools button')];
+    const names = tools.flatMap((el) =>
+      el.checkVisibility({ visibilityProperty: true }) ? el.textContent.trim() : [],
+    );
+    return [find('.project-view-switcher').getBoundingClientRect().left, ...names];
+  };
+  const [place] = seen();
+  expect(seen()).toEqual([place, 'Task', 'Category']);
+  await pickMode('List', '.urgency-lists');
+  expect(seen()).toEqual([place, 'Task']);
+  await pickMode('Gantt', '.gantt-chart');
+  await expect.poll(seen).toEqual([place, 'New']);
 });
 
 test('a board that is not held says so while offline, and opens once it has come', async () => {

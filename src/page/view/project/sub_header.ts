@@ -77,19 +77,25 @@ export class SubHeader extends View<SubHeaderEvents> implements SubHeaderView {
     this.#tour.start(isReplay);
   }
 
-  /** What differs from view to view stands behind the switch, which so keeps its place under the pointer. */
+  /** Each view has its own tools to create with. They share one place, so that the switch behind them stays where it is. */
   protected override template(): TemplateResult {
     const { model } = this;
     this.#createTask.setEnabled(model.checkPermission('project/task/create'));
     this.#createGroup.setEnabled(model.checkPermission('project/group/create'));
+    const mode = this.#mode;
+    const [hasNoTask, hasNoGroup] = [mode === 'gantt', mode === 'gantt' || mode === 'list'];
     return html`<div class="sub-header-left-section">
-        ${drawBackToBoard(this.#previous)}${ProjectViewSwitcher(model, this.#mode)}<span
-          class="sub-header-divider"
-        ></span>
-        ${this.#mode === 'gantt' ? nothing : this.slot('create-task')}${this.#mode === 'list' || this.#mode === 'gantt' ? nothing : this.slot('create-group')}
-        <div id="create-entity-dropdown-wrapper" hidden></div>
+        ${drawBackToBoard(this.#previous)}
+        <div class="create-tools">
+          <div>
+            <span ?inert=${hasNoTask}>${this.slot('create-task')}</span>
+            <span ?inert=${hasNoGroup}>${this.slot('create-group')}</span>
+          </div>
+          <div id="create-entity-dropdown-wrapper" hidden></div>
+        </div>
+        <span class="sub-header-divider" ?inert=${hasNoGroup}></span>${ProjectViewSwitcher(model, mode)}
       </div>
-      <div class="sub-header-right-section">
+      <div class="sub-header-right-section" data-mode=${mode ?? nothing}>
         <div id="visual-category-wrapper" hidden></div>
         <div id="scroller-layout-wrapper" hidden></div>
         ${this.#share}${this.slot('display-options')}${this.#boardOptions}
