@@ -59,6 +59,18 @@ export class DataWriter {
     return all.map(({ _id }) => _id);
   }
 
+  /** Puts other records in the place of those that are stored, past all that looks at what comes in. */
+  rewrite(change: (kind: EntityKind, record: Record<string, unknown>) => Record<string, unknown>): void {
+    const { storage } = this.data;
+    storage.transaction(() => {
+      for (const { id, kind } of storage.listEntities(0, -1)) {
+        const record = JSON.parse(storage.readEntity(id)?.text ?? '{}') as Record<string, unknown>;
+        const text = JSON.stringify(change(kind, record));
+        storage.writeEntity({ id, kind, text }, { isNew: false, added: [], removed: [] });
+      }
+    });
+  }
+
   #join(userId: string): Session {
     const session = { userId, clientId: randomUUID() };
     this.#core.register(session);

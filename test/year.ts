@@ -14,7 +14,7 @@ export const largest = { tasks: 1500, branches: 2000 };
 const notifications = 2000;
 const categories = 5;
 /** Guides that one has seen long ago. */
-const guides = [
+export const guides = [
   'WELCOME',
   'COMPLETED',
   'FIRST_PROJECT',
