@@ -240,3 +240,38 @@ test('nobody is told a word that is not theirs while others work', async () => {
   await step('takes a task off its board', ann.update('TASK', 'made', set('projectId', null)));
   expect(leaks).toEqual([]);
 });
+
+test('whoever has left a board hears nothing of the work there, whatever of theirs still hangs on it', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const [ann, member, former] = [
+    await service.signUp('ann'),
+    await service.signUp('member'),
+    await service.signUp('former'),
+  ];
+  const projectId = await ann.createBoard('Board');
+  for (const name of ['member', 'former']) await ann.invite('PROJECT', projectId, name);
+  const after = (days: number): Json => ({ date: toInstant(Date.now() + days * dayMs), hasTime: true });
+  const assigned = [{ userId: member.userId, byUserId: former.userId }];
+  const taskId = await former.createTask({ projectId, assigned, dueAt: after(3) });
+  const reminder = { entityId: taskId, type: 'TASK_DUE', remindBeforeDuration: 1, remindBeforeType: 'DAYS' };
+  await former.create('DATE_REMINDER', reminder);
+  await former.create('REMINDER', { taskId, notes: 'Mine', remindAt: after(1) });
+  await former.create('FROG', { taskId });
+  await ann.update(
+    'PROJECT',
+    projectId,
+    ...new PatchBuilder().removeByObject('members', { userId: former.userId }).getPatches(),
+  );
+  await former.news();
+
+  await member.update('TASK', taskId, set('dueAt', after(5)));
+  await member.update('TASK', taskId, set('status', 'COMPLETED'));
+  await member.update('TASK', taskId, set('dueAt', null));
+  service.clock.aheadMs += 7 * dayMs;
+  await service.service.tick();
+  for (const isDeleted of [true, false]) await ann.update('PROJECT', projectId, set('deleted', isDeleted));
+  await ann.update('TASK', taskId, set('projectId', null));
+  await ann.update('TASK', taskId, set('name', 'Another'));
+  expect(await former.news()).toEqual([]);
+});

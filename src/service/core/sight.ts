@@ -195,6 +195,12 @@ export function teamsInSight(lookup: Lookup, userId: string): Entity<'USER_GROUP
 
 const one = (id: string | null | undefined): string[] => (id ? [id] : []);
 
+/** A reminder follows the dates of its task: whoever no longer sees the task isn't told of them. */
+function readersOfReminder(lookup: Lookup, userId: string, taskId: string): string[] {
+  const task = lookup.find('TASK', taskId);
+  return !task || sightOf(lookup, held('TASK', task), userId) === 'yes' ? one(userId) : [];
+}
+
 /** Everybody who is told about changes of the entity, deleted or not. */
 export function readersOf(lookup: Lookup, { kind, entity }: Held): readonly string[] {
   switch (kind) {
@@ -227,7 +233,9 @@ export function readersOf(lookup: Lookup, { kind, entity }: Held): readonly stri
     case 'USER':
       return [entity._id];
     case 'REMINDER':
+      return readersOfReminder(lookup, entity.userId, entity.taskId);
     case 'DATE_REMINDER':
+      return readersOfReminder(lookup, entity.userId, entity.entityId);
     case 'NOTIFICATION':
     case 'USER_TASK_DATA':
       return one(entity.userId);

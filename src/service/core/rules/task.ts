@@ -135,7 +135,10 @@ function afterStatus(work: Work, before: Task, after: Task): void {
   const user = work.find('USER', actor.userId);
   if (after.status === 'COMPLETED') countCompletion(work, after);
   if (isDone(after, user?.settings.autoArchiveTasks === true)) {
-    const frogs = work.linked('FROG.taskId', id).filter(({ completedAt }) => !completedAt);
+    const readers = readersOf(work, held('TASK', after));
+    const frogs = work
+      .linked('FROG.taskId', id)
+      .filter(({ completedAt, createdBy = '' }) => !completedAt && readers.includes(createdBy));
     work.apply(frogs.map((frog) => ({ type: 'FROG', id: frog._id, patches: frogCompletion(actor) })));
     const { now } = actor;
     const next = nextTaskOf(after, { now, timeZone: timeZoneOf(work), newId: () => environment.newId() });
@@ -232,11 +235,12 @@ export function afterDependency(
   writeFeed(work, after.successorTaskId, after.projectId, [{ type: 'DEPENDENCY_CREATE', text, data }]);
 }
 
-/** Both sides of a task that one person gave to another find it marked as changed. */
-function noteExchange(work: Work, { assigned }: Task): void {
+/** Both sides of a task that one person gave to another find it marked as changed, as long as they see it. */
+function noteExchange(work: Work, task: Task): void {
+  const { assigned } = task;
   const exchanged = assigned.filter(({ userId, byUserId }) => byUserId && userId !== byUserId);
-  const people = new Set(exchanged.flatMap(({ userId, byUserId }) => [userId, byUserId]));
-  for (const id of people) {
+  const people = exchanged.flatMap(({ userId, byUserId }) => [userId, byUserId]);
+  for (const id of amongReaders(work, people, held('TASK', task))) {
     const user = work.find('USER', id);
     if (user) {
       work.apply([{ type: 'USER', id, patches: taskExchangePatches(user, assigned, work.actor) }], { isWhole: true });
