@@ -280,18 +280,23 @@ test('what others hung on a branch stays when somebody deletes it, or takes it a
   await ann.update('PAPER', paperId, set('visibility', 'PUBLIC'), set('publicPermissions/addBranch', true));
   const top = await ann.createBranch({ paperId });
   const other = await eve.createMap('Own');
-  for (const leaving of [set('deleted', true), set('paperId', other)]) {
+  const elsewhere = [set('paperId', other), set('parentId', null)];
+  for (const leaving of [[set('deleted', true)], elsewhere, [...elsewhere, set('deleted', false)]]) {
     const branch = await eve.createBranch({ paperId, parentId: top });
     const [hers, anns] = [
       await eve.createBranch({ paperId, parentId: branch }),
       await ann.createBranch({ paperId, parentId: branch }),
     ];
     const tie = await ann.createBranch({ paperId, type: 'relationship', sourceId: top, targetId: branch });
-    expect(await eve.update('PAPER_ITEM', branch, leaving)).toMatchObject({ status: 200 });
+    // What others have deleted with it doesn't follow her when she brings hers back on a map of her own.
+    const comesBack = leaving.length > 2;
+    if (comesBack) await ann.update('PAPER_ITEM', branch, set('deleted', true));
+    expect(await eve.update('PAPER_ITEM', branch, ...leaving)).toMatchObject({ status: 200 });
     const { paperItems } = (await ann.entity('papers', paperId)).body;
     const left = new Map(list(paperItems).map(({ _id, parentId }) => [_id, parentId]));
-    const isTied = leaving.path === '/deleted' && left.has(tie);
-    expect([left.has(branch), left.has(hers), left.get(anns), isTied]).toEqual([false, false, top, false]);
+    const isTied = leaving.length === 1 && left.has(tie);
+    const parentId = comesBack ? null : top;
+    expect([left.has(branch), left.has(hers), left.get(anns), isTied]).toEqual([false, false, parentId, false]);
   }
 });
 

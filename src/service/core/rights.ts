@@ -108,6 +108,10 @@ export type ContentKind = 'TASK' | 'GROUP' | 'DEPENDENCY' | 'PAPER_ITEM' | 'PROJ
 const contentKinds: readonly EntityKind[] = ['TASK', 'GROUP', 'DEPENDENCY', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'];
 export const isContent = (one: Held): one is Held<ContentKind> => contentKinds.includes(one.kind);
 
+/** What hangs on others of its kind, and the field that names its board. */
+export const homeOfItem = { PAPER_ITEM: 'paperId', PROJECT_BOARD_ITEM: 'projectBoardId' } as const;
+type ItemKind = keyof typeof homeOfItem;
+
 export function homeId({ kind, entity }: Held<ContentKind>): [BoardKind, string | null] {
   if (kind === 'PAPER_ITEM') return ['PAPER', entity.paperId];
   if (kind === 'PROJECT_BOARD_ITEM') return ['PROJECT_BOARD', entity.projectBoardId];
@@ -141,10 +145,11 @@ export function requireMove(lookup: Lookup, before: Held<ContentKind>, after: He
   requireCreation(lookup, after, userId);
 }
 
-/** Whether the user may take the branch to this map. */
-export function mayMove(lookup: Lookup, item: Entity<'PAPER_ITEM'>, paperId: string, userId: string): boolean {
+/** Whether the user may take the item to this board. */
+export function mayMove(lookup: Lookup, item: Held<ItemKind>, boardId: string, userId: string): boolean {
+  const moved = { ...item.entity, [homeOfItem[item.kind]]: boardId } as Entity<ItemKind>;
   try {
-    requireMove(lookup, held('PAPER_ITEM', item), held('PAPER_ITEM', { ...item, paperId }), userId);
+    requireMove(lookup, item, held<ItemKind>(item.kind, moved), userId);
     return true;
   } catch (error) {
     if (error instanceof Refusal) return false;

@@ -57,5 +57,5 @@ export function requireRoomBelow(work: Work, before: Held<ContentKind> | undefin
 function isParentThatLeft(work: Work, child: Held, parent: Held): boolean {
   if (child.kind !== 'PAPER_ITEM' || parent.kind !== 'PAPER_ITEM') return false;
   const { _id, deleted, paperId } = parent.entity;
-  return _id === child.entity.parentId && !deleted && mayMove(work, child.entity, paperId, work.actor.userId);
+  return _id === child.entity.parentId && !deleted && mayMove(work, child, paperId, work.actor.userId);
 }

@@ -119,7 +119,7 @@ function followParent(work: Work, before: Entity<'PAPER_ITEM'> | undefined, afte
   const { _id, deleted, parentId, paperId } = after;
   const comes = !deleted && (!before || before.deleted || before.parentId !== parentId);
   const home = comes ? work.find('PAPER_ITEM', parentId)?.paperId : undefined;
-  if (home && home !== paperId && mayMove(work, after, home, work.actor.userId)) {
+  if (home && home !== paperId && mayMove(work, held('PAPER_ITEM', after), home, work.actor.userId)) {
     work.update('PAPER_ITEM', _id, [updatePatch('paperId', home)]);
   }
 }

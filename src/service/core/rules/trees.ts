@@ -7,7 +7,7 @@ import type { EntityKind } from '../../../shared/protocol/kinds';
 import type { Patch } from '../../../shared/protocol/patch';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { type Entity, type Held, held } from '../entity';
-import { deletableBeside, homeId } from '../rights';
+import { deletableBeside, homeId, homeOfItem, mayMove } from '../rights';
 import { isId } from '../shape';
 import type { ChangeOptions, Work } from '../work';
 
@@ -162,22 +162,26 @@ export function takeAlong(work: Work, id: string, changes: readonly DerivedChang
   work.apply(changes, { isWhole: true });
 }
 
-/** Brings back what went along, to where the item is now: branches after their parents, then what ties them together. */
+/**
+ * Brings back what went along, to where the item is now: branches after their parents, then what ties them together. What whoever
+ * brings it back may not take to another board comes back to its own.
+ */
 export function bringBack(work: Work, id: string): void {
   const taken = notesOf(work, id);
   const back = work.get(id);
   if (!taken.length || !back || !isItem(back)) return;
   const { kind } = back;
   work.storage.writeRecord('deleted-item', id, undefined);
-  const home =
-    back.kind === 'PAPER_ITEM'
-      ? updatePatch('paperId', back.entity.paperId)
-      : updatePatch('projectBoardId', back.entity.projectBoardId);
+  const home = homeId(back)[1] ?? '';
+  const move = updatePatch(homeOfItem[kind], home);
   const ties: [tie: Entity<'PAPER_ITEM'>, members: readonly string[] | undefined][] = [];
   for (const { id: takenId, members } of taken) {
     const one = work.get(takenId);
     if (one?.kind === 'PAPER_ITEM' && isTie(one.entity)) ties.push([one.entity, members]);
-    else if (one?.kind === kind && one.entity.deleted) work.update(kind, takenId, [...restoration, home]);
+    else if (one?.kind === kind && one.entity.deleted) {
+      const mayFollow = mayMove(work, one, home, work.actor.userId);
+      work.update(kind, takenId, mayFollow ? [...restoration, move] : restoration);
+    }
   }
   for (const [tie, members] of ties) {
     const patches = tiedAgain(work, tie, members);
