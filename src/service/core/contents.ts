@@ -53,7 +53,7 @@ export const colleaguesOn = (board: Board | undefined, userId: string): readonly
 export function addPeople(work: Work, payload: Payload, board: Held<BoardKind>): void {
   const silent = new Set(work.storage.findIds({ name: 'USER.publicBoard', value: board.entity._id, above: '' }));
   const people = readersOf(work, board).filter((id) => !silent.has(id));
-  addUsers(work, payload, people, isMember(board.entity, work.actor.userId) ? people : []);
+  addUsers(work, payload, people, colleaguesOn(board.entity, work.actor.userId));
 }
 
 /** Reminders of the reader for the tasks, and the tasks' places in the net of dependencies. */

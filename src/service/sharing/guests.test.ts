@@ -46,8 +46,9 @@ test('a guest follows the one public board, without anybody’s address, until i
   await expect(visit(paperId, guest)).rejects.toThrow('404');
 });
 
-test('an account tells a visitor no more addresses than a guest gets, until they are a member', async () => {
+test('with an account, visitors of a board and its members learn no address of each other until they are members, too', async () => {
   const projectId = await ann.createBoard('Open');
+  const cleo = await service.signUp('cleo');
   await ann.invite('PROJECT', projectId, 'cleo');
   await ann.update('PROJECT', projectId, set('visibility', 'PUBLIC'));
   const taskId = await ann.createTask({ projectId });
@@ -60,8 +61,12 @@ test('an account tells a visitor no more addresses than a guest gets, until they
   ]);
   expect(told).toContain(ann.userId);
   expect(told).not.toMatch(/ann@|cleo@/);
+  const { users } = await cleo.init();
+  expect(list(users).find(({ _id }) => _id === bob.userId)).toMatchObject({ fullname: 'bob', email: '' });
+  await cleo.news();
   await ann.invite('PROJECT', projectId, 'bob');
   expect(JSON.stringify(await bob.news())).toContain('cleo@');
+  expect(JSON.stringify(await cleo.news())).toContain('bob@');
 });
 
 test('a guest does what the map lets the public do, under a name, and nothing else', async () => {

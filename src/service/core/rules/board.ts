@@ -73,13 +73,14 @@ function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>
   }
 }
 
-/** A visitor who becomes a member holds the others as strangers so far. */
+/** A visitor who becomes a member and the others hold each other as strangers so far. */
 function introduceMembers(work: Work, { entity }: Held<BoardKind>, added: readonly string[]): void {
   if (!added.length) return;
   const visitors = work.linked('USER.publicBoard', entity._id).flatMap(({ _id }) => (added.includes(_id) ? _id : []));
-  for (const id of visitors.length ? memberIds(entity) : []) {
+  const members = memberIds(entity);
+  for (const id of visitors.length ? members : []) {
     const user = work.find('USER', id);
-    const others = visitors.filter((userId) => userId !== id);
+    const others = (visitors.includes(id) ? members : visitors).filter((userId) => userId !== id);
     if (user) work.tell(others, 'UPDATE_ENTITY', { type: 'USER', id, patches: acquaintingPatches(user) });
   }
 }
