@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getEntitiesFromHalvoranXMLForEditorState, getHTMLFromHalvoranXML } from './entity_html';
+import { getEntitiesFromHalvoranXMLForEditorState, getHTMLFromHalvoranXML, getHTMLOfHistory } from './entity_html';
 import type { EntityFinder } from './entity_names';
 import { linkify, nl2br } from './util';
 
@@ -74,6 +74,15 @@ test.each([
   ],
 ])('shows %j', (markup, html) => {
   expect(convert(getHTMLFromHalvoranXML, markup)).toBe(html);
+});
+
+test('a history has no link to what its reader does not see', () => {
+  const history = ['gone', 't'].map(
+    (id) => `<entity type="TASK" id="${id}" dynamiccontenttype="TASK_NAME">another task</entity>`,
+  );
+  const [out, seen] = history.map((markup) => convert(getHTMLOfHistory, markup));
+  expect(out).toBe('<bdi>another task</bdi>');
+  expect(seen).toContain('class="task-link"');
 });
 
 test('a long value shows its beginning, with the whole in its title', () => {

@@ -28,13 +28,18 @@ export function getHTMLFromHalvoranXML(
   markup: string,
   entityManager: EntityFinder,
   done: (html: string) => void,
+  isHistory = false,
 ): void {
   const nodes = parseEntityMarkup(markup, shownElements);
   const people = findElements(nodes, 'entities').flatMap(membersOf);
   findEntityNames(entityManager, [...findElements(nodes, 'entity'), ...people], (nameOf) =>
-    done(htmlOf(nodes, (element, inner) => show(element, inner, nameOf))),
+    done(htmlOf(nodes, (element, inner) => show(element, inner, nameOf, isHistory))),
   );
 }
+
+/** The same for a record of a history. */
+export const getHTMLOfHistory: typeof getHTMLFromHalvoranXML = (markup, entityManager, done) =>
+  getHTMLFromHalvoranXML(markup, entityManager, done, true);
 
 /** The text for an input in which it is edited again: mentions stay elements, everything else becomes its text. */
 export function getEntitiesFromHalvoranXMLForEditorState(
@@ -66,7 +71,7 @@ const htmlOf = (nodes: readonly MarkupNode[], show: Show): string =>
 const escapeText = (text: string): string =>
   text.replace(/[&<>]/g, (character) => (character === '&' ? '&amp;' : character === '<' ? '&lt;' : '&gt;'));
 
-function show(element: MarkupElement, inner: string, nameOf: NameOf): string {
+function show(element: MarkupElement, inner: string, nameOf: NameOf, isHistory: boolean): string {
   const { attributes } = element;
   switch (element.name) {
     case 'remindernotes':
@@ -89,14 +94,20 @@ function show(element: MarkupElement, inner: string, nameOf: NameOf): string {
       return names.length ? `<span title="${escapeHtml(names.join(', '))}">${inner}</span>` : inner;
     }
     default:
-      return showEntity(element, inner, nameOf(element));
+      return showEntity(element, inner, nameOf(element), isHistory);
   }
 }
 
-function showEntity({ attributes }: MarkupElement, inner: string, name: string | undefined): string {
+function showEntity(
+  { attributes }: MarkupElement,
+  inner: string,
+  name: string | undefined,
+  isHistory: boolean,
+): string {
   const { type = '', id } = attributes;
   const shown = clipText(name === undefined ? inner : escapeText(name), longestValue, true);
-  const className = Object.hasOwn(links, type) && links[type];
+  // "Another task" in a history leads nowhere: whoever sees the task reads its name there.
+  const className = !(isHistory && name === undefined) && Object.hasOwn(links, type) && links[type];
   if (className && id)
     return `<a class="${className}" data-id="${escapeHtml(id)}" role="link" tabindex="0">${shown}</a>`;
   return attributes['mention'] ? `<bdi class="mention">${shown}</bdi>` : `<bdi>${shown}</bdi>`;

@@ -11,7 +11,7 @@ import { View } from '../../../base/halvoran/view';
 import { getFeedItemText } from '../../../base/i18n/feed_item_text';
 import { rememberFocus } from '../../../base/overlay/focus';
 import { drawHtml } from '../../../base/text/draw_html';
-import { getHTMLFromHalvoranXML } from '../../../base/text/entity_html';
+import { getHTMLOfHistory } from '../../../base/text/entity_html';
 import { sendWebEvent } from '../../../base/tracking/web_analytics';
 import { wordAdded } from '../../../model/attachments';
 import type { Task } from '../../../model/task';
@@ -177,7 +177,7 @@ export class FeedItem extends View<FeedItemEvents> {
       ? html`<p class="chat-comment-notice">${i18n.getSingular('This image has been deleted')}</p>`
       : url && html`<img class="feed-cover" src=${url} alt="" loading="lazy" @error=${onError} />`;
     const markup = getFeedItemText(model.attributes) ?? model.get('text');
-    return html`<p class="feed-text" dir="auto">${this.#htmlOf(markup, getHTMLFromHalvoranXML)}</p>
+    return html`<p class="feed-text" dir="auto">${this.#htmlOf(markup, getHTMLOfHistory)}</p>
       ${picture}`;
   }
 
