@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
 import type { EntityTab } from '../../base/entity_tab';
@@ -163,6 +163,22 @@ test('the shell knows of a sketch until it is saved or given up, whatever it was
     await press('button', 'Ok');
     await vi.waitFor(() => expect(onScreen.unsavedSketch).toBeUndefined());
   }
+});
+
+test('a bar round the map takes no sketch away unasked, and one whose branch others delete can be kept as a file', async () => {
+  const { screen, bench, openSidebar } = await openWindow();
+  await openSidebar(bench, 'style');
+  await press('button', 'Sketch');
+  await new TestMouse().drag({ x: 400, y: 300 }, { x: 500, y: 350 });
+  await press('button', 'Comments and notes');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  expect(onScreen.unsavedSketch).toBe(find('.sketch-editor'));
+  const saved = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  onTestFinished(() => saved.mockRestore());
+  screen.changeElsewhere(bench, { deleted: true });
+  await press('button', 'Ok');
+  await vi.waitFor(() => expect(saved.mock.contexts[0]).toHaveProperty('download', expect.stringMatching(/^Sketch/)));
+  expect(onScreen.unsavedSketch).toBeUndefined();
 });
 
 test('undo leaves alone what an open question is about', async () => {

@@ -1,5 +1,5 @@
 import { Events } from '../../base/halvoran/events';
-import { tellOnScreen } from '../../base/on_screen';
+import { askForSketch, tellOnScreen } from '../../base/on_screen';
 import type { App } from './app';
 import { askBeforeLoss } from './unsaved_drawing';
 
@@ -13,7 +13,10 @@ export function followRequests(app: App): void {
   app.own(() => tellOnScreen());
 
   app.listenTo(Events, 'close/entity/details', () => app.entityDetailsClose());
-  app.listenTo(Events, 'newSidebar/show', (entity, options) => app.renderSidebar(entity, options));
+  // The bars round a map can be reached while a sketch lies over it.
+  app.listenTo(Events, 'newSidebar/show', (entity, options) =>
+    askForSketch((shouldGoOn) => shouldGoOn && app.renderSidebar(entity, options), app.regions.sidebarMount),
+  );
   app.listenTo(Events, 'newSidebar/hide', (isAnimated) => app.removeSidebar(isAnimated));
 
   app.listenTo(Events, 'menu/sidebar/open', () => sidePanels.openSidebarMenu());

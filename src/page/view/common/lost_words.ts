@@ -1,6 +1,7 @@
 import { htmlOfText } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { Alert } from '../../base/alert/alert';
+import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { textFields } from '../../base/overlay/focus';
 import { showToast } from '../../base/overlay/toast';
@@ -49,7 +50,7 @@ export function tellForbiddenWhileWriting(typed: string): void {
 
 /**
  * For a panel about something that others may delete. The answer is called when they have: it hands back what is being written there,
- * such as a comment that was not sent yet.
+ * such as a comment that was not sent yet, or drawn.
  */
 export function followWriting(panel: View): () => void {
   const { el } = panel;
@@ -57,6 +58,7 @@ export function followWriting(panel: View): () => void {
   panel.listenToDom(el, 'focusin', () => (written = null));
   panel.listenToDom(el, 'input', ({ target }) => (written = target));
   return () => {
+    Events.trigger('sketch:homeless', el);
     const field = document.activeElement;
     if (!(field instanceof HTMLElement) || !field.matches(textFields) || !el.contains(field)) return;
     dropTypedOn();

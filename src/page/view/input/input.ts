@@ -40,6 +40,8 @@ export interface InputOptions {
   placeholder?: string | undefined;
   /** Keeps what is typed, also over a restart, until it is sent. */
   cacheInputText?: boolean | undefined;
+  /** The same for changes of the text with this id. They are forgotten once it has become another one. */
+  editedId?: string | undefined;
   /** It changes a text that exists: it has Save and Cancel, and does not empty. */
   isEditing?: boolean | undefined;
   /** It edits notes or a description, and begins higher. */
@@ -154,9 +156,9 @@ export class Input extends View {
     const editor = this.#editor;
     if (!editor || !this.#maySubmit) return;
     const answer = this.#options.onSubmit?.({ text: this.getText(), notifiedUsers: editor.getNotifiedUsers() });
-    if (answer === false || this.#options.isEditing) return;
+    if (answer === false) return;
     // Its owner may have closed it on taking the text.
-    if (this.isRemoved) this.#keepDraft('');
+    if (this.isRemoved || this.#options.isEditing) this.#keepDraft('');
     else this.setText('');
   }
 
@@ -248,7 +250,7 @@ export class Input extends View {
     return html`<div class="input-actions" @mousedown=${(event: Event) => event.preventDefault()}>
       ${
         onCancel
-          ? html`<button type="button" class="btn btn-quiet small" @click=${() => onCancel()}>
+          ? html`<button type="button" class="btn btn-quiet small" @click=${() => this.#cancel()}>
               ${i18n.getSingular('Cancel')}
             </button>`
           : nothing
@@ -269,8 +271,11 @@ export class Input extends View {
   }
 
   #firstText(): string {
-    const { cacheInputText, model, initialText } = this.#options;
-    return (cacheInputText && model && this.#cache.getTaskAddCommentCache(model.id)) || (initialText ?? '');
+    const { cacheInputText, model, editedId = '', initialText } = this.#options;
+    const first = initialText ?? '';
+    if (cacheInputText && model) return this.#cache.getTaskAddCommentCache(model.id) || first;
+    const isKept = editedId && this.#cache.getTaskNoteBaseCache(editedId) === first;
+    return (isKept && this.#cache.getTaskAddNoteCache(editedId)) || first;
   }
 
   #makeEditor(Editor: typeof MarkupEditor): MarkupEditor {
@@ -307,14 +312,20 @@ export class Input extends View {
   }
 
   #keepDraft(text: string | undefined): void {
-    const { cacheInputText, model } = this.#options;
+    const { cacheInputText, model, editedId, initialText } = this.#options;
     if (cacheInputText && model) this.#cache.updateTaskAddCommentCache(model.id, text);
+    if (editedId) this.#cache.updateTaskAddNoteCache(editedId, text, initialText ?? '');
+  }
+
+  #cancel(): void {
+    this.#keepDraft('');
+    this.#options.onCancel?.();
   }
 
   #onKeyDown({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
     const { submitOnEnterKey, singleLine, onCancel, onEditPreviousMessage } = this.#options;
     if (key === 'Enter' && (ctrlKey || metaKey || singleLine || (submitOnEnterKey && !shiftKey))) this.onSubmit();
-    else if (key === 'Escape' && onCancel) onCancel();
+    else if (key === 'Escape' && onCancel) this.#cancel();
     else if (key === 'ArrowUp' && onEditPreviousMessage && !this.#editor?.getText()) onEditPreviousMessage();
     else return false;
     return true;

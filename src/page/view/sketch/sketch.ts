@@ -7,7 +7,7 @@ import { localNow } from '../../base/date/util';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { mayBeOfMenu, rememberFocus, turnTabAround } from '../../base/overlay/focus';
-import { addLayer, attachTo } from '../../base/overlay/layers';
+import { addLayer, attachTo, contains } from '../../base/overlay/layers';
 import { drawTool } from '../common/tool_button';
 import { type Ground, isErased, outlineOf, pictureOf, type Stroke, type StrokePoint } from './drawing';
 
@@ -67,6 +67,7 @@ class Sketch extends View<SketchEvents> {
     Object.assign(this.el.dataset, { keepsDetails: '', holdsDetails: '' });
     this.listenToDom(this.el, 'keydown', (event) => this.#onKeyDown(event));
     this.listenTo(Events, 'app/content/updated', () => this.trigger('view:close'));
+    this.listenTo(Events, 'sketch:homeless', (panel) => contains(panel, this.el) && this.#handBack());
     this.own(() => this.#tellUnsaved(false));
   }
 
@@ -272,19 +273,32 @@ class Sketch extends View<SketchEvents> {
     this.#isSaving = true;
     this.render();
     const strokes = this.#strokes;
-    try {
-      const image = await pictureOf(
-        strokes,
-        `${i18n.getSingular('Sketch')} ${localNow().format('YYYY-MM-DD HH.mm')}`,
-        this.#ground,
-      );
-      if (!this.isRemoved) this.trigger('view:save', strokes, image);
-    } catch {
-      Alert.error(i18n.getSingular('The sketch could not be saved. Please try again.'));
-    }
+    await this.#draw((image) => this.isRemoved || this.trigger('view:save', strokes, image));
     this.#isSaving = false;
     this.requestRender();
   }
+
+  /** It goes with what it was for, but can be kept as a file. */
+  #handBack(): void {
+    if (!this.#strokes.length) return;
+    const question = i18n.getSingular('What your sketch belongs to has been deleted. Save the sketch as a file?');
+    Alert.confirm(question, (isWanted) => isWanted && void this.#draw(download));
+  }
+
+  async #draw(take: (image: File) => void): Promise<void> {
+    const name = `${i18n.getSingular('Sketch')} ${localNow().format('YYYY-MM-DD HH.mm')}`;
+    try {
+      take(await pictureOf(this.#strokes, name, this.#ground));
+    } catch {
+      Alert.error(i18n.getSingular('The sketch could not be saved. Please try again.'));
+    }
+  }
+}
+
+function download(image: File): void {
+  const href = URL.createObjectURL(image);
+  Object.assign(document.createElement('a'), { href, download: image.name }).click();
+  URL.revokeObjectURL(href);
 }
 
 export type SketchOwner = Pick<View, 'el' | 'replaceView' | 'removeView'>;

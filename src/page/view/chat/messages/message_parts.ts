@@ -184,6 +184,7 @@ export class MessageParts {
       entityManager,
       model: discussion,
       initialText: message.get('text'),
+      editedId: message.id,
       placeholder: discussion.getPlaceholderText(entityManager),
       isEditing: true,
       autoFocus: true,

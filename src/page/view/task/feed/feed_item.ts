@@ -257,6 +257,7 @@ export class FeedItem extends View<FeedItemEvents> {
       entityManager,
       model: task,
       initialText: comment.text,
+      editedId: comment._id,
       placeholder: i18n.getSingular('Add comment'),
       isEditing: true,
       autoFocus: true,

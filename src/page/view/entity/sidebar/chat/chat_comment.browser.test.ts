@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { CommentEntry } from '../../../../../shared/protocol/fields/entries';
 import { Events } from '../../../../base/halvoran/events';
+import { find } from '../../../../base/test_page';
 import { startScreen } from '../../../../test_screen';
 import { editorCode } from '../../../input/input';
 import { ChatComment } from './chat_comment';
@@ -66,6 +67,24 @@ test('an edit outlasts a change from elsewhere and writes only a changed text', 
   screen.changeElsewhere(branch, { comments: [aComment('a', 'ann'), aComment('z', 'ben')] });
   await userEvent.keyboard('c{Enter}');
   await expect.poll(() => screen.el.querySelector('.chat-comment-content')?.textContent).toBe('abc');
+});
+
+test('an edit that was left is there when the comment is edited again, until it is given up', async () => {
+  const { screen, branch, views } = await start([aComment('a', 'ann')]);
+  const edit = (): unknown => Events.trigger('paperComment:startEdit', 'a');
+  edit();
+  await userEvent.keyboard('b');
+  views[0]?.remove();
+  const comment = branch.get('comments')[0];
+  if (!comment) throw new Error('The comment has gone');
+  const shown = new ChatComment({ entityManager: screen.entityManager, model: branch, comment }).render();
+  screen.el.append(shown.el);
+  edit();
+  await userEvent.keyboard('c');
+  await expect.poll(() => find('.text-editor').textContent).toBe('abc');
+  await userEvent.keyboard('{Escape}');
+  edit();
+  await expect.poll(() => find('.text-editor').textContent).toBe('a');
 });
 
 test('an edit of a comment that somebody else deletes goes back to its writer, line by line', async () => {

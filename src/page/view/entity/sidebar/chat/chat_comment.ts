@@ -113,6 +113,7 @@ export class ChatComment extends View {
       entityManager: this.#entityManager,
       model: this.#model,
       initialText: this.comment.text,
+      editedId: this.comment._id,
       isEditing: true,
       autoFocus: true,
       submitOnEnterKey: true,
