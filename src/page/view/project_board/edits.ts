@@ -27,9 +27,9 @@ export class BoardEdits {
   }
 
   /** `path` lies below an element's own: "create", "update/position". */
-  may(path: Deed<'PROJECT_BOARD_ITEM'>, item?: Item): boolean {
-    if (!item) return hasPermission(`projectBoard/projectBoardItem/${path}`, this.board.get('permissions'));
-    return hasProjectBoardItemPermission(`projectBoardItem/${path}`, item, this.board, this.entityManager.user?.id);
+  may(path: Deed<'PROJECT_BOARD_ITEM'>, item?: Item, board = this.board): boolean {
+    if (!item) return hasPermission(`projectBoard/projectBoardItem/${path}`, board.get('permissions'));
+    return hasProjectBoardItemPermission(`projectBoardItem/${path}`, item, board, this.entityManager.user?.id);
   }
 
   /** Says why when it is refused, on the board or for one of these elements. */
@@ -91,6 +91,12 @@ export class BoardEdits {
 
   updateAll(items: readonly Item[], changesOf: (item: Item, index: number) => Changes): void {
     this.step(() => items.forEach((item, index) => this.update(item, changesOf(item, index))));
+  }
+
+  /** Not when the board that it was deleted from is gone since, or closed to this person. */
+  canBringBack(item: Item): boolean {
+    const from = this.entityManager.getCollection('PROJECT_BOARD').get(item.getProjectBoardId());
+    return item.isDeleted() && from !== undefined && this.may('update/deleted', item, from);
   }
 
   /** Something deleted, also from another board. */

@@ -81,11 +81,15 @@ test('a cut moves once, with its relationships, and is copied after that', async
   expect(await travel('undo')).toBe(garden);
 });
 
-test('a cut goes into another map, where it is no step to undo', async () => {
+test.each([
+  { source: 'a map', moves: true },
+  { source: 'a map that is deleted since', moves: false },
+])('a cut from $source goes into another one; a move is no step to undo', async ({ moves }) => {
   const { screen, map, select, shelves, paint, undoManager } = await openGarden();
   select(shelves);
   await withCtrl('x');
   map.remove();
+  if (!moves) screen.changeElsewhere(map.model, { deleted: true });
   undoManager.clear();
   const { paper, idea } = screen.aMap({ name: 'Shed', themeId: 'box' });
   const other = screen.show(new MindMap({ model: paper, entityManager: screen.entityManager }));
@@ -93,10 +97,10 @@ test('a cut goes into another map, where it is no step to undo', async () => {
   other.selectionHandler.selectModel(idea);
   other.focus();
   await withCtrl('v');
-  expect([outlineOf(other), paint.getPaperId(), undoManager.hasUndo()]).toEqual([
+  expect([outlineOf(other), paint.getPaperId() === paper.id, undoManager.hasUndo()]).toEqual([
     'Shed(Shelves(Boards Paint))',
-    paper.id,
-    false,
+    moves,
+    !moves,
   ]);
 });
 

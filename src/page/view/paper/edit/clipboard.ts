@@ -135,6 +135,12 @@ export function paste(map: PaperView, items: readonly PaperItem[], words: string
   if (pasted?.length) map.trigger('branchesPlaced', pasted);
 }
 
+/** Not when the map that the branches were cut from is gone since, or closed to this person: copies have to do. */
+function canMove({ entityManager }: PaperView, { deletedModels: paperItems }: ClipboardRecord): boolean {
+  const from = entityManager.getCollection('PAPER').get(paperItems[0]?.getPaperId());
+  return from?.canDeletePaperItems({ paperItems, checkDescendants: false, entityManager }) ?? false;
+}
+
 /** What was cut moves to the first target; every further one, and every further paste, gets copies. */
 function pasteBranches(
   map: PaperView,
@@ -142,7 +148,7 @@ function pasteBranches(
   targets: readonly PaperItem[],
 ): readonly PaperItem[] | undefined {
   const { paperItems, model } = map;
-  const isMove = record.action === 'cut';
+  const isMove = record.action === 'cut' && canMove(map, record);
   // Something has been brought back, or deleted, since the cut.
   if (isMove && record.deletedModels.some(({ id }) => record.deleted === Boolean(paperItems.get(id)))) return undefined;
   const isFromElsewhere = isMove && record.paperItems.some((root) => root.getPaperId() !== model.id);

@@ -311,6 +311,19 @@ test('What was cut is pasted itself, with what others have written there meanwhi
   expect(canvas.scene.size).toBe(0);
 });
 
+test('What was cut from a board that is deleted since is pasted as a copy', async () => {
+  const { put, canvas, screen } = await start();
+  const note = put('Larch', 100, 100);
+  canvas.select([note]);
+  const clipboardData = new DataTransfer();
+  canvas.scroller.el.dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true }));
+  screen.changeElsewhere(canvas.edits.board, { deleted: true });
+  const other = showBoard(screen, screen.aBoard('PROJECT_BOARD'), 1).canvas;
+  other.scroller.el.focus();
+  paste(other.scroller.el, [], { 'text/plain': clipboardData.getData('text/plain') });
+  expect([other.only?.get('plainText'), note.isDeleted()]).toEqual(['Larch', true]);
+});
+
 test.each([0.5, 2])('At a zoom of %d a dropped text lands with its corner under the pointer', async (zoom) => {
   const { put, canvas, screen } = await start({ zoom });
   const section = put('Ideas', 300, 100, { type: 'section' });

@@ -87,12 +87,12 @@ export class Clipboard {
   }
 
   #paste(text: string, spot: Spot | undefined): void {
-    const { insertion, middle, entityManager } = this.canvas;
+    const { insertion, middle, entityManager, edits } = this.canvas;
     const found = copied.find(text, entityManager);
     if (found) {
       const { copies, isCut } = found;
       // What was cut comes back itself, with all that others have written there meanwhile. Every further paste gets copies.
-      const isMove = isCut && copies.every(({ item }) => item.isDeleted());
+      const isMove = isCut && copies.every(({ item }) => edits.canBringBack(item));
       found.isCut = false;
       return this.#lay(copies, (bounds) => this.#aside(around(spot?.point ?? middle, bounds)), isMove);
     }
