@@ -1,5 +1,5 @@
 import { fontOf, type LabelLine, lineHeight, type Paragraph, widthWithPictures, wrapLabel } from '../layout/label';
-import { type Arc, convertX } from './arcs';
+import { type Arc, convertX, widthOf } from './arcs';
 
 /** The room for a text: how wide lines may be that are so high together. */
 export interface TextRoom {
@@ -27,14 +27,22 @@ export const roomAlongRing = ({ dx, y, dy }: Arc): TextRoom => ({
   mostLines: 3,
 });
 
-/** For a text that runs outwards. Segments narrow inwards: the more lines, the shorter they must be to stay between the edges. */
-export function roomOutwards({ dx, y, dy }: Arc): TextRoom {
-  const middle = y + dy / 2;
-  return {
-    widthFor: (height) => 2 * (middle - Math.max(y + endPad, (height * closeness + sidePad) / convertX(dx))),
-    height: (convertX(dx) * middle - sidePad) / closeness,
-    mostLines: 6,
-  };
+/** Segments narrow inwards: the more lines, the further out they must begin to stay between the edges. */
+const beginOutwards = ({ dx, y }: Arc, height: number): number =>
+  Math.max(y + endPad, (height * closeness + sidePad) / convertX(dx));
+
+/** For a text that runs outwards. */
+export const roomOutwards = (arc: Arc): TextRoom => ({
+  widthFor: (height) => arc.y + arc.dy - endPad - beginOutwards(arc, height),
+  height: (widthOf(arc) - sidePad) / closeness,
+  mostLines: 6,
+});
+
+/** Such a text stands in the middle, or as much further out as it needs. */
+export function centreOutwards(arc: Arc, lines: readonly LabelLine[]): number {
+  const height = lines.reduce((sum, line) => sum + line.height, 0);
+  const width = Math.max(0, ...lines.map((line) => line.width));
+  return Math.max(arc.y + arc.dy / 2, beginOutwards(arc, height) + width / 2);
 }
 
 export const roomInDisc = (radius: number): TextRoom => ({

@@ -100,11 +100,12 @@ test('names are text, are cut to their room, and follow a change from elsewhere'
 test('in narrow segments names run outwards: whole, upright in each turn, and clear of the marks', async () => {
   const { screen, map, food, soup, bread, music, select, nodeOf } = await openParty();
   const names = ['Short videos, one a day', 'Landing page', 'Quality check by Friday', 'Translations', 'Ads 20,000 €'];
-  const coverImage = { largeUrl: widePicture, smallUrl: null, imageAlign: 'left', imageSize: 'large' } as const;
+  const picture = { largeUrl: widePicture, smallUrl: null, imageSize: 'large' } as const;
+  const sides = ['left', 'right'] as const;
   const twigs = Array.from({ length: 25 }, (_, at) =>
     screen.aBranch([soup, bread, music][at % 3] ?? food, names[at % names.length] ?? '', {
       description: 'Notes',
-      ...(at % 5 === 1 && { coverImage }),
+      ...(at % 5 === 1 && { coverImage: { ...picture, imageAlign: sides[at % 2] } }),
     }),
   );
   map.setMaxVisibleDepth(4);
@@ -119,6 +120,8 @@ test('in narrow segments names run outwards: whole, upright in each turn, and cl
         expect((ends[1]?.x ?? 0) - (ends[0]?.x ?? 0)).toBeGreaterThan(-0.1);
         expect(Math.max(...ends.map((end) => Math.hypot(end.x, end.y)))).toBeLessThan(y + dy - 15);
       }
+      const image = document.querySelector<SVGImageElement>(`#image-${twig.id} image`)?.getBBox();
+      if (image) expect(Math.hypot(image.x + image.width / 2, image.y + image.height / 2)).toBeLessThan(y + dy / 2 + 1);
     }
   }
 });

@@ -18,12 +18,11 @@ export const insetOf = (cover: PaperItemCoverImage | null): Inset | undefined =>
     ? { side: cover.imageAlign, radius: radii[cover.imageSize ?? 'small'] ?? 16 }
     : undefined;
 
-/** Beside a text that runs outwards there is no room: the picture stands before or after it, and is no wider than the segment. */
-export function insetOutwards({ side, radius }: Inset, { dx, y, dy }: Arc): Inset {
-  const isInside = side === 'left' || side === 'bottom';
-  const width = convertX(dx) * (isInside ? y + dy / 6 : y + (dy * 5) / 6);
-  return { side: isInside ? 'bottom' : 'top', radius: Math.min(radius, (width - ALIGNED_IMAGE_PADDING) / Math.SQRT2) };
-}
+/** Beside a text that runs outwards there is no room: the picture stands before it, where the segment is too narrow for several lines. */
+export const insetOutwards = ({ radius }: Inset, { dx, y, dy }: Arc): Inset => {
+  const width = convertX(dx) * (y + dy / 6);
+  return { side: 'bottom', radius: Math.min(radius, (width - ALIGNED_IMAGE_PADDING) / Math.SQRT2) };
+};
 
 const squareIn = ({ x, y }: Point, radius: number) => {
   const side = radius * Math.SQRT2;

@@ -105,7 +105,10 @@ export class SegmentView {
     this.#path.setAttribute('d', outlineOf(shown));
     this.#text.place(shown);
     const cover = node.model.get('coverImage');
-    if (cover && this.#picture) setAttributes(this.#picture.image, placeCover(shown, cover, this.#text.inset));
+    if (cover && this.#picture) {
+      const { inset } = this.#text;
+      setAttributes(this.#picture.image, placeCover(inset ? this.#text.roomOf(shown) : shown, cover, inset));
+    }
     for (const [name, { style }] of this.#parts) {
       const isMarks = name === 'indicators';
       // The button that adds a branch stands on the middle of the outer edge, just beyond the marks.

@@ -1,7 +1,14 @@
 import { cssFont } from '../../../base/measure/text_width';
 import { fontOf, type LabelLine, type Paragraph, paragraphsOf } from '../../../tvl/layout/label';
 import { type Arc, isNarrow, isReversed, middleOf, outwardPathAt, textPathAt, widthOf } from '../../../tvl/radial/arcs';
-import { closeness, fitText, roomAlongRing, roomInDisc, roomOutwards } from '../../../tvl/radial/curved_text';
+import {
+  centreOutwards,
+  closeness,
+  fitText,
+  roomAlongRing,
+  roomInDisc,
+  roomOutwards,
+} from '../../../tvl/radial/curved_text';
 import type { RingNode } from '../../../tvl/radial/rings';
 import { showEmojiOf, withEmojiGaps } from '../../paper_item/emoji_in_text';
 import { setAttributes, svgElement } from '../../paper_item/svg';
@@ -21,10 +28,10 @@ interface Division {
   inset: Inset | undefined;
 }
 
-/** What is left for a name that runs from edge to edge. */
-function roomBetween(arc: Arc, inset: Inset | undefined, hasFace: boolean): Arc {
-  const [inner, outer] = [hasFace ? faceBand : 0, inset?.side === 'top' ? 0 : markBand];
-  return besideInset({ ...arc, y: arc.y + inner, dy: Math.max(0, arc.dy - inner - outer) }, inset);
+/** What is left for a name that runs from edge to edge, and for the picture before it. */
+function betweenBands(arc: Arc, hasFace: boolean): Arc {
+  const inner = hasFace ? faceBand : 0;
+  return { ...arc, y: arc.y + inner, dy: Math.max(0, arc.dy - inner - markBand) };
 }
 
 function divide(arc: Arc, wanted: Inset | undefined, paragraphs: readonly Paragraph[], hasFace: boolean): Division {
@@ -40,7 +47,7 @@ function divide(arc: Arc, wanted: Inset | undefined, paragraphs: readonly Paragr
       const room = !arc.y
         ? roomInDisc(discBesideInset(arc.dy, inset).radius)
         : isOutwards
-          ? roomOutwards(roomBetween(arc, inset, hasFace))
+          ? roomOutwards(besideInset(betweenBands(arc, hasFace), inset))
           : roomAlongRing(besideInset(arc, inset));
       const { lines, isCut } = fitText(paragraphs, room);
       division = { lines, isOutwards, inset };
@@ -74,6 +81,11 @@ export class SegmentText {
   /** The room of the picture that stands beside the name. */
   get inset(): Inset | undefined {
     return this.#division.inset;
+  }
+
+  /** What the name and the picture beside it share. */
+  roomOf(shown: Arc): Arc {
+    return this.#division.isOutwards ? betweenBands(shown, this.#hasFace) : shown;
   }
 
   /** Breaks the text for the arc that the segment is going to have. Answers whether there are new lines, which need their places. */
@@ -124,10 +136,11 @@ export class SegmentText {
   }
 
   place(shown: Arc): void {
-    const { isOutwards, inset } = this.#division;
+    const { lines, isOutwards, inset } = this.#division;
     const reversed = this.#isReversed;
-    const arc = isOutwards ? roomBetween(shown, inset, this.#hasFace) : besideInset(shown, inset);
-    const [turn, radius] = [middleOf(arc), arc.y + arc.dy / 2];
+    const arc = besideInset(this.roomOf(shown), inset);
+    const turn = middleOf(arc);
+    const radius = isOutwards ? centreOutwards(arc, lines) : arc.y + arc.dy / 2;
     for (const { path, offset } of this.#lines) {
       const along = isOutwards
         ? outwardPathAt(turn, radius, offset, reversed)
