@@ -120,8 +120,10 @@ test('in narrow segments names run outwards: whole, upright in each turn, and cl
         expect((ends[1]?.x ?? 0) - (ends[0]?.x ?? 0)).toBeGreaterThan(-0.1);
         expect(Math.max(...ends.map((end) => Math.hypot(end.x, end.y)))).toBeLessThan(y + dy - 15);
       }
-      const image = document.querySelector<SVGImageElement>(`#image-${twig.id} image`)?.getBBox();
-      if (image) expect(Math.hypot(image.x + image.width / 2, image.y + image.height / 2)).toBeLessThan(y + dy / 2 + 1);
+      for (const image of document.querySelectorAll<SVGImageElement>(`#image-${twig.id} image`)) {
+        const box = image.getBBox();
+        expect(Math.hypot(box.x + box.width / 2, box.y + box.height / 2)).toBeLessThan(y + dy / 2 + 1);
+      }
     }
   }
 });
