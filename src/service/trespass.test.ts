@@ -223,6 +223,9 @@ test('the history of a board says that a task has left, and nothing of what beca
   await ann.update('TASK', id, set('name', 'Secret name'));
   const { body } = await eve.get(`/api/v2/task-feed-items?projectId=${shared}`);
   expect(JSON.stringify(body)).not.toContain('Secret');
+  // Who sees both boards reads of the one move once in the history of the task.
+  const { taskFeedItems } = (await ann.get(`/api/v2/task-feed-items?taskId=${id}`)).body;
+  expect(list(taskFeedItems).filter(({ text }) => String(text).startsWith('Moved'))).toHaveLength(1);
 });
 
 test('the address of a file opens nothing, whatever it is attached to', async () => {

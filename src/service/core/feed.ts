@@ -157,9 +157,7 @@ function tellPlace(work: Work, before: Task, after: Task, told: Happening[]): vo
     const place = board ? otherXml('PROJECT', board._id) : 'no Task Board';
     const text = `Moved to ${place}.`;
     told.push({ type: 'UPDATE_PROJECT_ID', text });
-    // Not everybody there sees the other board: its name is not theirs to know.
-    const left = board ? 'Moved to another Task Board.' : text;
-    if (before.projectId) told.push({ type: 'UPDATE_PROJECT_ID_SOURCE', text: left, projectId: before.projectId });
+    if (before.projectId) told.push({ type: 'UPDATE_PROJECT_ID_SOURCE', text, projectId: before.projectId });
   } else if (after.groupId !== before.groupId) {
     const group = categoryOn(work, after.projectId, after.groupId);
     const text = group ? `Moved to ${otherXml('GROUP', group._id)}.` : 'Removed from its category.';

@@ -99,7 +99,11 @@ export function taskFeedItems(work: Work, values: Values): PayloadPage {
   const name = taskId ? 'TASK_FEED_ITEM.taskId' : 'TASK_FEED_ITEM.projectId';
   const { entries, more } = readPage(
     (limit) => work.linked(name, home.entity._id, { isDescending: true, ...(lt && { below: lt }), limit }),
-    (item) => isWanted(item) && sightOf(work, held('TASK_FEED_ITEM', item), userId) === 'yes',
+    (item) =>
+      isWanted(item) &&
+      // That a task has left is told to the board: the task's own history tells where it went.
+      !(taskId && item.type === 'UPDATE_PROJECT_ID_SOURCE') &&
+      sightOf(work, held('TASK_FEED_ITEM', item), userId) === 'yes',
     defaultPageSize,
     ({ _id }) => _id,
   );
