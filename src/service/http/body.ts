@@ -22,7 +22,9 @@ export async function readBody(request: IncomingMessage, limit = maxBodyBytes): 
   if (announced > limit) throw tooLarge();
   const chunks: Buffer[] = [];
   let size = 0;
-  for await (const chunk of request as AsyncIterable<Buffer>) {
+  // What is too large is still read to its end, or the client would lose the connection in the middle of it.
+  const pieces: AsyncIterable<Buffer> = request.iterator({ destroyOnReturn: false });
+  for await (const chunk of pieces) {
     size += chunk.length;
     if (size > limit) throw tooLarge();
     chunks.push(chunk);

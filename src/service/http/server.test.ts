@@ -53,10 +53,21 @@ describe('a bad request', () => {
     expect((await raw('/api/v2/status', 'GET', '')).status).toBe(200);
   });
 
-  test('that is too large is answered before it is over', async () => {
-    const body = Buffer.alloc(65 * 1024 * 1024, 0x20);
-    expect(await raw('/auth/login', 'POST', body)).toMatchObject({ status: 413 });
-  });
+  test.for([{}, { 'Transfer-Encoding': 'chunked' }])(
+    'that is too large is answered before it is over, and read to its end, with %j',
+    async (headers) => {
+      const body = Buffer.alloc(65 * 1024 * 1024, 0x20);
+      const status = await new Promise((resolve, reject) => {
+        const request = httpRequest(`${service.url}/auth/login`, { method: 'POST', headers }, (response) => {
+          response.resume();
+          if (request.writableFinished) reject(new Error('It was over'));
+          request.once('finish', () => resolve(response.statusCode));
+        });
+        request.on('error', reject).end(body);
+      });
+      expect(status).toBe(413);
+    },
+  );
 
   test('with a faulty batch makes the client give the batch up, and logs no contents', async () => {
     const ann = await service.signUp('ann');

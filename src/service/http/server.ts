@@ -226,6 +226,8 @@ export function createService({ core, settings, log, writeClientLog, shareMs = 5
   });
   // Nobody needs longer for the largest request from the same machine.
   server.requestTimeout = 60_000;
+  // Counted from the answer on, which may come before the rest of a refused request.
+  server.keepAliveTimeout = server.requestTimeout;
   server.on('clientError', (_, socket) => {
     if (socket.writable) socket.end('HTTP/1.1 400 \r\nConnection: close\r\n\r\n');
   });
