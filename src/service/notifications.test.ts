@@ -208,6 +208,19 @@ test('a reminder names the date that it was for, however late it comes', async (
   expect(await told(ann, 'REMINDER')).toMatchObject([{ reminderData: { ...remindBefore, date: dueAt } }]);
 });
 
+test('a reminder leaves the sight of its owner with the task, and comes back with it', async () => {
+  const [shared, own] = [await ann.createBoard('Garden'), await ann.createBoard('Own')];
+  await ann.invite('PROJECT', shared, 'bob');
+  const taskId = await ann.createTask({ name: 'Dig', projectId: shared, dueAt: day('2030-01-10') });
+  const id = await bob.create('DATE_REMINDER', { type: 'TASK_DUE', entityId: taskId, data: {} });
+  const moved = async (projectId: string): Promise<string[]> => {
+    await bob.news();
+    await ann.update('TASK', taskId, set('projectId', projectId));
+    return (await bob.news()).filter((news) => JSON.stringify(news.data).includes(id)).map(({ type }) => type);
+  };
+  expect([await moved(own), await moved(shared)]).toEqual([['DELETE_ENTITY'], ['CREATE_ENTITY']]);
+});
+
 test('whoever was taken off a board is not told of its tasks and its chat any more', async () => {
   const projectId = await ann.createBoard('Garden');
   await ann.invite('PROJECT', projectId, 'bob');

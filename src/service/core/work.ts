@@ -222,6 +222,9 @@ export class Work implements Lookup {
     if (after.kind === 'USER') this.#tellAboutUser(after.entity, patches);
     this.tell(told, 'UPDATE_ENTITY', data, isEcho);
     this.tell(lost, 'DELETE_ENTITY', { type: kind, id, version });
+    if (kind === 'TASK' && lost.length) {
+      for (const one of this.remindersOf(id)) if (lost.includes(one.entity.userId)) this.hide([one], one.entity.userId);
+    }
     this.tell(reloading, 'RELOAD_ENTITY', { type: kind, id });
     for (const change of sightChanges) this.hide(change.lost, change.userId);
     for (const userId of told) {
@@ -262,6 +265,14 @@ export class Work implements Lookup {
       const version = Number(Reflect.get(seen, 'version'));
       this.tell([userId], 'CREATE_ENTITY', { type: one.kind, attributes: { ...seen }, version });
     }
+  }
+
+  /** They go with the task out of the sight of their owners, and come back with it. */
+  remindersOf(taskId: string): Held<'REMINDER' | 'DATE_REMINDER'>[] {
+    return [
+      ...this.linked('REMINDER.taskId', taskId).map((reminder) => held('REMINDER', reminder)),
+      ...this.linked('DATE_REMINDER.entityId', taskId).map((reminder) => held('DATE_REMINDER', reminder)),
+    ];
   }
 
   /** Takes away what somebody no longer sees. */

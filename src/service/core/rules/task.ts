@@ -73,11 +73,7 @@ export function afterTask(work: Work, before: Task | undefined, after: Task): vo
 /** Who has loaded everything anew while a task was away holds neither its reminders nor the dependencies that wait for it. */
 function showCompanions(work: Work, task: Task): void {
   const readers = readersOf(work, held('TASK', task));
-  const reminders = [
-    ...work.linked('REMINDER.taskId', task._id).map((reminder) => held('REMINDER', reminder)),
-    ...work.linked('DATE_REMINDER.entityId', task._id).map((reminder) => held('DATE_REMINDER', reminder)),
-  ];
-  for (const one of reminders) {
+  for (const one of work.remindersOf(task._id)) {
     const { userId } = one.entity;
     if (readers.includes(userId)) work.show(one, [userId]);
   }
