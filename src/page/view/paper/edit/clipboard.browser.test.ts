@@ -179,6 +179,13 @@ test.each([
   expect([after, undone]).toEqual([expect.stringContaining(outline), before]);
 });
 
+test('lines that are pasted on the central idea share both of its sides', async () => {
+  const { map, select, idea } = await openGarden();
+  select(idea);
+  press(map.focusEl, 'paste', 'Food\n\tBread\nDrinks\nMusic');
+  expect(outlineOf(map)).toBe('Garden(Shelves(Boards Paint) Permit Drinks <Books <Food(Bread) <Music)');
+});
+
 test('an undone paste leaves no empty window', async () => {
   const { map, select, books, travel } = await openGarden();
   const isSeen = (): boolean => {

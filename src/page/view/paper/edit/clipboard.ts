@@ -186,8 +186,7 @@ function pasteWords(map: PaperView, words: string, targets: readonly PaperItem[]
     };
     return targets.flatMap((target) => {
       unfold(map, step, target);
-      const place = placeForNew(map, target);
-      return outline.map((branch) => add(branch, target, place));
+      return outline.map((branch) => add(branch, target, placeForNew(map, target)));
     });
   });
 }
