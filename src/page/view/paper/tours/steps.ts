@@ -51,14 +51,24 @@ const aside = corner('left', 16, 16);
 
 /** About as high as a bubble is. */
 const covered = 330;
-/** In the middle of what the bubbles leave free: they stand at the lower edge, and a young map grows to the sides. */
+/** With the plus of a branch. */
+const margin = 60;
+/**
+ * In the middle of what the bubbles leave free: they stand at the lower edge, and a young map grows to the sides. The central idea stays
+ * in sight beside it while there is room.
+ */
 export function centreAboveBubbles(map: MindMap, item: PaperItem): void {
   const { scroller } = map;
   scroller.centreOnRect(() => {
     const bounds = map.getBoundsForModel(item);
     if (!bounds) return undefined;
-    const { x, y, width, height } = bounds;
-    return { x, y, width, height: height + covered / scroller.zoom };
+    const idea = map.getCentralIdea();
+    const middle = (idea && map.getBoundsForModel(idea)) ?? bounds;
+    const x = Math.min(bounds.x, middle.x);
+    const width = Math.max(bounds.x + bounds.width, middle.x + middle.width) - x;
+    const height = bounds.height + covered / scroller.zoom;
+    const hasRoom = width * scroller.zoom + 2 * margin < scroller.size.width;
+    return { ...(hasRoom ? { x, width } : { x: bounds.x, width: bounds.width }), y: bounds.y, height };
   });
 }
 
