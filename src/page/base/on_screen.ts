@@ -32,8 +32,8 @@ export function tellOnScreen(changes: Partial<OnScreen> = nothing): void {
 }
 
 /** Before something goes: if an unsaved sketch would go too, the shell asks. What is only a part of the page names itself. */
-export function askForSketch(answer: (shouldGoOn: boolean) => void, part: Element = document.documentElement): void {
+export function askForSketch(answer: (shouldGoOn: boolean) => void, part?: Element): void {
   const { unsavedSketch } = current;
-  if (unsavedSketch && contains(part, unsavedSketch)) Events.trigger('alert/actionWillCloseView', answer);
+  if (unsavedSketch && (!part || contains(part, unsavedSketch))) Events.trigger('alert/actionWillCloseView', answer);
   else answer(true);
 }

@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
+import { Events } from '../base/halvoran/events';
+import { tellOnScreen } from '../base/on_screen';
 import { Account } from './account';
 import type { Controller } from './controller';
 
@@ -31,4 +33,14 @@ test.each([
   await account.logout();
   expect([ask.mock.calls.length, leave.mock.calls.length]).toEqual([unsent, Number(isGone)]);
   ask.mockRestore();
+});
+
+test('whoever stays with an unsaved sketch is not signed out', async () => {
+  tellOnScreen({ unsavedSketch: {} as Element });
+  Events.once('alert/actionWillCloseView', (answer) => answer(false));
+  onTestFinished(() => tellOnScreen());
+  const account = new Account({} as Controller);
+  const leave = vi.spyOn(account, 'leave').mockResolvedValue();
+  await account.logout();
+  expect(leave).not.toHaveBeenCalled();
 });
