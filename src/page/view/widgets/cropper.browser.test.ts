@@ -91,7 +91,9 @@ test('a refused attachment and the way back give nothing', async () => {
 });
 
 test('a picture is cut once, by Enter or however often the button is pressed', async () => {
-  const { cropper, closed } = show({ image: await aPicture(50, 50) });
+  const { cropper, closed } = show({ image: await aPicture(50, 50), isCoverImage: true });
+  // As the dialog around it does.
+  cropper.el.querySelector('input')?.focus();
   const told = vi.fn();
   cropper.on('view:closed', told);
   await vi.waitFor(() => expect(document.activeElement).toBe(submit(cropper)));

@@ -219,8 +219,8 @@ export class Cropper extends View<CropperEvents> {
         const isFirst = !this.#isReady;
         this.#isReady = true;
         super.render();
-        if (isFirst && !this.el.contains(document.activeElement))
-          this.el.querySelector<HTMLElement>('.set-cover-image')?.focus();
+        // The dialog around it could not give the focus to a button that was disabled.
+        if (isFirst) this.el.querySelector<HTMLElement>('.set-cover-image')?.focus();
       },
     });
     this.#tool = tool;
