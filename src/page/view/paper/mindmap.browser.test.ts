@@ -73,6 +73,15 @@ test.each([
   expect(colourOf(chosen)).toBe('rgb(31, 88, 178)');
 });
 
+test.each([
+  ['#FFFFFF', 'rgb(31, 88, 178)'],
+  ['#5B84C8', 'rgb(58, 58, 60)'],
+])('on the light ground %s the names of a line map are %s', async (backgroundColor, colour) => {
+  const { map, idea, add } = await openMap({ themeId: 'line', backgroundColor });
+  const name = elementOf(map, add(idea, 'One'), '.header-text-container > div');
+  expect(getComputedStyle(name).color).toBe(colour);
+});
+
 test.each(['line', 'organic'])(
   'what is exported in the style "%s" has no lines that can’t be seen',
   async (themeId) => {

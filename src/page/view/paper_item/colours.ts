@@ -62,17 +62,22 @@ export function selectionStroke(item: PaperItem, paper: Paper): string {
 export const isOnSticker = ({ parent, room, model }: LayoutTreeNode): boolean =>
   !parent && room.list === undefined && model.has('sticker');
 
-/** How much text has to differ from its ground. */
-const leastContrast = 4.5;
+/** How much the colour of a line has to differ from a dark ground to be that of its name, and the tone of a name from a light one. */
+const [leastOnDark, leastOnLight] = [4.5, 2.5];
 /** By the colour and its ground: thousands of names share a few. */
-const coloursOnDark = new Map<string, string>();
+const coloursOnGrounds = new Map<string, string>();
 
-/** The dark tones that a style gives to names on the bare map are for light maps. */
-function lineColourOn(ground: string, item: PaperItem, paper: Paper): string {
-  const { end } = lineColours(item, paper);
-  const key = `${end} ${ground}`;
-  const colour = coloursOnDark.get(key) ?? (contrastOf(end, ground) < leastContrast ? light : end);
-  coloursOnDark.set(key, colour);
+/** The tones that a style gives to names on the bare map are for light maps: on a dark one a name takes the colour of its line. */
+function toneOn(ground: string, tone: string, item: PaperItem, paper: Paper): string {
+  const isOnLight = isLight(ground);
+  const wanted = isOnLight ? tone : lineColours(item, paper).end;
+  const key = `${wanted} ${ground}`;
+  let colour = coloursOnGrounds.get(key);
+  if (colour === undefined) {
+    const isLegible = contrastOf(wanted, ground) >= (isOnLight ? leastOnLight : leastOnDark);
+    colour = isLegible ? wanted : isOnLight ? dark : light;
+    coloursOnGrounds.set(key, colour);
+  }
   return colour;
 }
 
@@ -86,8 +91,7 @@ export function textColourOf(node: LayoutTreeNode, ofRun: string, host: ItemHost
   if (!is(colour, dark) && !is(colour, light)) {
     const isOwn = Boolean(ofRun) || item.has('textColour') || item.styleProps.textColour !== colour;
     const isBare = !isOverPicture && item.getFillStartColour() === clear && item.getFillEndColour() === clear;
-    const { backgroundColour: ground } = host;
-    return isOwn || !isBare || isLight(ground) ? colour : lineColourOn(ground, item, paper);
+    return isOwn || !isBare ? colour : toneOn(host.backgroundColour, colour, item, paper);
   }
   if (isOnSticker(node)) return dark;
   if (!organic && isOverPicture) return colour;
