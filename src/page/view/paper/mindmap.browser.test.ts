@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Alert } from '../../base/alert/alert';
 import { contrastOf } from '../../base/luminance/util';
@@ -339,17 +339,18 @@ test('a large map keeps views near the window only, and the selection stays put 
   expect(map.layers.nodes.childElementCount).toBe(621);
 });
 
-test.each(['box', 'organic'])('a map in the style "%s" shows its words however small it gets', async (themeId) => {
-  const { map, idea, add } = await openMap({ themeId });
-  const shelves = add(idea, 'Shelves');
-  const written = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText');
-  onTestFinished(() => written.mockRestore());
-  zoomOut(map, idea);
-  await expect.poll(() => map.scene.getView(shelves.id)).toBeDefined();
-  expect(map.el.querySelector(`#node-${shelves.id}, #edge-svg-${shelves.id} text`)?.textContent).toContain('Shelves');
-  map.scroller.zoomTo(0.25, false);
-  await expect.poll(() => written.mock.calls.map(([text]) => text)).toContain('Shelves');
-});
+test.each(['box', 'organic'])(
+  'a map in the style "%s" looks the same from afar, with all its words',
+  async (themeId) => {
+    const { map, idea, add } = await openMap({ themeId });
+    const shelves = add(idea, 'Shelves');
+    zoomOut(map, idea);
+    await expect.poll(() => map.scene.getView(shelves.id)).toBeDefined();
+    map.scroller.zoomTo(0.15, false);
+    expect(map.scroller.zoom).toBe(0.15);
+    expect(map.el.querySelector(`#node-${shelves.id}, #edge-svg-${shelves.id} text`)?.textContent).toContain('Shelves');
+  },
+);
 
 test('while ideas are collected, those of others are hidden and cannot be selected', async () => {
   const { screen, map, idea, add } = await openMap({ captureMode: true }, 'DEFAULT');

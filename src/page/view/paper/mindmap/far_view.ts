@@ -11,12 +11,11 @@ import type { Decorator } from './scene';
 
 /** So long the canvas is kept for the next look from afar. */
 const keptMs = 20_000;
-/** On a larger map only words that can be read are written out: bars show where the others stand. */
+/** Of so many the browser draws each by itself, and its words, also where they can't be read. */
 export const fewItems = 400;
-/** In pixels of the screen. */
+/** In pixels of the screen. From here bars show where smaller words stand, and then nothing. */
 export const readableSize = 6;
-/** Smaller words are bars on every map, and then nothing. */
-const [leastWritten, leastShown] = [3, 1];
+const leastShown = 1;
 /** What a line of an organic map leaves free at its end. */
 const lineEnd = 30;
 
@@ -90,10 +89,9 @@ export class FarView {
       for (const decorator of this.#decorators) decorator.drawFar?.(node, context);
     }
     const hasFew = layout.visibleNodes.length <= fewItems;
-    const written = hasFew ? leastWritten : readableSize;
     // While a large map is zoomed, its bars wait.
     const shown = hasFew || !isCoarse ? leastShown : readableSize;
-    for (const node of nodes) this.#drawLabel(context, node, written, shown);
+    for (const node of nodes) this.#drawLabel(context, node, shown);
     this.follow();
   }
 
@@ -126,11 +124,11 @@ export class FarView {
     if (stroke !== 'transparent' && node.height > 3 * edge) fillBox(context, node, -edge);
   }
 
-  #drawLabel(context: CanvasRenderingContext2D, node: LayoutTreeNode, written: number, shown: number): void {
+  #drawLabel(context: CanvasRenderingContext2D, node: LayoutTreeNode, shown: number): void {
     const { model, label, organic } = node;
     const size = (label.lines[0]?.spans[0]?.size ?? 0) * this.#map.scroller.zoom;
     if (size < shown || model.isNameHidden() || !model.canViewInCaptureMode(this.#map.entityManager)) return;
-    const isWritten = size >= written;
+    const isWritten = size >= readableSize;
     if (organic) return this.#drawOnLine(context, node, isWritten);
     const [x, y] = [node.left + node.shiftX, node.top + node.shiftY];
     for (const { line, left, middle } of linesInBox(node))

@@ -34,8 +34,8 @@ interface Missing {
 
 type Motion = 'pan' | 'zoom';
 
-/** From further away hardly any text can be read: one picture stands for all views. */
-const farZoom = 0.3;
+/** From further away hardly any text can be read: one picture stands for all views. A small map keeps them for longer. */
+const [farZoom, farZoomOfFew] = [0.3, 0.12];
 const [glideMs, fadeMs] = [220, 160];
 /** How many views are made in one frame: of those around the window, at most in a pan, and of those that a zoom brings into it. */
 const [viewsAround, viewsInPan, viewsInZoom] = [6, 8, 20];
@@ -269,7 +269,9 @@ export class Scene extends Emitter<{ drawn: [isAddition?: boolean] }> {
   }
 
   #shouldBeFar(): boolean {
-    return this.#map.scroller.zoom < farZoom && !this.#isAllDrawn;
+    const { scroller, layout } = this.#map;
+    const hasFew = layout.visibleNodes.length <= fewItems;
+    return scroller.zoom < (hasFew ? farZoomOfFew : farZoom) && !this.#isAllDrawn;
   }
 
   // Drawing
