@@ -58,7 +58,7 @@ test('a new name of a chat or a team, and files in a chat, are told to the other
   await ann.send('ADD_CONTACTS', { emails: ['bob@example.org'] });
   const members = [{ userId: ann.userId }, { userId: bob.userId }];
   const chat = await ann.create('DISCUSSION', { type: 'MULTI_USER', name: 'Old', members });
-  await ann.update('DISCUSSION', chat, set('name', 'New'), set('attachments', [{ _id: 'a' }]));
+  await ann.update('DISCUSSION', chat, set('name', 'New'), set('attachments', [{ _id: 'a', addedBy: ann.userId }]));
   expect(await told(bob, 'DISCUSSION')).toMatchObject([
     { type: 'CREATED' },
     { discussionNameData: { discussionName: 'New' }, oldDiscussionNameData: { discussionName: 'Old' } },

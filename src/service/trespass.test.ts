@@ -385,6 +385,31 @@ test('what somebody has said in a chat is theirs, and a talk of two takes in nob
   expect(await eve.update('DISCUSSION', group, member)).toMatchObject({ status: 200 });
 });
 
+test('nobody takes a chat, its files or a team from who has made them', async () => {
+  const members = [{ userId: ann.userId }, { userId: eve.userId }];
+  const chat = await ann.create('DISCUSSION', { type: 'MULTI_USER', members });
+  const file = { _id: 'file', addedBy: ann.userId };
+  await ann.update('DISCUSSION', chat, add('attachments', file));
+  const team = await ann.create('USER_GROUP', { name: 'Team', members });
+  const [deletion, removal] = [set('deleted', true), new PatchBuilder().removeByObject('members', members[0] ?? {})];
+  const attempted: [EntityKind, string, Patch[]][] = [
+    ['DISCUSSION', chat, new PatchBuilder().removeByObject('attachments', { _id: 'file' }).getPatches()],
+    ['DISCUSSION', chat, [set('attachments', [])]],
+    ['DISCUSSION', chat, [add('attachments', { ...file, _id: 'other' })]],
+    ['DISCUSSION', chat, removal.getPatches()],
+    ['DISCUSSION', chat, [deletion]],
+    ['USER_GROUP', team, removal.getPatches()],
+    ['USER_GROUP', team, [deletion]],
+  ];
+  for (const [kind, id, patches] of attempted) {
+    expect([patches, (await eve.update(kind, id, ...patches))['status']]).toEqual([patches, 403]);
+  }
+  for (const [kind, id] of [['DISCUSSION', chat] as const, ['USER_GROUP', team] as const]) {
+    expect(await ann.update(kind, id, deletion)).toMatchObject({ status: 200 });
+    expect(await eve.update(kind, id, set('deleted', false))).toMatchObject({ status: 403 });
+  }
+});
+
 test('an archived public board is closed to strangers, and open to its members', async () => {
   const open = await share('READ_ONLY');
   await ann.update('PROJECT', open, set('visibility', 'PUBLIC'));

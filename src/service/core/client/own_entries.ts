@@ -15,8 +15,8 @@ function different(one: readonly Attributes[], other: readonly Attributes[]): At
   return changed.filter((entry) => !contents.has(contentOf(entry)));
 }
 
-/** Reactions come and go by their authors only. */
-function requireOwnReactions(before: unknown, after: unknown, userId: string): void {
+/** Reactions, and the files of a chat, come and go by those who have added them. */
+export function requireOwnAdditions(before: unknown, after: unknown, userId: string): void {
   const [old, now] = [entriesOf(before), entriesOf(after)];
   const touched = [...different(old, now), ...different(now, old)];
   if (touched.some(({ addedBy }) => addedBy !== userId)) throw denied('NOT_ADDED_BY');
@@ -40,14 +40,14 @@ function requireOwnComments(before: unknown, after: unknown, userId: string): vo
     // Who wrote a comment, and what, stays theirs.
     const isOwn = addedBy === userId && (!former || former['addedBy'] === userId);
     if (!isOwn && !(former && isKept(former, comment))) throw denied('NOT_ADDED_BY');
-    requireOwnReactions(former?.['reactions'], reactions, userId);
+    requireOwnAdditions(former?.['reactions'], reactions, userId);
   }
 }
 
 /** Refuses changes by which somebody would speak in the name of somebody else. */
 export function requireOwnEntries(before: Attributes, changed: Attributes, userId: string): void {
   if ('comments' in changed) requireOwnComments(before['comments'], changed['comments'], userId);
-  if ('reactions' in changed) requireOwnReactions(before['reactions'], changed['reactions'], userId);
+  if ('reactions' in changed) requireOwnAdditions(before['reactions'], changed['reactions'], userId);
   const added = (name: string): Attributes[] => different(entriesOf(changed[name]), entriesOf(before[name]));
   if ('congrats' in changed && added('congrats').some((entry) => entry['userId'] !== userId)) throw denied();
   const isForeign = ({ byUserId }: Attributes): boolean => byUserId !== undefined && byUserId !== userId;

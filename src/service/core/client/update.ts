@@ -30,11 +30,11 @@ import {
 import { type Attribute, attributeOf, isId, type ShapedChange, shapedChange } from '../shape';
 import { patchesOffBoard } from '../rules/task_places';
 import { isItem, keepOthers } from '../rules/trees';
-import { findBoard, isProductTemplate, memberIds } from '../sight';
+import { findBoard, isMember, isProductTemplate, memberIds } from '../sight';
 import type { Work } from '../work';
 import { forgetWriting, noteWriting } from '../writing';
 import { requireDependency, requireKnown } from './create';
-import { requireEntry, requireOwnEntries } from './own_entries';
+import { requireEntry, requireOwnAdditions, requireOwnEntries } from './own_entries';
 import { requireRoomOnBoard } from './board_room';
 import { requireNoRing, requireReferences, requireRoomBelow } from './references';
 
@@ -181,8 +181,25 @@ function requireChange(work: Work, one: Held, patches: readonly Patch[]): readon
     const isTurned = 'predecessorTaskId' in changed || 'successorTaskId' in changed;
     if (after.kind === 'DEPENDENCY' && isTurned) requireDependency(work, after.entity);
   } else if (!isBoard(present) && !isContent(present)) requireOtherChange(work, present, judged);
+  if (isGroup(one) && isGroup(after)) requireGroupChange(one, after, userId);
   requireKnown(work, newPeople(present, after));
   return shaped;
+}
+
+type Group = Held<'DISCUSSION' | 'USER_GROUP'>;
+const isGroup = (one: Held): one is Group => one.kind === 'DISCUSSION' || one.kind === 'USER_GROUP';
+
+/** Nobody but its maker deletes a chat or team, and nobody else takes them out of it. The files of a chat are those of who added them. */
+function requireGroupChange(before: Group, after: Group, userId: string): void {
+  if (before.kind === 'DISCUSSION' && after.kind === 'DISCUSSION') {
+    requireOwnAdditions(before.entity.attachments, after.entity.attachments, userId);
+    // The talk of two opens again with the next word.
+    if (before.entity.type === 'ONE_TO_ONE') return;
+  }
+  const { createdBy = '', deleted } = before.entity;
+  if (createdBy === userId) return;
+  const isOut = isMember(before.entity, createdBy) && !isMember(after.entity, createdBy);
+  if (isOut || after.entity.deleted !== deleted) throw denied();
 }
 
 /** People make templates for themselves and their members; only staff publishes them to everybody. */
