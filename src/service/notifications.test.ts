@@ -4,6 +4,7 @@ import { minuteMs } from '../shared/days';
 import { discussionIdOfBoard, discussionIdOfUsers } from '../shared/ids';
 import { groupDefaults } from '../shared/protocol/fields/group';
 import { projectDefaults } from '../shared/protocol/fields/project';
+import type { Patch } from '../shared/protocol/patch';
 import { PatchBuilder } from '../shared/protocol/patch_builder';
 import { boardKinds } from './core/entity';
 import { ann, bob, service } from './test_people';
@@ -213,12 +214,20 @@ test('a reminder leaves the sight of its owner with the task, and comes back wit
   await ann.invite('PROJECT', shared, 'bob');
   const taskId = await ann.createTask({ name: 'Dig', projectId: shared, dueAt: day('2030-01-10') });
   const id = await bob.create('DATE_REMINDER', { type: 'TASK_DUE', entityId: taskId, data: {} });
-  const moved = async (projectId: string): Promise<string[]> => {
+  const toldAfter = async (kind: 'TASK' | 'PROJECT', changed: string, patches: Patch[]): Promise<string[]> => {
     await bob.news();
-    await ann.update('TASK', taskId, set('projectId', projectId));
+    await ann.update(kind, changed, ...patches);
     return (await bob.news()).filter((news) => JSON.stringify(news.data).includes(id)).map(({ type }) => type);
   };
-  expect([await moved(own), await moved(shared)]).toEqual([['DELETE_ENTITY'], ['CREATE_ENTITY']]);
+  expect(await toldAfter('TASK', taskId, [set('projectId', own)])).toEqual(['DELETE_ENTITY']);
+  expect(await toldAfter('TASK', taskId, [set('projectId', shared)])).toEqual(['CREATE_ENTITY']);
+  const limiting = new PatchBuilder().updateByObject(
+    'members',
+    { userId: bob.userId },
+    'permissionGroup',
+    'ASSIGNED_TASKS',
+  );
+  expect(await toldAfter('PROJECT', shared, limiting.getPatches())).toEqual(['DELETE_ENTITY']);
 });
 
 test('whoever was taken off a board is not told of its tasks and its chat any more', async () => {

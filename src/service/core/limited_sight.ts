@@ -1,5 +1,5 @@
-import type { Held } from './entity';
-import { aroundAssigned, isAssigned, limitedMembers } from './sight';
+import { type Held, held } from './entity';
+import { aroundAssigned, isAssigned, limitedMembers, readersOf } from './sight';
 import type { Work } from './work';
 
 /** What a change brings into a member's sight, or takes out of it, besides the changed entity itself. */
@@ -53,5 +53,12 @@ function limitedPlaces(work: Work, { kind, entity }: Held): Place[] {
 export function lostByLimiting(work: Work, projectId: string, userId: string): Held[] {
   const sees = aroundAssigned(work, projectId, userId);
   const ids = (['GROUP.projectId', 'DEPENDENCY.projectId'] as const).flatMap((name) => work.linkedIds(name, projectId));
-  return ids.flatMap((id) => (sees.has(id) ? [] : (work.get(id) ?? [])));
+  const reminders = [
+    ...work.linked('REMINDER.user', userId).map((reminder) => held('REMINDER', reminder)),
+    ...work.linked('DATE_REMINDER.user', userId).map((reminder) => held('DATE_REMINDER', reminder)),
+  ];
+  return [
+    ...ids.flatMap((id) => (sees.has(id) ? [] : (work.get(id) ?? []))),
+    ...reminders.filter((one) => readersOf(work, one).length === 0),
+  ];
 }
