@@ -150,10 +150,15 @@ function drawHead(style: ArrowStyle | undefined, x: number, y: number, back: num
   return style === 'arrow' ? svg`<path d="M${x + back} ${y - 4}L${x} ${y}L${x + back} ${y + 4}" />` : nothing;
 }
 
-/** Without a shape it is level. */
+/** Of a relationship; a branch has none. */
+const drawBar = (style: ArrowStyle | undefined, x: number): unknown =>
+  style === 'straight' ? svg`<path d="M${x} 6V14" />` : nothing;
+
+/** Without a shape it is level, as of a relationship. */
 export function drawLine({ start, middle = 'solid', end, shape }: Partial<ArrowStyleChoice>): TemplateResult {
   return html`<svg class="line-sample" viewBox="0 0 48 20" width="40" height="17" aria-hidden="true">
     <path class=${shape === 'tapered' ? 'solid' : ''} d=${paths[shape ?? 'level']} stroke-dasharray=${dashes[middle]} />
     ${drawHead(start, 4, shape ? 15 : 10, 5)}${drawHead(end, 44, shape ? 5 : 10, -5)}
+    ${shape ? nothing : [drawBar(start, 4), drawBar(end, 44)]}
   </svg>`;
 }
