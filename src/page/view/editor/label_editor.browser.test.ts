@@ -59,9 +59,14 @@ test('keys that the owner or the editor take go no further; an Escape that nobod
 
 test('emoji show as pictures and are edited as characters', async () => {
   const editor = open({ content: '🌱🌱' });
-  expect(editor.el.querySelectorAll('.emoji-picture').length).toBe(2);
+  const pictures = (): (string | null)[] =>
+    Array.from(editor.el.querySelectorAll('.emoji-picture'), ({ textContent }) => textContent);
+  expect(pictures()).toEqual(['🌱', '🌱']);
   await userEvent.keyboard('a{ArrowLeft}{ArrowLeft}b{ArrowRight}{Backspace}');
-  expect(editor.getText()).toBe('🌱ba');
+  expect([editor.getText(), pictures()]).toEqual(['🌱ba', ['🌱']]);
+  editor.insertText('🎉\n🎉');
+  await userEvent.keyboard('c{Backspace}{Backspace}');
+  expect([editor.getText(), pictures()]).toEqual(['🌱b🎉\na', ['🌱', '🎉']]);
 });
 
 test('of a paste only the text comes in, and no more than the label may hold, which is said', async () => {
