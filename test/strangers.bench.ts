@@ -25,8 +25,8 @@ const patienceMs = 60_000;
 
 /** Each text repeats one of these: what was slow once, and each sign of the keyboard. */
 const pieces: readonly string[] = [
-  '<a|&lt;a|<entity ((((|<entity a="|a.com/))))|http://a|a@|a.|:) |{{|</b>|<b>|<ul><li>|<table><tr><td colspan=1000 rowspan=65534>',
-  '\n| \n|e\u0301|\u0628\u064E|\u0E01\u0E34|\u05D0|\u6F22|\u{1F600}|\u{1F600} |\u{1F468}\u200D|word ',
+  '<a|&lt;a|<entity ((((|<entity a="|a.com/))))|http://a|a@|a.|:) |:a|&lt;span&gt;|{{|</b>|<b>|<ul><li>|<table><tr><td colspan=1000 rowspan=65534>',
+  '\n| \n|e\u0301|\u0628\u064E|\u0E01\u0E34|\u05D0|\u6F22|\u{1F600}|\u{1F600} |\u{1F468}\u200D|1\uFE0F|word |a\u05D0|\u043F\u0440\u0438 ',
 ]
   .flatMap((some) => some.split('|'))
   .concat(Array.from({ length: 95 }, (_, index) => String.fromCharCode(32 + index)));

@@ -33,9 +33,3 @@ test('a picture is titled with its short name and reads as its emoji', () => {
 test('emoji and emoticons become short names', () => {
   expect(toShort('a &lt; b 🎉 <b>:)</b>')).toBe('a &lt; b :tada: <b>:slightly_smiling_face:</b>');
 });
-
-test('a long hostile text takes no noticeable time', () => {
-  const started = performance.now();
-  for (const piece of ['&lt;span&gt;', ':a', '🎉\u200D', ' :', '1\uFE0F']) toImage(piece.repeat(10_000));
-  expect(performance.now() - started).toBeLessThan(3000);
-});
