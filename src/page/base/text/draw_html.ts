@@ -3,34 +3,42 @@ import { unsafeHTML } from 'lit-html/directives/unsafe-html.js';
 import { escapeHtml } from '../../../shared/html_text';
 import { splitHtml } from './html_runs';
 
-const mostUnbroken = 500;
-/** A reference is one letter, and marks stay with theirs. */
-const part = new RegExp(
-  String.raw`(?:[^\s&]|&(?:#?\w{1,9};)?){${mostUnbroken}}(?:[\p{M}\p{Emoji_Modifier}]|\u200D.?)*`,
+const pieceLength = 500;
+/** One letter. Nothing in it may be read in two ways. */
+const reference = String.raw`&#?\w{1,9};|&(?!#?\w{1,9};)`;
+/** Ends after a blank, if one follows soon. Marks stay with their letter. */
+const piece = new RegExp(
+  String.raw`(?:[^&]|${reference}){${pieceLength}}(?:(?:[^\s&]|${reference}){0,${pieceLength}}\s|(?:[\p{M}\p{Emoji_Modifier}]|\u200D.?)*)`,
   'gu',
 );
 
+const fromRightToLeft = String.raw`[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]`;
+const turn = new RegExp(String.raw`${fromRightToLeft}[^\s\p{L}\p{N}]{0,3}(?!${fromRightToLeft})[\p{L}\p{N}]`, 'gu');
+/** Of the direction within one piece and its words. No writing has as many. */
+const mostTurns = 100;
+
+const mayBeSlow = (text: string): boolean => text.length > pieceLength && /[\u0250-\uFFFF]/.test(text);
+
 /**
- * In some scripts the browser takes the square of a word's length to find where to break it, and fails at 40,000 letters. These
- * places help it; who copies the text gets it without them.
+ * A text with letters that the program's own font lacks takes the browser the square of its length, with blanks as without: 24,000
+ * letters of Russian stop the window for seconds. These places end that; who copies the text gets it without them.
  */
-const breakable = (html: string): string =>
-  /[^\s<]{500}/.test(html)
+const inPieces = (html: string): string =>
+  mayBeSlow(html)
     ? splitHtml(html)
-        .map(({ isTag, source }) => (isTag ? source : source.replace(/\S+/g, breakableWord)))
+        .map(({ isTag, source }) => (isTag || !mayBeSlow(source) ? source : source.replace(piece, drawPiece)))
         .join('')
     : html;
 
-/** A long address is broken anywhere, and well. */
-const breakableWord = (word: string): string =>
-  word.length > mostUnbroken && /[\u0080-\uFFFF]/.test(word) ? word.replace(part, '$&<wbr>') : word;
+const drawPiece = (text: string): string =>
+  (text.match(turn)?.length ?? 0) > mostTurns ? `<span class="piece">${text}</span>` : `${text}<wbr>`;
 
 /**
  * The one way for a text that is HTML already, and safe, into a template. It goes in as one element: for each node that comes by
  * itself, the browser would look through all others for the direction of the text.
  */
 export const drawHtml = (html: string): unknown =>
-  unsafeHTML(html && `<span class="as-written">${breakable(html)}</span>`);
+  unsafeHTML(html && `<span class="as-written">${inPieces(html)}</span>`);
 
-/** A plain text of any length where its words may be broken. */
-export const drawLongText = (text: string): unknown => (/\S{500}/.test(text) ? drawHtml(escapeHtml(text)) : text);
+/** A plain text of any length. */
+export const drawLongText = (text: string): unknown => (mayBeSlow(text) ? drawHtml(escapeHtml(text)) : text);

@@ -69,6 +69,13 @@ test.each([
   expect(writeNotes(readNotes(markup))).toBe(written ?? markup);
 });
 
+test('of more line ends in a row than anybody needs the surplus goes', () => {
+  for (const lineEnd of ['<br>', '\n']) {
+    const written = writeNotes(readNotes(`one${lineEnd.repeat(5000)}two`));
+    expect(written).toBe(`<p>one${'<br>'.repeat(1000)}two</p>`);
+  }
+});
+
 test('pasted notes lose colours and scripts, and keep their emphasis', () => {
   const pasted = '<p style="color: red" onclick="x()"><span style="font-weight: 700; font-size: 40px">big</span></p>';
   expect(writeNotes(readNotes(cleanPasted(pasted)))).toBe('<p><strong>big</strong></p>');

@@ -124,8 +124,15 @@ function safeContentOf(markup: string): DocumentFragment {
 const withoutLineEnds = (markup: string): string =>
   markup.replace(/(?<=>)\s+(?=<)/g, (blanks) => (blanks.includes('\n') ? '' : blanks));
 
+/** Of a run without a letter. Hundreds of thousands take the browser half a minute. */
+const mostLineEnds = 1000;
+const withoutSurplusLineEnds = (markup: string): string =>
+  markup.replace(/(?:<br>|\n)+/g, (run) =>
+    run.length > mostLineEnds ? (run.match(/<br>|\n/g) ?? []).slice(0, mostLineEnds).join('') : run,
+  );
+
 export const readNotes = (markup: string): Node =>
-  Reader.fromSchema(notesSchema).parse(safeContentOf(withoutLineEnds(markup)), {
+  Reader.fromSchema(notesSchema).parse(safeContentOf(withoutSurplusLineEnds(withoutLineEnds(markup))), {
     preserveWhitespace: true,
   });
 

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { View } from '../../base/halvoran/view';
 import { drawHtml } from '../../base/text/draw_html';
 import { sanitizeHtml } from '../../base/text/sanitize';
@@ -34,6 +34,9 @@ export class ViewAttachments extends View {
   }
 }
 
+/** Letters and line ends: a few pages. A click opens all. */
+const mostInPreview = 10_000;
+
 export class ViewNotes extends View {
   constructor(
     private readonly context: ItemContext,
@@ -52,8 +55,10 @@ export class ViewNotes extends View {
 
   protected override template(): TemplateResult {
     // As the editor reads them: typed spaces are to be seen, line ends between tags aren't.
-    const notes = writeNotes(readNotes(this.context.model.getRichNotes()));
-    return html`${drawHtml(sanitizeHtml(notes))}`;
+    const notes = this.context.model.getRichNotes();
+    const start = readNotes(notes.slice(0, 5 * mostInPreview));
+    const isWhole = notes.length <= 5 * mostInPreview && start.content.size <= mostInPreview;
+    return html`${drawHtml(sanitizeHtml(writeNotes(start.cut(0, mostInPreview))))}${isWhole ? nothing : '…'}`;
   }
 }
 
