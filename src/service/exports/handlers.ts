@@ -1,3 +1,4 @@
+import type { Entity } from '../core/entity';
 import { invalid, notAvailable, Refusal } from '../core/refusal';
 import type { FileStore } from '../files/file_store';
 import { handled, sendJson } from '../http/answers';
@@ -29,7 +30,10 @@ class Writer {
 
   constructor(private readonly files: FileStore) {}
 
-  /** Answers the file as the result of its job. What it is made of is read when its turn has come: many may wait. */
+  /**
+   * Answers the file as the result of its job. What it is made of is read when its turn has come: many may wait, and somebody may have
+   * lost the right to it by then.
+   */
   async write<N extends WorkName>(
     { session, settings }: CallContext,
     { fileName, contentType }: { fileName: string; contentType: string },
@@ -46,20 +50,24 @@ class Writer {
 
 function exportMap(writer: Writer, call: CallContext, format: Format): { exportJobId: string } {
   const { core, session, values } = call;
-  const { entity } = requireExported(call, 'PAPER', values.id('paperId'));
-  const paper = core.work(session).require('PAPER', entity._id);
+  const requirePaper = (): Entity<'PAPER'> =>
+    core.work(session).require('PAPER', requireExported(call, 'PAPER', values.id('paperId')).entity._id);
+  const paper = requirePaper();
   const fileName = fileNameOf(values.optionalText('fileName') || `${paper.name || 'Mind Map'}.${format.ending}`);
   const chosen: unknown = values.all['items'];
   const chosenItems = Array.isArray(chosen) ? chosen.map(chosenItem) : undefined;
-  const read = (): MapSource => ({
-    paper: { captureMode: paper.captureMode, members: paper.members },
-    items: core.storage.findEntities({ name: 'PAPER_ITEM.paperId', value: paper._id }),
-    readerId: session.userId,
-    title: values.optionalText('title') ?? paper.name,
-    chosen: chosenItems,
-    citationStyle: values.optionalText('citationStyle') ?? '',
-    hideLinkText: values.flag('hideLinkText'),
-  });
+  const read = (): MapSource => {
+    const { _id, captureMode, members } = requirePaper();
+    return {
+      paper: { captureMode, members },
+      items: core.storage.findEntities({ name: 'PAPER_ITEM.paperId', value: _id }),
+      readerId: session.userId,
+      title: values.optionalText('title') ?? paper.name,
+      chosen: chosenItems,
+      citationStyle: values.optionalText('citationStyle') ?? '',
+      hideLinkText: values.flag('hideLinkText'),
+    };
+  };
   const file = { fileName, contentType: format.contentType };
   return startJob(call, format.type, { fileName }, (signal) => writer.write(call, file, format.work, read, signal));
 }
@@ -90,7 +98,10 @@ export function exportHandlers(files: FileStore): Handlers {
         includeArchivedTasks: values.flag('includeArchivedTasks'),
         removeNotesNewlines: values.flag('removeNotesNewlines'),
       };
-      const read = (): BoardSource => boardSource(core.work(session), options);
+      const read = (): BoardSource => {
+        requireExported(call, 'PROJECT', board._id);
+        return boardSource(core.work(session), options);
+      };
       const file = { fileName: fileNameOf(`${board.name || 'Task Board'}.csv`), contentType: 'text/csv' };
       return startJob(call, 'CSV_FILE', {}, (signal) => writer.write(call, file, 'csv', read, signal));
     },
