@@ -1,4 +1,5 @@
 import { isNews } from '../../shared/derive/discussion';
+import { missingIn } from '../../shared/missing_in';
 import { type Board, type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import type { LinkName } from './links';
 import type { Payload } from './payload';
@@ -49,10 +50,20 @@ export function addUsers(
 export const colleaguesOn = (board: Board | undefined, userId: string): readonly string[] =>
   board && isMember(board, userId) ? memberIds(board) : [];
 
-/** Who has made what is to be seen on the board: its members, and visitors who have left something there. */
-export function addPeople(work: Work, payload: Payload, board: Held<BoardKind>): void {
-  const silent = new Set(work.storage.findIds({ name: 'USER.publicBoard', value: board.entity._id, above: '' }));
-  const people = readersOf(work, board).filter((id) => !silent.has(id));
+/**
+ * Who has made what is to be seen on the board: its members, and the visitors who have left something among these items. Of those who
+ * have only looked nobody is told.
+ */
+export function addPeople(
+  work: Work,
+  payload: Payload,
+  board: Held<BoardKind>,
+  items: readonly StoredEntity[] = [],
+): void {
+  const members = memberIds(board.entity);
+  const visitors = items.length ? missingIn(members, readersOf(work, board)) : [];
+  const authors = visitors.length ? idsIn(items, '(?:createdBy|addedBy)') : new Set();
+  const people = [...members, ...visitors.filter((id) => authors.has(id))];
   addUsers(work, payload, people, colleaguesOn(board.entity, work.actor.userId));
 }
 
@@ -167,7 +178,9 @@ export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): 
   const { kind, entity } = board;
   const { _id: id } = entity;
   payload.addHeld(board);
-  addPeople(work, payload, board);
+  // Visitors make something on maps only.
+  const items = kind === 'PAPER' ? found(work, 'PAPER_ITEM.paperId', id) : [];
+  addPeople(work, payload, board, items);
   if (isMember(entity, work.actor.userId)) addBoardChat(work, payload, id);
   switch (kind) {
     case 'PROJECT': {
@@ -180,7 +193,7 @@ export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): 
       break;
     }
     case 'PAPER':
-      payload.addAll(found(work, 'PAPER_ITEM.paperId', id));
+      payload.addAll(items);
       for (const project of work.linked('PROJECT.parentBoardId', id)) {
         if (isMember(project, work.actor.userId)) payload.addHeld(held('PROJECT', project));
       }

@@ -6,7 +6,8 @@ import type { UserFields } from '../../shared/protocol/fields/user';
 import { type BoardKind, type Entity, type Held, held } from './entity';
 import { newUserFields } from './people';
 import { denied, notFound } from './refusal';
-import { boardAround, findBoard, publicBoardIds, readersOf, sightOf } from './sight';
+import { asStranger, seenBy } from './presented';
+import { boardAround, findBoard, isGuest, isMember, publicBoardIds, readersOf, readersOfBoard, sightOf } from './sight';
 import type { Work } from './work';
 
 /** After that the link makes a new guest: a board is not followed for ever by everybody who once looked at it. */
@@ -54,6 +55,18 @@ export function introduceGuest(work: Work): void {
     const others = board ? readersOf(work, board).filter((reader) => reader !== userId) : [];
     work.show(held('USER', known), others);
   }
+}
+
+/** The same of somebody with an account who leaves something on a board as a visitor: the others are told whose it is. */
+export function introduceVisitor(work: Work, one: Held): void {
+  const { userId } = work.actor;
+  const [user, board] = [work.find('USER', userId), boardAround(work, one)];
+  if (!user || isGuest(user) || !board || isMember(board, userId)) return;
+  const known = work.acquaintances(userId);
+  const others = readersOfBoard(work, board).filter((id) => id !== userId && !known.has(id));
+  // One message for all: with each of a hundred new branches it goes out again.
+  const attributes = { ...seenBy(held('USER', asStranger(user)), '') };
+  work.tell(others, 'CREATE_ENTITY', { type: 'USER', attributes, version: 1 });
 }
 
 /** Whose visits end so that one more guest finds room: who is away, and of them who has made nothing, longest ago first. */

@@ -61,12 +61,28 @@ test('with an account, visitors of a board and its members learn no address of e
   ]);
   expect(told).toContain(ann.userId);
   expect(told).not.toMatch(/ann@|cleo@/);
-  const { users } = await cleo.init();
-  expect(list(users).find(({ _id }) => _id === bob.userId)).toMatchObject({ fullname: 'bob', email: '' });
   await cleo.news();
   await ann.invite('PROJECT', projectId, 'bob');
   expect(JSON.stringify(await bob.news())).toContain('cleo@');
   expect(JSON.stringify(await cleo.news())).toContain('bob@');
+});
+
+test('who leaves something on a public map is named to all there, and who only looks to nobody', async () => {
+  const paperId = await publicMap();
+  await ann.update('PAPER', paperId, set('publicPermissions/comment', true));
+  const branch = await ann.createBranch({ paperId });
+  await bob.update('USER', bob.userId, set('publicPapers', [{ paperId }]));
+  const guest = await visit(paperId);
+  const told = async (reader: TestClient): Promise<string> =>
+    JSON.stringify([await reader.news(), await reader.init({ paperIds: [paperId] })]);
+  for (const reader of [ann, guest]) expect(await told(reader)).not.toContain(bob.userId);
+  const comment = add('comments', { _id: 'mine', addedBy: bob.userId, text: 'Hello' });
+  expect(await bob.update('PAPER_ITEM', branch, comment)).toMatchObject({ status: 200 });
+  for (const reader of [ann, guest]) {
+    expect(JSON.stringify(await reader.news())).toContain('"fullname":"bob"');
+    const all = await told(reader);
+    expect([all.includes('"fullname":"bob"'), all.includes('bob@')]).toEqual([true, false]);
+  }
 });
 
 test('a guest does what the map lets the public do, under a name, and nothing else', async () => {

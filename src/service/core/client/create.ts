@@ -5,7 +5,7 @@ import { minuteMs } from '../../../shared/days';
 import { type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
 import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import { type BoardKind, commonFields, type Entity, type Held, held, isBoardKind, newRecord } from '../entity';
-import { introduceGuest } from '../guests';
+import { introduceGuest, introduceVisitor } from '../guests';
 import { linkedProjectFields } from '../linked_project';
 import { denied, invalid } from '../refusal';
 import { isContent, requireCreation, requireRight, requireSight } from '../rights';
@@ -68,6 +68,8 @@ export function createByClient(work: Work, data: Attributes, corrections: Correc
   Object.assign(record, decidedFields(work, held<EntityKind>(kind, record as unknown as Entity), corrections));
   if (existing) throw denied();
   introduceGuest(work);
+  const created = held<EntityKind>(kind, record as unknown as Entity);
+  if (isContent(created)) introduceVisitor(work, created);
   work.createWhole(kind, record, { isEcho: true });
 }
 

@@ -14,7 +14,7 @@ import {
   isBoard,
   isBoardKind,
 } from '../entity';
-import { introduceGuest } from '../guests';
+import { introduceGuest, introduceVisitor } from '../guests';
 import { denied, invalid, notFound, Refusal } from '../refusal';
 import {
   changePath,
@@ -138,6 +138,7 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   // It has come back with what it hangs on.
   if (isRestoration(judged) && judged.length === 1 && !one.entity.deleted) return;
   if (kind !== 'USER') introduceGuest(work);
+  if (isContent(one) && judged.some(saysSomething)) introduceVisitor(work, one);
   noteWriting(work, kind, id, judged);
   const { along } = data;
   if (isItem(one) && takesAlong(one, judged)) {
@@ -146,6 +147,8 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   work.update(kind, id, [...judged, ...patchesOffBoard(work, one, judged)], { isEcho: true });
   if (one.entity.deleted) forgetWriting(work, one);
 }
+
+const saysSomething = (patch: Patch): boolean => /^(?:comments|reactions)$/.test(attributeOf(patch));
 
 /** Whether what hangs below the item goes with it: away, or to another board. */
 const takesAlong = (one: Held<ContentKind>, patches: readonly Patch[]): boolean =>
