@@ -168,20 +168,25 @@ function spread(node: LayoutTreeNode, isRebuilt: boolean): void {
 }
 
 /**
- * The line to the next sibling further up or down is still on its way out beside a box: the box moves on until it covers nothing of the
- * name there, and in a rebuilt map nothing of the line. Answers whether one had to.
+ * Lines to siblings further up or down are still on their way out beside a box: the box moves on until it covers nothing of the names
+ * there, and in a rebuilt map nothing of the lines. Answers whether one had to.
  */
 function moveBoxesOut(side: readonly LayoutTreeNode[], heights: readonly number[], isRebuilt: boolean): boolean {
   let hasMoved = false;
   for (const [index, box] of side.entries()) {
     if (box.organic || !box.outline) continue;
     const y = heights[index] ?? 0;
-    const isCovering = (at: number): boolean => {
-      const [sibling, end = 0] = [side[at], heights[at]];
-      return sibling !== undefined && Math.abs(end) > Math.abs(y) && covers(box, y, sibling, end, isRebuilt);
+    const isCovering = (step: number): boolean => {
+      for (let at = index + step; ; at += step) {
+        const [sibling, end = 0] = [side[at], heights[at]];
+        if (!sibling || Math.abs(end) <= Math.abs(y)) return false;
+        if (covers(box, y, sibling, end, isRebuilt)) return true;
+        // Where one line is free, so are those beyond it.
+        if (sibling.organic && !covers(box, y, sibling, end, true)) return false;
+      }
     };
     let strips = 0;
-    for (; strips < mostStrips && (isCovering(index - 1) || isCovering(index + 1)); strips++) {
+    for (; strips < mostStrips && (isCovering(-1) || isCovering(1)); strips++) {
       box.dx += Math.sign(box.dx) * stripWidth;
     }
     if (!strips) continue;
