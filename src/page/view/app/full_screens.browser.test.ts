@@ -215,7 +215,7 @@ const mainIdeas = (count: number) => Object.fromEntries(names.slice(0, count).ma
 // Names with a line of another idea through them. As typed no line gets longer for the sake of others, so long names may begin too early.
 test.each([
   ['9 main ideas', mainIdeas(9), false, [0, 1]],
-  ['20 main ideas, on the left', mainIdeas(20), true, [0, 1]],
+  ['20 main ideas, on the left', mainIdeas(20), true, [0, 0]],
   ['12 ideas below one', { 'To do': names.slice(0, 12) }, false, [1, 0]],
   ['20 ideas below one, on the left', { 'To do': names.slice(0, 20) }, true, [2, 0]],
   ['an outline', garden, false, [4, 0]],

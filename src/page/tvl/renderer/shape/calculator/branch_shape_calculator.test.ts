@@ -268,6 +268,17 @@ test('an organic branch carries its label, and a place on it is found from its t
   expect([boxed.isTapered(), boxed.getLabelPath(), boxed.getImageBounds()]).toEqual([false, [], undefined]);
 });
 
+test.each([
+  ['short', 80, 292.5],
+  ['long', 250, 282],
+  ['as long as there is room', 400, 170],
+])('a name that is %s begins where thick lines have parted', (_, width, start) => {
+  const model = aBranch({ textProperties: { size: 14, align: 'center' } });
+  const node = { ...aNode(600, 0, model), width: 0, textMetrics: [{ width, height: 20 }] };
+  const shape = BranchShapeCalculator.calculate(store, node, root, true, true, 60);
+  expect(shape.getLabelPath()?.[0]?.x).toBeCloseTo(start, 0);
+});
+
 const level = absoluteToRelativePoints(
   { x: 0, y: 0 },
   { x: 300, y: 300 },

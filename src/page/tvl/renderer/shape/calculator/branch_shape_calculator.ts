@@ -16,6 +16,9 @@ const decorations = new Map<string, readonly [frequency: number, amplitude: numb
   ['zigzag', [7, 3]],
 ]);
 
+/** As a part of their length. */
+const partedAt = 0.47;
+
 /** A line of text with the room above and below it, by its font size. */
 const lineHeight = 1.36;
 
@@ -100,8 +103,10 @@ function placeOnLine(shape: BranchShape, curve: Curve, node: BranchNode, parent:
     textHeight = Math.max(textHeight, height);
   }
   const hidden = hiddenLength(shape, parent);
-  const steep = textProperties.align === 'center' ? steepness(curve, node) : 0;
-  const inset = hidden + steep * freeLength(curve, textWidth + hidden);
+  const isCentred = textProperties.align === 'center';
+  const steep = isCentred ? steepness(curve, node) : 0;
+  const usual = hidden + steep * freeLength(curve, textWidth + hidden);
+  const inset = isCentred && parent.depth === 0 ? Math.max(usual, insetWhereParted(curve, textWidth)) : usual;
   const labelPath = createLabelPath(curve, textWidth, textProperties, inset, shape);
   shape.labelPath = labelPath;
   shape.labelBounds = calculateLabelBounds(labelPath, textHeight / lineHeight);
@@ -128,6 +133,10 @@ function steepness(curve: Curve, { model }: BranchNode): number {
   const [dx, dy] = middle === -1 ? [end.x - start.x, end.y - start.y] : [middle.endX, middle.endY];
   return dy ? Math.min(1, Math.abs(dy / dx)) : 0;
 }
+
+/** The thick lines of the central idea part only near their middle: before that no long name begins that has room further out. */
+const insetWhereParted = (curve: Curve, textWidth: number): number =>
+  Math.min(freeLength(curve, textWidth), textWidth - (1 - 2 * partedAt) * curve.getCurveLength(Curve.CORE_CURVE));
 
 /** How much of the line lies under the central idea, in whose middle its branches begin. */
 function hiddenLength(shape: BranchShape, { depth, width, height = 0 }: ParentNode): number {
