@@ -202,12 +202,16 @@ function covers(box: LayoutTreeNode, y: number, sibling: LayoutTreeNode, end: nu
   const { organic, label, dx, width, parent } = sibling;
   const length = Math.abs(dx) - (organic ? 0 : width);
   const inner = Math.abs(box.dx) - box.width;
-  const isClear = (from: number, above: number): boolean => {
-    const part = Math.min(1, Math.max(inner, from) / length);
+  const heightAt = (x: number): number => {
+    const part = Math.min(1, x / length);
     // The lines of the central idea rise slowly at first, all others at once.
-    const at = end * (parent?.parent ? 1 - (1 - part) ** 3 : part * part * (3 - 2 * part));
+    return end * (parent?.parent ? 1 - (1 - part) ** 3 : part * part * (3 - 2 * part));
+  };
+  const isClear = (from: number, above: number): boolean => {
+    const ends = [heightAt(Math.max(inner, from)), heightAt(Math.abs(box.dx))];
     const reach = box.height / 2 + 2 * collisionPad;
-    return inner >= length || Math.abs(box.dx) < from || at - above > y + reach || at < y - reach;
+    const isBeyond = Math.min(...ends) - above > y + reach || Math.max(...ends) < y - reach;
+    return inner >= length || Math.abs(box.dx) < from || isBeyond;
   };
   const hasName = organic && label.width > 0;
   return (hasName && !isClear(length - nameInset - label.width, label.height)) || (countsLine && !isClear(0, 0));

@@ -78,6 +78,18 @@ test.each([
   }
 });
 
+test('a long text moves clear of the name beyond a box', async () => {
+  const { map, idea, add } = await openMap({ themeId: 'organic' });
+  const names = ['Budget', 'Team', 'Offers', 'Marketing', 'Risks'];
+  for (const [index, name] of names.entries()) add(idea, name, at(450, 167 * index - 167));
+  const long = add(idea, 'many words '.repeat(9), { ...at(300, 668), boxShape: null });
+  add(idea, 'Legal', { ...at(450, 835), boxShape: 'rounded' });
+  const beyond = add(idea, 'Steamboat companies of the upper valley', at(450, 1002));
+  map.runLayout({ animate: false });
+  const box = map.layout.getBoundsForNode(nodeOf(map, long));
+  expect(labelPointsOf(nodeOf(map, beyond)).filter(({ x, y }) => box.contains(x, y))).toEqual([]);
+});
+
 test.each([300, -300])('a picture without a place stands clear of the label on a falling line (%i)', async (dx) => {
   const { map, idea, add } = await openMap({ themeId: 'organic' });
   const coverImage = { largeUrl: widePicture, smallUrl: null, width: 150, height: 80 };
