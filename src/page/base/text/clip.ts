@@ -25,7 +25,10 @@ export interface ClipOptions {
 export const clipPlain = (text: string, maxLength: number): string =>
   text.length <= maxLength ? text : `${startOf(text, maxLength - 1).trim()}…`;
 
-/** The same as HTML. */
+/** For rows, which show less of a name: what can't be seen of it may take the browser seconds to lay out. */
+export const nameInRow = (name: string): string => clipPlain(name, 500);
+
+/** The same as {@link clipPlain}, as HTML. */
 export function clipAndEscape({ text, maxLength, wrapInSpan = false, wrapInBdi = true }: ClipOptions): string {
   if (text.length <= maxLength) return escapeHtml(text);
   const clipped = escapeHtml(clipPlain(text, maxLength));

@@ -13,7 +13,7 @@ const piece = new RegExp(
 );
 
 const fromRightToLeft = String.raw`[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]`;
-const turn = new RegExp(String.raw`${fromRightToLeft}[^\s\p{L}\p{N}]{0,3}(?!${fromRightToLeft})[\p{L}\p{N}]`, 'gu');
+const turn = new RegExp(String.raw`${fromRightToLeft}[^\p{L}\p{N}]{0,3}(?!${fromRightToLeft})[\p{L}\p{N}]`, 'gu');
 /** Of the direction within one piece and its words. No writing has as many. */
 const mostTurns = 100;
 

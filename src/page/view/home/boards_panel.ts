@@ -10,6 +10,7 @@ import { drawMembers } from '../folder/list/board_look';
 import { getTimestampBasedOnFilter } from '../folder/list/time_line';
 import { boardsOfPlace, sortModels } from '../folder/util';
 import { FoldersPanel } from './folders_panel';
+import { nameInRow } from '../../base/text/clip';
 
 const recentCount = 3;
 
@@ -60,7 +61,7 @@ export class BoardsPanel extends FoldersPanel {
     >
       ${drawBoardArt(board)}
       <span class="document-content">
-        <strong class="clip" dir="auto">${board.getName()}</strong>
+        <strong class="clip" dir="auto">${nameInRow(board.getName())}</strong>
         <span class="small muted clip">${getTimestampBasedOnFilter(entityManager, board, 'RECENTLY_OPENED')}</span>
         ${drawMembers(membersOf(entityManager, board))}
       </span>

@@ -16,6 +16,7 @@ import { boardsOfPlace } from '../folder/util';
 import { BrowseDialog } from '../menu/browse_dialog';
 import type { BrowsedKind } from '../menu/browse_kinds';
 import { VideoTutorial } from '../video/video_tutorial';
+import { nameInRow } from '../../base/text/clip';
 
 export interface RecentKind {
   documentType: BrowsedKind;
@@ -118,7 +119,7 @@ export class RecentEntitiesPanel extends View {
     return html`<li>
       <a class="row" data-id=${board.id} role="link" tabindex="0" @click=${open}
         >${drawKind(board)}<span class="clip" dir="auto" title=${this.#hasPreviews ? nothing : board.getName()}
-          >${board.getName()}</span
+          >${nameInRow(board.getName())}</span
         >${isPublic ? html`<i class="icon-public muted" title=${i18n.getSingular('Public Mind Map')}></i>` : nothing}</a
       >${isPublic ? remove : nothing}
     </li>`;

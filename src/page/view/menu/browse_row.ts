@@ -12,6 +12,7 @@ import { drawKind, drawMembers } from '../folder/list/board_look';
 import { nameOfEditor } from '../folder/list/time_line';
 import type { BrowsedBoard, ListKind } from './browse_kinds';
 import type { RowStats } from './browse_stats';
+import { nameInRow } from '../../base/text/clip';
 
 export interface RowOptions {
   type: ListKind;
@@ -44,7 +45,7 @@ export function drawBrowseRow(
     ${drawKind(board)}
     <div class="browse-main">
       <div class="browse-title">
-        <a class="name clip" dir="auto" role="link" tabindex="0" title=${name}>${name}</a>
+        <a class="name clip" dir="auto" role="link" tabindex="0" title=${name}>${nameInRow(name)}</a>
         ${isProject && type === 'active' ? drawMeta(entityManager, board, stats) : nothing}
       </div>
       <p class="small muted">

@@ -4,6 +4,7 @@ import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
 import type { Project } from '../../model/project';
 import { drawUnreadMark } from './browse_row';
+import { nameInRow } from '../../base/text/clip';
 
 export interface RecentProjects {
   projects: readonly Project[];
@@ -30,7 +31,7 @@ export function drawRecentProjects({
           tabindex="0"
           title=${project.getName()}
           ><i class="icon-task-board"></i
-          ><span class="clip" dir="auto">${project.getName()}</span
+          ><span class="clip" dir="auto">${nameInRow(project.getName())}</span
           >${unreadDiscussionMap[project.id] ? drawUnreadMark() : nothing}</a
         >`,
     )}

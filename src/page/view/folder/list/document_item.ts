@@ -11,6 +11,7 @@ import type { Sort } from '../util';
 import { drawKind, drawMembers } from './board_look';
 import { drawSettingsButton } from './folder_item';
 import { getTimestampBasedOnFilter } from './time_line';
+import { nameInRow } from '../../../base/text/clip';
 
 export interface DocumentItemOptions {
   sortBy: Sort;
@@ -46,7 +47,8 @@ export function drawDocumentItem(
   ></i>`;
   return html`${drawKind(board)}${options.selectionEnabled ? checkbox : nothing}
     <span class="document-content"
-      ><a class="name clip" dir="auto" role="link" tabindex="0" title=${hasTitles ? name : nothing}>${name}</a
+      ><a class="name clip" dir="auto" role="link" tabindex="0" title=${hasTitles ? name : nothing}
+        >${nameInRow(name)}</a
       >${isPublic ? publicMark : nothing}${board.isTypeTemplate() ? html`<span class="chip">${i18n.getSingular('TEMPLATE')}</span>` : nothing}</span
     >
     <span class="folder-line small muted"
