@@ -73,6 +73,8 @@ test('offline the comments are there; Up edits the newest own one, and its recor
   open('comment');
   (await screen.call('task-feed-items')).answer(0);
   await expect.poll(() => textsOf('.feed-state.failed')).toHaveLength(1);
+  // As it is seen: the words fill their frame.
+  expect(find('.chat-comment-content').innerText).toBe('Word 1');
   expect(textsOf('.chat-comment-content')).toEqual(['Word 1', 'Word 2']);
   expect(textsOf('.feed-item [aria-label="Edit this comment"]')).toHaveLength(1);
   find('.feed-comment-area .text-editor').focus();
