@@ -30,8 +30,19 @@ const inPieces = (html: string): string =>
         .join('')
     : html;
 
-const drawPiece = (text: string): string =>
-  (text.match(turn)?.length ?? 0) > mostTurns ? `<span class="piece">${text}</span>` : `${text}<wbr>`;
+const isTurning = (text: string): boolean => (text.match(turn)?.length ?? 0) > mostTurns;
+
+const drawPiece = (text: string): string => (isTurning(text) ? `<span class="piece">${text}</span>` : `${text}<wbr>`);
+
+/** The same places in a plain text, for whoever draws it by other means. */
+export const locatePieces = (text: string): { from: number; to: number; isTurning: boolean }[] =>
+  mayBeSlow(text)
+    ? Array.from(text.matchAll(piece), ({ 0: found, index }) => ({
+        from: index,
+        to: index + found.length,
+        isTurning: isTurning(found),
+      }))
+    : [];
 
 /**
  * The one way for a text that is HTML already, and safe, into a template. It goes in as one element: for each node that comes by

@@ -2,6 +2,26 @@ import type { Node } from 'prosemirror-model';
 import { Plugin, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { locateEmoji, mostPictures } from '../../base/emoji/convert';
+import { locatePieces } from '../../base/text/draw_html';
+
+/** The arrow keys stop at each of the places: hardly anybody writes a paragraph that needs them. */
+const longParagraph = 20_000;
+
+/** Where the browser needs help to lay out a long paragraph, as in texts that are only shown. */
+function piecesIn(block: Node, start: number): Decoration[] {
+  const pieces: Decoration[] = [];
+  block.forEach(({ text = '' }, offset) => {
+    for (const { from, to, isTurning } of locatePieces(text)) {
+      const [first, end] = [start + offset + from, start + offset + to];
+      pieces.push(
+        isTurning
+          ? Decoration.inline(first, end, { class: 'piece' })
+          : Decoration.widget(end, () => document.createElement('wbr'), { side: -1, key: 'wbr' }),
+      );
+    }
+  });
+  return pieces;
+}
 
 /** Those of the paragraphs that have a part in the range. */
 function picturesIn(doc: Node, from: number, to: number): Decoration[] {
@@ -17,6 +37,7 @@ function picturesIn(doc: Node, from: number, to: number): Decoration[] {
       }
     });
     if (found.length <= mostPictures) pictures.push(...found);
+    if (block.content.size > longParagraph) pictures.push(...piecesIn(block, start + 1));
   });
   return pictures;
 }

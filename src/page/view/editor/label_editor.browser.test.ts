@@ -69,6 +69,17 @@ test('emoji show as pictures and are edited as characters', async () => {
   expect([editor.getText(), pictures()]).toEqual(['🌱b🎉\na', ['🌱', '🎉']]);
 });
 
+test('a long paragraph without blanks is written in as any other', async () => {
+  const text = '\u0E01\u0E34'.repeat(12_001);
+  const editor = open({ content: text });
+  expect(editor.el.querySelectorAll('wbr')).toHaveLength(48);
+  const end = (): string => editor.getText().slice(text.length - 2);
+  await userEvent.keyboard('a{ArrowLeft}{ArrowLeft}b');
+  expect(end()).toBe('b\u0E01\u0E34a');
+  await userEvent.keyboard('{Control>}z{/Control}c');
+  expect(end()).toBe('c\u0E01\u0E34a');
+});
+
 test('of a paste only the text comes in, and no more than the label may hold, which is said', async () => {
   const notice = page.getByText('No more than 8 characters fit here.');
   const editor = open({ maxLength: 8 });
