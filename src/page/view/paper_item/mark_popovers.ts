@@ -57,8 +57,9 @@ export class ViewNotes extends View {
     // As the editor reads them: typed spaces are to be seen, line ends between tags aren't.
     const notes = this.context.model.getRichNotes();
     const start = readNotes(notes.slice(0, 5 * mostInPreview));
-    const isWhole = notes.length <= 5 * mostInPreview && start.content.size <= mostInPreview;
-    return html`${drawHtml(sanitizeHtml(writeNotes(start.cut(0, mostInPreview))))}${isWhole ? nothing : '…'}`;
+    const shown = start.content.size > mostInPreview ? start.cut(0, mostInPreview) : start;
+    const isWhole = shown === start && notes.length <= 5 * mostInPreview;
+    return html`${drawHtml(sanitizeHtml(writeNotes(shown)))}${isWhole ? nothing : '…'}`;
   }
 }
 
