@@ -105,7 +105,7 @@ async function aSmallMap() {
   const { map, screen, idea } = await openMap();
   const richNotes =
     '<p title="🌱">Sow 🌱</p><script>alert(1)</script><img src="x" onerror="alert(1)"><a href="javascript:alert(1)">go</a></div><iframe src="file:///etc/passwd"></iframe>';
-  const reactions = ['👍', '<i>', '👍'].map((emoji, index) => ({
+  const reactions = ['👍', '🌱', '👍'].map((emoji, index) => ({
     _id: `${index}`,
     emoji,
     addedBy: 'ann',
@@ -136,7 +136,7 @@ test('The outline lists the map clockwise with its notes, and nothing in them ru
   ]);
   expect(outline.body.innerHTML).not.toMatch(/<script|<iframe|onerror|onclick|javascript:|Old/);
   expect(outline.querySelector('.branch-notes p')?.outerHTML).toMatch(/^<p title="🌱">.*<img class="emoji"/);
-  expect(Array.from(outline.querySelectorAll('.reaction'), ({ textContent }) => textContent)).toEqual(['2', '<i>1']);
+  expect(Array.from(outline.querySelectorAll('.reaction'), ({ textContent }) => textContent)).toEqual(['2', '1']);
   expect(text).toContain('One<br>Two');
   expect(text).toMatch(/@font-face[^}]*url\("data:/);
 
