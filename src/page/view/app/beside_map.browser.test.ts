@@ -172,6 +172,7 @@ test('a bar round the map takes no sketch away unasked, and one whose branch oth
   await new TestMouse().drag({ x: 400, y: 300 }, { x: 500, y: 350 });
   await press('button', 'Comments and notes');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  await vi.waitFor(() => expect(document.querySelector('[role="alertdialog"]')).toBeNull());
   expect(onScreen.unsavedSketch).toBe(find('.sketch-editor'));
   const saved = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
   onTestFinished(() => saved.mockRestore());

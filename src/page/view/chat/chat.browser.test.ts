@@ -87,10 +87,10 @@ test('the arrow up edits one’s own last message; those of others have no such 
   await userEvent.keyboard('{End}!{Enter}');
   expect([own.get('text'), own.get('cleanText')]).toEqual(['Message 101!', 'Message 101!']);
   await userEvent.hover(el.querySelector('[data-id="message-102"]') ?? el);
-  expect([el.querySelectorAll('.toggle-vote').length, el.querySelector('.message-tools .icon-delete')]).toEqual([
-    1,
-    null,
-  ]);
+  await vi.waitFor(() => {
+    const tools = ['.toggle-vote', '.message-tools .icon-delete'].map((name) => el.querySelectorAll(name).length);
+    expect(tools).toEqual([1, 0]);
+  });
 });
 
 test('older pages come in without moving what one reads, until the beginning is reached', async () => {
