@@ -37,3 +37,6 @@ export function askForSketch(answer: (shouldGoOn: boolean) => void, part?: Eleme
   if (unsavedSketch && (!part || contains(part, unsavedSketch))) Events.trigger('alert/actionWillCloseView', answer);
   else answer(true);
 }
+
+/** The same for whoever waits for the answer. */
+export const mayLoseSketch = (): Promise<boolean> => new Promise((resolve) => askForSketch(resolve));

@@ -2,7 +2,7 @@ import { i18n } from '../../shared/i18n/current';
 import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
 import { reportFailure } from '../base/error_reporting/error_reporting';
-import { askForSketch } from '../base/on_screen';
+import { mayLoseSketch } from '../base/on_screen';
 import type { ApiResult } from '../sync/service_types';
 import { copyStoresAside } from '../sync/storage/local_store';
 import type { Controller } from './controller';
@@ -33,9 +33,7 @@ export class Account {
 
   async logout({ force = false, logoutAtServer = true, keepsCopy = false }: LogoutOptions = {}): Promise<void> {
     console.log('CTRL: logout', { force, logoutAtServer, keepsCopy });
-    const mayGo = async (): Promise<boolean> =>
-      (await new Promise<boolean>((resolve) => askForSketch(resolve))) && this.#mayLoseUnsent();
-    if (!force && !(await mayGo())) return;
+    if (!force && !((await mayLoseSketch()) && (await this.#mayLoseUnsent()))) return;
     await this.leave({ force, logoutAtServer, keepsCopy });
     if (conf.localAuth) void this.controller.showAppContent('login');
     else location.replace(`/logout${force ? `?redirect=${encodeURIComponent(location.pathname)}` : ''}`);

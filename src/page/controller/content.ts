@@ -2,7 +2,7 @@ import { textIn } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
 import { Events } from '../base/halvoran/events';
-import { askForSketch, onScreen } from '../base/on_screen';
+import { mayLoseSketch, onScreen } from '../base/on_screen';
 import { type ContentOptions, textOption } from '../base/router/content_options';
 import { shorten } from '../base/text/clip';
 import type { ModelOf } from '../collection/entities';
@@ -54,7 +54,7 @@ export class Content {
     const { controller } = this;
     controller.viewAuth?.remove();
     controller.viewAuth = undefined;
-    if (!(await new Promise<boolean>((resolve) => askForSketch(resolve)))) return false;
+    if (!(await mayLoseSketch())) return false;
     // Of a board that is gone there is nothing to stay on.
     const isChoice = !isEntityContent(contentId) && !options.isRedirect;
     if (isChoice && !(await mayCloseGuide())) return false;

@@ -65,7 +65,8 @@ export function linkedNames(work: Work, projectBoardId: string): Record<string, 
     holding: '"referencedEntityId":"',
   });
   const ids = new Set(elements.flatMap(({ referencedEntityId: id }) => id ?? []));
-  return Object.fromEntries([...ids].flatMap((id) => [[id, linkedName(work, id)]]).filter(([, name]) => name));
+  const named = Array.from(ids, (id) => [id, linkedName(work, id) ?? ''] as const);
+  return Object.fromEntries(named.filter(([, name]) => name));
 }
 
 /** The chosen elements with all that they hold. Drawings and empty notes say nothing, and are left out. */

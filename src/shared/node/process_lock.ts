@@ -26,28 +26,23 @@ export async function takeLock(locked: Locked, onCall: (socket: Socket) => void)
   const [place = '', spare] = lockPlaces(locked);
   // An earlier version that still runs has its lock there. The system clears that folder.
   if (platform === 'darwin' && spare !== undefined && (await answers(spare))) return undefined;
-  const servers: Server[] = [];
+  // On some drives nobody can listen.
+  const server = await listen(place, onCall).catch((error: unknown) => {
+    if (spare === undefined) throw error;
+    return listen(spare, onCall);
+  });
+  if (!server) return undefined;
+  const servers = [server];
   const release = (): void => {
     process.off('exit', release);
     servers.forEach((server) => server.close());
   };
-  try {
-    const server = await listen(place, onCall);
-    if (!server) return undefined;
-    servers.push(server);
-  } catch (error) {
-    // On some drives nobody can listen.
-    if (spare === undefined) throw error;
-    const server = await listen(spare, onCall);
-    if (!server) return undefined;
-    servers.push(server);
-  }
   if (platform === 'linux') {
     // For earlier versions, which look only there, each in the form of its Node.js. Whoever took such a name before is
     // judged below.
     for (const name of [abstractName(locked.name), `\0${locked.name}`]) {
-      const server = await listen(name, onCall).catch(() => undefined);
-      if (server) servers.push(server);
+      const another = await listen(name, onCall).catch(() => undefined);
+      if (another) servers.push(another);
     }
     if (isNameHeld(locked)) {
       release();
@@ -131,7 +126,8 @@ const answers = (place: string): Promise<boolean> =>
  */
 function isNameHeld({ folder, name }: Locked): boolean {
   const sockets = new Set<string>();
-  for (const line of readFileSync('/proc/net/unix', 'utf8').split('\n')) {
+  const list = attempt(() => readFileSync('/proc/net/unix', 'utf8'), '');
+  for (const line of list.split('\n')) {
     const [inode, path] = line.split(/ +/).slice(-2);
     // The signs that fill a name up are shown as "@".
     if (inode !== undefined && path?.startsWith(`@${name}`) && !/[^@]/.test(path.slice(name.length + 1)))
@@ -148,16 +144,17 @@ function isNameHeld({ folder, name }: Locked): boolean {
   );
 }
 
-/** Processes and files may end while they are asked; those of others keep them to themselves. */
+/** Processes and files may end while they are asked, and the system may keep what it knows of them to itself. */
+function attempt<T>(read: () => T, otherwise: T): T {
+  try {
+    return read();
+  } catch {
+    return otherwise;
+  }
+}
+
 function socketsOf(processId: string): string[] {
   const folder = `/proc/${processId}/fd`;
-  const attempt = <T>(read: () => T, otherwise: T): T => {
-    try {
-      return read();
-    } catch {
-      return otherwise;
-    }
-  };
   return attempt(() => readdirSync(folder), []).map((file) => attempt(() => readlinkSync(join(folder, file)), ''));
 }
 

@@ -1,10 +1,10 @@
+import { emojiForm } from '../../../shared/emoji_form';
 import { escapeHtml } from '../../../shared/html_text';
 import { colonsOf, emojiAddress, findEmoji, findEmojiByName, type FoundEmoji, withTone } from './catalogue';
 import { convertEmoticons } from './emoticons';
 
 /** Everything that may be an emoji, joined ones as a whole; not where the writer asks for the plain sign. */
-const candidates =
-  /(?:\p{Regional_Indicator}{2}|[#*\d]\uFE0F?\u20E3|\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier})?[\u{E0020}-\u{E007F}]*(?:\u200D\p{Extended_Pictographic}(?:\uFE0F|\p{Emoji_Modifier})?)*)(?!\uFE0E)/gu;
+const candidates = new RegExp(String.raw`${emojiForm}(?!\uFE0E)`, 'gu');
 
 /** Signs of common writing. */
 const neverEmoji = /^[\u00A9\u00AE\u2122]\uFE0F?$/;

@@ -143,7 +143,10 @@ export class StyleManager {
     return items.filterByPaperIdAndTypes(paperId, ['mainidea', 'node', 'relationship']).models;
   }
 
-  /** What ideas and branches lose of their own; a relationship would no longer say which way it goes. Boxes would keep the colours of another kind of boxes; anywhere else they are somebody's choice. */
+  /**
+   * What ideas and branches lose of their own; a relationship would no longer say which way it goes. Boxes would keep the colours of
+   * another kind of boxes; anywhere else they are somebody's choice.
+   */
   #replacedBy(styleId: string, before: string): readonly (keyof Replaceable<PaperItemFields>)[] {
     if (styleId === before || withoutLines.includes(styleId) || withoutLines.includes(before)) return [];
     return boxFamily.includes(styleId) && boxFamily.includes(before) ? [...lineStyles, ...colours] : lineStyles;

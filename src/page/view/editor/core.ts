@@ -16,6 +16,7 @@ import { type Difference, differencesOf } from '../../../shared/differences';
 import { withoutSurplusSigns, withSignsWritten } from '../../../shared/joining_signs';
 import { limits } from '../../../shared/protocol/limits';
 import { pastedFiles } from '../../base/clipboard/util';
+import { fromRightToLeft } from '../../base/text/draw_html';
 import { onOneLine } from '../../base/text/util';
 import { mostInField, tellFull } from '../../kit/text_limits';
 import { emojiPictures } from './emoji_pictures';
@@ -74,12 +75,10 @@ const selectToRead = keydownHandler({
 /** Its letters and line ends, at once. What stands in lists and tables counts a little more. */
 const lengthOf = ({ content, childCount }: Node): number => content.size - childCount - 1;
 
-const fromRightToLeft = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u;
-
 /** Told by the first letter, as for `dir="auto"`: there the browser would look through a whole book with each of its paragraphs. */
 function directionOf(doc: Node): string {
   const [first = ''] = /\p{L}/u.exec(doc.textBetween(0, Math.min(doc.content.size, 1000), ' ')) ?? [];
-  return fromRightToLeft.test(first) ? 'rtl' : 'ltr';
+  return new RegExp(fromRightToLeft, 'u').test(first) ? 'rtl' : 'ltr';
 }
 
 /** Files are for the drop zone around the editor. */

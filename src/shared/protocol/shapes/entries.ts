@@ -23,6 +23,7 @@ import {
   textLike,
   wrong,
 } from '../check';
+import { emojiForm } from '../../emoji_form';
 import { isPictureAddress } from '../../pictures';
 import { isRichText } from '../../rich_text';
 import type { AttachmentEntry, CommentEntry, CoverImage, LinkedEntity, Point, ReactionEntry } from '../fields/entries';
@@ -103,8 +104,7 @@ export const common: Checks<CommonFields> = {
 
 /** The sign itself, or its short name between colons. */
 const isOneEmoji = (value: string): boolean => value.length <= 100 && oneEmoji.test(value);
-const oneEmoji =
-  /^(?::[\w+-]+:(?::skin-tone-[2-6]:)?|\p{Regional_Indicator}{2}|[#*\d]\uFE0F?\u20E3|\p{Extended_Pictographic}[\uFE0F\p{Emoji_Modifier}]?[\u{E0020}-\u{E007F}]*(?:\u200D\p{Extended_Pictographic}[\uFE0F\p{Emoji_Modifier}]?)*)$/u;
+const oneEmoji = new RegExp(String.raw`^(?::[\w+-]+:(?::skin-tone-[2-6]:)?|${emojiForm})$`, 'u');
 
 export const people = listOf(fields<{ userId: string }>({ userId: id }));
 export const reactions = listOf(fields<ReactionEntry>({ addedBy: key, emoji: textLike(isOneEmoji), addedAt: stamp }));
