@@ -90,7 +90,13 @@ const things = (): { [K in EntityKind]: Record<string, Json> } => {
       'secret-dependency': { ...onProject, predecessorTaskId: 'secret-task', successorTaskId: 'secret-zoned' },
     },
     PAPER_ITEM: {
-      'secret-branch': { paperId: 'map', type: 'node', attachments, comments: [{ _id: 'old', addedBy: stranger }] },
+      'secret-branch': {
+        paperId: 'map',
+        type: 'node',
+        attachments,
+        linkedEntities: [{ entityType: 'TASK', entityId: 'secret-task' }],
+        comments: [{ _id: 'old', addedBy: stranger }],
+      },
       'secret-locked-branch': { paperId: 'locked', type: 'node' },
     },
     PROJECT_BOARD_ITEM: { 'secret-note': { projectBoardId: 'wall', type: 'note', plainText: 'secret' } },
@@ -150,6 +156,7 @@ const calls = ({ client, own }: Person): { [N in RouteName]: Ask<N>[] } => {
     ),
     getAllTasks: [{}, { projectId }, { assignedUserId: userId }],
     getTasksByIds: [{ taskIds: idsOf('TASK') }],
+    getBranchesOfTasks: [{ taskIds: idsOf('TASK') }],
     getZonedTasks: [{ userId }],
     getScheduledTasks: [{ taskAttribute: 'dueAt' }],
     getArchivedTasks: [{}, { projectId }, ...['anybody', userId].map((id) => ({ projectId, assignedUserId: id }))],

@@ -9,7 +9,7 @@ import { addAllCollections } from './entity_kinds';
 import { EntityManager } from './entity_manager';
 import { OutboundMessageManager } from './outbound_message_manager';
 import { RandomService } from './test_random_service';
-import type { ApiResult, Done, SyncApi } from './service_types';
+import type { ApiResult, Done, ServedApi } from './service_types';
 import { LocalStorage } from './storage/local_storage';
 import { LocalStore } from './storage/local_store';
 import { MemoryBridge } from './storage/memory_bridge';
@@ -45,7 +45,7 @@ class Client {
   ) {
     this.#taken = disk.sequenceNumber;
     const storeOf = (name: string): LocalStore => new LocalStore(name, () => disk.bridge);
-    const api: SyncApi = {
+    const api: ServedApi = {
       sync: (body, done) => this.#later(done, () => this.service.sync(id, structuredClone(body.messages))),
       getEntity: ({ entityId }, done) => {
         const held = this.service.held.get(entityId);
@@ -55,6 +55,8 @@ class Client {
         return { abort: () => undefined };
       },
       getMessages: () => ({ abort: () => undefined }),
+      getTasksByIds: () => ({ abort: () => undefined }),
+      getBranchesOfTasks: () => ({ abort: () => undefined }),
       status: () => undefined,
     };
     this.outbound = new OutboundMessageManager({ api, storeOf: () => storeOf('OUTBOUND_MESSAGES') });

@@ -3,6 +3,7 @@ import { Types } from '../../shared/protocol/kinds';
 import { i18n } from '../../shared/i18n/current';
 import type { AnyEntity, ModelOf } from '../collection/entities';
 import { HeldEntities, markLoaded } from './held_entities';
+import { Needs } from './needs';
 import type { OutboundMessageManager } from './outbound_message_manager';
 import { type AnsweredUpTo, type EntityAnswerResult, EntityRetrieval } from './retrieval';
 import type { RequestHandle, SyncService } from './service_types';
@@ -34,6 +35,8 @@ export class ServedEntities<S extends SyncService> extends HeldEntities {
   protected readonly service: S;
   readonly #storage: LocalStorage;
   readonly #retrieval: EntityRetrieval;
+  /** What screens show besides what is held. */
+  readonly needs = new Needs(this, () => this.service.api);
   readonly #startedExportJobIds = new Set<string>();
 
   constructor({ service, storage, outboundMessageManager, storeOf }: EntityManagerOptions<S>) {
@@ -98,6 +101,7 @@ export class ServedEntities<S extends SyncService> extends HeldEntities {
   /** Takes nothing more from the service; what is held here stays. */
   endRetrievals(): void {
     this.#retrieval.end();
+    this.needs.end();
   }
 
   /** Says which own messages an answer of the service contains; the controller reads their results. */

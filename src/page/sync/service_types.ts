@@ -30,8 +30,14 @@ export interface SyncApi {
   ): RequestHandle;
 }
 
+/** What the entity manager asks for besides. */
+export interface ServedApi extends SyncApi {
+  getTasksByIds(taskIds: string[], done: Done<AnswerOf<'getTasksByIds'>>): RequestHandle;
+  getBranchesOfTasks(taskIds: string[], done: Done<AnswerOf<'getBranchesOfTasks'>>): RequestHandle;
+}
+
 /** What the entity manager asks of the service object; it hands the clients on as they are. */
-export interface SyncService<Api extends SyncApi = SyncApi, Google = unknown, Auth = unknown, Evernote = unknown> {
+export interface SyncService<Api extends ServedApi = ServedApi, Google = unknown, Auth = unknown, Evernote = unknown> {
   readonly api: Api;
   readonly google: Google;
   readonly auth: Auth;

@@ -3,13 +3,13 @@ import type { SyncRequest } from '../../shared/protocol/routes';
 import { addAllCollections } from './entity_kinds';
 import { EntityManager } from './entity_manager';
 import { OutboundMessageManager } from './outbound_message_manager';
-import type { ApiResult, Done, SyncApi, SyncService } from './service_types';
+import type { ApiResult, Done, ServedApi, SyncService } from './service_types';
 import { DocStore } from './storage/doc_store';
 import { LocalStorage } from './storage/local_storage';
 import type { MemoryBridge } from './storage/memory_bridge';
 
 /** A service client whose answers a test gives by hand. */
-export class FakeApi implements SyncApi {
+export class FakeApi implements ServedApi {
   readonly posted: { body: SyncRequest; done: Done }[] = [];
   readonly asked: { path: string; done: Done<never> }[] = [];
 
@@ -31,6 +31,14 @@ export class FakeApi implements SyncApi {
     done: Done<never>,
   ): { abort: () => void } {
     return this.#ask(`${entityType}/${entityId}`, done);
+  }
+
+  getTasksByIds(ids: string[], done: Done<never>): { abort: () => void } {
+    return this.#ask(`tasks/${ids.join()}`, done);
+  }
+
+  getBranchesOfTasks(ids: string[], done: Done<never>): { abort: () => void } {
+    return this.#ask(`branches/${ids.join()}`, done);
   }
 
   /** Answers the oldest open question. */

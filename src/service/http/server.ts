@@ -54,6 +54,7 @@ const forGuests: ReadonlySet<RouteName> = new Set([
   'getBanners',
   'getAllTasks',
   'getTasksByIds',
+  'getBranchesOfTasks',
   'getArchivedTasks',
   'getProjectStats',
   'getTaskFeedItems',

@@ -11,6 +11,7 @@ import { searchItems, searchTasks } from './search';
 import {
   allTasks,
   archivedPage,
+  branchesOfTasks,
   peopleArchivedPage,
   peopleTasks,
   projectStats,
@@ -31,6 +32,7 @@ function answer({ core, session }: CallContext, read: (work: Work) => Payload | 
 export const readHandlers: Handlers = {
   getAllTasks: (call) => answer(call, (work) => allTasks(work, call.values)),
   getTasksByIds: (call) => answer(call, (work) => tasksByIds(work, call.values.ids('taskIds'))),
+  getBranchesOfTasks: (call) => answer(call, (work) => branchesOfTasks(work, call.values.ids('taskIds'))),
   getZonedTasks: (call) => answer(call, (work) => zonedTasks(work, call.values.id('userId'))),
   getScheduledTasks: (call) => answer(call, (work) => scheduledTasks(work, call.values)),
   getArchivedTasks: (call) => answer(call, (work) => archivedPage(work, call.values)),

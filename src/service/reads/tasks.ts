@@ -6,7 +6,7 @@ import { type Entity, held } from '../core/entity';
 import { Payload } from '../core/payload';
 import { timeZoneOf } from '../core/people';
 import { requireSight } from '../core/rights';
-import { isAssigned, memberIds } from '../core/sight';
+import { isAssigned, memberIds, readersOf } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Values } from '../http/values';
 import { firstPage, newestFirst, readPage } from './paging';
@@ -94,6 +94,17 @@ export const tasksByIds = (work: Work, ids: readonly string[]): Payload =>
     work,
     asTasks(ids.flatMap((id) => work.storage.readEntity(id) ?? [])).filter(({ task }) => canSee(work, task)),
   );
+
+/** Of a public map that the reader hasn't opened they are told nothing: they would not hear of its changes. */
+export function branchesOfTasks(work: Work, taskIds: readonly string[]): Payload {
+  const { userId } = work.actor;
+  const payload = new Payload(userId);
+  for (const branch of taskIds.flatMap((id) => work.linked('PAPER_ITEM.linked', id))) {
+    const one = held('PAPER_ITEM', branch);
+    if (readersOf(work, one).includes(userId)) payload.addHeld(one);
+  }
+  return payload;
+}
 
 export function archivedPage(work: Work, values: Values): { payload: Payload; more: boolean } {
   const assignee = values.optionalText('assignedUserId');

@@ -370,6 +370,8 @@ export const routes = {
 
   getAllTasks: get<AllTasksRequest, EntityAnswer>()('api', '/v2/tasks'),
   getTasksByIds: post<{ taskIds: string[] }, EntityAnswer>()('api', '/v2/tasks/by-ids'),
+  /** The branches on which the tasks stand. */
+  getBranchesOfTasks: post<{ taskIds: string[] }, EntityAnswer>()('api', '/v2/paper-items/by-tasks'),
   getZonedTasks: get<{ userId: string; includeTasksWithoutProjects?: boolean }, EntityAnswer>()(
     'api',
     '/v2/tasks/zoned',

@@ -251,6 +251,10 @@ export class API extends operations {
     return this.call('getTasksByIds', { request: { taskIds }, done });
   }
 
+  getBranchesOfTasks(taskIds: string[], done?: DoneOf<'getBranchesOfTasks'>): RequestHandle {
+    return this.call('getBranchesOfTasks', { request: { taskIds }, done });
+  }
+
   getTaskFeedItemsByIds(taskFeedItemIds: string[], done?: DoneOf<'getTaskFeedItemsByIds'>): RequestHandle {
     return this.call('getTaskFeedItemsByIds', { request: { taskFeedItemIds }, done });
   }

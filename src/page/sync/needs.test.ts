@@ -1,0 +1,49 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Events } from '../base/halvoran/events';
+import { startTestClient, type TestClient } from './test_client';
+import { MemoryBridge } from './storage/memory_bridge';
+
+let client: TestClient;
+const paths = (): string[] => client.api.asked.map(({ path }) => path);
+
+beforeEach(async () => {
+  client = await startTestClient(new MemoryBridge());
+});
+
+test('what is named in one turn is fetched with one request, and once', async () => {
+  const { needs } = client.entityManager;
+  const changed = vi.fn();
+  needs.on('changed', changed);
+  expect(needs.tasks(['a', 'b'])).toBe(false);
+  expect(needs.tasks(['b', 'c'])).toBe(false);
+  await expect.poll(paths).toEqual(['tasks/a,b,c']);
+  expect(needs.tasks(['a'])).toBe(false);
+  client.api.answer({ status: 200, body: { tasks: [{ _id: 'a', name: 'A' }], sequenceNumber: 1 } });
+  expect(client.entityManager.getCollection('TASK').get('a')?.get('name')).toBe('A');
+  expect(changed).toHaveBeenCalledOnce();
+  // The service gives neither of the others: they aren't there for this person.
+  expect(needs.tasks(['a', 'b', 'c'])).toBe(true);
+  expect(needs.branchesOf(['a'])).toBe(false);
+  await expect.poll(paths).toEqual(['branches/a']);
+});
+
+test('without a connection nothing is asked for until it is back', async () => {
+  const { needs } = client.entityManager;
+  needs.tasks(['a']);
+  await expect.poll(paths).toEqual(['tasks/a']);
+  client.api.answer({ status: 0 });
+  expect(needs.tasks(['a'])).toBe(false);
+  needs.on('changed', () => void needs.tasks(['a']));
+  Events.trigger('app:network', 'online');
+  await expect.poll(paths).toEqual(['tasks/a']);
+});
+
+test('what was refused is asked for again once the person belongs to another board', async () => {
+  const { entityManager, api } = client;
+  entityManager.needs.tasks(['a']);
+  await expect.poll(paths).toEqual(['tasks/a']);
+  api.answer({ status: 200, body: { tasks: [], sequenceNumber: 1 } });
+  expect(entityManager.needs.tasks(['a'])).toBe(true);
+  entityManager.loadEntities({ data: { projects: [{ _id: 'p' }] } });
+  expect(entityManager.needs.tasks(['a'])).toBe(false);
+});

@@ -1,0 +1,159 @@
+import type { BoardKind } from '../../shared/derive/permissions';
+import type { AnswerOf } from '../../shared/protocol/routes';
+import { conf } from '../base/conf';
+import { Emitter } from '../base/halvoran/emitter';
+import { Events } from '../base/halvoran/events';
+import { touches } from '../base/halvoran/collection';
+import type { RetrieveEntityOptions } from './served_entities';
+import type { HeldEntities } from './held_entities';
+import type { ApiResult, Done, ServedApi } from './service_types';
+import { nextTurn } from './slices';
+
+type Answer = AnswerOf<'getTasksByIds'>;
+
+interface Way {
+  readonly ask: (ids: string[], done: Done<Answer>) => unknown;
+  /** Those that wait for the next request. */
+  readonly named: string[];
+  /** Whether the service has answered, for all that were ever named. */
+  readonly answered: Map<string, boolean>;
+}
+
+interface Store extends Pick<HeldEntities, 'getCollection' | 'loadEntities' | 'setBoardLoaded'> {
+  retrieveEntity(options: RetrieveEntityOptions<BoardKind>): unknown;
+}
+
+/** The service looks each of them up. */
+const mostAtOnce = 500;
+const restMs = 30_000;
+const watched = ['PROJECT', 'PAPER'] as const;
+
+/**
+ * What lies on boards that were never opened here, as far as screens show it. Whoever shows something names what it needs, as often as
+ * it draws. What is named in one turn is fetched with one request, and once: what the service doesn't give isn't there for this
+ * person. What comes is told by its collection, like all else. `changed` tells that an answer has come, or that it is worth asking
+ * again. The messages of the service keep true what was fetched, so nothing is asked for twice.
+ */
+export class Needs extends Emitter<{ changed: [] }> {
+  readonly #store: Store;
+  readonly #tasks: Way;
+  readonly #branches: Way;
+  readonly #boards = new Map<string, boolean>();
+  #isWatching = false;
+  /** The service could not be asked just now. */
+  #isResting = false;
+  #rest: ReturnType<typeof setTimeout> | undefined;
+  #hasEnded = false;
+
+  constructor(store: Store, api: () => ServedApi) {
+    super();
+    const way = (ask: Way['ask']): Way => ({ ask, named: [], answered: new Map() });
+    this.#store = store;
+    this.#tasks = way((ids, done) => api().getTasksByIds(ids, done));
+    this.#branches = way((ids, done) => api().getBranchesOfTasks(ids, done));
+  }
+
+  /** Answers whether all that there is of these tasks is here. */
+  tasks(ids: Iterable<string>): boolean {
+    const tasks = this.#store.getCollection('TASK');
+    return this.#need(this.#tasks, ids, (id) => tasks.has(id));
+  }
+
+  /** The branches on which these tasks stand. */
+  branchesOf(taskIds: Iterable<string>): boolean {
+    return this.#need(this.#branches, taskIds, () => false);
+  }
+
+  /** Everything on a board that is held, as its own screen has it. */
+  contentsOf(kind: BoardKind, id: string): boolean {
+    const board = this.#store.getCollection(kind as 'PROJECT').get(id);
+    if (!board || board.loaded || this.#boards.get(id)) return true;
+    if (this.#isResting || this.#boards.has(id)) return false;
+    this.#watch();
+    this.#boards.set(id, false);
+    this.#store.retrieveEntity({
+      type: kind,
+      id,
+      force: true,
+      skipDefaultErrorHandling: true,
+      success: (held) => {
+        this.#store.setBoardLoaded(kind, held, conf.supportOffline);
+        this.#take(this.#boards, [id], { status: 200 });
+      },
+      error: (result) => this.#take(this.#boards, [id], result),
+    });
+    return false;
+  }
+
+  end(): void {
+    this.#hasEnded = true;
+    clearTimeout(this.#rest);
+    Events.off(undefined, undefined, this);
+    // The two kinds have no event table in common.
+    for (const kind of watched) this.#store.getCollection(kind as 'PROJECT')?.off(undefined, undefined, this);
+  }
+
+  #need(way: Way, ids: Iterable<string>, isHeld: (id: string) => boolean): boolean {
+    let isWhole = true;
+    for (const id of ids) {
+      if (isHeld(id) || way.answered.get(id)) continue;
+      isWhole = false;
+      if (this.#isResting || way.answered.has(id)) continue;
+      this.#watch();
+      way.answered.set(id, false);
+      if (way.named.push(id) === 1) void nextTurn().then(() => this.#ask(way));
+    }
+    return isWhole;
+  }
+
+  #ask(way: Way): void {
+    while (way.named.length && !this.#hasEnded) {
+      const ids = way.named.splice(0, mostAtOnce);
+      way.ask(ids, (result) => {
+        if (this.#hasEnded) return;
+        if (result.status === 200 && result.body) this.#store.loadEntities({ data: result.body });
+        this.#take(way.answered, ids, result);
+      });
+    }
+  }
+
+  #take(answered: Map<string, boolean>, ids: readonly string[], { status }: ApiResult): void {
+    if (this.#hasEnded) return;
+    const hasAnswered = status !== 0 && status < 500;
+    for (const id of ids) {
+      if (hasAnswered) answered.set(id, true);
+      else answered.delete(id);
+    }
+    if (!hasAnswered && !this.#isResting) {
+      this.#isResting = true;
+      this.#rest = setTimeout(() => this.#goOn(), restMs);
+    }
+    this.trigger('changed');
+  }
+
+  #goOn(): void {
+    clearTimeout(this.#rest);
+    this.#isResting = false;
+    this.trigger('changed');
+  }
+
+  /** What was refused may be in sight once the person belongs to another board. */
+  #watch(): void {
+    if (this.#isWatching) return;
+    this.#isWatching = true;
+    for (const kind of watched) {
+      this.#store
+        .getCollection(kind as 'PROJECT')
+        .on('settled', (news) => touches(news, 'members') && this.#askAnew(), this);
+    }
+    Events.on('app:reloaded', () => this.#askAnew(), this);
+    Events.on('app:network', (state) => state === 'online' && this.#goOn(), this);
+  }
+
+  #askAnew(): void {
+    for (const { answered } of [this.#tasks, this.#branches, { answered: this.#boards }]) {
+      for (const [id, hasAnswer] of answered) if (hasAnswer) answered.delete(id);
+    }
+    this.trigger('changed');
+  }
+}
