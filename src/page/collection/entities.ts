@@ -1,7 +1,9 @@
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ClientMessageData, ClientMessageType, MessageResult } from '../../shared/protocol/message';
 import type { Patch } from '../../shared/protocol/patch';
+import type { Emitter } from '../base/halvoran/emitter';
 import type { User } from '../model/user';
+import type { Needs } from '../sync/needs';
 import type { CollectionDateReminder } from './date_reminder';
 import type { CollectionDependency } from './dependency';
 import type { CollectionDiscussion } from './discussion';
@@ -94,6 +96,8 @@ export interface CustomMessage<T extends ClientMessageType> {
 export interface EntityStore {
   /** The signed-in user; none before sign-in. */
   readonly user: User | undefined;
+  /** What screens show besides what is held. */
+  readonly needs: Emitter<{ changed: [] }> & Pick<Needs, 'tasks' | 'branchesOf' | 'contentsOf' | 'isCutOff'>;
   getCollection<K extends EntityKind>(kind: K): Entities[K];
   addEntity<K extends EntityKind>(options: AddEntityOptions<K>): ModelOf<K>;
   updateEntity(options: UpdateEntityOptions): void;

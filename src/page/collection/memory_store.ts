@@ -1,6 +1,7 @@
 import { type EntityKind, entityKinds } from '../../shared/protocol/kinds';
 import type { ClientMessageType } from '../../shared/protocol/message';
 import { patchedAttributes } from '../../shared/protocol/patch';
+import { Emitter } from '../base/halvoran/emitter';
 import type { User } from '../model/user';
 import type {
   AddEntityOptions,
@@ -16,6 +17,13 @@ import { entityClasses, makeEntity } from './entity_classes';
 /** Entities without a service, local stores and undo, for samples, and for tests of whatever changes them. Notes what was asked of it. */
 export class MemoryStore implements EntityStore {
   user: User | undefined;
+  /** There is nothing besides. */
+  readonly needs = Object.assign(new Emitter<{ changed: [] }>(), {
+    isCutOff: false,
+    tasks: () => true,
+    branchesOf: () => true,
+    contentsOf: () => true,
+  });
   readonly updates: UpdateEntityOptions[] = [];
   readonly messages: CustomMessage<ClientMessageType>[] = [];
   readonly texts = new Map<string, string>();

@@ -32,7 +32,7 @@ test('without a connection nothing is asked for until it is back', async () => {
   needs.tasks(['a']);
   await expect.poll(paths).toEqual(['tasks/a']);
   client.api.answer({ status: 0 });
-  expect(needs.tasks(['a'])).toBe(false);
+  expect([needs.tasks(['a']), needs.isCutOff]).toEqual([false, true]);
   needs.on('changed', () => void needs.tasks(['a']));
   Events.trigger('app:network', 'online');
   await expect.poll(paths).toEqual(['tasks/a']);

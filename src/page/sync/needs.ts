@@ -35,6 +35,8 @@ const watched = ['PROJECT', 'PAPER'] as const;
  * again. The messages of the service keep true what was fetched, so nothing is asked for twice.
  */
 export class Needs extends Emitter<{ changed: [] }> {
+  /** The service did not answer the last time. Nobody waits then: one sees what there is. */
+  isCutOff = false;
   readonly #store: Store;
   readonly #tasks: Way;
   readonly #branches: Way;
@@ -120,6 +122,7 @@ export class Needs extends Emitter<{ changed: [] }> {
   #take(answered: Map<string, boolean>, ids: readonly string[], { status }: ApiResult): void {
     if (this.#hasEnded) return;
     const hasAnswered = status !== 0 && status < 500;
+    this.isCutOff = !hasAnswered;
     for (const id of ids) {
       if (hasAnswered) answered.set(id, true);
       else answered.delete(id);
