@@ -27,17 +27,13 @@ export class CollectionGroup extends Collection<Group> {
     return this.filtered((group) => group.isArchived(entityManager));
   }
 
-  orderById(): this {
-    return this.sorted(({ id }) => id);
-  }
-
   orderByName(): this {
     return this.sorted(({ attributes }) => attributes.name.toLowerCase());
   }
 
   /** Categories without a position come last. */
   orderByListPosition(): this {
-    return this.sorted(({ attributes }) => attributes.listPosition);
+    return this.sortedByPlace(({ attributes }) => attributes.listPosition);
   }
 
   /** The known categories above this one, from the top-most to the direct parent. */

@@ -139,3 +139,55 @@ it('parts tasks that share a place before another one goes between them', () => 
   task?.set({ projectListPosition: positions.calculateTaskGroupListPosition({ ...place, projectId }) });
   expect(ids(positions.getProjectOrderedTasks({ projectId, taskAttribute: 'groupId', entityManager }))).toBe('adbc');
 });
+
+it('is the same for everybody where members share a place, in whatever order they have come', () => {
+  const given = { listPosition: 1024, projectListPosition: 5, createdAt: '2026-03-01T00:00:00.000Z' };
+  const subtask = { ...given, addedBy: 'me', addedAt: '', name: '', status: 'NOT_STARTED' } as const;
+  const inOrderOf = (arrival: readonly string[]): string[] => {
+    const { entityManager, projectId, aTask } = aBoard();
+    for (const _id of arrival) {
+      // Each screen has laid its branches out by itself.
+      const relative = { x: 200, y: 50 * arrival.indexOf(_id) };
+      entityManager.put('PAPER_ITEM', { ...given, _id, type: 'node', paperId: 'map', parentId: 'idea', relative });
+      entityManager.put('PROJECT_BOARD_ITEM', {
+        ...given,
+        _id,
+        type: 'note',
+        projectBoardId: 'sheet',
+        parentId: 'list',
+      });
+      entityManager.put('GROUP', { ...given, _id, projectId });
+      aTask(_id, { ...given, subtasks: arrival.map((id) => ({ ...subtask, _id: id })) });
+    }
+    return [
+      ids(entityManager.getCollection('PAPER_ITEM').childrenOf('idea')),
+      ids(entityManager.getCollection('PROJECT_BOARD_ITEM').childrenOf('list')),
+      ids(positions.getProjectOrderedGroups({ projectId, entityManager })),
+      ids(positions.getProjectOrderedTasks({ projectId, taskAttribute: 'groupId', entityManager })),
+      ids((entityManager.getCollection('TASK').get('a')?.getOrderedSubtasks() ?? []).map(({ _id: id }) => ({ id }))),
+    ];
+  };
+  expect(inOrderOf(['a', 'b', 'c'])).toEqual(Array(5).fill('abc'));
+  expect(inOrderOf(['c', 'a', 'b'])).toEqual(Array(5).fill('abc'));
+});
+
+it('parts categories and checklist items that share a place before another one goes between them', () => {
+  const { entityManager, projectId, board, aTask } = aBoard();
+  board.set({ permissions: { 'project/group/update': { value: 'YES' } } });
+  for (const _id of ['a', 'b', 'c']) entityManager.put('GROUP', { _id, projectId, listPosition: 8 });
+  const listPosition = positions.calculateGroupListPosition({
+    projectId,
+    previousGroupId: 'a',
+    ignoreGroupId: 'c',
+    entityManager,
+  });
+  entityManager.getCollection('GROUP').get('c')?.set({ listPosition });
+  expect(ids(positions.getProjectOrderedGroups({ projectId, entityManager }))).toBe('acb');
+
+  const item = { addedBy: 'me', addedAt: '', name: '', status: 'NOT_STARTED', listPosition: 8 } as const;
+  const task = aTask('t', { subtasks: ['a', 'b', 'c'].map((_id) => ({ ...item, _id })) });
+  const place = { taskId: 't', previousSubtaskId: 'a', ignoreSubtaskId: 'c', entityManager };
+  const between = positions.calculateSubtaskListPosition(place);
+  expect(task.getSubtask('a')?.listPosition).toBeLessThan(between);
+  expect(task.getSubtask('b')?.listPosition).toBeGreaterThan(between);
+});

@@ -45,25 +45,16 @@ test('a known record becomes the class of its kind, an unknown one none', () => 
 });
 
 test('main branches run clockwise: down the right side, then up the left one', () => {
-  const at = (_id: string, x: number, y: number): Item => ({ _id, relative: { x, y } });
+  let listPosition = 0;
+  const at = (_id: string, x: number, y: number): Item => ({ _id, relative: { x, y }, listPosition: listPosition++ });
   const store = aMap(at('nw', -350, -100), at('se', 350, 100), at('sw', -350, 100), at('ne', 350, -100));
   const items = store.getCollection('PAPER_ITEM');
-  for (const item of items) item.recalculateAbsolute(store);
-  const clockwise = (isOrganic: boolean): string[] => {
-    const box = { x: 0, y: 0, width: 130, height: 80 };
-    const curve = {
-      getCurvePoints: () => [
-        { x: 10, y: 0 },
-        { x: 70, y: 300 },
-      ],
-    };
-    const lookupNode = (id: string) => (id === 'ne' ? { ...box, parent: box, branchShape: { curve } } : undefined);
-    const model = { isOrganicTheme: () => isOrganic, areControlPointsEnabled: () => true };
-    return ids(items.filterByParentId('root').orderByPositionClockwise({ model, layout: { lookupNode } }));
-  };
-  expect(clockwise(false)).toEqual(['ne', 'se', 'sw', 'nw']);
-  // A bent branch counts by where it leaves the central idea.
-  expect(clockwise(true)).toEqual(['se', 'ne', 'sw', 'nw']);
+  const clockwise = (themeId: string): string[] =>
+    ids(items.filterByParentId('root').orderByPositionClockwise({ model: { getThemeId: () => themeId } }));
+  // Where people have put them on an organic map; the other styles stack them by list position, and rings have no sides.
+  expect(clockwise('organic')).toEqual(['ne', 'se', 'sw', 'nw']);
+  expect(clockwise('box')).toEqual(['se', 'ne', 'sw', 'nw']);
+  expect(clockwise('radial')).toEqual(['nw', 'se', 'sw', 'ne']);
 });
 
 test('roots begin with the central idea; ideas kept for later hang on nothing', () => {

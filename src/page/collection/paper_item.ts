@@ -1,5 +1,7 @@
+import { clockwise, siblingsInOrder } from '../../shared/derive/branch_order';
 import type { MapItems } from '../../shared/derive/forwarded_changes';
 import type { PaperItemType } from '../../shared/protocol/fields/paper_item';
+import type { Paper } from '../model/paper';
 import type { PaperItem } from '../model/paper_item';
 import { Category } from '../model/paper_item/category';
 import { FloatingIdea } from '../model/paper_item/floatingidea';
@@ -7,8 +9,6 @@ import { Idea } from '../model/paper_item/mainidea';
 import { Node } from '../model/paper_item/node';
 import type { PaperItemAttributes } from '../model/paper_item/record';
 import { Relationship } from '../model/paper_item/relationship';
-import { isLeftSide } from '../model/paper_item/side';
-import { heightOfBranch, type MapView } from './branch_height';
 import { CollectionTree } from './tree_queries';
 
 type PaperItemClass = new (attributes?: PaperItemAttributes) => PaperItem;
@@ -20,6 +20,8 @@ const classes: Readonly<Record<PaperItemType, PaperItemClass>> = {
   category: Category,
   floatingidea: FloatingIdea,
 };
+
+const attributesOf = ({ attributes }: PaperItem): PaperItem['attributes'] => attributes;
 
 /** The items of all loaded maps. */
 export class CollectionPaperItem extends CollectionTree<PaperItem> {
@@ -40,6 +42,10 @@ export class CollectionPaperItem extends CollectionTree<PaperItem> {
 
   protected override get indexRules() {
     return indexRules;
+  }
+
+  protected override siblingsInOrder(siblings: readonly PaperItem[]): readonly PaperItem[] {
+    return siblingsInOrder(siblings, attributesOf);
   }
 
   /** The class that a stored record becomes; none for a kind that this program does not know. */
@@ -125,20 +131,9 @@ export class CollectionPaperItem extends CollectionTree<PaperItem> {
     return this.filtered((item) => item.id !== id);
   }
 
-  orderByListPosition(): this {
-    return this.sorted(({ attributes }) => attributes.listPosition);
-  }
-
-  orderByY(): this {
-    return this.sorted((item) => item.getAbsoluteY() ?? item.getY());
-  }
-
-  /** Down the right side and up the left side, as the main branches stand around the central idea. */
-  orderByPositionClockwise(mapView: MapView): this {
-    return this.sorted((item) => {
-      const y = heightOfBranch(item, mapView);
-      return isLeftSide(item.getX()) ? -y : y;
-    }).sorted((item) => isLeftSide(item.getX()));
+  /** Siblings down the right side and up the left side, as the main branches stand around the central idea. */
+  orderByPositionClockwise({ model }: { model: Pick<Paper, 'getThemeId'> }): this {
+    return this.result(clockwise(this.models, attributesOf, model.getThemeId()));
   }
 }
 

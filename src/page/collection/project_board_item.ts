@@ -1,3 +1,4 @@
+import { elementsInOrder } from '../../shared/derive/project_board_item';
 import type { ProjectBoardItemType } from '../../shared/protocol/fields/project_board_item';
 import type { ProjectBoardItem } from '../model/project_board_item';
 import { CollectionTree } from './tree_queries';
@@ -14,6 +15,10 @@ export class CollectionProjectBoardItem extends CollectionTree<ProjectBoardItem>
 
   protected override get indexRules() {
     return indexRules;
+  }
+
+  protected override siblingsInOrder(siblings: readonly ProjectBoardItem[]): readonly ProjectBoardItem[] {
+    return elementsInOrder(siblings, ({ attributes }) => attributes);
   }
 
   filterByProjectBoardId(projectBoardId: string): this {

@@ -117,19 +117,19 @@ export class CollectionTask extends TaskFilters {
   }
 
   orderByProjectListPosition(taskAttribute: BoardOrderAttribute): this {
-    return this.sorted((task) => task.getProjectListPosition(taskAttribute));
+    return this.sortedByPlace((task) => task.getProjectListPosition(taskAttribute));
   }
 
   orderByScheduleListPosition(userId: string, taskAttribute: DateAttribute): this {
-    return this.sorted((task) => task.getScheduleListPosition(userId, taskAttribute));
+    return this.sortedByPlace((task) => task.getScheduleListPosition(userId, taskAttribute));
   }
 
   orderByZoneListPosition(zone: Zone, userId: string): this {
-    return this.sorted((task) => task.getZoneListPosition(zone, userId));
+    return this.sortedByPlace((task) => task.getZoneListPosition(zone, userId));
   }
 
   orderByPaperItemListPosition(paperItem: Pick<PaperItem, 'getTaskListPosition'>): this {
-    return this.sorted(({ id }) => paperItem.getTaskListPosition(id));
+    return this.sortedByPlace(({ id }) => paperItem.getTaskListPosition(id));
   }
 
   /** Tasks of other boards and those without a board come last. */

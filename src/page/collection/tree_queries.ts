@@ -1,14 +1,17 @@
 import { descendantsOf } from '../../shared/derive/tree';
 import type { CommonFields } from '../../shared/protocol/kinds';
-import { Collection, type Member, sortedByKey } from '../base/halvoran/collection';
+import { Collection, type Member } from '../base/halvoran/collection';
 import { ancestorIds } from './ancestors';
 
 interface TreeMember extends Member {
-  readonly attributes: Readonly<CommonFields & { parentId: string | null; listPosition: number | null }>;
+  readonly attributes: Readonly<CommonFields & { parentId: string | null }>;
 }
 
 /** Items that hold each other, as those of a map and of a whiteboard do. Each kind has an index "parentId". */
 export abstract class CollectionTree<M extends TreeMember> extends Collection<M, Collection<M, unknown>> {
+  /** By list position, the same for everybody. */
+  protected abstract siblingsInOrder(siblings: readonly M[]): readonly M[];
+
   override filterByIds(ids: readonly string[]): this {
     return this.result(this.modelsByIds(ids));
   }
@@ -25,7 +28,7 @@ export abstract class CollectionTree<M extends TreeMember> extends Collection<M,
   /** As `filterChildModelsById`, as a plain list. */
   childrenOf(id: string): readonly M[] {
     const children = this.indexed('parentId', id);
-    return children.length < 2 ? children : sortedByKey(children, ({ attributes }) => attributes.listPosition);
+    return children.length < 2 ? children : this.siblingsInOrder(children);
   }
 
   /** Appends everything below the item, each one before its own children. */

@@ -12,6 +12,7 @@ import {
   PaperTypes,
 } from '../../shared/protocol/fields/paper';
 import type { EntityRecord } from '../../shared/protocol/kinds';
+import { isOrganicStyle } from '../../shared/protocol/map_styles';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import type { EntityStore } from '../collection/entities';
 import { Board } from './board';
@@ -21,7 +22,6 @@ import type { PaperItem } from './paper_item';
 import { hasPaperItemPermission } from './permissions/permissions';
 import type { User } from './user';
 
-const organicThemes: readonly (string | null)[] = ['organic', 'freehand', 'organic_vey'];
 const zuvoTemplates: readonly (PaperType | undefined)[] = [
   'ZUVO_TEMPLATE',
   'ZUVO_ORGANIC_TEMPLATE',
@@ -92,7 +92,7 @@ export class Paper extends Board<PaperFields, PaperEvents> {
   }
 
   isOrganicTheme(): boolean {
-    return organicThemes.includes(this.getThemeId());
+    return isOrganicStyle(this.getThemeId());
   }
 
   /** Only the lines of organic maps can be bent by hand. */

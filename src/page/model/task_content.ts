@@ -1,3 +1,4 @@
+import { inListOrder, listItemOf } from '../../shared/derive/list_position';
 import { extensionOf } from '../../shared/file_names';
 import { htmlOfText, textOfHtml } from '../../shared/html_text';
 import type { AttachmentEntry, CommentEntry } from '../../shared/protocol/fields/entries';
@@ -66,7 +67,7 @@ export abstract class TaskContent extends Model<TaskFields> {
   }
 
   getOrderedSubtasks(): Subtask[] {
-    return this.attributes.subtasks.toSorted((a, b) => a.listPosition - b.listPosition);
+    return inListOrder(this.attributes.subtasks, listItemOf);
   }
 
   getCompletedSubtask(): Subtask[] {

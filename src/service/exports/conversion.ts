@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { htmlOfText, textOfHtml } from '../../shared/html_text';
+import { elementsInOrder } from '../../shared/derive/project_board_item';
 import { boardDefaults } from '../../shared/protocol/fields/entries';
 import { groupDefaults, GroupStyles } from '../../shared/protocol/fields/group';
 import { taskDefaults } from '../../shared/protocol/fields/task';
@@ -87,10 +88,7 @@ export function piecesOf(work: Work, projectBoardId: string, ids: readonly strin
   const pieceOf = (element: Element): Piece[] => {
     const { _id, type, comments, richNotes } = element;
     const held = contents.get(_id) ?? [];
-    const ordered =
-      type === 'section'
-        ? inReadingOrder(held)
-        : held.toSorted((a, b) => (a.listPosition ?? 0) - (b.listPosition ?? 0));
+    const ordered = type === 'section' ? inReadingOrder(held) : elementsInOrder(held, (record) => record);
     const pieces = ordered.flatMap(pieceOf);
     const ofComments = new Set(
       comments.flatMap(({ attachments }) => attachments.map(({ attachmentId }) => attachmentId)),

@@ -119,6 +119,26 @@ test('a map becomes a document of headings, notes, links and references, and a p
   expect(textOf('ppt/notesSlides/slide1.xml')).toEqual(['Bread']);
 });
 
+test('a document has the branches in the order in which they are seen on the map', async () => {
+  const paperId = await ann.createMap('Trip');
+  await ann.update('PAPER', paperId, set('themeId', 'organic'));
+  const root = await ann.createBranch({ paperId, type: 'mainidea', text: 'Trip' });
+  const add = (text: string, parentId: string, x: number, y: number): Promise<string> =>
+    ann.createBranch({ paperId, parentId, text: `Way ${text}`, listPosition: 1024, relative: { x, y } });
+  for (const [text, x, y] of [
+    ['D', -200, 90],
+    ['E', -200, -90],
+    ['C', 200, 90],
+  ] as const)
+    await add(text, root, x, y);
+  const first = await add('A', root, 200, -90);
+  await add('Ab', first, 200, 30);
+  await add('Aa', first, 200, -30);
+  const file = await exportedFile((await ann.post('/api/v2/export/doc', { paperId })).body['exportJobId']);
+  const found = unzipped(file, 'word/document.xml').matchAll(/Way (\w+)/g);
+  expect(Array.from(found, ([, text]) => text)).toEqual(['A', 'Aa', 'Ab', 'C', 'D', 'E']);
+});
+
 test('a document keeps the links, lists, emphasis and tables of notes', async () => {
   const paperId = await ann.createMap('Trip');
   const richNotes =

@@ -57,9 +57,9 @@ function exportMap(writer: Writer, call: CallContext, format: Format): { exportJ
   const chosen: unknown = values.all['items'];
   const chosenItems = Array.isArray(chosen) ? chosen.map(chosenItem) : undefined;
   const read = (): MapSource => {
-    const { _id, captureMode, members } = requirePaper();
+    const { _id, captureMode, members, themeId } = requirePaper();
     return {
-      paper: { captureMode, members },
+      paper: { captureMode, members, themeId },
       items: core.storage.findEntities({ name: 'PAPER_ITEM.paperId', value: _id }),
       readerId: session.userId,
       title: values.optionalText('title') ?? paper.name,

@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/json';
+import { clockwise, fromTop } from '../../shared/derive/branch_order';
 import { plainLabel } from '../../shared/derive/label';
 import { textOfHtml } from '../../shared/html_text';
 import type { Entity } from '../core/entity';
@@ -10,7 +11,7 @@ import { wholeEntity } from './whole_entity';
 
 /** A map with its items as they are stored, and what its document shall hold. */
 export interface MapSource {
-  paper: Pick<Entity<'PAPER'>, 'captureMode' | 'members'>;
+  paper: Pick<Entity<'PAPER'>, 'captureMode' | 'members' | 'themeId'>;
   items: readonly StoredEntity[];
   readerId: string;
   title: string;
@@ -70,8 +71,9 @@ export function mapParagraphs(source: MapSource): Paragraph[] {
     // What hangs on a hidden branch would stand under the wrong heading.
     else if (item.type !== 'mainidea') return;
     if (!hasChildren) return;
-    const below = (children.get(item._id) ?? []).toSorted((a, b) => placeOf(a) - placeOf(b) || 0);
-    for (const child of below) add(child, level + 1, true);
+    const inOrder = item.parentId ? fromTop : clockwise;
+    for (const child of inOrder(children.get(item._id) ?? [], (record) => record, paper.themeId))
+      add(child, level + 1, true);
   };
   for (const { paperItemId, level, getChildren } of chosen) {
     const item = items.get(paperItemId);
@@ -82,7 +84,3 @@ export function mapParagraphs(source: MapSource): Paragraph[] {
     paragraphs.push({ heading: 1, text: 'References' }, ...listed.map((text) => ({ text, isListed: true })));
   return paragraphs;
 }
-
-/** Earlier versions stored whatever a client sent there. */
-const placeOf = ({ listPosition }: Entity<'PAPER_ITEM'>): number =>
-  typeof listPosition === 'number' ? listPosition : Infinity;

@@ -1,3 +1,4 @@
+import { inListOrder, listItemOf } from '../../shared/derive/list_position';
 import { dayOfUserDate } from '../../shared/user_dates';
 import { textOfHtml } from '../../shared/html_text';
 import { timeOf } from '../../shared/days';
@@ -116,8 +117,14 @@ export function taskRows({ tasks, categories, people, timeZone, ...options }: Bo
           .join(' ')
       : text;
   };
-  const rows = tasks.flatMap((stored) => {
-    const task = { ...taskDefaults(), ...wholeEntity('TASK', stored) };
+  const whole = tasks.map((stored, index) => ({ ...taskDefaults(), ...wholeEntity('TASK', stored), index }));
+  // Those of the archive follow as they come.
+  const ordered = inListOrder(whole, ({ _id: id, status, projectListPosition, index }) => ({
+    id,
+    listPosition: status === 'ARCHIVED' ? null : projectListPosition,
+    fallback: index,
+  }));
+  const rows = ordered.flatMap((task) => {
     const category = categoryOf(task.groupId);
     const row = [
       category,
@@ -135,7 +142,7 @@ export function taskRows({ tasks, categories, people, timeZone, ...options }: Bo
       instantText(task.createdAt),
       instantText(task.completedAt),
     ];
-    const subtasks = options.includeSubtasks ? task.subtasks : [];
+    const subtasks = options.includeSubtasks ? inListOrder(task.subtasks, listItemOf) : [];
     return [
       row,
       ...subtasks.map(({ name, status }) => [category, `• ${name}`, '', status === 'COMPLETED' ? wordOf(status) : '']),

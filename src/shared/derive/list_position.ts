@@ -12,7 +12,34 @@ export const scheduleFields = { startAt: 'listPosition', dueAt: 'dueAtListPositi
 export interface ListItem {
   id: string;
   listPosition?: number | null | undefined;
+  /** Orders those that were never placed. */
+  fallback?: number | string | undefined;
 }
+
+const placeOf = (item: ListItem): number => (isPlaced(item) ? item.listPosition : Infinity);
+
+/**
+ * Which of two members comes first. Two people may give the same place at the same time, and each of them gets the records in an
+ * order of their own: the ids then decide, so that everybody sees the same.
+ */
+export function compareListItems(a: ListItem, b: ListItem): number {
+  const [first, second] = [placeOf(a), placeOf(b)];
+  if (first !== second) return first - second;
+  const [{ fallback: before = 0 }, { fallback: after = 0 }] = [a, b];
+  if (first === Infinity && before !== after) return before < after ? -1 : 1;
+  return a.id === b.id ? 0 : a.id < b.id ? -1 : 1;
+}
+
+export const listItemOf = ({ _id, listPosition }: { _id: string; listPosition?: number | null }): ListItem => ({
+  id: _id,
+  listPosition,
+});
+
+export const inListOrder = <M>(members: readonly M[], itemOf: (member: M) => ListItem): M[] =>
+  members
+    .map((member) => ({ member, item: itemOf(member) }))
+    .sort((a, b) => compareListItems(a.item, b.item))
+    .map(({ member }) => member);
 
 interface Placement {
   /** In list order. */

@@ -1,11 +1,19 @@
 import type { EntityRecord } from '../protocol/kinds';
 import type { Patch } from '../protocol/patch';
 import { type DerivedChange, updatePatch } from './change';
+import { inListOrder } from './list_position';
 import { descendantsOf, idOfRecord } from './tree';
 
 type Element = Readonly<EntityRecord<'PROJECT_BOARD_ITEM'>>;
 
 type ChildrenOf = (id: string) => Iterable<Element>;
+
+/** The elements of a list as people have put them; those that nobody has put anywhere by their age. */
+export const elementsInOrder = <E>(elements: readonly E[], recordOf: (element: E) => Element): E[] =>
+  inListOrder(elements, (element) => {
+    const { _id: id, listPosition, createdAt } = recordOf(element);
+    return { id, listPosition, fallback: createdAt };
+  });
 
 const belowChanged = (id: string, childrenOf: ChildrenOf, patch: Patch): DerivedChange<'PROJECT_BOARD_ITEM'>[] =>
   descendantsOf(id, childrenOf, idOfRecord).map(({ _id }) => ({

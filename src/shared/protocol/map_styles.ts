@@ -14,3 +14,8 @@ export const Styles = {
   organic_vey: 'organic_vey',
 } as const;
 export type StyleId = keyof typeof Styles;
+
+const organicStyles: readonly (string | null)[] = [Styles.organic, Styles.freehand, Styles.organic_vey];
+
+/** Whether branches are lines that end where people have put them. */
+export const isOrganicStyle = (themeId: string | null): boolean => organicStyles.includes(themeId);

@@ -320,6 +320,11 @@ export class Collection<M extends Member, ByIds = M[]> extends Dispatcher implem
     return made;
   }
 
+  /** By the places that people gave, as `inListOrder` has it. Like any order it is only worked out when the result is read. */
+  protected sortedByPlace(placeOf: (model: M) => number | null | undefined): this {
+    return this.sorted(({ id }) => id).sorted(placeOf);
+  }
+
   /** Results by key, each in the order of the collection. */
   protected grouped(keyOf: (model: M) => string | readonly string[]): Record<string, this> {
     const lists = new Map<string, M[]>();

@@ -2,6 +2,7 @@ import {
   calculateListPosition,
   LIST_POSITION_INCREMENT,
   type ListItem,
+  listItemOf,
   makeListPosition,
   positionAt,
   scheduleFields,
@@ -46,25 +47,35 @@ interface TaskOrder {
 }
 
 /**
- * Tasks between which nothing fits, for they share a place, get places of their own first. That is no step to undo: nobody sees
+ * Members between which nothing fits, for they share a place, get places of their own first. That is no step to undo: nobody sees
  * a difference.
  */
+function positionIn(
+  placement: Parameters<typeof makeListPosition>[0],
+  write: (id: string, position: number) => void,
+): number {
+  const { place, moved } = makeListPosition(placement);
+  for (const [id, position] of moved) write(id, position);
+  return place;
+}
+
 export function taskPosition(
   tasks: readonly Task[],
   { positionOf, write }: TaskOrder,
   { previousTaskId, nextTaskId, ignoreTaskId, entityManager }: TaskPlace,
 ): number {
-  const { place, moved } = makeListPosition({
-    items: tasks.map((task) => ({ id: task.id, listPosition: positionOf(task) })),
-    previousItemId: previousTaskId,
-    nextItemId: nextTaskId,
-    ignoreItemId: ignoreTaskId,
-  });
-  for (const task of moved.size ? tasks : []) {
-    const position = moved.get(task.id);
-    if (position !== undefined) write(entityManager, task, position);
-  }
-  return place;
+  return positionIn(
+    {
+      items: tasks.map((task) => ({ id: task.id, listPosition: positionOf(task) })),
+      previousItemId: previousTaskId,
+      nextItemId: nextTaskId,
+      ignoreItemId: ignoreTaskId,
+    },
+    (id, position) => {
+      const task = entityManager.getCollection('TASK').get(id);
+      if (task) write(entityManager, task, position);
+    },
+  );
 }
 
 /** An order whose places stand in a field of the tasks. */
@@ -123,7 +134,7 @@ export function getProjectOrderedTasks(list: BoardTasks): CollectionTask {
     .filterByNotInArchivedGroup(entityManager)
     .filterByHasProjectListPositionOrNoProject(taskAttribute);
   const shown = includeAllArchived ? tasks : tasks.filterByShowInListViewOrNotArchived(entityManager);
-  return shown.orderById().orderByProjectListPosition(taskAttribute);
+  return shown.orderByProjectListPosition(taskAttribute);
 }
 
 export const calculateTaskProjectListPosition = (place: BoardTasks & TaskPlace): number =>
@@ -178,7 +189,6 @@ export function getAllOrderedTasks(list: UserTasks & { taskAttribute: BoardOrder
   const boards = user ? entityManager.getCollection('PROJECT').getActiveProjects(user).models : [];
   return getPlannerTasks(list)
     .filterByHasProjectListPositionOrNoProject(taskAttribute)
-    .orderById()
     .orderByProjectListPosition(taskAttribute)
     .orderByProjectIdList(boards.map(({ id }) => id));
 }
@@ -190,7 +200,7 @@ interface ZoneTasks extends UserTasks {
 /** Whoever else planned a task may have given it no place: then it stands at the end. */
 export function getZoneOrderedTasks(list: ZoneTasks & { orderTasksBy?: OrderTasksBy }): CollectionTask {
   const { zone, userId, orderTasksBy = 'custom' } = list;
-  const tasks = getPlannerTasks(list).filterByZone(zone, userId).orderById().orderByZoneListPosition(zone, userId);
+  const tasks = getPlannerTasks(list).filterByZone(zone, userId).orderByZoneListPosition(zone, userId);
   return orderTasksBy === 'custom' ? tasks : tasks.orderByDueAt();
 }
 
@@ -217,7 +227,7 @@ export function getScheduleOrderedTasks(list: ScheduledTasks): CollectionTask {
   const { userId, taskAttribute } = list;
   const tasks = getPlannerTasks(list).filterByHasScheduleListPosition(userId, taskAttribute);
   const dated = taskAttribute === 'startAt' ? tasks.filterByHasStartAt() : tasks.filterByHasDueAt();
-  return dated.orderById().orderByScheduleListPosition(userId, taskAttribute);
+  return dated.orderByScheduleListPosition(userId, taskAttribute);
 }
 
 export const calculateTaskScheduleListPosition = (place: ScheduledTasks & TaskPlace): number =>
@@ -275,15 +285,22 @@ interface SubtaskPlace extends InStore {
   ignoreSubtaskId?: Id;
 }
 
-export const calculateSubtaskListPosition = (place: SubtaskPlace): number =>
-  calculateListPosition({
-    items: (place.entityManager.getCollection('TASK').get(place.taskId)?.getOrderedSubtasks() ?? []).map(
-      ({ _id: id, listPosition }) => ({ id, listPosition }),
-    ),
-    previousItemId: place.previousSubtaskId,
-    nextItemId: place.nextSubtaskId,
-    ignoreItemId: place.ignoreSubtaskId,
-  });
+export function calculateSubtaskListPosition(place: SubtaskPlace): number {
+  const { entityManager } = place;
+  const entity = entityManager.getCollection('TASK').get(place.taskId);
+  return positionIn(
+    {
+      items: entity?.getOrderedSubtasks().map(listItemOf) ?? [],
+      previousItemId: place.previousSubtaskId,
+      nextItemId: place.nextSubtaskId,
+      ignoreItemId: place.ignoreSubtaskId,
+    },
+    (_id, position) => {
+      const patches = new PatchBuilder().updateByObject('subtasks', { _id }, 'listPosition', position).getPatches();
+      if (entity) entityManager.updateEntity({ entity, patches, undoable: false });
+    },
+  );
+}
 
 export const calculateNextSubtaskListPosition = ({
   taskId,
@@ -315,7 +332,6 @@ export function getPaperItemOrderedTasks({ paperItem, entityManager }: BranchTas
     .filterByNotArchived()
     .filterByNotInArchivedGroup(entityManager)
     .filterByNotInArchivedProject(entityManager, false, ownBoard ? [ownBoard.id] : [])
-    .orderById()
     .orderByPaperItemListPosition(paperItem);
 }
 
@@ -347,22 +363,33 @@ interface GroupPlace extends BoardGroups {
 
 export function getProjectOrderedGroups({ projectId, parentId, entityManager }: BoardGroups): CollectionGroup {
   const groups = entityManager.getCollection('GROUP').filterByProjectId(projectId).filterByNotArchived(entityManager);
-  return (parentId ? groups.filterByParentId(parentId) : groups).orderById().orderByListPosition();
+  return (parentId ? groups.filterByParentId(parentId) : groups).orderByListPosition();
 }
 
-export const calculateGroupListPosition = (place: GroupPlace): number =>
-  calculateListPosition({
-    items: getProjectOrderedGroups(place).models.map((group) => ({
-      id: group.id,
-      listPosition: group.get('listPosition'),
-    })),
-    previousItemId: place.previousGroupId,
-    nextItemId: place.nextGroupId,
-    ignoreItemId: place.ignoreGroupId,
-  });
+const groupItems = (list: BoardGroups): ListItem[] =>
+  getProjectOrderedGroups(list).models.map(({ attributes }) => listItemOf(attributes));
+
+export function calculateGroupListPosition(place: GroupPlace): number {
+  const { entityManager, projectId } = place;
+  const board = entityManager.getCollection('PROJECT').get(projectId);
+  return positionIn(
+    {
+      items: groupItems(place),
+      previousItemId: place.previousGroupId,
+      nextItemId: place.nextGroupId,
+      ignoreItemId: place.ignoreGroupId,
+    },
+    (id, position) => {
+      const entity = entityManager.getCollection('GROUP').get(id);
+      if (!entity || !board?.checkPermission('project/group/update/listPosition')) return;
+      const patches = new PatchBuilder().update('listPosition', position).getPatches();
+      entityManager.updateEntity({ entity, patches, undoable: false });
+    },
+  );
+}
 
 /** None while the board's categories are not held on this client. */
 export const calculateNextGroupListPosition = (end: BoardGroups & Pick<GroupPlace, 'ignoreGroupId'>): number | null =>
   isBoardLoaded(end, end.projectId)
-    ? calculateGroupListPosition({ ...end, previousGroupId: null, nextGroupId: null })
+    ? calculateListPosition({ items: groupItems(end), ignoreItemId: end.ignoreGroupId })
     : null;

@@ -1,9 +1,9 @@
+import { isLeftSide } from '../../../shared/derive/branch_order';
 import { isEqual } from '../../../shared/json';
 import { drawOrMark } from '../../base/draw_or_mark';
 import type { EntityStore } from '../../collection/entities';
 import type { Paper } from '../../model/paper';
 import type { PaperItem } from '../../model/paper_item';
-import { isLeftSide } from '../../model/paper_item/side';
 import type { BranchShape } from '../renderer/shape/branch_shape';
 import { BranchShapeCalculator } from '../renderer/shape/calculator/branch_shape_calculator';
 import { getBranchThicknessForDepth } from '../renderer/shape/calculator/branch_thickness';
@@ -151,7 +151,8 @@ export class LayoutTree {
       child.parent = undefined;
       this.#dropped.push(child);
     }
-    node.allChildren = inOrder(children, !parent);
+    // The right side of the central idea comes first.
+    node.allChildren = parent ? children : children.sort((a, b) => b.depth - a.depth);
     if (children.length > 1) warnOfListPositions(node);
     const isClosed = this.opened ? !this.opened.has(node.id) : model.isCollapsed();
     const wasFolded = node.isFolded;
@@ -244,17 +245,9 @@ function markDirty(from: LayoutTreeNode | undefined): void {
   for (let node = from; node && !node.isDirty; node = node.parent) node.isDirty = true;
 }
 
-/** By list position, and from top to bottom where that says nothing; the right side of the central idea comes first. */
-function inOrder(children: LayoutTreeNode[], isOfRoot: boolean): LayoutTreeNode[] {
-  const positionOf = ({ model }: LayoutTreeNode): number => model.getListPosition() ?? Number.MAX_VALUE;
-  return children.sort(
-    (a, b) => (isOfRoot ? b.depth - a.depth : 0) || positionOf(a) - positionOf(b) || a.model.getY() - b.model.getY(),
-  );
-}
-
 const warned = new WeakSet<LayoutTreeNode>();
 
-/** Once for each parent whose children are ordered by their places, because their list positions don't tell. */
+/** Once for each parent of children whose list positions don't tell their order. */
 function warnOfListPositions(node: LayoutTreeNode): void {
   const { allChildren } = node;
   const positionAt = (at: number): number | null | undefined => allChildren[at]?.model.getListPosition();

@@ -1,3 +1,4 @@
+import { siblingsInOrder } from '../../../shared/derive/branch_order';
 import type { PaperItem } from '../../model/paper_item';
 import { type Arc, middleOf, type Polar, turnsApart, withinTurn } from './arcs';
 
@@ -29,10 +30,6 @@ export function radiiAt(depth: number, depthLimit: number): Pick<Arc, 'y' | 'dy'
   return { y: y + yPad, dy: hiddenThickness - 2 * yPad };
 }
 
-const positionOf = (item: PaperItem): number => item.getListPosition() ?? Number.MAX_VALUE;
-/** Every window must come to the same order, however its items arrived. */
-const clockwise = (a: PaperItem, b: PaperItem): number => positionOf(a) - positionOf(b) || (a.id < b.id ? -1 : 1);
-
 /** The middle first, and each node before what is below it. */
 export function buildRings(
   centre: PaperItem,
@@ -54,8 +51,9 @@ export function buildRings(
       ...radiiAt(depth, depthLimit),
     };
     nodes.push(node);
-    const items = childrenOf(id).filter((item) => item.isNode() && !item.marks.cut);
-    for (const item of items.toSorted(clockwise)) {
+    const shown = childrenOf(id).filter((item) => item.isNode() && !item.marks.cut);
+    const items = siblingsInOrder(shown, ({ attributes }) => attributes);
+    for (const item of items) {
       const child = add(item, node, depth + 1);
       node.children.push(child);
       node.value += child.value;

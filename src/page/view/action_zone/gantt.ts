@@ -109,7 +109,7 @@ export class PlannerGantt extends GanttView {
 
   /** Unlike the planner's lists, the chart also holds tasks that one has planned without being assigned to them. */
   #tasksIn(zone: Zone): Task[] {
-    const tasks = this.getTasks().orderById().orderByZoneListPosition(zone, this.#userId).models;
+    const tasks = this.getTasks().orderByZoneListPosition(zone, this.#userId).models;
     return tasks.filter((task) => this.getPlaceOf(task).parentId === zone);
   }
 }

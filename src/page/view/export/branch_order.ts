@@ -1,3 +1,4 @@
+import { fromTop } from '../../../shared/derive/branch_order';
 import type { PaperItem } from '../../model/paper_item';
 import type { PaperView } from '../paper/paper';
 
@@ -5,11 +6,8 @@ import type { PaperView } from '../paper/paper';
 export function branchesOf(map: PaperView, item: PaperItem): PaperItem[] {
   const { model, entityManager, paperItems } = map;
   const children = paperItems.filterChildModelsById(item.id);
-  const placeOf = (child: PaperItem): number =>
-    model.isOrganicTheme() ? child.getY() : (child.get('listPosition') ?? 0);
-  const isAround = !item.get('parentId') && !model.isRadialTheme() && !model.isCaptureTheme();
-  const ordered = isAround
-    ? children.orderByPositionClockwise(map).models
-    : children.models.toSorted((a, b) => placeOf(a) - placeOf(b));
+  const ordered = item.get('parentId')
+    ? fromTop(children.models, ({ attributes }) => attributes, model.getThemeId())
+    : children.orderByPositionClockwise(map).models;
   return ordered.filter((child) => child.isNode() && child.canViewInCaptureMode(entityManager));
 }

@@ -1,3 +1,5 @@
+import { inListOrder } from '../../../shared/derive/list_position';
+import { sortedByKey } from '../../base/halvoran/sorting';
 import type { GanttRow } from '../../kit/gantt/tree';
 import type { Task } from '../../model/task';
 import { spanOf } from './dates';
@@ -26,11 +28,6 @@ export interface RowSource {
   timeZone: string;
 }
 
-type Keyed = { row: Row; key: number; tie: string };
-
-const byKey = (a: Keyed, b: Keyed): number => (a.key === b.key ? (a.tie < b.tie ? -1 : 1) : a.key - b.key);
-const inOrder = (keyed: Keyed[]): Row[] => keyed.sort(byKey).map(({ row }) => row);
-
 const placeholderIn = (parentId: string | null): Row => ({
   id: `${parentId ?? 0}-placeholder`,
   kind: 'placeholder',
@@ -58,25 +55,18 @@ function rowOf(task: Task, parentId: string | null, timeZone: string): Row {
 export function buildRows(source: RowSource): Row[] {
   const { tasks, parents, timeZone } = source;
   if (source.sortBy === 'DATE') {
-    const dated = tasks.map((task): Keyed => {
-      const { startAt, dueAt, createdAt } = task.attributes;
-      const first = startAt ?? dueAt;
-      return {
-        row: rowOf(task, null, timeZone),
-        key: first ? Date.parse(first.date) : -Infinity,
-        tie: createdAt + task.id,
-      };
-    });
-    return [...inOrder(dated), placeholderIn(null), spacer];
+    const byAge = sortedByKey(tasks, ({ attributes, id }) => attributes.createdAt + id);
+    const dated = sortedByKey(byAge, ({ attributes: { startAt, dueAt } }) => (startAt ?? dueAt)?.date ?? '');
+    return [...dated.map((task) => rowOf(task, null, timeZone)), placeholderIn(null), spacer];
   }
-  const placed = tasks.map((task): Keyed => {
-    const { parentId, listPosition } = source.placeOf(task);
-    return { row: rowOf(task, parentId, timeZone), key: listPosition ?? Infinity, tie: task.id };
-  });
-  const parentRows = parents.map((parent): Keyed => {
-    const { id, parentId, listPosition } = parent;
-    return { row: { id, kind: 'parent', parentId, parent }, key: listPosition ?? Infinity, tie: id };
-  });
+  const placed = inListOrder(tasks, (task) => ({ id: task.id, listPosition: source.placeOf(task).listPosition }));
+  const taskRows = placed.map((task) => rowOf(task, source.placeOf(task).parentId, timeZone));
+  const parentRows = inListOrder(parents, (parent) => parent).map((parent): Row => ({
+    id: parent.id,
+    kind: 'parent',
+    parentId: parent.parentId,
+    parent,
+  }));
   const parentIds = [...(source.allowParentlessTasks ? [null] : []), ...parents.map(({ id }) => id)];
-  return [...inOrder(placed), ...parentIds.map(placeholderIn), ...inOrder(parentRows), spacer];
+  return [...taskRows, ...parentIds.map(placeholderIn), ...parentRows, spacer];
 }

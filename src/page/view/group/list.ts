@@ -77,7 +77,7 @@ export class List extends View<ListEvents> {
 
   #rows(): Row[] {
     const { entityManager, model } = this.options;
-    const groups = entityManager.getCollection('GROUP').filterByProjectId(model.id).orderById().orderByListPosition();
+    const groups = entityManager.getCollection('GROUP').filterByProjectId(model.id).orderByListPosition();
     const living = groups.models.filter((group) => !group.get('archived'));
     const childrenOf = groupBy(living, (group) => group.get('parentId'));
     const branch = (group: Group, lastOnes: readonly boolean[]): Row[] => {

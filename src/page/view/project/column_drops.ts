@@ -56,10 +56,13 @@ export function takeCreateDrops(el: HTMLElement, workflow: Workflow): () => void
   const groupAt = (place: Element | null): Group | undefined =>
     entityManager.getCollection('GROUP').get(place?.closest<HTMLElement>('[data-group-id]')?.dataset['groupId']);
 
+  const styleAt = (group: Group | undefined): GroupFields['style'] | undefined =>
+    workflow.hasSubLists ? group?.getTopLevelParent(entityManager).get('style') : undefined;
   /** Below the category where sub-categories have lists, else behind its column. */
   const placeAt = (group: Group | undefined): Partial<GroupFields> => {
     if (!group) return {};
-    if (workflow.hasSubLists) return { parentId: group.id, style: group.getTopLevelParent(entityManager).get('style') };
+    const style = styleAt(group);
+    if (style) return { parentId: group.id, style };
     return {
       listPosition: calculateGroupListPosition({ entityManager, projectId: project.id, previousGroupId: group.id }),
     };
@@ -72,7 +75,7 @@ export function takeCreateDrops(el: HTMLElement, workflow: Workflow): () => void
       targets: '[data-group-id]',
       onOver(drag, target) {
         markingOver.onOver(drag, target);
-        Events.trigger('group:create:updateStyle', placeAt(groupAt(target)).style ?? null);
+        Events.trigger('group:create:updateStyle', styleAt(groupAt(target)) ?? null);
       },
       onOut(drag, target) {
         markingOver.onOut(drag, target);

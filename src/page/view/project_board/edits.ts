@@ -128,10 +128,8 @@ export class BoardEdits {
   }
 
   /** What a collection holds, in its order. */
-  rowsOf(collection: Item): Item[] {
-    const rank = (item: Item): number => item.get('listPosition') ?? Number.MAX_SAFE_INTEGER;
-    const age = (item: Item): string => `${item.get('createdAt')} ${item.id}`;
-    return this.#items.childrenOf(collection.id).toSorted((a, b) => rank(a) - rank(b) || (age(a) < age(b) ? -1 : 1));
+  rowsOf(collection: Item): readonly Item[] {
+    return this.#items.childrenOf(collection.id);
   }
 
   /** List positions for so many rows before `rows[index]`. Where there is no room, the rows are numbered anew. */

@@ -1,5 +1,5 @@
 import { updatePatch } from '../../../shared/derive/change';
-import { makePlaces } from '../../../shared/derive/list_position';
+import { compareListItems, makePlaces } from '../../../shared/derive/list_position';
 import { keepersOf } from '../../../shared/derive/task_people';
 import type { ScheduleEntry } from '../../../shared/protocol/fields/task';
 import type { Patch } from '../../../shared/protocol/patch';
@@ -45,11 +45,9 @@ function placesBehind(
   const items = work.storage
     .findNumbers(tasks, path)
     .map(({ id, number }) => ({ id, listPosition: number }))
-    .toSorted((a, b) => a.listPosition - b.listPosition || (a.id < b.id ? -1 : 1));
+    .toSorted(compareListItems);
   // In the archive it is none of them any more.
-  const before = items.filter(
-    ({ id, listPosition }) => listPosition < own || (listPosition === own && id <= original._id),
-  );
+  const before = items.filter((item) => compareListItems(item, { id: original._id, listPosition: own }) <= 0);
   const { places, moved } = makePlaces(items, before.length, count);
   for (const [id, position] of moved) {
     work.update('TASK', id, put(new PatchBuilder(), position).getPatches(), { isWhole: true });

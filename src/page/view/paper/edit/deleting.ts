@@ -101,8 +101,7 @@ function deleteSoon(map: PaperView, item: PaperItem, keepsChildren: boolean): vo
 
 /** The children take the branch's place among its siblings, and stay where they are on the map. */
 export function deleteImmediatelyKeepChildren(map: PaperView, step: Step, item: PaperItem): void {
-  const childrenOf = (parent: PaperItem): readonly PaperItem[] =>
-    parent.getChildModels(map.entityManager).orderByY().orderByListPosition().models;
+  const childrenOf = (parent: PaperItem): readonly PaperItem[] => map.paperItems.childrenOf(parent.id);
   const parent = item.getParentModel(map.entityManager);
   const row = parent ? childrenOf(parent).flatMap((sibling) => (sibling === item ? childrenOf(item) : sibling)) : [];
   for (const [index, each] of row.entries()) {

@@ -78,7 +78,7 @@ export class Bookmarks extends View {
     const { map } = this;
     const from = (item: PaperItem): PaperItem[] => [
       item,
-      ...map.paperItems.filterByParentId(item.id).orderByPositionClockwise(map).models.flatMap(from),
+      ...map.paperItems.filterChildModelsById(item.id).orderByPositionClockwise(map).models.flatMap(from),
     ];
     const idea = map.getCentralIdea();
     if (idea) this.setBookmarks(from(idea));

@@ -56,7 +56,6 @@ export function categoryEntries(
   const groups = entityManager.getCollection('GROUP').filterByProjectId(projectId).filterByParentId(null);
   return groups
     .filterByNotArchived(entityManager)
-    .orderById()
     .orderByListPosition()
     .models.map((group) => {
       const background = getPillTaskStyle(group, projectId, undefined, entityManager).getCompleteBackgroundColor();

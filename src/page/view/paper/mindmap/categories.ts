@@ -63,10 +63,8 @@ export function showCategories(map: MindMap): void {
       if (!members) return;
       withRoom.add(model);
       const siblings = paperItems
-        .filterChildModelsById(model.getParentId() ?? '')
-        .orderByY()
-        .orderByListPosition()
-        .models.filter((sibling) => sibling.getX() > 0 === model.getX() > 0);
+        .childrenOf(model.getParentId() ?? '')
+        .filter((sibling) => sibling.getX() > 0 === model.getX() > 0);
       const isMember = (offset: number): boolean =>
         members.includes(siblings[siblings.indexOf(model) + offset]?.id ?? '');
       if (!isMember(-1)) room.above += headingRoom;

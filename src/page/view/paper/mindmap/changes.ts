@@ -1,8 +1,8 @@
+import { isLeftSide } from '../../../../shared/derive/branch_order';
 import { Styles } from '../../../../shared/protocol/map_styles';
 import type { Settled } from '../../../base/halvoran/collection';
 import { oncePerFrame } from '../../../base/timing/throttle';
 import type { PaperItem } from '../../../model/paper_item';
-import { isLeftSide } from '../../../model/paper_item/side';
 import { newsOfMap, onFontsLoaded } from '../changes';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { MindMap } from '../mindmap';

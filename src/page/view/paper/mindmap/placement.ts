@@ -1,6 +1,6 @@
+import { isLeftSide } from '../../../../shared/derive/branch_order';
 import { LIST_POSITION_INCREMENT, type ListItem, positionAt } from '../../../../shared/derive/list_position';
 import type { Point } from '../../../../shared/protocol/fields/entries';
-import { isLeftSide } from '../../../model/paper_item/side';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { inOneStep } from '../edit/step';
 import type { MindMap } from '../mindmap';

@@ -1,4 +1,5 @@
 import { deletion } from '../../../../shared/derive/deletion';
+import { inListOrder, listItemOf } from '../../../../shared/derive/list_position';
 import { groupDefaults } from '../../../../shared/protocol/fields/group';
 import { taskDefaults, type TaskFields } from '../../../../shared/protocol/fields/task';
 import type { ClientMessageData } from '../../../../shared/protocol/message';
@@ -78,7 +79,7 @@ export function convertTaskToGroup(work: Work, { taskId }: ClientMessageData['CO
   const group = { ...fields, style: parent?.style ?? fields.style };
   requireCreation(work, held('GROUP', { ...task, ...group }), userId);
   const { _id: groupId } = work.create('GROUP', group);
-  const subtasks = task.subtasks.toSorted((a, b) => a.listPosition - b.listPosition);
+  const subtasks = inListOrder(task.subtasks, listItemOf);
   const places = boardPlacesBehind(work, task, subtasks.length);
   for (const [index, { name, status }] of subtasks.entries()) {
     work.create('TASK', {

@@ -27,7 +27,7 @@ export function groupTree(entityManager: EntityStore, projectId: string | null |
     const children = all.filterByParentId(group.id).orderByName().models;
     return [{ group, depth, hue }, ...children.flatMap((child) => branch(child, depth + 1, hue))];
   };
-  const top = all.filterByProjectId(projectId).filterByParentId(null).orderById().orderByListPosition();
+  const top = all.filterByProjectId(projectId).filterByParentId(null).orderByListPosition();
   return top.models.flatMap((group) => branch(group, 0, hueOfStyle(group.get('style'))));
 }
 
