@@ -7,6 +7,7 @@ import type { Patch } from '../../shared/protocol/patch';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { Group } from '../model/group';
 import { Project } from '../model/project';
+import type { Reminder } from '../model/reminder';
 import { Task } from '../model/task';
 import { MemoryBridge } from './storage/memory_bridge';
 import { startTestClient, type TestClient } from './test_client';
@@ -463,6 +464,20 @@ describe('the entity manager', () => {
       entityManager.getCollection(kind).models.map(({ id }) => id),
     );
     expect(left).toEqual(['of p2']);
+  });
+
+  it('keeps no reminder of a task that turns out to be out of sight, not even one that an own edit had hidden', async () => {
+    const { entityManager, api } = client;
+    aTask();
+    const reminders = ['r1', 'r2'].map((_id) => ({ _id, taskId: 't1', userId: 'u1' }));
+    entityManager.loadEntities({ data: { reminders } });
+    const entity = entityManager.getCollection('REMINDER').get('r2') as Reminder;
+    entityManager.updateEntity({ entity, patches: remove });
+    const reloaded = entityManager.reloadEntity('TASK', 't1');
+    api.answer({ status: 403 });
+    await reloaded;
+    finish(403);
+    expect(entityManager.getCollection('REMINDER').models).toEqual([]);
   });
 
   it('keeps what only this client has made, what is archived and what is newer than the answer when it reloads', async () => {

@@ -102,9 +102,11 @@ export class EntityRecords {
     return isDeleted(record) ? undefined : record;
   }
 
-  /** The entities of a kind as people see them. */
-  shownRecords(kind: EntityKind): Attributes[] {
-    return (this.#kinds.get(kind)?.collection.models ?? []).map(attributesOf);
+  /** Of all entities of a kind, also of those that an own change has hidden: its answer may show them again. */
+  idsOf(kind: EntityKind): string[] {
+    const ids = new Set((this.#kinds.get(kind)?.collection.models ?? []).map(({ id }) => id));
+    for (const kept of this.#kept.values()) if (kept.kind === kind) ids.add(kept.id);
+    return [...ids];
   }
 
   get hasOwnChanges(): boolean {

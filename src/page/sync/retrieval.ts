@@ -55,6 +55,13 @@ const belongings: readonly { kind: EntityKind; field: string }[] = [
   { kind: 'DEPENDENCY', field: 'projectId' },
 ];
 
+/** What a person has of their own beside a task that they see. */
+const besideTask: readonly { kind: EntityKind; field: string }[] = [
+  { kind: 'REMINDER', field: 'taskId' },
+  { kind: 'DATE_REMINDER', field: 'entityId' },
+  { kind: 'USER_TASK_DATA', field: 'taskId' },
+];
+
 export const hasContents = (kind: EntityKind): boolean => contentsOf[kind] !== undefined;
 
 /** Fetches single entities. Whoever asks for the same one while it is on its way waits for the same answer. */
@@ -103,7 +110,8 @@ export class EntityRetrieval {
     if (result.status === 403 || result.status === 404 || isLeft) {
       context.withinLoad(() => records.changeConfirmed(type, id, deletion));
       databases.write(type, [id]);
-      this.removeContents(type, id);
+      if (type === 'TASK') this.#removeNaming(id, besideTask);
+      else this.removeContents(type, id);
       const flight = this.#flights.get(`${type}/${id}`);
       if (flight) flight.isOutdated = true;
       return true;
@@ -234,11 +242,12 @@ export class EntityRetrieval {
   /** The contents of a board that is gone may be here without it. */
   removeContents(type: EntityKind, id: string): void {
     const contents = contentsOf[type];
-    if (!contents) return;
+    if (contents) this.#removeNaming(id, [...contents, ...belongings]);
+  }
+
+  #removeNaming(id: string, fields: readonly { kind: EntityKind; field: string }[]): void {
     this.core.context.withinLoad(() => {
-      for (const { kind, field } of [...contents, ...belongings]) {
-        this.#removeWhere(kind, (record) => record[field] === id);
-      }
+      for (const { kind, field } of fields) this.#removeWhere(kind, (record) => record[field] === id);
     });
   }
 
@@ -260,10 +269,7 @@ export class EntityRetrieval {
       const confirmed = records.confirmedOf(kind, id);
       return confirmed !== undefined && isGone(confirmed);
     };
-    const ids = records
-      .shownRecords(kind)
-      .map(({ _id }) => String(_id))
-      .filter(isGoneThere);
+    const ids = records.idsOf(kind).filter(isGoneThere);
     records.remove(kind, ids);
     databases.write(kind, ids);
   }
