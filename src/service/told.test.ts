@@ -10,7 +10,7 @@ import type { InitRequest } from '../shared/protocol/routes';
 import type { Core } from './core/core';
 import { type Held, held, isBoard } from './core/entity';
 import { seenBy } from './core/presented';
-import { knowsAll, readersOf, sightOf } from './core/sight';
+import { boardAround, knowsAll, memberIds, readersOf, sightOf } from './core/sight';
 import type { Work } from './core/work';
 import { add, type Json, set, startTestService, TestClient } from './test_service';
 
@@ -25,6 +25,9 @@ const wordsIn = (value: unknown): string[] => JSON.stringify(value ?? '').match(
 
 /** By id, all that was ever written in a thing: its history tells it, too. */
 const written = new Map<string, ReadonlySet<string>>();
+
+/** By board: everybody who was on it so far. */
+const onBoard = new Map<string, Set<string>>();
 
 /** What tells of other things, and so may hold words from elsewhere. */
 const isTold = ({ kind, entity }: Held): boolean =>
@@ -50,8 +53,14 @@ class Reader {
     const seen = all.filter((one) => mayBeSeen(one) && !isTold(one) && sightOf(work, one, userId) === 'yes');
     for (const own of seen.flatMap(({ entity }) => [...(written.get(entity._id) ?? [])])) this.known.add(own);
     this.seen = new Set(seen.map(({ entity }) => entity._id));
-    // Of people on a board and in histories everybody there learns the names; all else is told among those who know each other.
+    // Of people who are on a board, or were and have left something there, and of those in histories everybody there learns the names;
+    // all else is told among those who know each other.
     const boards = seen.filter(isBoard).map((board) => new Set(readersOf(work, board)));
+    for (const one of seen) {
+      const former = isBoard(one) ? undefined : onBoard.get(boardAround(work, one)?._id ?? '');
+      const text = former && JSON.stringify(one.entity);
+      if (former) boards.push(new Set([...former].filter((id) => text?.includes(id))));
+    }
     const histories = JSON.stringify(
       all.filter((one) => one.kind === 'TASK_FEED_ITEM' && sightOf(work, one, userId) === 'yes'),
     );
@@ -95,6 +104,7 @@ test('nobody is told a word that is not theirs while others work', async () => {
   };
   const [ann, member, limited] = [await person(), await person(), await person()];
   const [former, neighbour, stranger] = [await person(), await person(), await person()];
+  const newcomer = await person();
   const guest = new TestClient(service.url);
   const readers = [
     new Reader('a member', member),
@@ -102,6 +112,7 @@ test('nobody is told a word that is not theirs while others work', async () => {
     new Reader('a former member', former),
     new Reader('a member of another board', neighbour),
     new Reader('a stranger', stranger),
+    new Reader('who has come after somebody had left', newcomer),
     new Reader('a guest', guest),
   ];
   const boards = { projectIds: ['private', 'shared', 'other', 'open'], paperIds: ['map', 'open-map'] };
@@ -113,6 +124,10 @@ test('nobody is told a word that is not theirs while others work', async () => {
     if (isRecord(result) && result['status'] !== 200) leaks.push(`${name}: refused`);
     const work = service.core.work(ann);
     const all = everything(service.core, work);
+    for (const one of all.filter(isBoard)) {
+      const { _id } = one.entity;
+      onBoard.set(_id, new Set([...(onBoard.get(_id) ?? []), ...memberIds(one.entity)]));
+    }
     for (const { entity } of all) {
       written.set(entity._id, new Set([...(written.get(entity._id) ?? []), ...wordsIn(entity)]));
     }
@@ -190,6 +205,15 @@ test('nobody is told a word that is not theirs while others work', async () => {
     await step(`renames the ${kind}`, ann.update(kind, places[kind], set('name', word())));
   }
   await step('comments there', ann.update('PROJECT_BOARD_ITEM', 'note', comment(ann)));
+  const told = (reader: TestClient): string => service.core.init(reader, { projectBoardIds: ['wall'] }).join('');
+  expect(told(newcomer)).not.toContain(nameOf(former));
+  for (const [kind, id] of [
+    ['PROJECT_BOARD', 'wall'],
+    ['PROJECT', 'shared'],
+  ] as const) {
+    await give('a member', ann.invite(kind, id, nameOf(newcomer)));
+  }
+  expect(told(newcomer)).toContain(nameOf(former));
   await step('tells how they are', ann.update('USER', ann.userId, set('presenceStatusText', word())));
 
   const usual = async (id: string): Promise<void> => {

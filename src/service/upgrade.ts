@@ -3,6 +3,7 @@ import type { EntityKind } from '../shared/protocol/kinds';
 import { legacyFeatures } from './core/account';
 import type { Core } from './core/core';
 import { hideNames } from './core/feed';
+import { noteTrace } from './core/former';
 import { followArchived, followCategory } from './core/rules/contents';
 import { tidy } from './core/rules/folder';
 import { showLost } from './core/rules/trees';
@@ -58,6 +59,11 @@ const stepsWith = (files: FileStore | undefined): Step[] => [
     const item = work.find('TASK_FEED_ITEM', id);
     if (item) hideNames(work, item);
   }),
+  throughAll(
+    'former-people',
+    ['TASK_FEED_ITEM', 'DISCUSSION_MESSAGE', 'NOTIFICATION', 'USER', 'PAPER_ITEM'],
+    noteTrace,
+  ),
   ...(files
     ? [
         throughAll('pictures-in-notes', ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'], (work, id) =>

@@ -1,19 +1,9 @@
 import { isNews } from '../../shared/derive/discussion';
-import { missingIn } from '../../shared/missing_in';
-import { type Board, type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
+import { type BoardKind, type Entity, type Held, held, parseEntity, projectIdIn } from './entity';
 import type { LinkName } from './links';
+import { addUsers, colleaguesOn } from './named';
 import type { Payload } from './payload';
-import { asStranger } from './presented';
-import {
-  aroundAssigned,
-  isAssigned,
-  isMember,
-  memberIds,
-  readersOf,
-  seesAssignedOnly,
-  sightOf,
-  strangersTo,
-} from './sight';
+import { aroundAssigned, isAssigned, isMember, memberIds, seesAssignedOnly, sightOf } from './sight';
 import type { LinkQuery, StoredEntity } from './storage';
 import type { Work } from './work';
 
@@ -30,42 +20,9 @@ function idsIn(texts: Iterable<StoredEntity>, name: string): Set<string> {
   return ids;
 }
 
-/** All else than name and picture is told only of `known` people, among whom the reader is, and of those whom they know otherwise. */
-export function addUsers(
-  work: Work,
-  payload: Payload,
-  userIds: Iterable<string | null | undefined>,
-  known: readonly string[] = [],
-): void {
-  const users = [...new Set(userIds)].flatMap((id) =>
-    id && !payload.has('USER', id) ? (work.find('USER', id) ?? []) : [],
-  );
-  const met = new Set(known);
-  const others = users.flatMap(({ _id }) => (met.has(_id) ? [] : _id));
-  const strangers = others.length ? strangersTo(work, work.actor.userId, others) : new Set();
-  for (const user of users) payload.addHeld(held('USER', strangers.has(user._id) ? asStranger(user) : user));
-}
-
-/** Those who are in somebody's sight as another member of the board; none for a visitor. */
-export const colleaguesOn = (board: Board | undefined, userId: string): readonly string[] =>
-  board && isMember(board, userId) ? memberIds(board) : [];
-
-/**
- * Who has made what is to be seen on the board: its members, and the visitors who have left something among these items. Of those who
- * have only looked nobody is told.
- */
-export function addPeople(
-  work: Work,
-  payload: Payload,
-  board: Held<BoardKind>,
-  items: readonly StoredEntity[] = [],
-): void {
-  const members = memberIds(board.entity);
-  const visitors = items.length ? missingIn(members, readersOf(work, board)) : [];
-  const authors = visitors.length ? idsIn(items, '(?:createdBy|addedBy)') : new Set();
-  const people = [...members, ...visitors.filter((id) => authors.has(id))];
-  addUsers(work, payload, people, colleaguesOn(board.entity, work.actor.userId));
-}
+/** Its members, whether or not they have made anything. Of visitors who have only looked nobody is told. */
+export const addMembers = (work: Work, payload: Payload, { entity }: Held<BoardKind>): void =>
+  addUsers(work, payload, memberIds(entity), colleaguesOn(entity, work.actor.userId));
 
 /** Reminders of the reader for the tasks, and the tasks' places in the net of dependencies. */
 function addTaskCompanions(
@@ -162,15 +119,8 @@ export function newestMessages(work: Work, discussionId: string): Entity<'DISCUS
   return more.slice(0, Math.max(more.findIndex(isNews), 0) + 1);
 }
 
-/** With its author. */
 export function addNewestMessage(work: Work, payload: Payload, discussionId: string): void {
-  const messages = newestMessages(work, discussionId);
-  for (const message of messages) payload.addHeld(held('DISCUSSION_MESSAGE', message));
-  addUsers(
-    work,
-    payload,
-    messages.map(({ createdBy }) => createdBy),
-  );
+  for (const message of newestMessages(work, discussionId)) payload.addHeld(held('DISCUSSION_MESSAGE', message));
 }
 
 /** A whole board: its own record and everything on it that is not in the archive. */
@@ -178,9 +128,7 @@ export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): 
   const { kind, entity } = board;
   const { _id: id } = entity;
   payload.addHeld(board);
-  // Visitors make something on maps only.
-  const items = kind === 'PAPER' ? found(work, 'PAPER_ITEM.paperId', id) : [];
-  addPeople(work, payload, board, items);
+  addMembers(work, payload, board);
   if (isMember(entity, work.actor.userId)) addBoardChat(work, payload, id);
   switch (kind) {
     case 'PROJECT': {
@@ -193,7 +141,7 @@ export function addBoard(work: Work, payload: Payload, board: Held<BoardKind>): 
       break;
     }
     case 'PAPER':
-      payload.addAll(items);
+      payload.addAll(found(work, 'PAPER_ITEM.paperId', id));
       for (const project of work.linked('PROJECT.parentBoardId', id)) {
         if (isMember(project, work.actor.userId)) payload.addHeld(held('PROJECT', project));
       }

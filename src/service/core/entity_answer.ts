@@ -1,6 +1,7 @@
-import { addBoard, colleaguesOn, addGroups, addMeetings, addNewestMessage, addTasks, addUsers } from './contents';
-import { addNotificationFeed } from './initial';
+import { addBoard, addGroups, addMeetings, addNewestMessage, addTasks } from './contents';
 import { type Held, isBoard } from './entity';
+import { addNotificationFeed } from './initial';
+import { addUsers } from './named';
 import { type LongText, Payload } from './payload';
 import { notFound } from './refusal';
 import { isContent, requireSight } from './rights';
@@ -25,21 +26,16 @@ export function entityAnswer(work: Work, one: Held, sequenceNumber: number): Lon
     addNewestMessage(work, payload, one.entity._id);
     addMeetings(work, payload, one.entity._id);
   } else if (one.kind === 'USER_GROUP') addEachOther(readersOf(work, one));
-  else if (one.kind === 'DISCUSSION_MESSAGE') addUsers(work, payload, [one.entity.createdBy]);
   else if (one.kind === 'NOTIFICATION') {
     payload.addHeld(one);
     addNotificationFeed(work, payload);
   }
-  return payload.toText({ sequenceNumber }, one);
+  return payload.toText(work, { sequenceNumber }, one);
 }
 
 function addSurroundings(work: Work, payload: Payload, one: Held): void {
   const { kind, entity } = one;
-  if (kind === 'TASK') {
-    addTasks(work, payload, [{ kind, id: entity._id, text: JSON.stringify(entity) }]);
-    const people = [entity.createdBy, ...entity.assigned.map(({ userId }) => userId)];
-    addUsers(work, payload, people, colleaguesOn(work.find('PROJECT', entity.projectId), work.actor.userId));
-  }
+  if (kind === 'TASK') addTasks(work, payload, [{ kind, id: entity._id, text: JSON.stringify(entity) }]);
   if (kind === 'GROUP' && entity.parentId) addGroups(work, payload, [entity.parentId]);
   // A board's record beside one of its tasks would pass for the whole board at a client that had lost it.
   const boardId = kind === 'PAPER_ITEM' ? entity.paperId : kind === 'PROJECT_BOARD_ITEM' ? entity.projectBoardId : null;

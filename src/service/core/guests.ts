@@ -4,9 +4,9 @@ import { updatePatch } from '../../shared/derive/change';
 import { isRecord } from '../../shared/json';
 import type { UserFields } from '../../shared/protocol/fields/user';
 import { type BoardKind, type Entity, type Held, held } from './entity';
-import { newUserFields } from './people';
+import { noteOnBoard } from './former';
+import { introduce, newUserFields } from './people';
 import { denied, notFound } from './refusal';
-import { asStranger, seenBy } from './presented';
 import { boardAround, findBoard, isGuest, isMember, publicBoardIds, readersOf, readersOfBoard, sightOf } from './sight';
 import type { Work } from './work';
 
@@ -51,6 +51,7 @@ export function introduceGuest(work: Work): void {
   const known = { ...guest, silent: false };
   work.writeSilently(held('USER', guest), { silent: false });
   for (const id of publicBoardIds(guest)) {
+    noteOnBoard(work, id, userId);
     const board = findBoard(work, id);
     const others = board ? readersOf(work, board).filter((reader) => reader !== userId) : [];
     work.show(held('USER', known), others);
@@ -62,11 +63,8 @@ export function introduceVisitor(work: Work, one: Held): void {
   const { userId } = work.actor;
   const [user, board] = [work.find('USER', userId), boardAround(work, one)];
   if (!user || isGuest(user) || !board || isMember(board, userId)) return;
-  const known = work.acquaintances(userId);
-  const others = readersOfBoard(work, board).filter((id) => id !== userId && !known.has(id));
-  // One message for all: with each of a hundred new branches it goes out again.
-  const attributes = { ...seenBy(held('USER', asStranger(user)), '') };
-  work.tell(others, 'CREATE_ENTITY', { type: 'USER', attributes, version: 1 });
+  noteOnBoard(work, board._id, userId);
+  introduce(work, user, readersOfBoard(work, board));
 }
 
 /** Whose visits end so that one more guest finds room: who is away, and of them who has made nothing, longest ago first. */

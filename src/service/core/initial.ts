@@ -1,7 +1,8 @@
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { InitRequest } from '../../shared/protocol/routes';
-import { boardKinds, type Held, held, isBoard, parseEntity, projectIdIn } from './entity';
-import { addBoard, addBoardChat, addNewestMessage, addPeople, addTasks, addUsers } from './contents';
+import { type BoardKind, boardKinds, type Held, held, projectIdIn } from './entity';
+import { addBoard, addBoardChat, addMembers, addNewestMessage, addTasks } from './contents';
+import { addUsers } from './named';
 import { type LongText, Payload } from './payload';
 import { findBoard, isGuest, publicBoardIds, readersOf, sightOf, teamsInSight } from './sight';
 import type { Work } from './work';
@@ -19,20 +20,20 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
 
   for (const board of boardsToLoad(work, request)) addBoard(work, payload, board);
   for (const kind of boardKinds) {
-    const own = storage.findEntities({ name: `${kind}.member`, value: userId });
-    const templates = isGuest(user.entity) ? [] : storage.findEntities({ name: `${kind}.template`, value: 'all' });
-    for (const board of [...own, ...templates]) {
-      payload.add(board);
-      const one = parseEntity(board);
-      if (isBoard(one)) addPeople(work, payload, one);
+    const own = work.linked(`${kind}.member`, userId);
+    const templates = isGuest(user.entity) ? [] : work.linked(`${kind}.template`, 'all');
+    for (const entity of [...own, ...templates]) {
+      const board = held<BoardKind>(kind, entity);
+      payload.addHeld(board);
+      addMembers(work, payload, board);
     }
-    for (const { id } of own) addBoardChat(work, payload, id);
+    for (const { _id } of own) addBoardChat(work, payload, _id);
   }
   for (const id of publicBoardIds(user.entity)) {
     const board = findBoard(work, id);
     if (!board || sightOf(work, board, userId) !== 'yes') continue;
     payload.addHeld(board);
-    addPeople(work, payload, board);
+    addMembers(work, payload, board);
   }
 
   for (const discussion of work.linked('DISCUSSION.member', userId)) {
@@ -63,7 +64,7 @@ export function initialData(work: Work, request: InitRequest, sequenceNumber: nu
     storage.findEntities({ name: 'NOTIFICATION.user', value: userId, isDescending: true, limit: notificationPage }),
   );
   addNotificationFeed(work, payload);
-  return payload.toText({ undismissedNotificationCount: undismissed.length, sequenceNumber }, user);
+  return payload.toText(work, { undismissedNotificationCount: undismissed.length, sequenceNumber }, user);
 }
 
 /** The planner and the schedule show a person's own tasks of all boards without asking for them. */

@@ -1,7 +1,9 @@
 import { entityKinds, type EntityKind, payloadKeys } from '../../shared/protocol/kinds';
 import { type Held, parseEntity, projectIdIn } from './entity';
+import { addNamed } from './named';
 import { seenBy } from './presented';
 import type { StoredEntity } from './storage';
+import type { Work } from './work';
 
 /** A text in pieces. */
 export type LongText = readonly string[];
@@ -52,17 +54,24 @@ export class Payload {
     else this.#texts.set(kind, new Map([[id, text]]));
   }
 
+  *#records(single: StoredEntity | undefined): Generator<StoredEntity, void> {
+    if (single) yield single;
+    for (const [kind, texts] of this.#texts) for (const [id, text] of texts) yield { kind, id, text };
+  }
+
   #textOf(one: Held): string {
     return JSON.stringify(seenBy(one, this.#userId));
   }
 
   /**
-   * The JSON text of the answer: lists under their payload keys, and whatever else belongs to it. To join its pieces would take
-   * as long as all the rest, so that is left to whoever sends them.
+   * The JSON text of the answer: lists under their payload keys, with the people whom they name, and whatever else belongs to it. To
+   * join its pieces would take as long as all the rest, so that is left to whoever sends them.
    */
-  toText(more: Readonly<Record<string, unknown>>, single?: Held): LongText {
+  toText(work: Work, more: Readonly<Record<string, unknown>>, single?: Held): LongText {
     const pieces = ['{'];
-    if (single) pieces.push(`"${payloadKeys[single.kind].one}":${this.#textOf(single)},`);
+    const first = single && { kind: single.kind, id: single.entity._id, text: this.#textOf(single) };
+    if (first) pieces.push(`"${payloadKeys[first.kind].one}":${first.text},`);
+    addNamed(work, this, this.#records(first));
     for (const kind of entityKinds) {
       pieces.push(`"${payloadKeys[kind].many}":[`);
       for (const text of this.#texts.get(kind)?.values() ?? []) pieces.push(text, ',');

@@ -2,6 +2,7 @@ import { getRandomAvatarPaletteId } from '../../shared/avatar_palette';
 import { userDefaults, type UserFields } from '../../shared/protocol/fields/user';
 import { PatchBuilder } from '../../shared/protocol/patch_builder';
 import { type Entity, held } from './entity';
+import { asStranger, seenBy } from './presented';
 import { invalid } from './refusal';
 import type { Work } from './work';
 
@@ -34,6 +35,15 @@ export function acquaint(work: Work, userId: string, otherIds: readonly string[]
   others.delete(userId);
   addContacts(work, userId, [...others]);
   for (const id of others) addContacts(work, id, [userId]);
+}
+
+/** Tells name and picture to those of the readers who don't know the person otherwise, before they get what that person has made. */
+export function introduce(work: Work, user: Entity<'USER'>, readers: readonly string[]): void {
+  const known = work.acquaintances(user._id);
+  const others = readers.filter((id) => id !== user._id && !known.has(id));
+  // One message for all: with each of a hundred new branches it goes out again.
+  const attributes = { ...seenBy(held('USER', asStranger(user)), '') };
+  work.tell(others, 'CREATE_ENTITY', { type: 'USER', attributes, version: 1 });
 }
 
 /** The records reach the person before the contacts that name them. */

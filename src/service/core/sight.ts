@@ -280,7 +280,8 @@ export function strangersTo(lookup: Lookup, userId: string, otherIds: readonly s
   meet([userId]);
   if (strangers.size) meet(memberIds({ members: lookup.find('USER', userId)?.contacts ?? [] }));
   for (const name of ['PROJECT.member', 'PAPER.member', 'PROJECT_BOARD.member', 'DISCUSSION.member'] as const) {
-    if (strangers.size) for (const entity of lookup.linked(name, userId)) meet(memberIds(entity));
+    const own = new Set(strangers.size ? lookup.linkedIds(name, userId) : []);
+    if (own.size) meet([...strangers].filter((id) => lookup.linkedIds(name, id).some((place) => own.has(place))));
   }
   if (strangers.size) for (const team of teamsInSight(lookup, userId)) meet(readersOfTeam(lookup, team));
   return strangers;

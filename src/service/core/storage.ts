@@ -138,6 +138,8 @@ export type RecordArea =
   | 'writing'
   | 'board-password'
   | 'board-access'
+  /** By board and person: who has left it, and which visitors have left something there. */
+  | 'was-on-board'
   | 'upload'
   | 'file'
   /** By file and entity: where a file may be read that is not public. */

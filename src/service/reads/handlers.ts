@@ -1,5 +1,5 @@
-import { addUsers } from '../core/contents';
 import { held } from '../core/entity';
+import { addUsers } from '../core/named';
 import { Payload } from '../core/payload';
 import { readersOf, sightOf } from '../core/sight';
 import type { Work } from '../core/work';
@@ -22,10 +22,11 @@ import {
 
 /** Reads for the signed-in person and answers the entities with the last message that they contain. */
 function answer({ core, session }: CallContext, read: (work: Work) => Payload | PayloadPage): JsonText {
-  const result = read(core.work(session));
+  const work = core.work(session);
+  const result = read(work);
   const sequenceNumber = core.lastNumber(session.userId);
-  if (result instanceof Payload) return new JsonText(result.toText({ sequenceNumber }));
-  return new JsonText(result.payload.toText({ sequenceNumber, more: result.more }));
+  if (result instanceof Payload) return new JsonText(result.toText(work, { sequenceNumber }));
+  return new JsonText(result.payload.toText(work, { sequenceNumber, more: result.more }));
 }
 
 /** Lists of entities that screens ask for when they are shown. */
@@ -50,7 +51,6 @@ export const readHandlers: Handlers = {
         const item = work.find('TASK_FEED_ITEM', id);
         if (item && sightOf(work, held('TASK_FEED_ITEM', item), work.actor.userId) === 'yes') {
           payload.addHeld(held('TASK_FEED_ITEM', item));
-          addUsers(work, payload, [item.user?._id]);
         }
       }
       return payload;

@@ -2,7 +2,6 @@ import { feedFilters, isFeedKind } from '../../shared/derive/feed_filters';
 import { textOfHtml } from '../../shared/html_text';
 import type { DiscussionMessageType } from '../../shared/protocol/fields/discussion_message';
 import { addNotificationFeed, notificationPage } from '../core/initial';
-import { addUsers } from '../core/contents';
 import { type Entity, held } from '../core/entity';
 import { Payload } from '../core/payload';
 import { requireSight } from '../core/rights';
@@ -42,10 +41,7 @@ export function discussionMessages(work: Work, discussionId: string, values: Val
     ({ createdAt }) => createdAt,
   );
   const payload = new Payload(userId);
-  for (const message of entries) {
-    payload.addHeld(held('DISCUSSION_MESSAGE', message));
-    addUsers(work, payload, [message.createdBy]);
-  }
+  for (const message of entries) payload.addHeld(held('DISCUSSION_MESSAGE', message));
   return { payload, more };
 }
 
@@ -110,7 +106,6 @@ export function taskFeedItems(work: Work, values: Values): PayloadPage {
   const payload = new Payload(userId);
   for (const item of entries) {
     payload.addHeld(held('TASK_FEED_ITEM', item));
-    addUsers(work, payload, [item.user._id]);
     const task = work.find('TASK', item.taskId);
     // The task may have gone where the reader doesn't see it.
     if (task && canSee(work, task)) payload.addHeld(held('TASK', task));

@@ -1,12 +1,12 @@
 import type { ProjectStats } from '../../shared/protocol/routes';
 import { dayOf } from '../../shared/days';
 import { dayOfUserDate } from '../../shared/user_dates';
-import { addTasks, addUsers, colleaguesOn } from '../core/contents';
+import { addTasks } from '../core/contents';
 import { type Entity, held } from '../core/entity';
 import { Payload } from '../core/payload';
 import { timeZoneOf } from '../core/people';
 import { requireSight } from '../core/rights';
-import { isAssigned, memberIds, readersOf } from '../core/sight';
+import { isAssigned, readersOf } from '../core/sight';
 import type { Work } from '../core/work';
 import type { Values } from '../http/values';
 import { firstPage, newestFirst, readPage } from './paging';
@@ -27,7 +27,7 @@ export const pageSize = (values: Values): number =>
 
 type Task = Entity<'TASK'>;
 
-/** Tasks with their categories, boards and people, in the order given. */
+/** Tasks with their categories and boards, in the order given. */
 export function taskPayload(work: Work, tasks: readonly StoredTask[]): Payload {
   const payload = new Payload(work.actor.userId);
   addTasks(
@@ -38,10 +38,6 @@ export function taskPayload(work: Work, tasks: readonly StoredTask[]): Payload {
   for (const projectId of new Set(tasks.map(({ task }) => task.projectId))) {
     const board = work.find('PROJECT', projectId);
     if (board) payload.addHeld(held('PROJECT', board));
-  }
-  for (const { task } of tasks) {
-    const people = [task.createdBy, ...memberIds({ members: task.assigned })];
-    addUsers(work, payload, people, colleaguesOn(work.find('PROJECT', task.projectId), work.actor.userId));
   }
   return payload;
 }

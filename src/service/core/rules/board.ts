@@ -17,6 +17,7 @@ import { PatchBuilder } from '../../../shared/protocol/patch_builder';
 import type { EntityKind } from '../../../shared/protocol/kinds';
 import { type BoardKind, type Entity, type Held, held, isBoard, type Step } from '../entity';
 import { projectHappenings, writeFeed } from '../feed';
+import { noteOnBoard } from '../former';
 import { lostByLimiting } from '../limited_sight';
 import { notifyOfBoard } from '../notify';
 import { acquaintingPatches } from '../presented';
@@ -39,6 +40,7 @@ export function afterBoard(work: Work, step: Step<BoardKind>): void {
   const { kind, before, after } = step;
   if (kind === 'PROJECT') writeFeed(work, null, after._id, projectHappenings(work, step.before, step.after));
   if (!before) return;
+  for (const userId of missingIn(memberIds(after), memberIds(before))) noteOnBoard(work, after._id, userId);
   tellMembers(work, held<BoardKind>(kind, after), before);
   tellEvents(work, held<BoardKind>(kind, after), before);
   const folderIds = unfileWhereHidden(work, held<BoardKind>(kind, after), before);

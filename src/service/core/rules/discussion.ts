@@ -6,7 +6,7 @@ import { newestMessages } from '../contents';
 import { type Entity, held } from '../entity';
 import { entityXml, userXml } from '../markup';
 import { actorXml, discussionNameData, notify, notifyOfDiscussion } from '../notify';
-import { acquaint } from '../people';
+import { acquaint, introduce } from '../people';
 import { memberIds, readersOf } from '../sight';
 import { noteUnread } from '../unread';
 import type { Work } from '../work';
@@ -122,8 +122,11 @@ export function afterDiscussionMessage(
 
 /** Few hold the messages before the one that their lists have shown so far. */
 function showNewest(work: Work, discussion: Discussion): void {
+  const readers = readersOf(work, held('DISCUSSION', discussion));
   for (const message of newestMessages(work, discussion._id)) {
-    work.show(held('DISCUSSION_MESSAGE', message), readersOf(work, held('DISCUSSION', discussion)));
+    const author = work.find('USER', message.createdBy);
+    if (author && !readers.includes(author._id)) introduce(work, author, readers);
+    work.show(held('DISCUSSION_MESSAGE', message), readers);
   }
 }
 

@@ -1,0 +1,94 @@
+import { peopleOfTask } from '../../shared/derive/task_people';
+import type { EntityKind } from '../../shared/protocol/kinds';
+import { type Board, held, isBoardKind, projectIdIn } from './entity';
+import { formerOn } from './former';
+import type { Payload } from './payload';
+import { asStranger } from './presented';
+import { findBoard, isMember, memberIds, strangersTo } from './sight';
+import type { StoredEntity } from './storage';
+import type { Work } from './work';
+
+/** All else than name and picture is told only of `known` people, among whom the reader is, and of those whom they know otherwise. */
+export function addUsers(
+  work: Work,
+  payload: Payload,
+  userIds: Iterable<string | null | undefined>,
+  known: readonly string[] = [],
+): void {
+  const users = [...new Set(userIds)].flatMap((id) =>
+    id && !payload.has('USER', id) ? (work.find('USER', id) ?? []) : [],
+  );
+  const met = new Set(known);
+  const others = users.flatMap(({ _id }) => (met.has(_id) ? [] : _id));
+  const strangers = others.length ? strangersTo(work, work.actor.userId, others) : new Set();
+  for (const user of users) payload.addHeld(held('USER', strangers.has(user._id) ? asStranger(user) : user));
+}
+
+/** Those who are in somebody's sight as another member of the board; none for a visitor. */
+export const colleaguesOn = (board: Board | undefined, userId: string): readonly string[] =>
+  board && isMember(board, userId) ? memberIds(board) : [];
+
+// Within a text that people write, a quotation mark stands behind a backslash.
+const makers = /By":"([\w-]+)"/g;
+/** Where a record names who did something, as in `addedBy`; a task also names those who were given it. */
+const peopleIn: Partial<Record<EntityKind, RegExp>> = {
+  PROJECT: makers,
+  PAPER: makers,
+  PROJECT_BOARD: makers,
+  TASK: /(?:By|serId)":"([\w-]+)"/g,
+  PAPER_ITEM: makers,
+  PROJECT_BOARD_ITEM: makers,
+  DISCUSSION: makers,
+  DISCUSSION_MESSAGE: makers,
+  TASK_FEED_ITEM: /(?:By|"user":\{"_id)":"([\w-]+)"/g,
+};
+
+function boardIn({ kind, id, text }: StoredEntity): string | undefined {
+  if (isBoardKind(kind)) return id;
+  if (kind === 'TASK') return projectIdIn(text);
+  if (kind === 'PAPER_ITEM') return /"paperId":"([\w-]+)"/.exec(text)?.[1];
+  return kind === 'PROJECT_BOARD_ITEM' ? /"projectBoardId":"([\w-]+)"/.exec(text)?.[1] : undefined;
+}
+
+/**
+ * Whoever sees what somebody has done gets their name and picture. Clients can write any id into some of these fields, and things come
+ * from one board to another: so a board and what stands there tell only of those who are or were on it.
+ */
+export function addNamed(work: Work, payload: Payload, records: Iterable<StoredEntity>): void {
+  const named = new Set<string>();
+  const isMissing = (id: string): boolean => id !== work.actor.userId && !payload.has('USER', id);
+  const boards = new Map<string, Set<string>>();
+  const missingOn = (boardId: string): Set<string> => {
+    let missing = boards.get(boardId);
+    if (!missing) {
+      const members = findBoard(work, boardId)?.entity.members ?? [];
+      missing = new Set([...memberIds({ members }), ...formerOn(work, boardId)].filter(isMissing));
+      boards.set(boardId, missing);
+    }
+    return missing;
+  };
+  for (const record of records) {
+    const pattern = peopleIn[record.kind];
+    const boardId = pattern && boardIn(record);
+    const missing = boardId === undefined ? undefined : missingOn(boardId);
+    // Mostly everybody is there already, and nothing has to be read.
+    if (!pattern || missing?.size === 0) continue;
+    const ids = Array.from(record.text.matchAll(pattern), ([, id = '']) => id).filter(isMissing);
+    if (!ids.length) continue;
+    const told = missing ?? peopleAround(work, record);
+    for (const id of ids) {
+      if (!told || told.has(id)) named.add(id);
+      missing?.delete(id);
+    }
+  }
+  addUsers(work, payload, named);
+}
+
+/** Those of a task without a board, or who have put files into a chat; nothing where the service itself has written who it was. */
+function peopleAround(work: Work, { kind, id }: StoredEntity): ReadonlySet<string> | undefined {
+  if (kind === 'DISCUSSION') return new Set(work.find(kind, id)?.attachments.map(({ addedBy }) => addedBy));
+  const task = kind === 'TASK' ? work.find(kind, id) : undefined;
+  if (!task) return undefined;
+  const history = work.linked('TASK_FEED_ITEM.taskId', id).map(({ user }) => user._id);
+  return new Set([...peopleOfTask(task), ...history]);
+}
