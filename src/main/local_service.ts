@@ -1,10 +1,11 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { createServer, type Server } from 'node:net';
+import { readFile, writeFile } from 'node:fs/promises';
+import type { Server } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { DataFault, DataFaultKind } from '../shared/data_faults';
 import type { UpgradeState } from '../shared/bridge/values';
+import { takePort } from '../shared/node/take_port';
 import type { ServiceReport } from '../shared/service_report';
 import type { Log } from './daily_log';
 
@@ -54,20 +55,9 @@ export class LocalService {
    * unless that is taken: share links name it.
    */
   static async create(options: LocalServiceOptions): Promise<LocalService> {
-    const file = join(options.dataFolder, 'port');
-    const last = Number(await readFile(file, 'utf8').catch(() => ''));
+    const last = Number(await readFile(portFileIn(options), 'utf8').catch(() => ''));
     const socket = await takePort(last).catch(() => takePort());
-    const port = portOf(socket);
-    if (port !== last) {
-      try {
-        await mkdir(options.dataFolder, { recursive: true, mode: 0o700 });
-        await writeFile(file, String(port));
-      } catch (error) {
-        // The service will tell what is wrong with the folder.
-        options.log.error(`The port could not be kept: ${String(error)}`);
-      }
-    }
-    return new LocalService(options, port, socket);
+    return new LocalService(options, portOf(socket), socket);
   }
 
   get address(): string {
@@ -117,6 +107,7 @@ export class LocalService {
         } else {
           clearTimeout(timer);
           isReady = true;
+          this.#keepPort();
           this.#noteFault(undefined);
           this.#endUpgrade('done');
         }
@@ -147,6 +138,16 @@ export class LocalService {
     clearTimeout(timer);
   }
 
+  /** Not before the folder is this service's: the port may be taken by another one that has it. */
+  #keepPort(): void {
+    const port = String(this.#port);
+    const file = portFileIn(this.#options);
+    readFile(file, 'utf8')
+      .catch(() => '')
+      .then((last) => (last === port ? undefined : writeFile(file, port)))
+      .catch((error: unknown) => this.#options.log.error(`The port could not be kept: ${String(error)}`));
+  }
+
   #endUpgrade(state: UpgradeState): void {
     if (this.#portions > quietPortions) this.#onUpgrade?.(state);
     this.#portions = 0;
@@ -174,6 +175,8 @@ export class LocalService {
   }
 }
 
+const portFileIn = ({ dataFolder }: LocalServiceOptions): string => join(dataFolder, 'port');
+
 /** None where sockets are no files: there the service takes the port itself, a moment after it was let go. */
 function fileNumberOf(server: Server | undefined): number | undefined {
   const { fd } = (server as { _handle?: { fd?: unknown } } | undefined)?._handle ?? {};
@@ -184,15 +187,6 @@ const portOf = (server: Server): number => {
   const address = server.address();
   return typeof address === 'object' && address ? address.port : 0;
 };
-
-/** Fails when the wanted one is not free; 0 wants any. */
-function takePort(wanted = 0): Promise<Server> {
-  return new Promise((resolve, reject) => {
-    // Whoever comes before the service is there has to come again.
-    const server = createServer((socket) => socket.destroy()).once('error', reject);
-    server.listen(wanted, '127.0.0.1', () => resolve(server));
-  });
-}
 
 /** For tests. It lies below those that systems hand out by themselves: nobody else is given it before it is used. */
 export async function findFreePort(): Promise<number> {

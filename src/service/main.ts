@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { appendFileSync, existsSync, renameSync, statSync } from 'node:fs';
+import type { Server } from 'node:net';
 import { join, resolve as absolute } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { faultOf, isDamage } from '../shared/data_faults';
 import { dayMs, minuteMs, toInstant } from '../shared/days';
+import { takePort } from '../shared/node/take_port';
 import type { ServiceReport } from '../shared/service_report';
 import { helpText, parseServiceLine, type ServiceLine } from './command_line';
 import { Core, keptDays } from './core/core';
@@ -26,7 +28,11 @@ async function start(line: ServiceLine): Promise<void> {
   if (passwordOf !== undefined && !existsSync(join(dataFolder, 'service.db'))) {
     throw new Error(`There is no service in ${dataFolder}. Name its folder with --data`);
   }
-  const folder = await openDataFolder(dataFolder);
+  /** Held while the data are made ready, so that they are never changed for a service that finds no place. */
+  let port: Server | undefined;
+  const folder = await openDataFolder(dataFolder, async () => {
+    if (passwordOf === undefined && line.socket === undefined) port = await takePort(line.port);
+  });
   const report = (text: string, error?: unknown): void => {
     log(error instanceof Error ? `${text}: ${stackOf(error)}` : text);
     // Most of a damaged file can often still be used; whoever owns it must know all the same.
@@ -95,13 +101,12 @@ async function start(line: ServiceLine): Promise<void> {
 
   await new Promise<void>((resolve, reject) => {
     service.server.once('error', reject);
-    if (line.socket !== undefined) service.server.listen({ fd: line.socket }, resolve);
-    else service.server.listen(line.port, '127.0.0.1', resolve);
+    service.server.listen(port ?? { fd: line.socket }, resolve);
   });
   const address = service.server.address();
-  const port = typeof address === 'object' && address ? address.port : line.port;
-  if (line.hasParent) tell({ port });
-  else console.log(greeting(dataFolder, port));
+  const portNumber = typeof address === 'object' && address ? address.port : line.port;
+  if (line.hasParent) tell({ port: portNumber });
+  else console.log(greeting(dataFolder, portNumber));
   void attempt(forget);
 }
 

@@ -39,14 +39,22 @@ class MarkedStorage extends SqliteStorage {
 
 /**
  * Opens the folder with the service's data. Only one process may: the guard is a socket, which ends with its process
- * however that dies, unlike a file with a process number.
+ * however that dies, unlike a file with a process number. `whenTaken` runs once the folder is this process's, before anything in
+ * it is touched.
  */
-export async function openDataFolder(folder: string): Promise<DataFolder> {
+export async function openDataFolder(
+  folder: string,
+  whenTaken: () => Promise<void> = () => Promise.resolve(),
+): Promise<DataFolder> {
   const uploads = join(folder, 'uploads');
   mkdirSync(uploads, { recursive: true, mode: 0o700 });
   // The database library would only say that the file is locked.
   accessSync(folder, constants.W_OK);
   const guard = await guardFolder(realpathSync(folder));
+  await whenTaken().catch((error: unknown) => {
+    guard.release();
+    throw error;
+  });
   const file = join(folder, 'service.db');
   const mark = join(folder, 'has-accounts.txt');
   if (!statSync(file, { throwIfNoEntry: false })?.size && existsSync(mark)) {
@@ -70,7 +78,8 @@ async function guardFolder(folder: string): Promise<ProcessLock> {
   const { dev, ino } = statSync(folder);
   // Containers may share their network's names, and have different folders with the same path.
   const name = lockName('service', `${folder} ${dev} ${ino}`, 16);
-  const lock = await takeLock({ folder, name }, (socket) => socket.destroy());
+  const firstName = lockName('service', folder, 16);
+  const lock = await takeLock({ folder, name, firstName }, (socket) => socket.destroy());
   if (!lock) throw new DataFaultError('inUse', folder, `Another service is running on the data in ${folder}`);
   return lock;
 }

@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, mkdtempSync, rmSync, truncateSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync, truncateSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sqlite from 'node-sqlite3-wasm';
@@ -265,6 +265,14 @@ test.skipIf(process.platform === 'win32')('so they are on macOS where nobody can
   const first = await openDataFolder(data);
   await expect(openDataFolder(data)).rejects.toThrow('Another service');
   first.close();
+});
+
+test('a service that finds no port leaves the data as they are, and to others', async () => {
+  const data = join(folder, 'no-port');
+  const noPort = (): Promise<void> => Promise.reject(new Error('EADDRINUSE'));
+  await expect(openDataFolder(data, noPort)).rejects.toThrow('EADDRINUSE');
+  expect(existsSync(join(data, 'service.db'))).toBe(false);
+  (await openDataFolder(data)).close();
 });
 
 test.each([

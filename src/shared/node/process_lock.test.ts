@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -62,8 +63,9 @@ test.skipIf(process.platform !== 'linux')('a folder in which nobody can listen h
   lock?.release();
 });
 
+const stranger = 65_534;
+
 describe.skipIf(process.platform !== 'linux')('a name from before there was a file', () => {
-  const stranger = 65_534;
   test.each([
     { form: 'of older versions of Node.js', length: 108 },
     { form: 'of later ones', length: 0 },
@@ -82,3 +84,29 @@ describe.skipIf(process.platform !== 'linux')('a name from before there was a fi
     await endStranger();
   });
 });
+
+test.skipIf(process.platform === 'win32')(
+  'the place of the first versions counts from this user, and from no stranger',
+  async () => {
+    const locked = { ...lockedAt(folder), firstName: `first-${statSync(folder).ino}` };
+    const place = join(tmpdir(), `${locked.firstName}.sock`);
+    const end = await startListener(place);
+    expect(await takeLock(locked, ignore)).toBeUndefined();
+    await end();
+    const lock = await takeLock(locked, ignore);
+    expect(lock).toBeDefined();
+    // For those versions the folder is taken, too.
+    const caller = connect(place);
+    await once(caller, 'connect');
+    caller.destroy();
+    lock?.release();
+    // Only an administrator can start a process in somebody else's name.
+    if (process.getuid?.() !== 0) return;
+    const endStranger = await startListener(place, stranger);
+    const another = await takeLock(locked, ignore);
+    expect(another).toBeDefined();
+    another?.release();
+    await endStranger();
+    rmSync(place, { force: true });
+  },
+);

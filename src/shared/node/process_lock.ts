@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { openSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync } from 'node:fs';
+import { lstatSync, openSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -15,6 +15,8 @@ export interface ProcessLock {
 export interface Locked {
   folder: string;
   name: string;
+  /** That of still earlier ones, if it was another. */
+  firstName?: string;
 }
 
 /**
@@ -24,8 +26,10 @@ export interface Locked {
 export async function takeLock(locked: Locked, onCall: (socket: Socket) => void): Promise<ProcessLock | undefined> {
   const { platform } = process;
   const [place = '', spare] = lockPlaces(locked);
-  // An earlier version that still runs has its lock there. The system clears that folder.
-  if (platform === 'darwin' && spare !== undefined && (await answers(spare))) return undefined;
+  const trusted = trustedUsers(locked.folder);
+  const isTrusted = (file: string): boolean =>
+    platform === 'win32' || trusted.has(lstatSync(file, { throwIfNoEntry: false })?.uid);
+  for (const first of firstPlaces(locked)) if (isTrusted(first) && (await answers(first))) return undefined;
   // On some drives nobody can listen.
   const server = await listen(place, onCall).catch((error: unknown) => {
     if (spare === undefined) throw error;
@@ -37,17 +41,16 @@ export async function takeLock(locked: Locked, onCall: (socket: Socket) => void)
     process.off('exit', release);
     servers.forEach((server) => server.close());
   };
-  if (platform === 'linux') {
-    // For earlier versions, which look only there, each in the form of its Node.js. Whoever took such a name before is
-    // judged below.
-    for (const name of [abstractName(locked.name), `\0${locked.name}`]) {
-      const another = await listen(name, onCall).catch(() => undefined);
-      if (another) servers.push(another);
-    }
-    if (isNameHeld(locked)) {
-      release();
-      return undefined;
-    }
+  // For earlier versions, which look only there, each in the form of its Node.js. Whoever took such a name before is judged
+  // below.
+  const names = platform === 'linux' ? [abstractName(locked.name), `\0${locked.name}`] : [];
+  for (const former of [...names, ...firstPlaces(locked)]) {
+    const another = await listen(former, onCall).catch(() => undefined);
+    if (another) servers.push(another);
+  }
+  if (platform === 'linux' && isNameHeld(locked.name, trusted)) {
+    release();
+    return undefined;
   }
   // A file that stays behind does no harm, but would be copied with the folder.
   process.once('exit', release);
@@ -62,6 +65,19 @@ export function lockPlaces({ folder, name }: Locked): string[] {
     return [join(homedir(), 'Library/Application Support', name.slice(0, 20)), join(tmpdir(), name)];
   return [join(shortPath(folder), 'in-use'), abstractName(name)];
 }
+
+/** Where the first versions have their lock. The system clears these folders, and everybody can write there. */
+function firstPlaces({ name, firstName }: Locked): string[] {
+  if (process.platform === 'win32') return firstName === undefined ? [] : [`\\\\.\\pipe\\${firstName}`];
+  const names = firstName === undefined ? [] : [`${firstName}.sock`];
+  if (process.platform === 'darwin') names.push(name);
+  // A service that the system starts may have another folder than a terminal.
+  return [...new Set([tmpdir(), '/tmp'])].flatMap((folder) => names.map((file) => join(folder, file)));
+}
+
+/** Whose word counts where everybody can write: the folder's owner, this user and the administrator. */
+const trustedUsers = (folder: string): ReadonlySet<number | undefined> =>
+  new Set([0, process.getuid?.(), statSync(folder).uid]);
 
 const openFolders = new Map<string, number>();
 
@@ -121,10 +137,10 @@ const answers = (place: string): Promise<boolean> =>
   });
 
 /**
- * Whether another process has the name that earlier versions use. Everybody on the machine can read and take such names,
- * so it counts only from the folder's owner, this user and the administrator.
+ * Whether another process of a trusted user has the name that earlier versions use. Everybody on the machine can read and
+ * take such names.
  */
-function isNameHeld({ folder, name }: Locked): boolean {
+function isNameHeld(name: string, trusted: ReadonlySet<number | undefined>): boolean {
   const sockets = new Set<string>();
   const list = attempt(() => readFileSync('/proc/net/unix', 'utf8'), '');
   for (const line of list.split('\n')) {
@@ -135,7 +151,6 @@ function isNameHeld({ folder, name }: Locked): boolean {
   }
   for (const socket of socketsOf('self')) sockets.delete(socket);
   if (sockets.size === 0) return false;
-  const trusted = new Set([0, process.getuid?.(), statSync(folder).uid]);
   return readdirSync('/proc').some(
     (id) =>
       /^\d+$/.test(id) &&
