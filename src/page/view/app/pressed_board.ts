@@ -1,4 +1,3 @@
-import { conf } from '../../base/conf';
 import type { EntityStore } from '../../collection/entities';
 import { type AnyBoard, findBoard, kindOf } from '../board/kinds';
 import type { App } from './app';
@@ -12,15 +11,8 @@ export function fetchPressedBoards(app: App): void {
   const ask = async (target: Element): Promise<void> => {
     await entityManager.whenWhole();
     const board = findPressed(entityManager, target);
-    if (!board || board.loaded || !isKeptUpToDate(entityManager, board) || !app.isOnline || app.isRemoved) return;
-    const type = kindOf(board);
-    entityManager.retrieveEntity({
-      type,
-      id: board.id,
-      force: true,
-      skipDefaultErrorHandling: true,
-      success: (held) => entityManager.setBoardLoaded(type, held, conf.supportOffline),
-    });
+    if (!board || !isKeptUpToDate(entityManager, board) || !app.isOnline || app.isRemoved) return;
+    entityManager.needs.contentsOf(kindOf(board), board.id);
   };
   const onPress = ({ button, pointerType, target }: PointerEvent): void => {
     // A finger may be about to scroll.

@@ -34,6 +34,10 @@ export function recentBoardEntries(
 const entriesOf = (boards: readonly Project[], isDisabled: IsDisabled | undefined): EntityEntry<Project>[] =>
   boards.map((entity) => ({ entity, disabled: isDisabled?.(entity) ?? false }));
 
+/** Asked as one opens a list of a board's categories: whether the board is still on its way. */
+export const areGroupsComing = ({ needs }: EntityStore, projectId: string | null | undefined): boolean =>
+  Boolean(projectId) && !needs.contentsOf('PROJECT', projectId ?? '') && !needs.isCutOff;
+
 export const groupEntries = (entityManager: EntityStore, projectId: string | null | undefined): EntityEntry<Group>[] =>
   groupTree(entityManager, projectId).map(({ group, depth }) => ({
     entity: group,

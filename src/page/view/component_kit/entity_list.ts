@@ -3,6 +3,7 @@ import { classMap } from 'lit-html/directives/class-map.js';
 import { View } from '../../base/halvoran/view';
 import { plainLetters } from '../../base/text/util';
 import { nextIndex } from '../../kit/menu';
+import { drawSpinner } from '../common/states';
 
 export interface EntityRow {
   /** Of the board that it opens. */
@@ -29,6 +30,7 @@ export class EntityList extends View {
   #shown: readonly EntityRow[] = [];
   #words: readonly string[] = [];
   #active: number | undefined;
+  #isComing = false;
 
   constructor(
     private readonly placeholder: string,
@@ -40,13 +42,18 @@ export class EntityList extends View {
     this.el.ariaLabel = placeholder;
   }
 
-  setRows(rows: readonly EntityRow[]): void {
+  /** While more rows are on their way, it says so. */
+  setRows(rows: readonly EntityRow[], isComing = false): void {
+    const former = this.#active === undefined ? undefined : this.#shown[this.#active];
     this.#rows = rows;
+    this.#isComing = isComing;
     const isFound = ({ name, isRepeated, isAlwaysShown }: EntityRow): boolean =>
       isAlwaysShown || (!isRepeated && this.#words.every((word) => plainLetters(name).includes(word)));
     this.#shown = this.#words.length ? rows.filter(isFound) : rows;
     const first = (row: EntityRow): boolean => (this.#words.length ? !row.isAlwaysShown : row.isChosen);
-    const active = this.#active ?? this.#shown.findIndex(first);
+    const held =
+      former && this.#shown.findIndex(({ name, isChosen }) => name === former.name && isChosen === former.isChosen);
+    const active = held ?? this.#shown.findIndex(first);
     this.#active = Math.max(0, Math.min(active, this.#shown.length - 1));
     this.render();
   }
@@ -81,7 +88,15 @@ export class EntityList extends View {
       >
         ${this.#shown.map((row, index) => this.#drawRow(row, index))}
       </div>
-      ${this.#shown.some((row) => !row.isAlwaysShown) ? nothing : html`<p class="muted nothing" role="status">${this.nothingFound}</p>`}`;
+      ${this.#drawState()}`;
+  }
+
+  #drawState(): unknown {
+    const isEmpty = !this.#shown.some((row) => !row.isAlwaysShown);
+    if (!this.#isComing && !isEmpty) return nothing;
+    return html`<p class="muted nothing" role="status">
+      ${this.#isComing ? drawSpinner('small') : this.nothingFound}
+    </p>`;
   }
 
   #drawRow(row: EntityRow, index: number): TemplateResult {
@@ -119,7 +134,7 @@ export class EntityList extends View {
     if (!(target instanceof HTMLInputElement)) return;
     this.#words = plainLetters(target.value).split(/\s+/).filter(Boolean);
     this.#active = undefined;
-    this.setRows(this.#rows);
+    this.setRows(this.#rows, this.#isComing);
     this.showActive();
   };
 

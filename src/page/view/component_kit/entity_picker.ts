@@ -37,6 +37,8 @@ export interface EntityPickerProps<E extends Pickable> extends Partial<Texts> {
   /** Asked at each opening; the order is kept. */
   getEntities: () => readonly EntityEntry<E>[];
   getRecentEntities?: () => readonly EntityEntry<E>[];
+  /** Asked with them: more are on their way, and the host updates the picker when they are here. */
+  areMoreComing?: () => boolean;
   showRecents?: boolean;
   /** What they are called here, where that is not their name. */
   nameOf?: (entity: E) => string;
@@ -102,7 +104,11 @@ export class EntityPicker<E extends Pickable> extends ViewComponent<EntityPicker
 
   /** Asks for the entries again, if they are on screen. */
   updateEntities(): void {
-    this.#open?.list.setRows(this.#rows());
+    if (this.#open) this.#fill(this.#open.list);
+  }
+
+  #fill(list: EntityList): void {
+    list.setRows(this.#rows(), this.props.areMoreComing?.());
   }
 
   /** Chooses as a person does, and reports it. */
@@ -172,7 +178,7 @@ export class EntityPicker<E extends Pickable> extends ViewComponent<EntityPicker
     if (!(anchor instanceof Element) || closePopupOf(anchor)) return;
     const { searchPlaceholder, noEntitiesFoundLabel } = this.#texts;
     const list = this.replaceView('list', new EntityList(searchPlaceholder, noEntitiesFoundLabel));
-    list.setRows(this.#rows());
+    this.#fill(list);
     const onClose = (): void => {
       this.#open = undefined;
       this.removeView('list');

@@ -84,6 +84,7 @@ export class TaskCards {
   }
 
   #drawCard(task: Task): TemplateResult {
+    if (this.options.showPaperBreadcrumb) this.store.needs.branchesOf([task.id]);
     const state = {
       isDone: this.#isDone(task),
       isPending: this.#ticks.find(task) !== undefined,
@@ -132,6 +133,7 @@ export class TaskCards {
       host.listenTo(store.getCollection('PAPER_ITEM'), 'settled', (news) =>
         all(touches(news, 'text', 'linkedEntities')),
       );
+      host.listenTo(store.needs, 'changed', () => this.redrawAll());
     }
     host.listenTo(Events, 'day:changed', () => this.redrawAll());
     host.listenTo(Events, 'dependantTasksUpdated', (ids) => ids.forEach((id) => this.redraw(id)));

@@ -129,6 +129,7 @@ export class TaskContext extends Listener<{ change: [] }> {
     });
     this.listenTo(entityManager.getCollection('GROUP'), 'settled', () => task.hasParent() && speak());
     this.listenTo(entityManager.getCollection('USER'), 'settled', speak);
+    this.listenTo(entityManager.needs, 'changed', speak);
     // Dates that give way to another task's are written silently.
     this.listenTo(Events, 'dependantTasksUpdated', (ids) => ids.includes(task.id) && speak());
     this.listenTo(Events, 'day:changed', speak);

@@ -6,7 +6,7 @@ import type { Group } from '../../model/group';
 import { hasTaskPermission } from '../../model/permissions/permissions';
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
-import { boardEntries, groupEntries, recentBoardEntries } from '../component_kit/entity_entries';
+import { areGroupsComing, boardEntries, groupEntries, recentBoardEntries } from '../component_kit/entity_entries';
 import { type EntityEntry, EntityPicker } from '../component_kit/entity_picker';
 import { FormPopover } from './form_popover';
 import { findLivingGroup } from './task/common/group_tree';
@@ -48,6 +48,7 @@ export class ProjectsPopover extends FormPopover<{ 'event:projects-popover-confi
     this.#groupId = model.get('groupId');
     this.listenTo(entityManager.getCollection('PROJECT'), 'settled', () => this.requestRender());
     this.listenTo(entityManager.getCollection('GROUP'), 'settled', () => this.requestRender());
+    this.listenTo(entityManager.needs, 'changed', () => this.requestRender());
     this.listenTo(model, 'change:groupId', () => {
       if (model.get('projectId') === this.#projectId) this.#groupId = model.get('groupId');
       this.requestRender();
@@ -115,6 +116,7 @@ export class ProjectsPopover extends FormPopover<{ 'event:projects-popover-confi
           groupEntries(entityManager, project?.id).filter(
             ({ entity }) => !hideActiveGroup || entity.id !== model.get('groupId'),
           ),
+        areMoreComing: () => areGroupsComing(entityManager, project?.id),
         onEntitySelect: (chosen: Group | undefined) => {
           this.#groupId = chosen?.id ?? null;
           this.render();

@@ -6,11 +6,18 @@ import { slot } from '../../../base/halvoran/slot';
 import type { Group } from '../../../model/group';
 import type { Project } from '../../../model/project';
 import { drawTool } from '../../common/tool_button';
-import { boardEntries, groupEntries, recentBoardEntries } from '../../component_kit/entity_entries';
+import { areGroupsComing, boardEntries, groupEntries, recentBoardEntries } from '../../component_kit/entity_entries';
 import { EntityPicker } from '../../component_kit/entity_picker';
 import { type Layout, type TaskContext, warnReadOnly } from '../context';
 import { drawProperty, drawValueButton, TaskField } from './field';
-import { checkMayCreateOn, checkNobodyMissing, getUserIdsNotOnProject, mayCreateOn, moveTask } from './move';
+import {
+  areLinksComing,
+  checkMayCreateOn,
+  checkNobodyMissing,
+  getUserIdsNotOnProject,
+  mayCreateOn,
+  moveTask,
+} from './move';
 
 export const openTaskBoard = ({ task }: TaskContext): void =>
   void Events.trigger('controller/load/view', 'project', { projectId: task.get('projectId') ?? undefined });
@@ -67,8 +74,11 @@ export class TaskLocation extends TaskField {
         inboxId: isInbox ? board?.id : undefined,
         showBlankOption: false,
         showRecents: true,
-        getEntities: () => boardEntries(entityManager, isDisabled, !isPanel),
-        getRecentEntities: () => recentBoardEntries(entityManager, isDisabled, !isPanel),
+        // Which boards are refused hangs on the maps of the task.
+        areMoreComing: () => areLinksComing(context),
+        getEntities: () => (areLinksComing(context) ? [] : boardEntries(entityManager, isDisabled, !isPanel)),
+        getRecentEntities: () =>
+          areLinksComing(context) ? [] : recentBoardEntries(entityManager, isDisabled, !isPanel),
         onEntitySelect: (chosen: Project | undefined) => this.#moveTo(chosen),
       },
     });
@@ -90,6 +100,7 @@ export class TaskLocation extends TaskField {
         activeEntity: group,
         showBlankOption: true,
         getEntities: () => groupEntries(entityManager, task.get('projectId')),
+        areMoreComing: () => areGroupsComing(entityManager, task.get('projectId')),
         onEntitySelect: (chosen: Group | undefined) =>
           moveTask(
             context,

@@ -16,7 +16,7 @@ import { EntityList, type EntityRow } from '../../component_kit/entity_list';
 import { mayOnBranch } from '../../entity/item';
 import type { TaskContext } from '../context';
 import { drawAction, drawProperty, drawValueButton, TaskField } from './field';
-import { checkNobodyMissing, getUserIdsNotOnProject } from './move';
+import { areLinksComing, checkNobodyMissing, getUserIdsNotOnProject } from './move';
 
 const nameOfMap = (paper: Paper): string => paper.getName() || i18n.getSingular('Unnamed map');
 
@@ -25,6 +25,8 @@ export class MapLinks extends TaskField {
   /** In the order in which they were first seen: a row keeps its place while others come and go. */
   #linked: readonly PaperItem[] = [];
   #isFetching = false;
+  /** Gives the list that was opened last what there is by now. */
+  #fillList: (() => void) | undefined;
 
   constructor(
     context: TaskContext,
@@ -40,13 +42,10 @@ export class MapLinks extends TaskField {
   }
 
   protected override template(): TemplateResult | typeof nothing {
-    const found = this.#items.filterByLinkedTaskId(this.context.task.id).models;
+    this.#fillList?.();
+    const found = this.#found;
     const linked = (this.#linked = [...new Set([...this.#linked.filter((item) => found.includes(item)), ...found])]);
     if (!linked.length && this.context.isReadOnly) return nothing;
-    const pick = (button: HTMLElement): void => this.#openMaps(button);
-    const add = linked.length
-      ? drawAction('plus', i18n.getSingular('Add to another Mind Map'), pick)
-      : drawValueButton(i18n.getSingular('Mind Map not set'), pick, { isEmpty: true });
     return drawProperty(
       'mind-map',
       i18n.getSingular('Mind Map'),
@@ -56,13 +55,32 @@ export class MapLinks extends TaskField {
           ({ id }) => id,
           (item) => this.#drawRow(item),
         )}
-        <li class="value-line">${add}${this.#isFetching ? drawSpinner('small') : nothing}</li>
+        <li class="value-line">
+          ${this.#drawAdd()}${this.#isFetching || (!linked.length && areLinksComing(this.context)) ? drawSpinner('small') : nothing}
+        </li>
       </ul>`,
     );
   }
 
   get #items(): CollectionPaperItem {
     return this.context.entityManager.getCollection('PAPER_ITEM');
+  }
+
+  get #found(): readonly PaperItem[] {
+    return this.#items.filterByLinkedTaskId(this.context.task.id).models;
+  }
+
+  get #isKnown(): boolean {
+    const { entityManager, task } = this.context;
+    return entityManager.needs.branchesOf([task.id]);
+  }
+
+  #drawAdd(): unknown {
+    const pick = (button: HTMLElement): void => this.#openMaps(button);
+    if (this.#linked.length) return drawAction('plus', i18n.getSingular('Add to another Mind Map'), pick);
+    if (areLinksComing(this.context)) return nothing;
+    const text = this.#isKnown ? i18n.getSingular('Mind Map not set') : i18n.getSingular('Select a Mind Map...');
+    return drawValueButton(text, pick, { isEmpty: true });
   }
 
   #mapOf(item: PaperItem): Paper | undefined {
@@ -88,16 +106,37 @@ export class MapLinks extends TaskField {
     </li>`;
   }
 
-  #openList(anchor: HTMLElement, hint: string, nothingFound: string, rows: EntityRow[]): void {
+  #openList(
+    anchor: HTMLElement,
+    hint: string,
+    nothingFound: string,
+    find: () => { rows: EntityRow[]; isComing: boolean },
+  ): void {
     if (closePopupOf(anchor)) return;
     const list = this.replaceView('list', new EntityList(hint, nothingFound));
-    list.setRows(rows);
-    const { close } = openPopup(list.el, { anchor, placement: 'bottom-start', onClose: () => list.remove() });
+    const fill = (): void => {
+      const { rows, isComing } = find();
+      list.setRows(rows, isComing);
+    };
+    fill();
+    this.#fillList = fill;
+    const onClose = (): void => {
+      list.remove();
+      if (this.#fillList === fill) this.#fillList = undefined;
+    };
+    const { close } = openPopup(list.el, { anchor, placement: 'bottom-start', onClose });
     list.on('view:closed', close).own(close);
     list.showActive();
   }
 
   #openMaps(anchor: HTMLElement, former?: PaperItem): void {
+    this.#openList(anchor, i18n.getSingular('Type to find a Mind Map'), i18n.getSingular('No Mind Maps found'), () =>
+      // None is offered on which the task may stand already.
+      areLinksComing(this.context) ? { rows: [], isComing: true } : { rows: this.#mapRows(former), isComing: false },
+    );
+  }
+
+  #mapRows(former: PaperItem | undefined): EntityRow[] {
     const { entityManager } = this.context;
     const { user } = entityManager;
     const papers = user ? entityManager.getCollection('PAPER').getActivePapers(user).models : [];
@@ -111,16 +150,21 @@ export class MapLinks extends TaskField {
         run: () => this.#pickMap(paper, former),
       }))
       .sort((a, b) => Number(a.isDisabled) - Number(b.isDisabled));
-    const none = former
-      ? [{ name: i18n.getSingular('None'), mark: nothing, isChosen: false, run: () => this.#relink(former, undefined) }]
-      : [];
-    this.#openList(anchor, i18n.getSingular('Type to find a Mind Map'), i18n.getSingular('No Mind Maps found'), [
-      ...none,
-      ...rows,
-    ]);
+    if (!former) return rows;
+    const leave = (): void => this.#relink(former, undefined);
+    return [{ name: i18n.getSingular('None'), mark: nothing, isChosen: false, run: leave }, ...rows];
   }
 
   #openBranches(anchor: HTMLElement, former: PaperItem): void {
+    const { entityManager } = this.context;
+    const paperId = former.get('paperId');
+    this.#openList(anchor, i18n.getSingular('Type to find a Branch'), i18n.getSingular('No branches'), () => ({
+      isComing: !entityManager.needs.contentsOf('PAPER', paperId) && !entityManager.needs.isCutOff,
+      rows: this.#branchRows(former),
+    }));
+  }
+
+  #branchRows(former: PaperItem): EntityRow[] {
     const paperId = former.get('paperId');
     const rowOf = (item: PaperItem, name: string): EntityRow => ({
       name,
@@ -132,14 +176,11 @@ export class MapLinks extends TaskField {
     const branches = this.#items
       .filterByPaperIdAndType(paperId, 'node')
       .models.map((item) => rowOf(item, item.getWords(this.context.entityManager)));
-    this.#openList(anchor, i18n.getSingular('Type to find a Branch'), i18n.getSingular('No branches'), [
-      ...(idea ? [rowOf(idea, i18n.getSingular('No Branch'))] : []),
-      ...branches,
-    ]);
+    return [...(idea ? [rowOf(idea, i18n.getSingular('No Branch'))] : []), ...branches];
   }
 
   #isLinkedTo({ id }: Paper): boolean {
-    return this.#linked.some((item) => item.get('paperId') === id);
+    return this.#found.some((item) => item.get('paperId') === id);
   }
 
   #findMissing(paper: Paper): string[] {
@@ -155,14 +196,13 @@ export class MapLinks extends TaskField {
     const { entityManager } = this.context;
     if (!mayTakeTasks(paper)) return warnOfAdding();
     if (!checkNobodyMissing(this.context, this.#findMissing(paper))) return;
-    if (this.#isLinkedTo(paper))
-      return Alert.warn(i18n.getSingular('This task is already linked to the selected Mind Map'));
     const link = (): void => {
       const idea = this.#findIdea(paper.id);
-      if (idea) this.#relink(former, idea);
+      if (this.#isLinkedTo(paper)) Alert.warn(i18n.getSingular('This task is already linked to the selected Mind Map'));
+      else if (idea) this.#relink(former, idea);
       else Alert.warn(i18n.getSingular("You don't have access to this Mind Map"));
     };
-    if (this.#findIdea(paper.id)) return link();
+    if (this.#findIdea(paper.id) && (paper.loaded || this.#isKnown)) return link();
     if (this.#isFetching) return;
     const setFetching = (isFetching: boolean): void => {
       this.#isFetching = isFetching;

@@ -57,6 +57,8 @@ test('a link moves to a branch and to another map, and outlasts a map that fails
     choose(row);
   };
   open();
+  (await screen.call('by-tasks')).answer(200, { sequenceNumber: 1 });
+  await expect.poll(() => textsOf('.task-map-links button')).toEqual(['Mind Map not set']);
   pick('Mind Map not set', 'Ideas');
   pick('No Branch', 'Wood');
   expect(linked()).toEqual([false, true, false]);
@@ -68,4 +70,33 @@ test('a link moves to a branch and to another map, and outlasts a map that fails
   expect(linked()).toEqual([false, true, false]);
   pick('Ideas', 'Plans');
   expect(linked()).toEqual([false, false, true]);
+});
+
+test('a link on a map that was never opened shows once it is known, and that map is offered no more', async () => {
+  const { screen, task, open } = await startTask();
+  const paper = Object.assign(screen.aBoard('PAPER', { name: 'Far away' }), { loaded: false });
+  open();
+  expect(textsOf('.task-map-links button')).toEqual([]);
+  const linkedEntities = [{ entityId: task.id, entityType: 'TASK' }];
+  const branch = { _id: 'wood', version: 1, paperId: paper.id, type: 'node', text: 'Wood', linkedEntities };
+  (await screen.call('by-tasks')).answer(200, { paperItems: [branch], sequenceNumber: 1 });
+  await expect
+    .poll(() => textsOf('.task-map-links button'))
+    .toEqual(['Far away', 'Wood', '', 'Add to another Mind Map']);
+  find('.task-map-links button', 'Add to another').click();
+  expect(find('[role=option]', 'Far away').ariaDisabled).toBe('true');
+});
+
+test('categories of a board that was never opened come as one opens their list', async () => {
+  const { screen, board, open } = await startTask();
+  board.loaded = false;
+  open();
+  const rows = (): string[] => textsOf('[role=option]');
+  find('.task-location .entity-picker-button', 'Shelves').click();
+  expect(rows()).toEqual(['No category', 'Shelves']);
+  find('.entity-picker-list .spinner');
+  const groups = [{ _id: 'roof', version: 1, name: 'Roof', projectId: board.id }];
+  (await screen.call(board.id)).answer(200, { project: board.attributes, groups });
+  await expect.poll(rows).toEqual(['No category', 'Shelves', 'Roof']);
+  expect(document.querySelector('.entity-picker-list .spinner')).toBeNull();
 });

@@ -18,6 +18,10 @@ export interface TaskPlace {
   groupId: string | null;
 }
 
+/** Whether the branches on which the task stands are still on their way: they may lie on maps that were never opened here. */
+export const areLinksComing = ({ entityManager: { needs }, task }: TaskContext): boolean =>
+  !needs.branchesOf([task.id]) && !needs.isCutOff;
+
 /** The maps on which the task is linked to something. */
 function findLinkedPapers({ entityManager, task }: TaskContext): Paper[] {
   const items = entityManager.getCollection('PAPER_ITEM').filterByLinkedTaskId(task.id).models;

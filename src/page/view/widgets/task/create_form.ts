@@ -10,9 +10,9 @@ import type { DateAttribute } from '../../../model/task_reader';
 import { type DateTimeChoice, DateTimePicker, taskDateOptions } from '../date_time_picker';
 import { writeSetting } from '../../common/write_setting';
 import { drawAssignmentPicker } from './common/assignment_picker';
-import { findLivingGroup, groupTree } from './common/group_tree';
+import { findLivingGroup } from './common/group_tree';
 import { drawPlannerPicker } from './common/planner_picker';
-import { canCreateTaskOn, drawGroupPicker, drawProjectPicker } from './common/project_group_picker';
+import { canCreateTaskOn, drawGroupPicker, drawProjectPicker, mayHaveGroups } from './common/project_group_picker';
 import type { TaskChoices } from './task_choices';
 import { TaskForm, type TaskFormOptions } from './task_form';
 
@@ -126,7 +126,7 @@ export class CreateForm extends TaskForm<CreateFormOptions> {
           })
         : nothing
     }${
-      shown.group && groupTree(entityManager, projectId).length
+      shown.group && mayHaveGroups(entityManager, project)
         ? drawGroupPicker({
             entityManager,
             projectId,

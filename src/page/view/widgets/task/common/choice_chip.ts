@@ -9,6 +9,8 @@ export interface ChoiceChip {
   mark: TemplateResult;
   /** Asked at each opening. */
   entries: () => readonly MenuEntry[];
+  /** For entries of which more may be on their way: runs `show` when they are here. */
+  whenMore?: (show: () => void) => void;
   className: string;
   isDisabled?: boolean | undefined;
   /** Stands under the entries. */
@@ -18,18 +20,23 @@ export interface ChoiceChip {
 /** One choice of a form: a chip that shows it and opens a menu of the others. */
 export function drawChoiceChip(chip: ChoiceChip): TemplateResult {
   const { label, text, mark, className, isDisabled = false } = chip;
-  const open = ({ currentTarget }: Event): void => {
-    if (isDisabled || !(currentTarget instanceof Element)) return;
-    const menu = openMenu(currentTarget, chip.entries(), { className: 'choice-menu', label });
-    if (chip.footer) menu?.el.append(chip.footer());
-    menu?.el.querySelector('.selected')?.scrollIntoView({ block: 'nearest' });
+  const open = (anchor: Element): void => {
+    const menu = openMenu(anchor, chip.entries(), { className: 'choice-menu', label });
+    if (!menu) return;
+    if (chip.footer) menu.el.append(chip.footer());
+    menu.el.querySelector('.selected')?.scrollIntoView({ block: 'nearest' });
+    chip.whenMore?.(() => {
+      if (!menu.isOpen) return;
+      menu.close();
+      open(anchor);
+    });
   };
   return html`<button
     type="button"
     class="chip filter choice-chip ${className} ${isDisabled ? 'disabled' : ''}"
     aria-haspopup="menu"
     aria-disabled=${isDisabled || nothing}
-    @click=${open}
+    @click=${({ currentTarget }: Event) => !isDisabled && currentTarget instanceof Element && open(currentTarget)}
   >
     <span class="screen-reader-only">${label}: </span>${mark}<span class="clip" dir="auto">${text}</span
     >${isDisabled ? nothing : html`<i class="icon-chevron-down"></i>`}

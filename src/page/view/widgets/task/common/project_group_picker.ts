@@ -2,6 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../../shared/i18n/current';
 import type { EntityStore } from '../../../../collection/entities';
 import type { Project } from '../../../../model/project';
+import { drawSpinner } from '../../../common/states';
+import { areGroupsComing } from '../../../component_kit/entity_entries';
 import { drawChoiceChip, markedLabel } from './choice_chip';
 import { drawStems, groupTree, hueOf } from './group_tree';
 
@@ -70,9 +72,18 @@ export function drawGroupPicker(picker: GroupPicker): TemplateResult {
           isActive: group === chosen,
           run: () => onSelect(group.id),
         })),
+      ...(areGroupsComing(entityManager, projectId)
+        ? [{ label: drawSpinner('small'), isDisabled: true, run: () => undefined }]
+        : []),
     ],
+    whenMore: (show) => areGroupsComing(entityManager, projectId) && entityManager.needs.once('changed', show),
   });
 }
+
+/** What lies on a board that was not opened yet comes with its chooser. */
+export const mayHaveGroups = (entityManager: EntityStore, project: Project | undefined): boolean =>
+  project !== undefined &&
+  ((!project.loaded && !project.isTypeInbox()) || groupTree(entityManager, project.id).length > 0);
 
 export const canCreateTaskOn = (project: Project | undefined): boolean =>
   project?.checkPermission('project/task/create') ?? false;
