@@ -64,16 +64,38 @@ let clock: ReturnType<typeof setInterval> | undefined;
 // Made inside `followFaces`, it would keep the first host for as long as the clock runs.
 const tickAll = (): void => followers.forEach((each) => each());
 
-/** Tells a host when its faces may look different: a person has changed, or the one clock of all presence dots has ticked. */
-export function followFaces(
-  host: Pick<View, 'own' | 'listenTo'>,
-  entityManager: Pick<EntityStore, 'getCollection'>,
+type Host = Pick<View, 'listenTo'>;
+type Store = Pick<EntityStore, 'getCollection'>;
+const nameAndPicture = ['fullname', 'avatarUrl', 'avatarPalette', 'status'] as const;
+const face = [...nameAndPicture, 'lastActiveAt', 'presenceStatusType'] as const;
+
+function follow(
+  host: Host,
+  entityManager: Store,
   redraw: () => void,
+  attributes: typeof nameAndPicture | typeof face,
+  isShown: (userId: string) => boolean,
 ): void {
-  const shown = ['fullname', 'avatarUrl', 'avatarPalette', 'status', 'lastActiveAt', 'presenceStatusType'] as const;
   host.listenTo(entityManager.getCollection('USER'), 'settled', (news) => {
-    if (news.added.length || news.changed.some((user) => news.hasChanged(user, ...shown))) redraw();
+    const hasChanged = (user: User): boolean => isShown(user.id) && news.hasChanged(user, ...attributes);
+    if (news.added.some(({ id }) => isShown(id)) || news.changed.some(hasChanged)) redraw();
   });
+}
+
+/**
+ * Tells a host when somebody whom it shows has another name or picture, or has become known here. Whatever names people comes from the
+ * service together with them: nobody asks for one of them.
+ */
+export const followPeople = (
+  host: Host,
+  entityManager: Store,
+  redraw: () => void,
+  isShown: (userId: string) => boolean = () => true,
+): void => follow(host, entityManager, redraw, nameAndPicture, isShown);
+
+/** Tells a host when its faces may look different: a person has changed, or the one clock of all presence dots has ticked. */
+export function followFaces(host: Host & Pick<View, 'own'>, entityManager: Store, redraw: () => void): void {
+  follow(host, entityManager, redraw, face, () => true);
   const tick = (): void => redraw();
   followers.add(tick);
   clock ??= setInterval(tickAll, clockMs);

@@ -1,3 +1,4 @@
+import { containsSubString } from '../../base/text/util';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { i18n } from '../../../shared/i18n/current';
@@ -16,6 +17,7 @@ import { Task } from '../../model/task';
 import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
 import { mayChangeFiles } from '../attachment/rights';
 import { type AttachmentStore, chooseAttachments, linkDraft } from '../attachment/sources';
+import { followPeople } from '../avatar/face_template';
 import { drawSearchField, searchAfterPause } from '../common/search_field';
 import { drawTool } from '../common/tool_button';
 import { attachEntries, type AttachmentKind } from '../input/attach_menu';
@@ -49,7 +51,7 @@ export function findAttachments(
 ): AttachmentEntry[] {
   const nameOf = ({ filename }: AttachmentEntry): string => filename.toLowerCase();
   return entries
-    .filter((entry) => nameOf(entry).includes(searchText.toLowerCase()))
+    .filter((entry) => containsSubString(entry.filename, searchText))
     .toSorted((a, b) =>
       sortBy === 'recent' ? Date.parse(b.addedAt) - Date.parse(a.addedAt) : nameOf(a).localeCompare(nameOf(b)),
     );
@@ -77,6 +79,12 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
     this.el.className = 'attachments-panel';
     followItem(this, model, ['attachments', 'coverImage'], () => this.#refreshList());
     if (isItem(model)) followRights(this, entityManager, model, () => this.requestRender());
+    followPeople(
+      this,
+      entityManager,
+      () => this.requestRender(),
+      (id) => model.attributes.attachments.some(({ addedBy }) => addedBy === id),
+    );
     this.listenTo(this.#files, 'progress', () => this.requestRender());
     this.listenTo(Events, 'day:changed', () => this.requestRender());
     this.listenTo(this.#files, 'stored', () => this.#refreshList());

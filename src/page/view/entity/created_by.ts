@@ -7,13 +7,12 @@ import { singularMarkup } from '../../base/i18n/markup';
 import { shorten } from '../../base/text/clip';
 import type { EntityStore } from '../../collection/entities';
 import type { User } from '../../model/user';
-import { drawFace } from '../avatar/face_template';
+import { drawFace, followPeople } from '../avatar/face_template';
 import { attachEventHandlers } from '../common/entity_links';
 
 export interface CreatedByOptions {
   entityManager: EntityStore;
-  /** None when the creator is not held here. */
-  createdBy: User | undefined;
+  createdBy: string | undefined;
   createdAt: string | null | undefined;
 }
 
@@ -25,14 +24,21 @@ export class CreatedBy extends View {
     super();
     this.el.className = 'created-by-wrapper';
     attachEventHandlers(this.el);
-    if (options.createdBy) this.listenTo(options.createdBy, 'change:fullname', () => this.render());
+    const { entityManager, createdBy } = options;
+    followPeople(
+      this,
+      entityManager,
+      () => this.render(),
+      (id) => id === createdBy,
+    );
     this.listenTo(Events, 'day:changed', () => this.render());
   }
 
   protected override template(): TemplateResult {
-    const { createdBy, createdAt } = this.options;
+    const { createdAt } = this.options;
+    const createdBy = this.#creator;
     const name = html`<bdi class="created-by" title=${createdBy?.getDisplayName() ?? nothing}
-      >${this.#drawName()}</bdi
+      >${this.#drawName(createdBy)}</bdi
     >`;
     return html`${createdBy ? drawFace(createdBy, { size: 24, isDecorative: true }) : nothing}
       <p>
@@ -44,8 +50,13 @@ export class CreatedBy extends View {
       </p>`;
   }
 
-  #drawName(): unknown {
+  get #creator(): User | undefined {
     const { entityManager, createdBy } = this.options;
+    return entityManager.getCollection('USER').get(createdBy);
+  }
+
+  #drawName(createdBy: User | undefined): unknown {
+    const { entityManager } = this.options;
     if (!createdBy) return i18n.getSingular('an unknown user');
     const isOwn = createdBy.id === entityManager.user?.id;
     const name = isOwn ? i18n.getSingular('You') : shorten(createdBy.getDisplayName(), longestName);

@@ -97,8 +97,8 @@ export abstract class EntitySidebar<
       if (!entityManager.getCollection(kindOf(model)).get(model.id)) this.#onGone();
     });
     followRights(this, entityManager, model, () => this.requestRender());
-    const createdBy = entityManager.getCollection('USER').get(model.attributes.createdBy ?? '');
-    this.addView('created-by', new CreatedBy({ entityManager, createdBy, createdAt: model.attributes.createdAt }));
+    const { createdBy, createdAt } = model.attributes;
+    this.addView('created-by', new CreatedBy({ entityManager, createdBy, createdAt }));
   }
 
   /** Draws the frame anew; the open tab stays as it is. */

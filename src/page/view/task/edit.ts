@@ -56,8 +56,8 @@ export class Edit extends TaskField implements DetailsView {
       'reminder',
       makeReminderAdder(context, { toolbar: true, icon: 'icon-reminder', label: i18n.getSingular('Add reminder') }),
     );
-    const createdBy = entityManager.getCollection('USER').get(model.get('createdBy'));
-    this.hold('created-by', new CreatedBy({ entityManager, createdBy, createdAt: model.get('createdAt') }));
+    const { createdBy, createdAt } = model.attributes;
+    this.hold('created-by', new CreatedBy({ entityManager, createdBy, createdAt }));
     this.listenTo(entityManager.getCollection('TASK'), 'settled', ({ removed }) => {
       if (removed.includes(model) || model.isDeleted()) this.trigger('view:closed', { force: true });
     });

@@ -12,6 +12,7 @@ import type { DiscussionMessage } from '../../../model/discussion_message';
 import type { User } from '../../../model/user';
 import type { ContentRecord, ShellEntityManager } from '../../app/contracts';
 import { makeAttachmentsDraggable } from '../../attachment/attachment_drag';
+import { followPeople } from '../../avatar/face_template';
 import { showWrittenText } from '../../comment/comments';
 import { attachEventHandlers } from '../../common/entity_links';
 import { drawTool } from '../../common/tool_button';
@@ -49,7 +50,6 @@ export class MessageParts {
   readonly #thumbnails: Thumbnails;
   /** The drawn ones that have files. */
   readonly #withFiles = new Set<DiscussionMessage>();
-  readonly #askedUsers = new Set<string>();
   #editing: { message: DiscussionMessage; input: Input; giveFocusBack: () => void } | undefined;
   #arePicturesAsked = false;
 
@@ -88,13 +88,7 @@ export class MessageParts {
       for (const message of removed) this.#withFiles.delete(message);
       if (this.#editing && removed.includes(this.#editing.message)) this.#endEditing();
     });
-    host.listenTo(entityManager.getCollection('USER'), 'settled', (news) => {
-      if (
-        news.added.length ||
-        news.changed.some((user) => news.hasChanged(user, 'fullname', 'avatarUrl', 'avatarPalette'))
-      )
-        redraw();
-    });
+    followPeople(host, entityManager, () => redraw());
     host.listenTo(Events, 'app:network', (state) => state === 'online' && this.#askForPictures());
   }
 
@@ -106,15 +100,8 @@ export class MessageParts {
     return this.#editing?.message.id;
   }
 
-  /** One who is not known here is asked for once. */
   findAuthor(message: DiscussionMessage): User | undefined {
-    const { entityManager } = this.options;
-    const id = message.get('createdBy');
-    const author = entityManager.getCollection('USER').get(id);
-    if (author || !id || this.#askedUsers.has(id)) return author;
-    this.#askedUsers.add(id);
-    entityManager.retrieveEntity({ type: 'USER', id, success: () => this.options.redraw() });
-    return undefined;
+    return this.options.entityManager.getCollection('USER').get(message.get('createdBy'));
   }
 
   drawText(message: DiscussionMessage, search?: string): unknown {

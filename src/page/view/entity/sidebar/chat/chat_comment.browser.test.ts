@@ -40,6 +40,16 @@ test('comments of one person on one day are grouped, also once the one between t
   await expect.poll(marks).toEqual(['parent', 'child', 'child']);
 });
 
+test('who has written and reacted is named once they become known here, and not asked for one by one', async () => {
+  const reactions = [{ addedBy: 'eve', emoji: ':+1:', addedAt: '2024-05-02T12:00:00.000Z' }];
+  const { screen } = await start([aComment('a', 'dan', { reactions })]);
+  expect(screen.el.textContent).toContain('Unknown');
+  for (const name of ['Dan', 'Eve']) screen.aUser(name);
+  await expect.poll(() => screen.el.textContent).toContain('Dan');
+  await expect.element(page.getByRole('button', { name: /Eve reacted/ })).toBeVisible();
+  expect(screen.calls).toEqual([]);
+});
+
 test('hostile text and a hostile link stay text; a missing file is counted', async () => {
   const link = {
     _id: 'l',

@@ -8,8 +8,7 @@ import { View } from '../../../../base/halvoran/view';
 import { rememberFocus } from '../../../../base/overlay/focus';
 import { drawHtml } from '../../../../base/text/draw_html';
 import type { EntityFinder } from '../../../../base/text/entity_names';
-import type { User } from '../../../../model/user';
-import { drawFace } from '../../../avatar/face_template';
+import { drawFace, followPeople } from '../../../avatar/face_template';
 import {
   editComment,
   handBackEdit,
@@ -50,7 +49,6 @@ export class ChatComment extends View {
   /** Of the neighbours that were stored then, those that are not any more count as gone. */
   #neighbours: { all: readonly CommentEntry[]; storedIds: ReadonlySet<string> } | undefined;
   #isStored: boolean;
-  #author: User | undefined;
   #shown: { text: string; html: string } | undefined;
   #giveFocusBack: (() => void) | undefined;
 
@@ -69,8 +67,12 @@ export class ChatComment extends View {
     followRights(this, entityManager, model, () => this.requestRender());
     this.listenTo(Events, 'day:changed', () => this.requestRender());
     this.listenTo(Events, 'paperComment:startEdit', (id) => id === comment._id && this.startEditing());
-    this.#author = entityManager.getCollection('USER').get(comment.addedBy);
-    entityManager.retrieveEntity({ type: 'USER', id: comment.addedBy, success: (user) => this.#takeAuthor(user) });
+    followPeople(
+      this,
+      entityManager,
+      () => this.requestRender(),
+      (id) => [this.comment, ...(this.comment.reactions ?? [])].some(({ addedBy }) => addedBy === id),
+    );
   }
 
   override render(): this {
@@ -129,8 +131,8 @@ export class ChatComment extends View {
   }
 
   protected override template(): TemplateResult {
-    const { addedAt, attachments } = this.comment;
-    const author = this.#author;
+    const { addedAt, addedBy, attachments } = this.comment;
+    const author = this.#entityManager.getCollection('USER').get(addedBy);
     const unknown = i18n.getSingular('Unknown');
     const isEditing = this.hasView('input');
     const found = attachments.flatMap(({ attachmentId }) => this.#model.getAttachment(attachmentId) ?? []);
@@ -197,13 +199,6 @@ export class ChatComment extends View {
       if (isLate) this.requestRender();
     });
     isLate = true;
-  }
-
-  #takeAuthor(user: User): void {
-    if (this.isRemoved) return;
-    if (user !== this.#author) this.requestRender();
-    this.#author = user;
-    followItem(this, user, ['fullname', 'avatarUrl'], () => this.requestRender());
   }
 
   #findStored(): CommentEntry | undefined {
