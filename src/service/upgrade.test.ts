@@ -32,6 +32,19 @@ test('an account of an earlier version gets the older screens and the templates 
   expect(await ann.update('USER', ann.userId, set('features', ['ALL']))).toMatchObject({ status: 403 });
 });
 
+test('what an earlier version has noted for searches is found with its accents', () => {
+  const storage = new SqliteStorage(':memory:');
+  const core = new Core(storage, { now: () => new Date().toISOString(), newId: randomUUID, report: () => undefined });
+  storage.writeRecord('setting', 'words', '1');
+  const name = 'cafe\u0301';
+  const written = { isNew: true, added: [{ name: 'TASK.projectId', value: 'board', sort: '' }], removed: [] } as const;
+  const words = { title: name, rest: '', createdAt: '' };
+  storage.writeEntity({ id: 'a', kind: 'TASK', text: JSON.stringify({ _id: 'a', name }) }, { ...written, words });
+  Array.from(upgradeData(core));
+  expect(storage.search({ name: 'TASK.projectId', value: 'board' }, ['caf\u00E9'])).toHaveLength(1);
+  storage.close();
+});
+
 test('a service that is killed again and again while it carries over a large folder gets done', () => {
   const folder = mkdtempSync(join(tmpdir(), 'upgrade-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));

@@ -23,10 +23,10 @@ type Step = (work: Work) => boolean;
  * Any other step is asked again at each start, and has to find in the data what it has done.
  */
 const stepsWith = (files: FileStore | undefined): Step[] => [
-  throughAll('words', ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'], ({ storage }, id) => {
-    const stored = storage.readEntity(id);
-    const words = stored && wordsOfStored(stored);
-    if (words) storage.noteWords(id, words);
+  throughAll('words', ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'], noteWords),
+  throughAll('words-with-accents', ['TASK', 'PAPER_ITEM', 'PROJECT_BOARD_ITEM'], (work, id) => {
+    const text = work.storage.readEntity(id)?.text;
+    if (text !== text?.normalize()) noteWords(work, id);
   }),
   (work) => {
     const template = addProductTemplate(work);
@@ -72,6 +72,12 @@ const stepsWith = (files: FileStore | undefined): Step[] => [
       ]
     : []),
 ];
+
+function noteWords({ storage }: Work, id: string): void {
+  const stored = storage.readEntity(id);
+  const words = stored && wordsOfStored(stored);
+  if (words) storage.noteWords(id, words);
+}
 
 const partSize = 100;
 

@@ -1,3 +1,4 @@
+import { containsSubString } from '../base/text/util';
 import type { BoardKind, BoardType } from '../../shared/derive/permissions';
 import { i18n } from '../../shared/i18n/current';
 import type { BoardFields } from '../../shared/protocol/fields/entries';
@@ -52,8 +53,7 @@ export abstract class CollectionBoard<M extends QueriedBoard> extends Collection
   }
 
   filterByName(text: string): this {
-    const wanted = text.toLowerCase();
-    return this.filtered(({ attributes }) => attributes.name.toLowerCase().includes(wanted));
+    return this.filtered(({ attributes }) => containsSubString(attributes.name, text));
   }
 
   /** An inbox belongs to nobody's list of boards. */

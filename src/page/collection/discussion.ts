@@ -1,3 +1,4 @@
+import { searchable } from '../../shared/search_text';
 import type { DiscussionType } from '../../shared/protocol/fields/discussion';
 import { Collection } from '../base/halvoran/collection';
 import type { Discussion } from '../model/discussion';
@@ -99,9 +100,9 @@ export class CollectionDiscussion extends Collection<Discussion> {
 
   /** Chats in which the text stands further to the front come first. */
   orderBySearchText(entityManager: EntityStore, text = ''): this {
-    const wanted = text.toLowerCase();
+    const wanted = searchable(text);
     const positionIn = (value: string): number => {
-      const position = value.toLowerCase().indexOf(wanted);
+      const position = searchable(value).indexOf(wanted);
       return position < 0 ? Number.MAX_SAFE_INTEGER : position;
     };
     return this.sorted((discussion) => {

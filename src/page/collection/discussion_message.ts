@@ -1,3 +1,4 @@
+import { containsSubString } from '../base/text/util';
 import { addDays } from '../../shared/days';
 import { localDayOf, today } from '../base/date/today';
 import { Collection, sortedByKey } from '../base/halvoran/collection';
@@ -57,8 +58,7 @@ export class CollectionDiscussionMessage extends Collection<DiscussionMessage> {
   }
 
   filterByCleanContent(text: string): this {
-    const wanted = text.toLowerCase();
-    return this.filtered((message) => message.getCleanText().toLowerCase().includes(wanted));
+    return this.filtered((message) => containsSubString(message.getCleanText(), text));
   }
 
   /** Without a time nothing is kept, here and in the next one. */

@@ -1,3 +1,4 @@
+import { containsSubString } from '../base/text/util';
 import { isFiled } from '../../shared/derive/folder';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import { Collection } from '../base/halvoran/collection';
@@ -24,8 +25,7 @@ export class CollectionFolder extends Collection<Folder, Collection<Folder, unkn
   }
 
   filterByName(text: string): this {
-    const wanted = text.toLowerCase();
-    return this.filtered((folder) => folder.getName().toLowerCase().includes(wanted));
+    return this.filtered((folder) => containsSubString(folder.getName(), text));
   }
 
   filterByLastOpened(user: User): this {

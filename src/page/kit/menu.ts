@@ -1,3 +1,4 @@
+import { searchable } from '../../shared/search_text';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import type { Anchor } from '../base/overlay/float';
@@ -215,12 +216,12 @@ function findTyped(
   if (!isLetter) return undefined;
   typed.text = event.timeStamp - typed.at < typingPauseMs ? typed.text + event.key : event.key;
   typed.at = event.timeStamp;
-  const wanted = typed.text.toLocaleLowerCase();
+  const wanted = searchable(typed.text);
   // One letter again and again goes through all names that begin with it.
   const start = Math.max(at, 0) + (wanted.length === 1 ? 1 : 0);
   for (let step = 0; step < items.length; step++) {
     const index = (start + step) % items.length;
-    if (items[index]?.textContent.trim().toLocaleLowerCase().startsWith(wanted)) return index;
+    if (searchable(items[index]?.textContent.trim() ?? '').startsWith(wanted)) return index;
   }
   return undefined;
 }

@@ -1,3 +1,4 @@
+import { searchable } from '../../shared/search_text';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { Emitter } from '../base/halvoran/emitter';
@@ -177,7 +178,7 @@ export class TokenInput<T extends TokenOption = TokenOption> extends Emitter<Tok
     const all = [...this.#known.values(), ...this.#chosen.values()];
     const option = create?.matchesCase
       ? (all.find(({ name }) => name === text) ?? all.find(({ id }) => id === made?.id))
-      : all.find(({ name }) => name.toLowerCase() === text.toLowerCase());
+      : all.find(({ name }) => searchable(name) === searchable(text));
     if (option) return { kind: 'option', option };
     return made && { kind: 'create', text };
   }

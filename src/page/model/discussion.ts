@@ -1,3 +1,4 @@
+import { containsSubString } from '../base/text/util';
 import { type AvatarPalette, getPalette } from '../../shared/avatar_palette';
 import { extensionOf } from '../../shared/file_names';
 import { escapeHtml } from '../../shared/html_text';
@@ -246,8 +247,7 @@ export class Discussion extends Model<DiscussionFields, DiscussionEvents> {
     for (const user of newMembers) if (!emails.has(user.get('email'))) return false;
     const name = this.get('name') || this.maybeGetBoardName(entityManager);
     return (
-      name?.toLowerCase().includes(text.toLowerCase()) === true ||
-      members.some((user) => user.nameOrEmailContains(text))
+      (name !== undefined && containsSubString(name, text)) || members.some((user) => user.nameOrEmailContains(text))
     );
   }
 

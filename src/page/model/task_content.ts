@@ -1,6 +1,7 @@
 import { inListOrder, listItemOf } from '../../shared/derive/list_position';
 import { extensionOf } from '../../shared/file_names';
 import { htmlOfText, textOfHtml } from '../../shared/html_text';
+import { searchable } from '../../shared/search_text';
 import type { AttachmentEntry, CommentEntry } from '../../shared/protocol/fields/entries';
 import { type Subtask, taskDefaults, type TaskFields } from '../../shared/protocol/fields/task';
 import type { EntityRecord } from '../../shared/protocol/kinds';
@@ -40,12 +41,12 @@ export abstract class TaskContent extends Model<TaskFields> {
 
   hasAnyKeyword(keywords: readonly string[], searchNotes = true): boolean {
     const text = this.#searchableText(searchNotes);
-    return text !== undefined && keywords.some((keyword) => text.includes(keyword.toLowerCase()));
+    return text !== undefined && keywords.some((keyword) => text.includes(searchable(keyword)));
   }
 
   hasAllKeywords(keywords: readonly string[], searchNotes = true): boolean {
     const text = this.#searchableText(searchNotes);
-    return text !== undefined && keywords.every((keyword) => text.includes(keyword.toLowerCase()));
+    return text !== undefined && keywords.every((keyword) => text.includes(searchable(keyword)));
   }
 
   hasTags(): boolean {
@@ -142,12 +143,12 @@ export abstract class TaskContent extends Model<TaskFields> {
     return this.attributes.coverImage?.hideTaskName === true;
   }
 
-  /** Name and notes as they read, in lower case; none when both are empty. */
+  /** Name and notes as they read; none when both are empty. */
   #searchableText(searchNotes: boolean): string | undefined {
     const { name, notes, richNotes } = this.attributes;
     const text = richNotes === null ? notes : textOfNotes(this, richNotes);
     if (!name && !text) return undefined;
     // The separator keeps a keyword from matching across both.
-    return (searchNotes ? `${name}\0${text}` : name).toLowerCase();
+    return searchable(searchNotes ? `${name}\0${text}` : name);
   }
 }

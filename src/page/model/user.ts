@@ -1,3 +1,4 @@
+import { containsSubString } from '../base/text/util';
 import { type AvatarPalette, getPalette } from '../../shared/avatar_palette';
 import { i18n } from '../../shared/i18n/current';
 import { discussionIdOfUsers } from '../../shared/ids';
@@ -96,8 +97,7 @@ export class User extends UserState {
   }
 
   nameOrEmailContains(text: string): boolean {
-    const wanted = text.toLowerCase();
-    return [this.get('fullname'), this.get('email')].some((value) => value.toLowerCase().includes(wanted));
+    return [this.get('fullname'), this.get('email')].some((value) => containsSubString(value, text));
   }
 
   isPendingUser(): boolean {

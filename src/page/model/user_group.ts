@@ -1,3 +1,4 @@
+import { containsSubString } from '../base/text/util';
 import { type AvatarPalette, getPalette, getRandomAvatarPaletteId } from '../../shared/avatar_palette';
 import { i18n } from '../../shared/i18n/current';
 import {
@@ -81,7 +82,7 @@ export class UserGroup extends Model<UserGroupFields> {
   }
 
   nameContains(text: string): boolean {
-    return this.get('name').toLowerCase().includes(text.toLowerCase());
+    return containsSubString(this.get('name'), text);
   }
 
   hasAvatarImage(): boolean {

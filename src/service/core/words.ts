@@ -1,3 +1,4 @@
+import { searchable } from '../../shared/search_text';
 import { plainLabel } from '../../shared/derive/label';
 import { textOfHtml } from '../../shared/html_text';
 import type { EntityKind } from '../../shared/protocol/kinds';
@@ -35,7 +36,7 @@ export function wordsOf(one: Held): Words | undefined {
   const { createdAt } = one.entity;
   try {
     const [title, rest] = textsOf(one);
-    return { title: title.toLowerCase(), rest: rest.join('\n').toLowerCase(), createdAt };
+    return { title: searchable(title), rest: searchable(rest.join('\n')), createdAt };
   } catch {
     // Records from before they were checked may hold anything; nobody finds those, and nobody misses the others for them.
     return { title: '', rest: '', createdAt };

@@ -1,3 +1,4 @@
+import { searchable } from '../../shared/search_text';
 import { feedFilters, isFeedKind } from '../../shared/derive/feed_filters';
 import { textOfHtml } from '../../shared/html_text';
 import type { DiscussionMessageType } from '../../shared/protocol/fields/discussion_message';
@@ -54,13 +55,13 @@ interface Message {
 }
 
 function messageFilter(values: Values): (message: Message) => boolean {
-  const search = values.optionalText('search')?.trim().toLowerCase().slice(0, mostLetters);
+  const search = searchable(values.optionalText('search')?.trim() ?? '').slice(0, mostLetters);
   const people = new Set(values.texts('createdByUserIds'));
   const isReply = values.has('replyDiscussionMessageId');
   const postId = values.optionalText('replyDiscussionMessageId') || null;
   /** Nobody searches for what the chat tells about itself, or for the markup of names. */
   const isHit = ({ type, text, cleanText }: Message, words: string): boolean =>
-    type === 'USER' && (cleanText ?? textOfHtml(text)).toLowerCase().includes(words);
+    type === 'USER' && searchable(cleanText ?? textOfHtml(text)).includes(words);
   return (message) =>
     (!search || isHit(message, search)) &&
     (people.size === 0 || (message.createdBy !== undefined && people.has(message.createdBy))) &&

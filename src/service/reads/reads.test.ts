@@ -72,6 +72,17 @@ describe('lists of tasks', () => {
     expect([names(last['tasks']), last['more']]).toEqual([['a1'], false]);
   });
 
+  test('a search finds an accent whether or not it is a sign of its own', async () => {
+    const forms = ['Cre\u0300me bru\u0302le\u0301e', 'Cr\u00E8me br\u00FBl\u00E9e'];
+    const projectId = await ann.createBoard('Sweets');
+    for (const name of forms) await ann.createTask({ name, projectId });
+    for (const form of forms) {
+      const query = encodeURIComponent(form.toUpperCase());
+      const { tasks } = await get(ann, `tasks/search?query=${query}&start=1`);
+      expect(new Set(names(tasks))).toEqual(new Set(forms));
+    }
+  });
+
   test('a search finds all words, best hits first, fifty to the page', async () => {
     const projectId = await ann.createBoard('Garden');
     await ann.createTask({ name: 'Buy seeds', notes: 'and red paint', projectId });

@@ -1,3 +1,4 @@
+import { searchable } from '../../shared/search_text';
 import { type BoardKind, type Held, parseEntity } from '../core/entity';
 import type { LinkName } from '../core/links';
 import { Payload } from '../core/payload';
@@ -18,7 +19,7 @@ const mostWords = 20;
 export const mostLetters = 100;
 
 const searchWords = (question: string): string[] => {
-  const words = question.toLowerCase().split(/\s+/).filter(Boolean);
+  const words = searchable(question).split(/\s+/).filter(Boolean);
   return words.slice(0, mostWords).map((word) => word.slice(0, mostLetters));
 };
 

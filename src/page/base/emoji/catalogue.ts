@@ -1,3 +1,4 @@
+import { searchable } from '../../../shared/search_text';
 import { conf } from '../conf';
 import groups from './catalogue.json';
 
@@ -51,7 +52,7 @@ function readCatalogue(): Catalogue {
         native,
         names: names.split(' '),
         label,
-        searched: ` ${label} ${names.replaceAll('_', ' ')} ${words}`.toLowerCase(),
+        searched: searchable(` ${label} ${names.replaceAll('_', ' ')} ${words}`),
         hasTones: tones === 'tones',
       };
       byText.set(plain(native), emoji);
@@ -115,8 +116,7 @@ export const colonsOf = ({ names: [name = ''] }: Emoji, tone = 0): string =>
 
 /** Best first: the name itself, a name that begins with the text, a word that begins with it, a word that holds it. */
 export function searchEmoji(query: string): readonly Emoji[] {
-  const terms = query
-    .toLowerCase()
+  const terms = searchable(query)
     .split(/[\s_:]+/)
     .filter(Boolean);
   const [first = ''] = terms;

@@ -21,6 +21,8 @@ test.each([
   ['<b title="a > b">a > b</b>', 'b', '<b title="a > b">a > [b]</b>'],
   ['İstanbul 👋 Berlin', 'berlin', 'İstanbul 👋 [Berlin]'],
   ['x 👋 y', '👋', 'x [👋] y'],
+  ['Cafe\u0301 au lait', 'caf\u00E9', '[Cafe\u0301] au lait'],
+  ['Caf\u00E9 au lait', 'cafe\u0301 lait', '[Caf\u00E9] au [lait]'],
 ])('in %j the words %j are marked', (html, query, expected) => {
   expect(mark(html, query)).toBe(expected);
 });

@@ -7,7 +7,7 @@ import { splitHtml } from '../text/html_runs';
  */
 export function highlightMatches(html: string, query?: string | null): string {
   const terms = new Set(
-    lower(query ?? '')
+    lower((query ?? '').normalize())
       .split(' ')
       .filter((term) => term.trim()),
   );
@@ -18,9 +18,9 @@ export function highlightMatches(html: string, query?: string | null): string {
 }
 
 function markRun(source: string, terms: ReadonlySet<string>): string {
-  // One entry for each character that is read: "&amp;" is one.
-  const pieces = source.match(/&(?:#\d{1,7}|#x[\da-f]{1,6}|[a-z]{2,4});|[^]/gi) ?? [];
-  const units = pieces.map((piece) => (piece.length > 1 ? decodeReferences(piece) : piece));
+  // One entry for each character that is read: "&amp;" is one, and so is a letter with an accent that is a sign of its own.
+  const pieces = source.match(/(?:&(?:#\d{1,7}|#x[\da-f]{1,6}|[a-z]{2,4});|[^])[\p{M}\u1160-\u11FF]*/giu) ?? [];
+  const units = pieces.map((piece) => (piece.length > 1 ? decodeReferences(piece).normalize() : piece));
   const text = lower(units.join(''));
   const isMarked = new Uint8Array(text.length + 1);
   for (const term of terms) {

@@ -1,3 +1,4 @@
+import { searchable } from '../../../shared/search_text';
 import { escapeHtml } from '../../../shared/html_text';
 import { i18n } from '../../../shared/i18n/current';
 import { parseEntityMarkup, textOfMarkup } from './entity_markup';
@@ -30,7 +31,7 @@ export function prettyJoin(names: readonly string[]): string {
 }
 
 export const containsSubString = (text: string, searched: string): boolean =>
-  text.toLowerCase().includes(searched.toLowerCase());
+  searchable(text).includes(searchable(searched));
 
 /** For comparing what is typed: without accents and capitals. */
 export const plainLetters = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();

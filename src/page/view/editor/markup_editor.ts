@@ -1,3 +1,4 @@
+import { containsSubString } from '../../base/text/util';
 import { html } from 'lit-html';
 import { splitBlock } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
@@ -30,7 +31,7 @@ const peopleSuggestions = (findPeople: () => readonly User[]): SuggestionSource 
   pattern: /(?<!\S)@((?:[^\s@\uFFFC][^@\uFFFC]*)?)$/u,
   find: (typed) =>
     findPeople()
-      .filter((user) => ` ${user.getDisplayName()}`.toLowerCase().includes(` ${typed.toLowerCase()}`))
+      .filter((user) => containsSubString(` ${user.getDisplayName()}`, ` ${typed}`))
       .slice(0, mostPeople)
       .map((user) => ({
         row: html`${drawFace(user, { size: 24, isDecorative: true })}<bdi class="clip">${user.getDisplayName()}</bdi>`,

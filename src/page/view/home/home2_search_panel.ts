@@ -1,3 +1,4 @@
+import { containsSubString } from '../../base/text/util';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../shared/i18n/current';
 import { View } from '../../base/halvoran/view';
@@ -19,8 +20,8 @@ interface Results {
 
 /** What a search by name finds at a place of the home, by kind. Among folders it looks into all of them. */
 export function findByName(entityManager: EntityStore, contentType: string, text: string): Results[] {
-  const term = text.trim().toLowerCase();
-  const matches = (model: Filed): boolean => model.getName().toLowerCase().includes(term);
+  const term = text.trim();
+  const matches = (model: Filed): boolean => containsSubString(model.getName(), term);
   const hasFolders = contentType === 'folders' || contentType === 'all';
   const boards = boardsOfPlace(entityManager, hasFolders ? 'all' : contentType).filter(matches);
   const ofKind = (id: string, label: string): Results => ({

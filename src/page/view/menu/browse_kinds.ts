@@ -1,3 +1,4 @@
+import { containsSubString } from '../../base/text/util';
 import { updatePatch } from '../../../shared/derive/change';
 import { i18n } from '../../../shared/i18n/current';
 import { sortedByKey } from '../../base/halvoran/collection';
@@ -65,8 +66,7 @@ export function arrangeBoards(
     alphabetical: (board) => board.getName().toLowerCase(),
     manual: () => 0,
   };
-  const text = state.searchTerms.toLowerCase();
-  const found = boards.filter((board) => board.getName().toLowerCase().includes(text));
+  const found = boards.filter((board) => containsSubString(board.getName(), state.searchTerms));
   const sorted = sortedByKey(found, keys[state.sortBy]);
   return state.sortOrder === 'desc' ? sorted.toReversed() : sorted;
 }

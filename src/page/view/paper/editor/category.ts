@@ -1,3 +1,4 @@
+import { containsSubString } from '../../../base/text/util';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import { View } from '../../../base/halvoran/view';
@@ -39,7 +40,7 @@ export class CategoryMembers extends View<{ centreOnNode: [member: PaperItem] }>
       this.el.querySelector<HTMLElement>('[type="search"]')?.focus();
     };
     const search = (event: Event): void => {
-      this.#searched = typedIn(event).trim().toLowerCase();
+      this.#searched = typedIn(event).trim();
       this.render();
     };
     const label = i18n.getSingular('Type to search Branches');
@@ -61,7 +62,7 @@ export class CategoryMembers extends View<{ centreOnNode: [member: PaperItem] }>
     const { entityManager, model } = this.#context;
     const items = entityManager.getCollection('PAPER_ITEM');
     const isFree = (item: PaperItem): boolean =>
-      item.getCategoryModels(entityManager).isEmpty() && item.getText().toLowerCase().includes(this.#searched);
+      item.getCategoryModels(entityManager).isEmpty() && containsSubString(item.getText(), this.#searched);
     const rows = isAdding
       ? items.filterOutOrphansForPaperId(model.getPaperId()).models.filter(isFree)
       : model.getCategoryMembers().flatMap((id) => items.get(id) ?? []);
