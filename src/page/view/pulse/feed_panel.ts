@@ -118,12 +118,20 @@ export class PulseFeedPanel extends View {
       replyDiscussionMessageId: this.#thread?.id,
       onEditPreviousMessage: () => this.#feed?.editPreviousMessage(),
       // What one has just written must be seen.
-      onSent: () => this.#filter(this.#filterBy === 'yesterday' ? 'today' : this.#filterBy),
+      onSent: () =>
+        this.#hasDays && this.#filterBy === 'yesterday' ? this.#choose('today') : this.#feed?.showNewest(),
     });
   }
 
-  #filter(filterBy: DayFilter): void {
+  /** One person's pulses and the comments on one are shown whole. */
+  get #hasDays(): boolean {
+    return !this.#thread && !this.#route.userId;
+  }
+
+  /** What is open now is open next time, too. */
+  #choose(filterBy: DayFilter): void {
     this.#filterBy = filterBy;
+    this.#options.entityManager.getStorage().set(filterKey, filterBy);
     this.#update();
     this.#feed?.showNewest();
   }
@@ -135,7 +143,7 @@ export class PulseFeedPanel extends View {
       return html`${this.slot('feed')}
         <div class="pulse-foot">${form}</div>`;
     return html`<div class="pulse-head">
-        <div class="pulse-column pulse-heading">${this.#route.userId ? this.#drawPerson() : this.#drawDay()}</div>
+        <div class="pulse-column pulse-heading">${this.#hasDays ? this.#drawDay() : this.#drawPerson()}</div>
         ${form}
       </div>
       ${this.slot('feed')}`;
@@ -155,17 +163,13 @@ export class PulseFeedPanel extends View {
       yesterday: i18n.getSingular('Yesterday'),
       all: i18n.getSingular('All'),
     };
-    const choose = (filter: DayFilter): void => {
-      this.#options.entityManager.getStorage().set(filterKey, filter);
-      this.#filter(filter);
-    };
     return html`<h1 class="clip">
         ${day ? getFormattedDateDiscussionHeader(createMomentFast(`${day}T12:00`)) : i18n.getSingular('All pulses')}
       </h1>
       ${tabs(
         dayFilters.map((id) => ({ id, label: labels[id] })),
         this.#filterBy,
-        choose,
+        (filter) => this.#choose(filter),
         i18n.getSingular('Day'),
       )}`;
   }

@@ -102,15 +102,18 @@ test('a half-written comment outlives a change of members, and Enter does not se
   ]);
 });
 
-test('a file without words is a pulse too, and is shown although yesterday was chosen', async () => {
+test('a file without words is a pulse too, and is shown although yesterday was chosen, also next time', async () => {
   const screen = await start();
   const nextUpload = holdUploads(screen);
   localStorage.setItem('pulse.team-feed.filterBy', 'yesterday');
-  showPulse(screen);
+  const home = showPulse(screen);
   for (const zone of all('.composer-zone')) drop(zone, aFile('plan.txt'));
   (await nextUpload()).end();
   await page.getByRole('button', { name: 'Send' }).click();
   await expect.poll(() => all('.pulse-message .message-file').length).toBe(1);
+  home.remove();
+  showPulse(screen);
+  await expect.element(page.getByRole('tab', { name: 'Today' })).toHaveAttribute('aria-selected', 'true');
 });
 
 test('the menu fades those without a pulse today, and remembers what is unfolded', async () => {
