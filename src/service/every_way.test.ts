@@ -13,7 +13,9 @@ import {
   routes,
   servicePrefixes,
 } from '../shared/protocol/routes';
-import { commonFields, newRecord } from './core/entity';
+import { commonFields, held, newRecord } from './core/entity';
+import { admitRenderer } from './core/guests';
+import { Accounts } from './http/accounts';
 import { type Json, set, startTestService, TestClient, type TestService } from './test_service';
 
 /**
@@ -29,8 +31,14 @@ interface Person {
   hidden: RegExp;
 }
 let service: TestService;
-let people: Record<'Ann' | 'a stranger' | 'a guest' | 'who sees assigned tasks only' | 'who may only read', Person>;
-const outsiders = ['a stranger', 'a guest', 'who sees assigned tasks only', 'who may only read'] as const;
+const outsiders = [
+  'a stranger',
+  'a guest',
+  'who sees assigned tasks only',
+  'the renderer of a map for them',
+  'who may only read',
+] as const;
+let people: Record<'Ann' | (typeof outsiders)[number], Person>;
 const allOfAnn = /private|secret|ours|ann@/;
 let fileUrl = '';
 
@@ -392,6 +400,12 @@ beforeAll(async () => {
     'a stranger': await signUp('stranger', allOfAnn),
     'a guest': { client: guest, own: 'nobody', hidden: allOfAnn },
     'who sees assigned tasks only': await signUp('limited', /private|secret/),
+    // It reads which tasks are linked, and of the one that they see also the category; nothing else of the board.
+    'the renderer of a map for them': {
+      client: new TestClient(service.url),
+      own: 'nobody',
+      hidden: /(?<!entityId\W{1,9})(?:private|secret|ours(?!-task|-group))|ann@/,
+    },
     'who may only read': await signUp('reader', /private/),
   };
   const ann = people.Ann.client;
@@ -418,6 +432,17 @@ beforeAll(async () => {
       }
     }
   });
+  const { client: limited } = people['who sees assigned tasks only'];
+  const linkedEntities = Object.keys(things().TASK).map((entityId) => ({ entityId, entityType: 'TASK' }));
+  await ann.create('PAPER', { _id: 'drawn', name: 'Drawn', visibility: 'PRIVATE' });
+  await ann.createBranch({ paperId: 'drawn', linkedEntities });
+  const { client: renderer } = people['the renderer of a map for them'];
+  renderer.userId = 'renderer';
+  service.core.change(renderer, (work) =>
+    admitRenderer(work, held('PAPER', work.require('PAPER', 'drawn')), work.require('USER', limited.userId)),
+  );
+  renderer.token = new Accounts(service.core).newToken('renderer');
+  await renderer.register();
   guest.token = String((await guest.post('/auth/public-visit', { entityId: 'open-project' })).body['authToken']);
   await guest.register();
   guest.userId = String(((await guest.init())['user'] as Json)['_id']);

@@ -12,6 +12,7 @@ import { type Held, held, isBoard } from './core/entity';
 import { seenBy } from './core/presented';
 import { boardAround, knowsAll, memberIds, readersOf, sightOf } from './core/sight';
 import type { Work } from './core/work';
+import { tasksByIds } from './reads/tasks';
 import { add, type Json, set, startTestService, TestClient } from './test_service';
 
 /**
@@ -50,7 +51,9 @@ class Reader {
   look(work: Work, all: readonly Held[], old: ReadonlySet<string>, gives: boolean): void {
     const { userId } = this.client;
     const mayBeSeen = ({ entity: { _id } }: Held): boolean => gives || !old.has(_id) || this.seen.has(_id);
-    const seen = all.filter((one) => mayBeSeen(one) && !isTold(one) && sightOf(work, one, userId) === 'yes');
+    // What is open to everybody is no secret for the guest of another board.
+    const isSeen = (one: Held): boolean => [userId, ''].some((reader) => sightOf(work, one, reader) === 'yes');
+    const seen = all.filter((one) => mayBeSeen(one) && !isTold(one) && isSeen(one));
     for (const own of seen.flatMap(({ entity }) => [...(written.get(entity._id) ?? [])])) this.known.add(own);
     this.seen = new Set(seen.map(({ entity }) => entity._id));
     // Of people who are on a board, or were and have left something there, and of those in histories everybody there learns the names;
@@ -80,7 +83,14 @@ class Reader {
     const news = core.getMessages(client, this.#number);
     this.#number = core.lastNumber(client.userId) + 1;
     const found = all.filter((one) => isTold(one) && sightOf(work, one, client.userId) === 'yes');
-    const told = [news, core.init(client, boards).join(''), ...found.map(({ entity }) => JSON.stringify(entity))];
+    const taskIds = all.flatMap(({ kind, entity }) => (kind === 'TASK' ? entity._id : []));
+    const onMaps = tasksByIds(work, taskIds).toText(work, {}).join('');
+    const told = [
+      news,
+      core.init(client, boards).join(''),
+      onMaps,
+      ...found.map(({ entity }) => JSON.stringify(entity)),
+    ];
     return told.flatMap((text) =>
       [...text.matchAll(words)].flatMap(({ 0: one, index }) => {
         if (known.has(one)) return [];
@@ -181,7 +191,9 @@ test('nobody is told a word that is not theirs while others work', async () => {
   await task(ann, 'seen', { projectId: 'open' });
   const linkedEntities = tasks.map((entityId) => ({ entityId, entityType: 'TASK' }));
   await give('a branch', ann.createBranch({ _id: 'branch', paperId: 'map', text: word(), linkedEntities }));
-  await give('a branch', ann.createBranch({ _id: 'open-branch', paperId: 'open-map', text: word() }));
+  const allLinked = [...linkedEntities, { entityId: 'seen', entityType: 'TASK' }];
+  const openBranch = { _id: 'open-branch', paperId: 'open-map', text: word(), linkedEntities: allLinked };
+  await give('a branch', ann.createBranch(openBranch));
   await step('gives it to a member', former.update('TASK', 'plain', assign(former, member)));
   for (const id of ['plain', 'made']) {
     await step('completes', former.update('TASK', id, set('status', 'COMPLETED')));

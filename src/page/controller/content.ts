@@ -85,6 +85,8 @@ export class Content {
       // The kinds have no event table in common.
       const boards = session.entityManager.getCollection(kind as 'PROJECT');
       const openLink = ({ id }: { id: string }): void => {
+        // The board of a task on the map.
+        if (this.controller.currentBoard?.id !== id) return;
         this.#isLinkOpening = true;
         location.replace(`/${addressOf(contentId, { [idName]: id })}`);
       };

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Events } from '../base/halvoran/events';
 import { startTestClient, type TestClient } from './test_client';
 import { MemoryBridge } from './storage/memory_bridge';
@@ -46,4 +46,33 @@ test('what was refused is asked for again once the person belongs to another boa
   expect(entityManager.needs.tasks(['a'])).toBe(true);
   entityManager.loadEntities({ data: { projects: [{ _id: 'p' }] } });
   expect(entityManager.needs.tasks(['a'])).toBe(false);
+});
+
+test('of a public board that the person has not opened nobody tells, so its tasks are fetched again after a while', async () => {
+  const { entityManager, api } = client;
+  const { needs } = entityManager;
+  const board = { _id: 'p', version: 1, visibility: 'PUBLIC' };
+  const nameOf = (id: string): unknown => entityManager.getCollection('TASK').get(id)?.get('name');
+  const answer = (version: number, ...ids: string[]): void => {
+    const tasks = ids.map((_id) => ({ _id, name: `Version ${version}`, version, projectId: 'p' }));
+    api.answer({ status: 200, body: { projects: [board], tasks, sequenceNumber: 1 } });
+  };
+  entityManager.loadEntities({ data: { users: [{ _id: 'u1' }], projects: [{ _id: 'own' }] } });
+  entityManager.loadEntities({ data: { tasks: [{ _id: 'told', projectId: 'own' }] } });
+  needs.tasks(['a', 'b', 'told']);
+  await expect.poll(paths).toEqual(['tasks/a,b']);
+  answer(1, 'a', 'b');
+  expect(needs.tasks(['a', 'b', 'told'])).toBe(true);
+  expect(paths()).toEqual([]);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(needs.tasks(['a', 'b', 'told'])).toBe(true);
+  expect(paths()).toEqual(['tasks/a,b']);
+  answer(2, 'a');
+  expect(nameOf('a')).toBe('Version 2');
+  // Whether it has gone from sight is told by its own address.
+  expect(paths()).toEqual(['TASK/b']);
+  api.answer({ status: 404 });
+  await expect.poll(() => nameOf('b')).toBeUndefined();
 });

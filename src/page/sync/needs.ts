@@ -1,5 +1,6 @@
 import type { BoardKind } from '../../shared/derive/permissions';
 import type { AnswerOf } from '../../shared/protocol/routes';
+import type { User } from '../model/user';
 import { conf } from '../base/conf';
 import { Emitter } from '../base/halvoran/emitter';
 import { Events } from '../base/halvoran/events';
@@ -21,6 +22,7 @@ interface Way {
 
 interface Store extends Pick<HeldEntities, 'getCollection' | 'loadEntities' | 'setBoardLoaded'> {
   retrieveEntity(options: RetrieveEntityOptions<BoardKind>): unknown;
+  reloadEntity(type: 'TASK', id: string): unknown;
 }
 
 /** The service looks each of them up. */
@@ -32,33 +34,44 @@ const watched = ['PROJECT', 'PAPER'] as const;
  * What lies on boards that were never opened here, as far as screens show it. Whoever shows something names what it needs, as often as
  * it draws. What is named in one turn is fetched with one request, and once: what the service doesn't give isn't there for this
  * person. What comes is told by its collection, like all else. `changed` tells that an answer has come, or that it is worth asking
- * again. The messages of the service keep true what was fetched, so nothing is asked for twice.
+ * again. The messages of the service keep true what was fetched, so nothing is asked for twice; only what stands on a public board that
+ * the person hasn't opened is fetched again after a while.
  */
 export class Needs extends Emitter<{ changed: [] }> {
   /** The service did not answer the last time. Nobody waits then: one sees what there is. */
   isCutOff = false;
   readonly #store: Store;
+  readonly #user: () => User | undefined;
+  readonly #fetchTasks: Way['ask'];
   readonly #tasks: Way;
   readonly #branches: Way;
   readonly #boards = new Map<string, boolean>();
+  readonly #fetchedAt = new Map<string, number>();
   #isWatching = false;
   /** The service could not be asked just now. */
   #isResting = false;
   #rest: ReturnType<typeof setTimeout> | undefined;
   #hasEnded = false;
 
-  constructor(store: Store, api: () => ServedApi) {
+  constructor(store: Store, api: () => ServedApi, user: () => User | undefined) {
     super();
     const way = (ask: Way['ask']): Way => ({ ask, named: [], answered: new Map() });
     this.#store = store;
-    this.#tasks = way((ids, done) => api().getTasksByIds(ids, done));
+    this.#user = user;
+    this.#fetchTasks = (ids, done) => {
+      for (const id of ids) this.#fetchedAt.set(id, Date.now());
+      api().getTasksByIds(ids, done);
+    };
+    this.#tasks = way(this.#fetchTasks);
     this.#branches = way((ids, done) => api().getBranchesOfTasks(ids, done));
   }
 
   /** Answers whether all that there is of these tasks is here. */
   tasks(ids: Iterable<string>): boolean {
     const tasks = this.#store.getCollection('TASK');
-    return this.#need(this.#tasks, ids, (id) => tasks.has(id));
+    const named = [...ids];
+    this.#renew(named);
+    return this.#need(this.#tasks, named, (id) => tasks.has(id));
   }
 
   /** The branches on which these tasks stand. */
@@ -93,6 +106,30 @@ export class Needs extends Emitter<{ changed: [] }> {
     Events.off(undefined, undefined, this);
     // The two kinds have no event table in common.
     for (const kind of watched) this.#store.getCollection(kind as 'PROJECT')?.off(undefined, undefined, this);
+  }
+
+  #renew(ids: readonly string[]): void {
+    const latest = Date.now() - restMs;
+    const isDue = (id: string): boolean => (this.#fetchedAt.get(id) ?? 0) < latest && this.#isUntold(id);
+    const due = this.#isResting ? [] : ids.filter(isDue);
+    while (due.length) {
+      const part = due.splice(0, mostAtOnce);
+      this.#fetchTasks(part, ({ status, body }) => {
+        if (this.#hasEnded || status !== 200 || !body) return;
+        this.#store.loadEntities({ data: body, isNewest: true });
+        const given = new Set(body.tasks?.map(({ _id }) => _id));
+        for (const id of part) if (!given.has(id)) this.#store.reloadEntity('TASK', id);
+      });
+    }
+  }
+
+  /** Whether the task is held and its board tells its changes to others only. */
+  #isUntold(id: string): boolean {
+    const task = this.#store.getCollection('TASK').get(id);
+    const board = task && this.#store.getCollection('PROJECT').get(task.get('projectId'));
+    const user = this.#user();
+    if (!user || !board?.isPublic() || board.isUserMember(user.id)) return false;
+    return !user.hasPublicDocument({ entityType: 'PROJECT', entityId: board.id });
   }
 
   #need(way: Way, ids: Iterable<string>, isHeld: (id: string) => boolean): boolean {

@@ -224,7 +224,8 @@ export class EntityRetrieval {
           if (!records.storedRecord(type, id)) return;
         }
         if (isReload) this.#dropMissingContents(type, id, body);
-        this.loading.load({ data: body, answered, isNewest: isReload });
+        // What is held of a board may come from before anybody told of its changes.
+        this.loading.load({ data: body, answered, isNewest: isReload || hasContents(type) });
       }),
     );
   }

@@ -36,7 +36,11 @@ export class ServedEntities<S extends SyncService> extends HeldEntities {
   readonly #storage: LocalStorage;
   readonly #retrieval: EntityRetrieval;
   /** What screens show besides what is held. */
-  readonly needs = new Needs(this, () => this.service.api);
+  readonly needs = new Needs(
+    this,
+    () => this.service.api,
+    () => this.find('USER', this.core.outbound.user?.id ?? ''),
+  );
   readonly #startedExportJobIds = new Set<string>();
 
   constructor({ service, storage, outboundMessageManager, storeOf }: EntityManagerOptions<S>) {

@@ -51,14 +51,20 @@ function addTaskCompanions(
 /** Tasks with all that a screen needs to show them: categories with their ancestors, reminders and dependencies. */
 export function addTasks(work: Work, payload: Payload, tasks: readonly StoredEntity[]): void {
   payload.addAll(tasks);
-  addGroups(work, payload, idsIn(tasks, 'groupId'));
+  const boards = tasks.map(({ text }) => projectIdIn(text));
+  addGroups(work, payload, idsIn(tasks, 'groupId'), boards);
   addTaskCompanions(work, payload, tasks, idsIn(tasks, 'projectId'));
 }
 
-/** Categories with their ancestors. */
-export function addGroups(work: Work, payload: Payload, ids: Iterable<string>): void {
+/** Categories with their ancestors, as far as they stand on a board in sight or on one of these, whose tasks are. */
+export function addGroups(
+  work: Work,
+  payload: Payload,
+  ids: Iterable<string>,
+  boardsOfTasks: Iterable<string | undefined> = [],
+): void {
   const open = [...ids];
-  const boards = new Map<string, boolean>();
+  const boards = new Map([...boardsOfTasks].map((id) => [id, true]));
   const isOnSeenBoard = ({ projectId }: Entity<'GROUP'>): boolean => {
     const board = work.find('PROJECT', projectId);
     if (!board) return false;

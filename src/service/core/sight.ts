@@ -258,13 +258,24 @@ export function boardAround(lookup: Lookup, one: Held): Board | undefined {
 
 export type Sight = 'yes' | 'no' | 'password';
 
+/**
+ * A guest sees one board, and of the tasks that stand on that map those which are open to everybody; who takes its picture, those that
+ * the person sees who asked for it.
+ */
+function showsTask(lookup: Lookup, guest: Entity<'USER'>, task: Entity<'TASK'>): boolean {
+  const boards = publicBoardIds(guest);
+  const isOnMap = lookup.linked('PAPER_ITEM.linked', task._id).some(({ paperId }) => boards.includes(paperId));
+  return isOnMap && sightOf(lookup, held('TASK', task), guest.rendersFor ?? '') === 'yes';
+}
+
 /** Whether the user may read the entity. Public boards open to everybody, perhaps after a password; templates too. */
 export function sightOf(lookup: Lookup, one: Held, userId: string): Sight {
   if (one.entity.deleted) return 'no';
   if (readersOf(lookup, one).includes(userId)) return 'yes';
+  const user = lookup.find('USER', userId);
+  if (one.kind === 'TASK' && isGuest(user) && showsTask(lookup, user, one.entity)) return 'yes';
   const board = boardAround(lookup, one);
   if (!board || board.deleted || isMember(board, userId)) return 'no';
-  const user = lookup.find('USER', userId);
   if (isGuest(user) && !publicBoardIds(user).includes(board._id)) return 'no';
   if (isProductTemplate(board) || user?.status === 'RENDERER') return 'yes';
   if (!isPublic(board)) return 'no';

@@ -270,6 +270,33 @@ test('the renderer reads one private board, changes nothing, and reads nothing a
   expect((await renderer.entity('papers', drawn)).status).toBe(401);
 });
 
+test('the renderer sees the tasks on the map that its person sees, and no others', async () => {
+  const bob = await service.signUp('bob');
+  const [shared, hidden] = [await ann.createBoard('Shared'), await ann.createBoard('Hidden')];
+  await ann.invite('PROJECT', shared, 'bob');
+  const groupId = await ann.create('GROUP', { ...groupDefaults(), name: 'Group', projectId: shared });
+  const tasks = {
+    shown: await ann.createTask({ name: 'Shown', projectId: shared, groupId }),
+    secret: await ann.createTask({ name: 'Secret', projectId: hidden }),
+    elsewhere: await ann.createTask({ name: 'Elsewhere', projectId: shared }),
+  };
+  const paperId = await bob.createMap('Trip');
+  const linkedEntities = [tasks.shown, tasks.secret].map((entityId) => ({ entityId, entityType: 'TASK' }));
+  await bob.createBranch({ paperId, linkedEntities });
+  const { core } = service;
+  const call = { core, session: { userId: bob.userId }, push: service.service.push };
+  const renderer = new TestClient(service.url);
+  await asRenderer(call, new Accounts(core), held('PAPER', core.work(bob).require('PAPER', paperId)), async (token) => {
+    renderer.token = token;
+    await renderer.register();
+    const { body } = await renderer.post('/api/v2/tasks/by-ids', { taskIds: Object.values(tasks) });
+    // Without its category and its board a task is shown nowhere.
+    expect(body).toMatchObject({ tasks: [{ name: 'Shown' }], groups: [{ _id: groupId }], projects: [{ _id: shared }] });
+    expect(JSON.stringify(body)).not.toContain('Shared');
+    expect((await renderer.entity('projects', shared)).status).toBe(403);
+  });
+});
+
 test('a picture of a whiteboard gives the names of those linked boards that its author may see', async () => {
   const bob = await service.signUp('bob');
   const projectBoardId = await ann.create('PROJECT_BOARD', { name: 'Wall', visibility: 'PRIVATE' });

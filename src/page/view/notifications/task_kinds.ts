@@ -6,7 +6,6 @@ import { findElements, parseEntityMarkup, textOfMarkup } from '../../base/text/e
 import { motionMs } from '../../kit/slide';
 import type { Task } from '../../model/task';
 import type { TaskFeedItem } from '../../model/task_feed_item';
-import type { API } from '../../sync/api/api';
 import { Thumbnails } from '../entity/attachments/thumbnails';
 import { TaskContext } from '../task/context';
 import { FeedItem, type FeedItemOptions } from '../task/feed/feed_item';
@@ -128,25 +127,20 @@ export class ViewNotificationTask extends RecordsNotification {
 
 /** The tasks whose dates gave way to another one's, each with what happened to it. */
 export class ViewNotificationDependantTasks extends RecordsNotification {
-  protected override async load(): Promise<void> {
-    const api = this.entityManager.getAPI();
-    const missing = (kind: 'TASK' | 'TASK_FEED_ITEM', ids: string[]): string[] =>
-      ids.filter((id) => !this.entityManager.getCollection(kind).has(id));
-    await super.load();
-    await this.#fetch(missing('TASK_FEED_ITEM', this.recordIds), (ids, done) => api.getTaskFeedItemsByIds(ids, done));
-    await this.#fetch(missing('TASK', this.#taskIds), (ids, done) => api.getTasksByIds(ids, done));
-  }
-
-  get #taskIds(): string[] {
-    return [...new Set(this.records.flatMap((record) => record.get('taskId') ?? []))];
+  constructor(options: NotificationOptions) {
+    super(options);
+    this.listenTo(options.entityManager.needs, 'changed', () => this.requestRender());
   }
 
   /** What can't be had is left out. */
-  async #fetch(ids: string[], ask: API['getTasksByIds']): Promise<void> {
-    if (!ids.length || this.isRemoved || this.state.kind === 'gone') return;
+  protected override async load(): Promise<void> {
+    await super.load();
+    const { entityManager } = this;
+    const missing = this.recordIds.filter((id) => !entityManager.getCollection('TASK_FEED_ITEM').has(id));
+    if (!missing.length || this.isRemoved || this.state.kind === 'gone') return;
     await new Promise<void>((resolve) => {
-      const request = ask(ids, ({ status, body }) => {
-        if (status === 200 && body && !this.isRemoved) this.entityManager.loadEntities({ data: body });
+      const request = entityManager.getAPI().getTaskFeedItemsByIds(missing, ({ status, body }) => {
+        if (status === 200 && body && !this.isRemoved) entityManager.loadEntities({ data: body });
         resolve();
       });
       this.own(() => request.abort());
@@ -154,7 +148,9 @@ export class ViewNotificationDependantTasks extends RecordsNotification {
   }
 
   protected override drawDetails(): unknown {
-    const tasks = this.#taskIds.flatMap((id) => this.entityManager.getCollection('TASK').get(id) ?? []);
+    const ids = [...new Set(this.records.flatMap((record) => record.get('taskId') ?? []))];
+    this.entityManager.needs.tasks(ids);
+    const tasks = ids.flatMap((id) => this.entityManager.getCollection('TASK').get(id) ?? []);
     return this.drawFolded(tasks, (task) => this.#drawTask(task));
   }
 

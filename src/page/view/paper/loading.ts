@@ -9,6 +9,7 @@ import { cssFontFamily } from '../../base/text/font_families';
 import { fontFamilyOf } from '../../tvl/layout/label';
 import { drawLoadFailure } from '../common/states';
 import type { PaperView } from './paper';
+import { needTasks } from './tasks/needed_tasks';
 
 interface Steps {
   ready(): void;
@@ -25,7 +26,7 @@ class CannotLoad extends View<{ retry: [] }> {
   }
 }
 
-/** Gets the items of the map and its font. With both at hand, `ready` runs at once. */
+/** Gets the items of the map, its tasks and its font. With all at hand, `ready` runs at once. */
 export function loadMap(map: PaperView, steps: Steps): void {
   const { model, entityManager } = map;
   const { importLoading } = model.marks;
@@ -36,7 +37,7 @@ export function loadMap(map: PaperView, steps: Steps): void {
     });
     return;
   }
-  if (model.loaded) return whenFontIsThere(map, steps);
+  if (model.loaded) return whenAllIsThere(map, steps);
   const request = entityManager.retrieveEntity({
     type: 'PAPER',
     id: model.id,
@@ -44,7 +45,7 @@ export function loadMap(map: PaperView, steps: Steps): void {
     success: () => {
       entityManager.setPaperLoaded(model, conf.supportOffline);
       if (map.isRemoved) return;
-      whenFontIsThere(map, steps);
+      whenAllIsThere(map, steps);
       Events.trigger('event:board-loaded', model.id);
     },
     error: ({ status }) => {
@@ -68,7 +69,7 @@ function offerRetry(map: PaperView, steps: Steps): void {
   map.el.append(notice.render().el);
 }
 
-function whenFontIsThere(map: PaperView, steps: Steps): void {
+function whenAllIsThere(map: PaperView, steps: Steps): void {
   const font = { family: cssFontFamily(fontFamilyOf(map.model, map.entityManager)) };
   const goOn = (): void => {
     // One that is gone by now has no items either; the shell leads away from it.
@@ -79,6 +80,10 @@ function whenFontIsThere(map: PaperView, steps: Steps): void {
     const text = 'An unexpected error occurred. Please contact Zuvo support if the problem persists.';
     Alert.info(i18n.getSingular(text), () => Events.trigger('controller/load/view', 'all'));
   };
-  if (document.fonts.check(cssFont(font, 16), 'Aa')) goOn();
-  else void loadFonts([font]).then(goOn);
+  const waits: Promise<unknown>[] = [];
+  const tasks = needTasks(map);
+  if (tasks) waits.push(tasks);
+  if (!document.fonts.check(cssFont(font, 16), 'Aa')) waits.push(loadFonts([font]));
+  if (waits.length) void Promise.all(waits).then(goOn);
+  else goOn();
 }

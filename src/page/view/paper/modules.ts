@@ -4,7 +4,7 @@ import { showZoomTools } from './footer/scroller_tools';
 import { offerOptions } from './header/more_options';
 import { showSelectionTools } from './multiselect_toolbar';
 import { offerFiles } from './details/file_actions';
-import { fetchLinkedTasks, followMarks } from './details/mark_actions';
+import { followMarks } from './details/mark_actions';
 import { offerPanels } from './details/panels';
 import { offerPictures } from './details/picture_actions';
 import { offerClipboard } from './edit/clipboard';
@@ -43,7 +43,6 @@ export const sharedModules: readonly MapModule<PaperView>[] = [
   offerPictures,
   offerFiles,
   followMarks,
-  fetchLinkedTasks,
   // Tools around the map
   offerExport,
   showSelectionTools,

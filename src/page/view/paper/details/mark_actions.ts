@@ -7,7 +7,6 @@ import type { PaperItem } from '../../../model/paper_item';
 import type { ItemContext } from '../../paper_item/context';
 import { MapLinks } from '../../paper_item/map_links';
 import { ViewAttachments, ViewNotes, ViewReactions } from '../../paper_item/mark_popovers';
-import { makeTaskFetcher } from '../../paper_item/missing_tasks';
 import { isIdea } from '../menus/item_entries';
 import type { PaperView } from '../paper';
 import { anchorOf } from './panels';
@@ -114,14 +113,4 @@ export function followMarks(map: PaperView): void {
     if (mark && item) wait(INDICATOR_HOVER_TIME, () => isFree() && show(item, mark.dataset['mark'] ?? ''));
     else wait(leavingMs, hide);
   });
-}
-
-/** Tasks that others link to an item may be on boards that are not held here. */
-export function fetchLinkedTasks(map: PaperView): void {
-  const fetchMissing = makeTaskFetcher(map, map.entityManager);
-  map.listenTo(map.paperItems, 'settled', (news) =>
-    fetchMissing(
-      news.changed.filter((item) => item.getPaperId() === map.model.id && news.hasChanged(item, 'linkedEntities')),
-    ),
-  );
 }

@@ -4,8 +4,10 @@ import { Events } from '../../../base/halvoran/events';
 import { makeDraggable } from '../../../kit/drag/drag';
 import { TestMouse } from '../../../kit/drag/test_mouse';
 import type { PaperItem } from '../../../model/paper_item';
+import { startScreen } from '../../../test_screen';
 import { SidebarTasks } from '../../paper_item/sidebar/tasks';
 import { openGarden, outlineOf } from '../edit/test_editing';
+import { MindMap } from '../mindmap';
 
 const click = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click();
 const cardsOn = ({ id }: PaperItem): HTMLElement[] => [
@@ -44,6 +46,26 @@ test.each(['box', 'organic'])('a %s branch grows around its tasks, and shrinks w
   for (const task of tasks) screen.changeElsewhere(task, { status: 'ARCHIVED' });
   await expect.poll(() => [nodeOf(permit).width, nodeOf(permit).height]).toEqual(bare);
   expect(written()).toEqual([]);
+});
+
+test.each([
+  ['ACTIVE', true],
+  ['RENDERER', false],
+] as const)('a map gets the tasks that it lacks; an %s person sees it meanwhile: %s', async (status, isSeen) => {
+  const screen = await startScreen({ user: { status } });
+  const { paper, idea } = screen.aMap({ themeId: 'box', taskBarV2: true });
+  const linkedEntities = (['far', 'refused'] as const).map((entityId) => ({ entityId, entityType: 'TASK' as const }));
+  const permit = screen.aBranch(idea, 'Permit', { linkedEntities });
+  const map = screen.show(new MindMap({ model: paper, entityManager: screen.entityManager }));
+  const fetching = await screen.call('tasks/by-ids');
+  expect(fetching.body).toEqual({ taskIds: ['far', 'refused'] });
+  // A picture without them would be wrong.
+  await (isSeen ? vi.waitUntil(() => map.modelLoaded) : new Promise((resolve) => setTimeout(resolve, 300)));
+  expect(map.modelLoaded).toBe(isSeen);
+  const tasks = [{ _id: 'far', name: 'Ask', projectId: 'board', version: 1 }];
+  fetching.answer(200, { projects: [{ _id: 'board', version: 1 }], tasks, sequenceNumber: 1 });
+  await expect.poll(() => namesOn(permit)).toEqual(['Ask']);
+  expect(screen.calls.filter(({ url }) => url.pathname.includes('tasks'))).toEqual([]);
 });
 
 test('a card is put in order within its branch, and moves to another in one step', async () => {

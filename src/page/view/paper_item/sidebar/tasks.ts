@@ -12,7 +12,6 @@ import { TaskList } from '../../list/task_list';
 import { addLinkedTask } from '../../paper/menus/task_entries';
 import { ConditionalCreateForm } from '../../widgets/task/conditional_create_form';
 import { type ItemContext, mayChange } from '../context';
-import { makeTaskFetcher } from '../missing_tasks';
 
 type Mode = 'list' | 'edit' | 'search';
 
@@ -52,12 +51,8 @@ export class SidebarTasks extends View {
     this.#list = this.addView('list', new TaskList({ entityManager }));
     this.listenToDom(this.#list.el, 'click', (event) => this.#choose(event), { capture: true });
     this.listenTo(entityManager.getCollection('TASK'), 'settled', redraw);
-    const fetchMissing = makeTaskFetcher(this, entityManager);
-    fetchMissing([model]);
-    followItem(this, model, ['linkedEntities'], () => {
-      fetchMissing([model]);
-      redraw();
-    });
+    this.listenTo(entityManager.needs, 'changed', redraw);
+    followItem(this, model, ['linkedEntities'], redraw);
     followRights(this, entityManager, model, redraw);
     this.own(() => this.#searchSoon.cancel());
     this.own(() => this.#search?.abort());
@@ -129,8 +124,10 @@ export class SidebarTasks extends View {
   }
 
   get #tasks(): Task[] {
-    const tasks = this.context.entityManager.getCollection('TASK');
-    const linked = this.context.model.getTaskIds();
+    const { entityManager, model } = this.context;
+    const tasks = entityManager.getCollection('TASK');
+    const linked = model.getTaskIds();
+    entityManager.needs.tasks(linked);
     if (this.#mode !== 'search') return linked.flatMap((id) => tasks.get(id) ?? []);
     const isFound = (task: Task): boolean =>
       containsSubString(task.getName(), this.#searched) && !task.isArchived() && !linked.includes(task.id);
