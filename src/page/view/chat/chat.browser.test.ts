@@ -54,6 +54,13 @@ test('a text is sent with its files, and waits in the input for as long as one i
   await expect.poll(() => textsIn(el, '.deleted-attachments')).toEqual(['1 attachment has been deleted']);
 });
 
+test('a message keeps its lines, their indentation and all blanks', async () => {
+  const { screen, model, el } = await aWindow();
+  const text = 'for each guest:\n    2  rolls\n\n    1  apple';
+  screen.put('DISCUSSION_MESSAGE', recordOf(model, 1, { createdBy: 'ben', text }));
+  await expect.poll(() => el.querySelector<HTMLElement>('.discussion-message-content')?.innerText).toBe(text);
+});
+
 test('any file can be pasted, and goes in the order in which files and links came', async () => {
   const { screen, store } = await startChats();
   const model = aChat(screen, ['ben', 'cleo']);

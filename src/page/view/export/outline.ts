@@ -36,7 +36,7 @@ const styles = `
   .branch-notes { display: flow-root; margin-bottom: 20px }
   .branch-notes > :first-child { margin-top: 0 }
   .branch-notes :is(h1, h2, h3) { font-size: 13px }
-  .branch-notes pre { white-space: pre-wrap }
+  .branch-notes :is(p, pre, h1, h2, h3) { white-space: pre-wrap }
   .branch-notes table { border-collapse: collapse }
   .branch-notes :is(td, th) { padding: 2px 6px; border: 1px solid #ccc }
 `;
@@ -65,7 +65,9 @@ function nameOf(item: PaperItem, { model, entityManager }: PaperView): string {
 
 function notesOf(item: PaperItem): string {
   const richNotes = item.get('richNotes');
-  return typeof richNotes === 'string' ? sanitizeHtml(richNotes) : htmlOfText(item.getDescriptionFromXML());
+  if (typeof richNotes === 'string') return sanitizeHtml(richNotes);
+  const notes = htmlOfText(item.getDescriptionFromXML());
+  return notes && `<p>${notes}</p>`;
 }
 
 /** Light words turn dark where they would stand on a light box or on the paper itself. */
