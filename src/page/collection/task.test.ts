@@ -22,10 +22,12 @@ afterEach(() => {
 });
 
 describe('the filter bar', () => {
+  const assigned = [{ userId: 'me', byUserId: 'me' }];
+  const zones = { me: { zone: 'NOW' } } as const;
   const tasks = tasksOf({
-    a: { status: 'ON_HOLD', tags: ['x', 'y'], assigned: [{ userId: 'me', byUserId: 'me' }], name: 'Milk' },
-    b: { tags: ['x'], zones: { me: { zone: 'NOW' } }, projectId: 'board', importance: 'HIGH' },
-    c: { startAt: day('2026-03-04'), notes: 'no milk', size: 'LARGE' },
+    a: { status: 'ON_HOLD', tags: ['x', 'y'], assigned, name: 'Milk' },
+    b: { tags: ['x'], assigned, zones, projectId: 'board', importance: 'HIGH' },
+    c: { startAt: day('2026-03-04'), zones, notes: 'no milk', size: 'LARGE' },
   });
 
   test.each([

@@ -126,7 +126,8 @@ describe('rank and plan', () => {
   });
 
   test('planning touches the own entry only', () => {
-    const { store, task } = aTask({ zones: { ann: { zone: 'NOW', listPosition: 1 } } });
+    const assigned = [{ userId: 'me', byUserId: 'ann' }];
+    const { store, task } = aTask({ assigned, zones: { ann: { zone: 'NOW', listPosition: 1 } } });
     task.updateZone(store, Task.UnscheduledZone);
     expect(store.updates).toEqual([]);
     task.updateZone(store, 'LATER');

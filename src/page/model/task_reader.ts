@@ -272,9 +272,10 @@ export abstract class TaskReader extends TaskContent {
 
   // Places in lists
 
-  /** The user's place in the planner, if the user has planned the task. */
+  /** The user's place in the planner, if the user has planned the task. A plan holds only what is assigned to its owner. */
   getZones(userId: string): ZoneEntry | undefined {
-    return this.attributes.zones[userId];
+    const entry = this.attributes.zones[userId];
+    return entry && this.isUserAssigned(userId) ? entry : undefined;
   }
 
   getFriendlyZoneName(zone: ZoneChoice | null | undefined): string {

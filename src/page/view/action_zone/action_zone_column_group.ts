@@ -48,7 +48,7 @@ export class ActionZoneColumnGroup extends ColumnGroup {
     const isHere = (task: Task): boolean => task.getZones(assignedUserId)?.zone === zone;
     return (
       [news.added, news.changed, news.removed].some((tasks) => tasks.some(isHere)) ||
-      news.changed.some((task) => news.hasChanged(task, 'zones'))
+      news.changed.some((task) => news.hasChanged(task, 'zones', 'assigned'))
     );
   }
 

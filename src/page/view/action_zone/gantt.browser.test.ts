@@ -22,13 +22,13 @@ async function start() {
   return { screen, board, wood, nails };
 }
 
-test('a row that is dragged into another zone is planned between its new neighbours, whoever they are assigned to', async () => {
+test('a row that is dragged into another zone is planned between its new neighbours', async () => {
   const { screen, board, wood, nails } = await start();
-  screen.changeElsewhere(nails, { assigned: [] });
   await new TestMouse().drag(partOf(wood, '.name'), pointIn(partOf(nails, '.gantt-cells'), 0.8));
   expect(wood.getZones('ann')).toMatchObject({ zone: 'LATER', listPosition: 1500 });
   await expect.poll(rowNames).toEqual(['Now', 'Next', 'Later', 'Nails', 'Wood', 'Paint']);
-  screen.changeElsewhere(nails, { zones: {} });
+  // As in the planner's lists.
+  screen.changeElsewhere(nails, { assigned: [] });
   await expect.poll(rowNames).not.toContain('Nails');
   screen.changeElsewhere(board, { archived: true });
   await expect.poll(rowNames).toEqual(['Now', 'Next', 'Later']);

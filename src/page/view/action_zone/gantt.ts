@@ -5,7 +5,10 @@ import { serverNow } from '../../base/server_time/server_time';
 import type { CollectionTask } from '../../collection/task';
 import type { Landing } from '../../kit/gantt/tree';
 import type { Dependency } from '../../model/dependency';
-import { taskPosition, zoneOrder } from '../../model/list_positions/list_positions';
+import {
+  calculateNextTaskZoneListPosition,
+  calculateTaskZoneListPosition,
+} from '../../model/list_positions/list_positions';
 import type { Task } from '../../model/task';
 import { GetFriendlyZoneName } from '../../model/task_labels';
 import { GanttView, type NewTask } from '../gantt/gantt';
@@ -45,8 +48,7 @@ export class PlannerGantt extends GanttView {
     const userId = this.#userId;
     const inbox = entityManager.getCollection('PROJECT').findInbox();
     const zone = zoneOf(parentId);
-    const place = (of: Zone): number => taskPosition(this.#tasksIn(of), zoneOrder(of, userId), { entityManager });
-    const entry = zone && { zone, listPosition: place(zone) };
+    const entry = zone && { zone, listPosition: calculateNextTaskZoneListPosition({ zone, userId, entityManager }) };
     Events.trigger('task/create/view', {
       attributes: { ...given, ...(inbox && { projectId: inbox.id }), ...(entry && { zones: { [userId]: entry } }) },
       saveSelectedProject: false,
@@ -65,7 +67,9 @@ export class PlannerGantt extends GanttView {
     const { entityManager } = this;
     const [userId, zone] = [this.#userId, zoneOf(parentId)];
     if (!task || !zone) return;
-    const position = taskPosition(this.#tasksIn(zone), zoneOrder(zone, userId), {
+    const position = calculateTaskZoneListPosition({
+      zone,
+      userId,
       previousTaskId: previousId,
       nextTaskId: nextId,
       ignoreTaskId: task.id,
@@ -105,11 +109,5 @@ export class PlannerGantt extends GanttView {
   protected getPlaceOf(task: Task): TaskPlace {
     const entry = task.getZones(this.#userId);
     return { parentId: zoneOf(entry?.zone) ?? null, listPosition: entry?.listPosition };
-  }
-
-  /** Unlike the planner's lists, the chart also holds tasks that one has planned without being assigned to them. */
-  #tasksIn(zone: Zone): Task[] {
-    const tasks = this.getTasks().orderByZoneListPosition(zone, this.#userId).models;
-    return tasks.filter((task) => this.getPlaceOf(task).parentId === zone);
   }
 }

@@ -15,9 +15,11 @@ test.each<[string, object | undefined, FrogAnswers, string]>([
   ['it was eaten today', { completedAt: morning }, {}, 'eaten'],
   ['it was eaten yesterday', { completedAt: yesterday }, {}, 'pick'],
   ['its task was deleted', { createdAt: yesterday, taskId: 'gone' }, {}, 'pick'],
+  ['its task went to others', { createdAt: morning, taskId: 'given' }, {}, 'pick'],
 ])('the face of the frog when %s', (_name, frog, answers, kind) => {
   const store = new MemoryStore({ _id: 'ann' });
-  const task = store.put('TASK', {});
+  const task = store.put('TASK', { assigned: [{ userId: 'ann', byUserId: 'ann' }] });
+  store.put('TASK', { _id: 'given' });
   if (frog) store.put('FROG', { taskId: task.id, ...frog });
   expect(chooseFace(store, answers, noon).kind).toBe(kind);
 });

@@ -29,13 +29,13 @@ const isOpen = (task: Task | undefined): task is Task =>
 const taskOf = (store: EntityStore, frog: Frog): Task | undefined =>
   store.getCollection('TASK').get(frog.get('taskId'));
 
-/** What the panel shows at an instant. A frog whose task has gone is none; one whose task is done is eaten, also offline. */
+/** What the panel shows at an instant. A frog whose task has gone, also to others, is none; one whose task is done is eaten, also offline. */
 export function chooseFace(store: EntityStore, answers: FrogAnswers, now: string): FrogFace {
   const day = localDayOf(now);
   const frogs = store.getCollection('FROG');
   for (const frog of frogs.filterByNotCompleted().orderByCreatedAt()) {
     const task = taskOf(store, frog);
-    if (!isOpen(task)) continue;
+    if (!isOpen(task) || !task.isUserAssigned(signedInUser(store).id)) continue;
     const isOld = localDayOf(frog.get('createdAt')) < day;
     return { kind: isOld && answers.stillWorkingOn !== day ? 'reminder' : 'task', task };
   }

@@ -10,6 +10,7 @@ const placing = [
   'groupId',
   'projectListPosition',
   'zones',
+  'assigned',
   'startAt',
   'dueAt',
   'status',

@@ -63,7 +63,7 @@ test('a request that gives way to a newer one is no failure; a real one says so,
 
 test('the planner is also a chart, from which the same choice leads back', async () => {
   const { screen } = await start('overview-action-zone');
-  screen.aTask({ name: 'Paint', zones: { ann: { zone: 'NEXT', listPosition: 1 } } });
+  screen.aTask({ name: 'Paint', ...assignedTo('ann'), zones: { ann: { zone: 'NEXT', listPosition: 1 } } });
   await page.getByRole('radio', { name: 'Gantt' }).click();
   await expect.element(page.getByRole('row', { name: /^Paint/ })).toBeVisible();
   expect(page.getByRole('radio', { name: 'By due date' }).elements()).toEqual([]);

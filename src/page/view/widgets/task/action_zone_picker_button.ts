@@ -19,7 +19,8 @@ export class ActionZonePickerButton extends View {
     super(Object.assign(document.createElement('button'), { type: 'button', disabled: !options.canEdit }));
     this.el.className = `btn small action-dropdown-toggle ${options.canEdit ? '' : 'read-only-zone'}`;
     this.el.ariaHasPopup = 'menu';
-    this.listenTo(options.model, 'change:zones', () => this.requestRender());
+    for (const name of ['change:zones', 'change:assigned'] as const)
+      this.listenTo(options.model, name, () => this.requestRender());
   }
 
   protected override template(): TemplateResult {

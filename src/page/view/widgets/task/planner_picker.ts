@@ -7,7 +7,7 @@ import { drawZoneButtons } from './planner_picker_template';
 /** The zones of the signed-in person's planner. Planning a task makes one its assignee. Its host draws it again when the task changes. */
 export function drawZonePicker(context: TaskContext): TemplateResult {
   const { task, entityManager, userId } = context;
-  const selectedZone = (task.isUserAssigned(userId) && task.getZones(userId)?.zone) || UnscheduledZone;
+  const selectedZone = task.getZones(userId)?.zone ?? UnscheduledZone;
   return drawZoneButtons({
     selectedZone,
     canEdit: context.can('task/update/zones'),
