@@ -75,6 +75,8 @@ export class ServerChanges {
         return applied;
       }
       case 'RELOAD_ENTITY':
+        // It comes with what this client has just opened.
+        if (message.clientId === this.options.clientId()) return ignored;
         return { kind: 'reload', type: message.data.type, id: message.data.id };
       case 'SYNC_POSITIONS':
       case 'UPDATE_LAYOUT':

@@ -38,6 +38,15 @@ test('a public board opens to strangers, after its password when it has one', as
   expect((await bob.post(`${way}auth`, { password: 'sesame' })).status).toBe(204);
 });
 
+test('a public board that somebody opens comes to their other computers', async () => {
+  const paperId = await ann.create('PAPER', { name: 'Open', visibility: 'PUBLIC' });
+  const other = await bob.another();
+  await other.news();
+  await bob.update('USER', bob.userId, add('publicPapers', { paperId }));
+  const reload = { type: 'RELOAD_ENTITY', clientId: bob.clientId, data: { type: 'PAPER', id: paperId } };
+  expect((await other.news())[1]).toMatchObject(reload);
+});
+
 test('who loses the right meanwhile sets no password', async () => {
   const paperId = await ann.create('PAPER', { name: 'Open', visibility: 'PUBLIC' });
   const members = [{ _id: randomUUID(), email: 'bob@example.org', permissionGroup: 'ADMIN' } as never];

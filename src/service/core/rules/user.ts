@@ -4,13 +4,14 @@ import type { NotificationData } from '../../../shared/protocol/fields/notificat
 import { type Entity, held } from '../entity';
 import { entityXml } from '../markup';
 import { actorXml, notify } from '../notify';
-import { memberIds, readersOf } from '../sight';
+import { findBoard, memberIds, publicBoardIds, readersOf, sightOf } from '../sight';
 import type { Work } from '../work';
 import { moveRemindersOf } from './reminder';
 
 export function afterUser(work: Work, before: Entity<'USER'> | undefined, after: Entity<'USER'>): void {
   if (!before) return;
   if (before.timezone !== after.timezone) moveRemindersOf(work, after._id);
+  showOpenedBoards(work, before, after);
   if (before.discussions === after.discussions) return;
   const changes = lastSeenChanges(after._id, before.discussions, after.discussions);
   const isReader = (chat: Entity<'DISCUSSION'> | undefined): boolean =>
@@ -19,6 +20,15 @@ export function afterUser(work: Work, before: Entity<'USER'> | undefined, after:
     changes.filter(({ id }) => isReader(work.find('DISCUSSION', id))),
     { isWhole: true },
   );
+}
+
+/** A public board that one has opened on one computer is on the others, too. */
+function showOpenedBoards(work: Work, before: Entity<'USER'>, after: Entity<'USER'>): void {
+  for (const id of missingIn(publicBoardIds(before), publicBoardIds(after))) {
+    const board = findBoard(work, id);
+    if (!board || sightOf(work, board, after._id) !== 'yes') continue;
+    work.tell([after._id], 'RELOAD_ENTITY', { type: board.kind, id }, true);
+  }
 }
 
 export function afterTeam(work: Work, before: Entity<'USER_GROUP'> | undefined, after: Entity<'USER_GROUP'>): void {
