@@ -63,23 +63,20 @@ test('what a board holds is asked for at the press, once, and its screen shares 
   expect([map.loaded, requests().length]).toEqual([true, 0]);
 });
 
-test('a failure is told only once somebody has opened the board', async () => {
+test.each([false, true])('a failure is told only to somebody who has opened the board: %s', async (isOpened) => {
   const { app, map, press, requests } = await startHome();
-  Events.on('api/403', heard);
+  Events.on('api/403', heard.mockClear());
   press();
   await expect.poll(requests).toHaveLength(1);
-  requests()[0]?.answer(403);
-  await pass();
-  expect(heard).not.toHaveBeenCalled();
-
-  press();
-  await expect.poll(requests).toHaveLength(1);
-  app.renderContent('paper', { paperId: map.id });
+  if (isOpened) app.renderContent('paper', { paperId: map.id });
   await pass();
   requests()[0]?.answer(403);
-  await expect.poll(requests).toHaveLength(1);
-  requests()[0]?.answer(403);
-  await expect.poll(() => heard.mock.calls.length).toBe(1);
+  if (isOpened) {
+    await expect.poll(requests).toHaveLength(1);
+    requests()[0]?.answer(403);
+  }
+  await pass();
+  await expect.poll(() => heard.mock.calls.length).toBe(Number(isOpened));
 });
 
 test('nothing is asked for by the buttons of a row, without a connection, or for what is held', async () => {

@@ -36,6 +36,10 @@ test('a board that lacks people of the task is refused with their names', async 
   screen.aBoard('PROJECT', { name: 'Private' });
   open();
   find('.task-location .entity-picker-button').click();
+  // The people of the task's maps count, too.
+  expect(textsOf('[role=option]')).toEqual([]);
+  (await screen.call('by-tasks')).answer(200, { sequenceNumber: 1 });
+  await expect.poll(() => textsOf('[role=option]')).toContain('Private');
   choose('Private');
   expect(warn.mock.calls).toEqual([
     ["Task cannot be moved to this Task Board because Ben and an unknown user aren't members of this Task Board"],
