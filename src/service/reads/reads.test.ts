@@ -83,6 +83,15 @@ describe('lists of tasks', () => {
     }
   });
 
+  test('a search of the planner finds what is assigned to one, as the planner shows it', async () => {
+    const projectId = await ann.createBoard('Garden');
+    const zones = { [ann.userId]: { zone: 'NOW', listPosition: 0 } };
+    await ann.createTask({ name: 'Weed', projectId, assigned: [{ userId: ann.userId, byUserId: ann.userId }] });
+    await ann.createTask({ name: 'Weed for Bob', projectId, zones });
+    const found = await get(ann, 'tasks/search?query=weed&start=1&plannerTasks=true');
+    expect(names(found['tasks'])).toEqual(['Weed']);
+  });
+
   test('a search finds all words, best hits first, fifty to the page', async () => {
     const projectId = await ann.createBoard('Garden');
     await ann.createTask({ name: 'Buy seeds', notes: 'and red paint', projectId });

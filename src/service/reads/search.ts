@@ -63,8 +63,7 @@ export function searchTasks(work: Work, values: Values): { payload: Payload; mor
   const { entries, more } = pageOfHits(work, values, places, ({ entity }) => {
     if (!isPlanner && !limited.size) return true;
     return asTasks([entity]).some(({ task }) => {
-      if (isAssigned(task, userId)) return true;
-      return !limited.has(task.projectId ?? '') && !(isPlanner && !task.zones[userId]);
+      return isAssigned(task, userId) || !(isPlanner || limited.has(task.projectId ?? ''));
     });
   });
   return { payload: taskPayload(work, asTasks(entries.map(({ entity }) => entity))), more };

@@ -59,7 +59,7 @@ function positionIn(
   return place;
 }
 
-export function taskPosition(
+function taskPosition(
   tasks: readonly Task[],
   { positionOf, write }: TaskOrder,
   { previousTaskId, nextTaskId, ignoreTaskId, entityManager }: TaskPlace,
@@ -101,7 +101,7 @@ function boardOrder(taskAttribute: BoardOrderAttribute): TaskOrder {
   );
 }
 
-export const zoneOrder = (zone: Zone, userId: string): TaskOrder =>
+const zoneOrder = (zone: Zone, userId: string): TaskOrder =>
   orderIn(
     'zones',
     (task) => task.getZoneListPosition(zone, userId),
