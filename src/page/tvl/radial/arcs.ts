@@ -16,8 +16,9 @@ export interface Polar {
 }
 
 const [gap, cornerRadius] = [4.8, 7];
-/** Narrower pieces are drawn as one with their neighbours. */
-const finest = 4;
+/** Narrower pieces are drawn as one with their neighbours; what lies between two of them must not be covered. */
+const [finest, finestGap] = [2.5, 0.2];
+const dotDistance = 5;
 
 export const convertX = (turns: number): number => turns * 2 * Math.PI;
 
@@ -86,7 +87,7 @@ export function outlineOfMany(arcs: readonly Arc[]): string {
   let run: Arc | undefined;
   for (const arc of arcs) {
     const isFine = widthOf(arc) < finest;
-    if (run && isFine && widthOf({ ...arc, dx: Math.abs(arc.x - run.x - run.dx) }) < finest) {
+    if (run && isFine && widthOf({ ...arc, dx: Math.abs(arc.x - run.x - run.dx) }) < finestGap) {
       run.dx = arc.x + arc.dx - run.x;
       continue;
     }
@@ -96,6 +97,14 @@ export function outlineOfMany(arcs: readonly Arc[]): string {
   }
   return run ? path + outlineOf(run) : path;
 }
+
+/** An ellipsis for each piece that can be told apart, as the points of a thick line with round ends. */
+export const ellipsesOfMany = (arcs: readonly Arc[]): string =>
+  arcs
+    .filter((arc) => widthOf(arc) >= finest)
+    .flatMap((arc) => [-dotDistance, 0, dotDistance].map((along) => pointAt(middleOf(arc), arc.y + arc.dy / 2 + along)))
+    .map(({ x, y }) => `M${x.toFixed(1)},${y.toFixed(1)}h0`)
+    .join('');
 
 /** What a line of text follows. It is centred on the turn, and longer than any line that is written on it. */
 export function textPathAt(turn: number, radius: number, reversed: boolean): string {

@@ -1,4 +1,12 @@
-import { fontOf, type LabelLine, lineHeight, type Paragraph, widthWithPictures, wrapLabel } from '../layout/label';
+import {
+  fontOf,
+  type LabelLine,
+  labelOnOneLine,
+  lineHeight,
+  type Paragraph,
+  widthWithPictures,
+  wrapLabel,
+} from '../layout/label';
 import { type Arc, convertX, widthOf } from './arcs';
 
 /** The room for a text: how wide lines may be that are so high together. */
@@ -8,14 +16,13 @@ export interface TextRoom {
   mostLines: number;
 }
 
-/** A text shrinks a little before it is cut. */
-const scales = [1, 0.85, 0.72, 0.6];
-const leastSize = 11;
+/** A text shrinks before it is cut. */
+const scales = [1, 0.85, 0.72, 0.6, 0.5, 0.4, 0.3];
 const textPad = 9;
 /** So far into a segment reach the marks on its outer edge. */
 const markReach = 15;
-/** In narrow segments: to either end of a line, and beside the lines, which bring some room with them. */
-const [endPad, sidePad] = [6, 3];
+/** In narrow segments: to either end of a line, and beside the lines, which bring some room with them; at most this share of it. */
+const [endPad, sidePad, mostPadded] = [6, 3, 0.2];
 /** There lines stand closer together. */
 export const closeness = 0.86;
 const ellipsis = '…';
@@ -27,15 +34,29 @@ export const roomAlongRing = ({ dx, y, dy }: Arc): TextRoom => ({
   mostLines: 3,
 });
 
+/** How wide a segment must be for lines that run outwards. */
+const widthAround = (height: number): number =>
+  Math.min(height * closeness + sidePad, (height * closeness) / (1 - mostPadded));
+
+/** The same for one line of letters of this size. */
+export const widthForLetters = (size: number): number => widthAround(size * lineHeight);
+
 /** Segments narrow inwards: the more lines, the further out they must begin to stay between the edges. */
 const beginOutwards = ({ dx, y }: Arc, height: number): number =>
-  Math.max(y + endPad, (height * closeness + sidePad) / convertX(dx));
+  Math.max(y + endPad, widthAround(height) / convertX(dx));
 
 /** For a text that runs outwards. */
 export const roomOutwards = (arc: Arc): TextRoom => ({
   widthFor: (height) => arc.y + arc.dy - endPad - beginOutwards(arc, height),
-  height: (widthOf(arc) - sidePad) / closeness,
+  height: Math.max(widthOf(arc) - sidePad, widthOf(arc) * (1 - mostPadded)) / closeness,
   mostLines: 6,
+});
+
+/** For one line that may reach beyond the edges. */
+export const roomOverEdges = ({ dy }: Arc, leastSize: number): TextRoom => ({
+  widthFor: () => dy - 2 * endPad,
+  height: leastSize * lineHeight,
+  mostLines: 1,
 });
 
 /** Such a text stands in the middle, or as much further out as it needs. */
@@ -56,27 +77,38 @@ export interface FittedText {
   readonly isCut: boolean;
 }
 
-/** Words are never torn apart. What does not fit ends in an ellipsis; where not even that fits there are no lines. */
-export function fitText(paragraphs: readonly Paragraph[], room: TextRoom): FittedText {
-  let best: { lines: readonly LabelLine[]; count: number; width: number; held: number } | undefined;
+/** Letters shrink to `leastSize`. What does not fit then ends in an ellipsis; where not even that fits there are no lines. */
+export function fitText(paragraphs: readonly Paragraph[], room: TextRoom, leastSize: number): FittedText {
+  const mostSize = room.height / lineHeight;
+  let best: { text: Paragraph[]; lines: readonly LabelLine[]; count: number; width: number; held: number } | undefined;
   for (const scale of scales) {
     const scaled = paragraphs.map((spans) =>
-      spans.map((span) => ({ ...span, size: Math.max(Math.min(leastSize, span.size), Math.round(span.size * scale)) })),
+      spans.map((span) => {
+        const size = Math.min(mostSize, Math.round(span.size * scale));
+        return { ...span, size: Math.max(Math.min(leastSize, span.size), size) };
+      }),
     );
-    const height = lineHeight * Math.max(1, ...scaled.flat().map(({ size }) => size));
+    const largest = Math.max(1, ...scaled.flat().map(({ size }) => size));
+    const height = lineHeight * largest;
     const mostLines = Math.max(1, Math.min(room.mostLines, Math.floor(room.height / height)));
     for (let count = 1; count <= mostLines; count++) {
       const width = room.widthFor(count * height);
       const label = wrapLabel(scaled, Math.max(1, width), Infinity);
-      if (label.lines.length <= count && label.width <= width && label.height <= room.height)
+      // Heights of lines are rounded.
+      if (label.lines.length <= count && label.width <= width && label.height <= Math.ceil(room.height))
         return { lines: label.lines, isCut: false };
       // Where more lines are much shorter, they hold less.
       const held = (count * width) / height;
-      if (!best || held >= best.held) best = { lines: label.lines, count, width, held };
+      if (!best || held >= best.held) best = { text: scaled, lines: label.lines, count, width, held };
     }
+    if (largest <= leastSize) break;
   }
   if (!best) return { lines: [], isCut: true };
-  const { lines, count, width } = best;
+  const { text, count, width } = best;
+  // One line has room for more when it ends within a word. It can also be too high alone.
+  const label = count === 1 ? labelOnOneLine(text) : best;
+  const { lines } = label;
+  if (label !== best && label.width <= width) return { lines, isCut: true };
   const tooWide = lines.findIndex((line) => line.width > width);
   const kept = lines.slice(0, Math.min(count, tooWide < 0 ? count : tooWide + 1));
   const end = kept.pop();
@@ -101,7 +133,9 @@ function cutLine(line: LabelLine, width: number): LabelLine | undefined {
     }
     // The ellipsis alone may use the margins.
     if (!spans.length && !text && widthOf(ellipsis) > left + textPad) return undefined;
-    return { ...line, spans: [...spans, { ...span, text: text.trimEnd() + ellipsis }] };
+    const end = text.trimEnd() + ellipsis;
+    const endWidth = widthOf(end);
+    return { ...line, spans: [...spans, { ...span, text: end, width: endWidth }], width: width - left + endWidth };
   }
   return line;
 }

@@ -109,6 +109,20 @@ async function openCategories(themeId: StyleId): Promise<Picture> {
   return readMap(map);
 }
 
+/** Some main ideas with many children between others that have none, and so hardly any room. */
+async function openRings(): Promise<Picture> {
+  const { screen, map, idea } = await openMap('radial');
+  const words = Object.values(garden)
+    .flat()
+    .filter(({ length }) => length < 10);
+  for (const [index, name] of [...words, ...words, ...words].slice(0, 30).entries()) {
+    const main = screen.aBranch(idea, name);
+    if (index % 3 === 0) for (const word of words.slice(0, 9)) screen.aBranch(main, word);
+  }
+  await vi.waitUntil(() => map.getMapBounds());
+  return readMap(map);
+}
+
 async function readMap(map: MapScreen['content']): Promise<Picture> {
   const items = map.paperItems.filterByPaperId(map.model.id).models;
   map.drawForExport(undefined);
@@ -202,6 +216,7 @@ test.each<[what: string, open: () => Promise<Picture>, limits: Limits]>([
   ['a map of boxes with categories', () => openCategories('box'), { cut: 2 }],
   ['an organic map with categories', () => openCategories('organic'), { cut: 2 }],
   ['a radial map', () => readTyped('radial'), {}],
+  ['a radial map with 120 ideas in sight', openRings, {}],
 ])('%s can be read when it is full', async (_what, open, limits) => {
   const faults = Object.entries(faultsOf(await open()));
   const tooMany = faults.filter(([kind, found]) => found.length > (limits[kind as keyof Limits] ?? 0));

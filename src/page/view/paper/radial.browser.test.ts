@@ -128,6 +128,30 @@ test('in narrow segments names run outwards: whole, upright in each turn, and cl
   }
 });
 
+test('an idea that is too narrow for its name has an ellipsis until one zooms in', async () => {
+  const { screen, map, idea, food, music, select } = await openParty();
+  const twigs = [music, ...Array.from({ length: 109 }, (_, at) => screen.aBranch(idea, `Song ${at}`))];
+  screen.changeElsewhere(food, { text: 'Bread, and what goes with it' });
+  const shownAt = async (zoom: number) => {
+    map.setScrollerValues({ left: 0, top: 0, zoom });
+    await vi.waitUntil(() => !map.scene.isMoving);
+    const names = twigs.map((twig) => textOf(twig)?.textContent ?? '').filter(Boolean);
+    const ellipses = [...map.el.querySelectorAll('.ellipses')].flatMap((el) => el.getAttribute('d')?.match(/M/g) ?? []);
+    return [names.length, ellipses.length / 3, textOf(food)?.textContent];
+  };
+  map.flushLayout();
+  const fromAfar = [0, 110, expect.stringMatching(/^Bread,.*…$/)];
+  expect(await shownAt(1)).toEqual(fromAfar);
+  expect(await shownAt(2)).toEqual([110, 0, food.getText()]);
+  const sizes = [...map.el.querySelectorAll<SVGTSpanElement>('.text tspan')].map((run) =>
+    parseFloat(run.style.fontSize),
+  );
+  expect(Math.min(...sizes) * 2).toBeGreaterThanOrEqual(11);
+  expect(await shownAt(1)).toEqual(fromAfar);
+  await select(music);
+  expect(textOf(music)?.textContent).toBe('Music');
+});
+
 test('branches are added, renamed and deleted by keys, and the focus follows a new one outwards', async () => {
   const { map, soup, food, select, outline, undo } = await openParty();
   await select(soup);

@@ -159,7 +159,7 @@ export class RadialView extends PaperView {
   drawForExport(items: readonly PaperItem[] | undefined): void {
     this.goHome();
     this.setMaxVisibleDepth(Infinity);
-    this.scene.showOnly(items && new Set(items.map(({ id }) => id)));
+    this.scene.drawForExport(items && new Set(items.map(({ id }) => id)));
   }
 
   protected showSelection(change: SelectionChange, { animated = true, pan, isInitialising }: SelectionOptions): void {

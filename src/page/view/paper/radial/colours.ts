@@ -27,6 +27,8 @@ export const getIndicatorStrokeColour = (item: PaperItem): string =>
     .map((colour) => tint(colour))
     .find((colour) => colour !== light) ?? grey;
 
+export const inkOn = (fill: string): string => (isLight(fill) ? dark : light);
+
 /** A fill that somebody has chosen is used as it is. Else a segment has the colour of its branch, paler further out. */
 export function coloursOf({ model, depth }: RingNode): SegmentColours {
   const stroke = getIndicatorStrokeColour(model);
@@ -35,7 +37,7 @@ export function coloursOf({ model, depth }: RingNode): SegmentColours {
   const start = isChosen ? tint(model.getFillStartColour()) : tint(stroke, inner);
   const end = isChosen ? tint(model.getFillEndColour() ?? start) : tint(stroke, outer);
   const own = model.hasModelStyle('textColour') ? tint(model.getTextColour()) : undefined;
-  return { start, end, stroke, text: own ?? (isLight(start) ? dark : light) };
+  return { start, end, stroke, text: own ?? inkOn(start) };
 }
 
 /** Every change of an item builds new nodes; a selection or a step of a drag does not. */
@@ -52,5 +54,5 @@ export function narrowFillOf(node: RingNode): string {
 export function runColour(ofRun: string, { start, text }: SegmentColours): string {
   const colour = ofRun ? tint(ofRun) : text;
   if (colour !== light && colour !== dark) return colour;
-  return isLight(start) ? dark : light;
+  return inkOn(start);
 }

@@ -1,17 +1,28 @@
 import { easeCubicOut } from 'd3-ease';
-import { type Arc, between, middleOf, nearestTurn, outlineOfMany, widthOf } from '../../../tvl/radial/arcs';
+import {
+  type Arc,
+  between,
+  ellipsesOfMany,
+  middleOf,
+  nearestTurn,
+  outlineOfMany,
+  widthOf,
+} from '../../../tvl/radial/arcs';
+import { widthForLetters } from '../../../tvl/radial/curved_text';
 import type { RingNode } from '../../../tvl/radial/rings';
 import { setAttributes, svgElement } from '../../paper_item/svg';
 import type { RadialView } from '../radial';
-import { narrowFillOf } from './colours';
+import { inkOn, narrowFillOf } from './colours';
 import { SegmentView } from './segment';
 
 export const ANIMATION_DURATION = 500;
 const LOW_QUALITY_CUT_OFF = 0.3;
-/** In map units: a narrower segment shows only its colour, in one path with its like. */
-const leastOwnWidth = 22;
+/** Letters may be smaller on the map once one has zoomed in so far. */
+const closeZooms = [1, 1.5, 2];
+/** The least that can be read, in pixels. */
+const leastLetters = 11;
 /** With more segments than this the rings jump into place. */
-const mostAnimated = 300;
+const mostAnimated = 200;
 
 /** Where a node is seen, and the way that it is on. */
 interface Piece {
@@ -22,8 +33,10 @@ interface Piece {
   view: SegmentView | undefined;
 }
 
+/** Segments too narrow for a name, in one path with their like. */
 interface Band {
   path: SVGPathElement;
+  ellipses: SVGPathElement;
   pieces: Piece[];
 }
 
@@ -41,6 +54,8 @@ export class RingScene {
   #previews: ReadonlyMap<string, Arc> = new Map();
   #states = new Map<string, ReadonlySet<string>>();
   #only: ReadonlySet<string> | undefined;
+  #leastSize = leastLetters;
+  #isExported = false;
   #frame = 0;
   /** How far the rings are seen turned. */
   #diff = 0;
@@ -55,6 +70,7 @@ export class RingScene {
     map.listenTo(scroller, 'scroll-changed', (values) => {
       layers.show(values);
       this.el.classList.toggle('is-far', values.zoom < LOW_QUALITY_CUT_OFF);
+      this.#showNamesAt(values.zoom);
     });
     map.own(() => {
       cancelAnimationFrame(this.#frame);
@@ -95,9 +111,20 @@ export class RingScene {
     if (el?.nextSibling) this.el.append(el);
   }
 
-  showOnly(ids: ReadonlySet<string> | undefined): void {
+  /** These alone, or all, with every name that can be read when somebody looks closely. */
+  drawForExport(ids: ReadonlySet<string> | undefined): void {
     this.#only = ids;
+    this.#isExported = true;
+    this.#leastSize = leastLetters / (closeZooms.at(-1) ?? 1);
     this.draw(0);
+  }
+
+  /** What was too narrow for its name may have room by now. */
+  #showNamesAt(zoom: number): void {
+    const size = leastLetters / (closeZooms.findLast((least) => zoom > least - 0.01) ?? 1);
+    if (size === this.#leastSize || this.#isExported) return;
+    this.#leastSize = size;
+    if (this.#pieces.size) this.draw(this.isMoving ? ANIMATION_DURATION / 2 : 0);
   }
 
   draw(durationMs: number): void {
@@ -108,6 +135,7 @@ export class RingScene {
     this.#bands = new Map();
     const entered: SegmentView[] = [];
     const onlySelected = selectionHandler.getSelectedCount() === 1 ? selectionHandler.getSelectedModel() : undefined;
+    const leastOwnWidth = widthForLetters(this.#leastSize);
     let viewCount = 0;
     for (const node of layout.data) {
       const { id } = node;
@@ -130,7 +158,7 @@ export class RingScene {
       if (!old?.view) entered.push(view);
       view.isStale ||= view.node.model !== node.model;
       view.node = node;
-      view.draw(to);
+      view.draw(to, this.#leastSize, isAlone);
       this.#mark(view);
       viewCount++;
     }
@@ -141,7 +169,11 @@ export class RingScene {
     }
     for (const [id, { view }] of before)
       if (view && !this.getView(id)) this.#drop(view, isAnimated ? durationMs / 2 : 0);
-    for (const [key, { path }] of bands) if (!this.#bands.has(key)) path.remove();
+    for (const [key, { path, ellipses }] of bands) {
+      if (this.#bands.has(key)) continue;
+      path.remove();
+      ellipses.remove();
+    }
     this.el.classList.toggle('has-selection', selectionHandler.getSelectedCount() > 0);
     this.el.classList.toggle('is-presenting', this.map.presentingBookmarks);
     const bounds = this.map.getMapBounds();
@@ -156,9 +188,11 @@ export class RingScene {
     const key = `${node.depth} ${fill} ${isSelected}`;
     let band = this.#bands.get(key);
     if (!band) {
-      const path = known.get(key)?.path ?? this.#bandSheet.appendChild(svgElement('path'));
-      setAttributes(path, { fill, class: `${fill ? '' : 'hidden-ring'} ${isSelected ? 'selected' : ''}` });
-      this.#bands.set(key, (band = { path, pieces: [] }));
+      const addPath = (): SVGPathElement => this.#bandSheet.appendChild(svgElement('path'));
+      const { path, ellipses } = known.get(key) ?? { path: addPath(), ellipses: addPath() };
+      setAttributes(path, { fill, class: `${fill ? 'narrow' : 'hidden-ring'} ${isSelected ? 'selected' : ''}` });
+      setAttributes(ellipses, { stroke: fill && inkOn(fill), class: 'ellipses' });
+      this.#bands.set(key, (band = { path, ellipses, pieces: [] }));
     }
     return band.pieces;
   }
@@ -215,8 +249,10 @@ export class RingScene {
       }
       this.#diff = fromDiff + (diff - fromDiff) * eased;
       this.#bandSheet.setAttribute('transform', `rotate(${this.#diff * 360})`);
-      for (const { path, pieces } of reshaped) {
-        path.setAttribute('d', outlineOfMany(pieces.map(({ shown }) => ({ ...shown, x: shown.x - this.#diff }))));
+      for (const { path, ellipses, pieces } of reshaped) {
+        const arcs = pieces.map(({ shown }) => ({ ...shown, x: shown.x - this.#diff }));
+        path.setAttribute('d', outlineOfMany(arcs));
+        if (ellipses.hasAttribute('stroke')) ellipses.setAttribute('d', ellipsesOfMany(arcs));
       }
       this.el.classList.toggle('is-moving', share < 1);
     };

@@ -15,6 +15,8 @@ import { SegmentText } from './segment_text';
 
 /** What one mark takes of the outer edge, and how far an avatar stands from the inner one. */
 const [markWidth, CREATOR_AVATAR_OFFSET] = [38, 4];
+/** In map units: a narrower segment has no room for a picture, and for marks only while it stands out. */
+const leastWithPictures = 22;
 
 /** Where there is no room for all, the later ones are left out. */
 const markOrder: readonly MarkName[] = ['note', 'attachment', 'map-link', 'task', 'comment', 'vote', 'reaction'];
@@ -34,7 +36,7 @@ function marksInRing({ entityManager }: RadialView, item: PaperItem): Mark[] {
 
 type Part = 'indicators' | 'creator-avatar';
 
-/** One segment that is wide enough to show more than its colour. It listens to nothing: the scene draws it. */
+/** One segment that is wide enough for its name. It listens to nothing: the scene draws it. */
 export class SegmentView {
   readonly el: SVGGElement;
   /** Its item has changed since it was drawn. */
@@ -65,17 +67,21 @@ export class SegmentView {
     return [this.el, ...this.#parts.values()];
   }
 
-  /** All but its place, for the arc that it is going to have. */
-  draw(arc: Arc): void {
+  /** All but its place, for the arc that it is going to have. One that stands out shows all that it has, also beyond its edges. */
+  draw(arc: Arc, leastSize: number, standsOut: boolean): void {
     const { node, map } = this;
     const isHidden = map.layout.isHidden(node);
-    const form = `${node.depth} ${isHidden} ${node.y} ${Math.floor(widthOf(arc) / markWidth)}`;
+    const isTight = isHidden || widthOf(arc) < leastWithPictures;
+    const isBare = isHidden || (isTight && !standsOut);
+    const form = `${node.depth} ${isHidden} ${isTight} ${isBare} ${node.y} ${Math.floor(widthOf(arc) / markWidth)}`;
     const isStale = this.isStale || form !== this.#form;
     const colours = coloursOf(node);
     this.#form = form;
     this.isStale = false;
     this.#isReversed = node.depth > 0 && isReversed(arc);
-    if (this.#text.write(node, isHidden ? { ...arc, dx: 0 } : arc, colours, isStale)) this.#placed = undefined;
+    const cover = isTight ? null : node.model.get('coverImage');
+    const look = { colours, cover, leastSize, standsOut };
+    if (this.#text.write(node, isHidden ? { ...arc, dx: 0 } : arc, look, isStale)) this.#placed = undefined;
     if (!isStale) return;
     const { start, end, stroke } = colours;
     this.#gradient?.remove();
@@ -86,15 +92,15 @@ export class SegmentView {
       'is-outlined',
       !node.depth || end === '#FFFFFF' || node.model.hasModelStyle('strokeColour'),
     );
-    this.#drawPicture(isHidden ? undefined : node.model.getCoverImageLargeUrl());
+    this.#drawPicture(isTight ? undefined : node.model.getCoverImageLargeUrl());
 
-    const marks = isHidden ? [] : marksInRing(map, node.model);
+    const marks = isBare ? [] : marksInRing(map, node.model);
     const most = node.depth ? Math.max(1, Math.floor(widthOf(arc) / markWidth)) : marks.length;
     this.#drawPart(
       'indicators',
       marks.length ? html`<span class="item-marks">${drawMarks(marks.slice(0, most))}</span>` : nothing,
     );
-    const creator = map.settings.showCreatorAvatars && !isHidden && node.model.isNode() && creatorOf(map, node.model);
+    const creator = map.settings.showCreatorAvatars && !isBare && node.model.isNode() && creatorOf(map, node.model);
     this.#drawPart('creator-avatar', creator ? drawFace(creator, { size: 24, showPresence: true }) : nothing);
   }
 

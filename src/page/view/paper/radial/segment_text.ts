@@ -1,3 +1,4 @@
+import type { PaperItemCoverImage } from '../../../../shared/protocol/fields/paper_item';
 import { cssFont } from '../../../base/measure/text_width';
 import { fontOf, type LabelLine, type Paragraph, paragraphsOf } from '../../../tvl/layout/label';
 import { type Arc, isNarrow, isReversed, middleOf, outwardPathAt, textPathAt, widthOf } from '../../../tvl/radial/arcs';
@@ -8,6 +9,8 @@ import {
   roomAlongRing,
   roomInDisc,
   roomOutwards,
+  roomOverEdges,
+  widthForLetters,
 } from '../../../tvl/radial/curved_text';
 import type { RingNode } from '../../../tvl/radial/rings';
 import { showEmojiOf, withEmojiGaps } from '../../paper_item/emoji_in_text';
@@ -15,6 +18,15 @@ import { setAttributes, svgElement } from '../../paper_item/svg';
 import type { PaperView } from '../paper';
 import { runColour, type SegmentColours } from './colours';
 import { besideInset, discBesideInset, type Inset, insetOf, insetOutwards } from './cover';
+
+export interface SegmentLook {
+  colours: SegmentColours;
+  cover: PaperItemCoverImage | null;
+  /** Of letters, in map units. */
+  leastSize: number;
+  /** Has its name also where that is wider than the segment. */
+  standsOut: boolean;
+}
 
 /** A picture shrinks by steps before the name beside it is cut, but not below this radius. */
 const [shrink, leastRadius] = [0.8, 10];
@@ -24,7 +36,9 @@ const [markBand, faceBand] = [11, 13];
 /** How a segment is divided between its name and the picture beside it. */
 interface Division {
   lines: readonly LabelLine[];
+  isCut: boolean;
   isOutwards: boolean;
+  isOverEdges: boolean;
   inset: Inset | undefined;
 }
 
@@ -34,9 +48,21 @@ function betweenBands(arc: Arc, hasFace: boolean): Arc {
   return { ...arc, y: arc.y + inner, dy: Math.max(0, arc.dy - inner - markBand) };
 }
 
-function divide(arc: Arc, wanted: Inset | undefined, paragraphs: readonly Paragraph[], hasFace: boolean): Division {
-  let division: Division = { lines: [], isOutwards: false, inset: wanted };
+const noName: Division = { lines: [], isCut: false, isOutwards: false, isOverEdges: false, inset: undefined };
+
+function divide(
+  arc: Arc,
+  wanted: Inset | undefined,
+  paragraphs: readonly Paragraph[],
+  { leastSize, standsOut }: SegmentLook,
+  hasFace: boolean,
+): Division {
+  let division: Division = { ...noName, inset: wanted };
   if (!paragraphs.some((spans) => spans.length)) return division;
+  if (standsOut && arc.y > 0 && widthOf(arc) < widthForLetters(leastSize)) {
+    const fitted = fitText(paragraphs, roomOverEdges(betweenBands(arc, hasFace), leastSize), leastSize);
+    return { ...fitted, isOutwards: true, isOverEdges: true, inset: undefined };
+  }
   // Where the segment is not much narrower than high, the name runs outwards only when it would be cut along the ring.
   const isHigh = arc.y > 0 && widthOf(arc) < arc.dy;
   const directions = isNarrow(arc) ? [true] : isHigh ? [false, true] : [false];
@@ -49,8 +75,8 @@ function divide(arc: Arc, wanted: Inset | undefined, paragraphs: readonly Paragr
         : isOutwards
           ? roomOutwards(besideInset(betweenBands(arc, hasFace), inset))
           : roomAlongRing(besideInset(arc, inset));
-      const { lines, isCut } = fitText(paragraphs, room);
-      division = { lines, isOutwards, inset };
+      const { lines, isCut } = fitText(paragraphs, room, leastSize);
+      division = { ...noName, lines, isCut, isOutwards, inset };
       if (!isCut) return division;
     }
     if (radius <= leastRadius) return division;
@@ -65,7 +91,8 @@ export class SegmentText {
   #isReversed = false;
   #key = '';
   /** As it was made: a turn of the rings leaves it so. */
-  #division: Division = { lines: [], isOutwards: false, inset: undefined };
+  #division = noName;
+  #leastSize = 0;
 
   constructor(
     id: string,
@@ -89,22 +116,26 @@ export class SegmentText {
   }
 
   /** Breaks the text for the arc that the segment is going to have. Answers whether there are new lines, which need their places. */
-  write(node: RingNode, arc: Arc, colours: SegmentColours, isStale: boolean): boolean {
+  write(node: RingNode, arc: Arc, look: SegmentLook, isStale: boolean): boolean {
+    const { colours, cover, leastSize } = look;
     const { model, id } = node;
     const { model: paper, entityManager } = this.map;
     const key = `${arc.dx.toFixed(4)} ${arc.y} ${arc.dy}`;
-    const isSameText = key === this.#key && !isStale;
-    const cover = model.get('coverImage');
+    const { isCut, lines: before } = this.#division;
+    const isOfSize = !isCut && before.every(({ spans }) => spans.every(({ size }) => size >= leastSize));
+    const isSameText = key === this.#key && !isStale && (leastSize === this.#leastSize || isOfSize);
+    this.#leastSize = leastSize;
     if (!isSameText) {
-      const isShown = arc.dx > 0 && !model.isNameHidden() && model.canViewInCaptureMode(entityManager);
+      const isShown = arc.dx > 0 && !(cover && model.isNameHidden()) && model.canViewInCaptureMode(entityManager);
       this.#division = divide(
         arc,
         insetOf(cover),
         isShown ? paragraphsOf(model, paper, entityManager) : [],
+        look,
         this.#hasFace,
       );
     }
-    const { lines, isOutwards, inset } = this.#division;
+    const { lines, isOutwards, isOverEdges, inset } = this.#division;
     const reversed = node.depth > 0 && isReversed(arc, isOutwards);
     if (isSameText && reversed === this.#isReversed) return false;
     this.#key = key;
@@ -114,7 +145,7 @@ export class SegmentText {
     const isOutlined = outline === 'white' || outline === 'black';
     // Over a picture, the outline is the ground that the text must stand out from.
     const ground = isOutlined ? { ...colours, start: outline === 'white' ? '#FFFFFF' : '#000000' } : colours;
-    setAttributes(this.el, { stroke: isOutlined ? outline : undefined });
+    setAttributes(this.el, { stroke: isOutlined ? outline : isOverEdges ? colours.start : undefined });
     this.el.classList.toggle('reversed', reversed);
     this.el.replaceChildren();
     this.#lines = [];
@@ -136,11 +167,11 @@ export class SegmentText {
   }
 
   place(shown: Arc): void {
-    const { lines, isOutwards, inset } = this.#division;
+    const { lines, isOutwards, isOverEdges, inset } = this.#division;
     const reversed = this.#isReversed;
     const arc = besideInset(this.roomOf(shown), inset);
     const turn = middleOf(arc);
-    const radius = isOutwards ? centreOutwards(arc, lines) : arc.y + arc.dy / 2;
+    const radius = isOutwards && !isOverEdges ? centreOutwards(arc, lines) : arc.y + arc.dy / 2;
     for (const { path, offset } of this.#lines) {
       const along = isOutwards
         ? outwardPathAt(turn, radius, offset, reversed)
