@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { Events } from '../../base/halvoran/events';
 import { nextFrame } from '../../kit/drag/test_mouse';
@@ -39,6 +39,17 @@ test.each([
   // Written before they had these words.
   screen.changeElsewhere(task, { richNotes: '<p>all theirs</p><p>later still</p>' });
   expect(task.get('richNotes')).toBe('<p>all theirs mine too</p><p>later still</p>');
+});
+
+test('whoever never pauses has written at most some seconds that are not saved', async () => {
+  const { task, notes } = await openNotes();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  for (let second = 0; second < 6; second++) {
+    notes.editor.insertText(`${second}`);
+    vi.advanceTimersByTime(900);
+  }
+  expect(task.get('richNotes')).toBe('<p>01234</p>');
 });
 
 test('what others write while a word is being put together stays beside it', async () => {

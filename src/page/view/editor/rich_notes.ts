@@ -29,6 +29,8 @@ export interface RichNotesOptions {
 }
 
 const savePauseMs = 1000;
+/** For those who never pause. */
+const longestUnsavedMs = 4000;
 
 const toolLabels = (): Record<NotesTool, string> => ({
   bold: i18n.getSingular('Bold'),
@@ -67,6 +69,7 @@ export class RichNotes extends View {
       onChange: () => {
         // Whoever merely has the caret here, as it is when they open, may be reading.
         this.#writers.begin();
+        if (!this.#isUnsaved) this.after(longestUnsavedMs, () => this.save());
         this.#isUnsaved = true;
         this.#saveSoon();
         this.#storePasted();

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { classMap } from 'lit-html/directives/class-map.js';
 import { i18n } from '../../../shared/i18n/current';
+import { mergedText } from '../../../shared/merged_text';
 import type { Right } from '../../../shared/protocol/rights';
 import { Cache } from '../../base/cache/cache';
 import { Events } from '../../base/halvoran/events';
@@ -40,7 +41,7 @@ export interface InputOptions {
   placeholder?: string | undefined;
   /** Keeps what is typed, also over a restart, until it is sent. */
   cacheInputText?: boolean | undefined;
-  /** The same for changes of the text with this id. They are forgotten once it has become another one. */
+  /** The same for changes of the text with this id. What others have written in it meanwhile stays. */
   editedId?: string | undefined;
   /** It changes a text that exists: it has Save and Cancel, and does not empty. */
   isEditing?: boolean | undefined;
@@ -64,6 +65,8 @@ export interface InputOptions {
   /** False says that the text was not taken: it stays. */
   onSubmit?: ((submission: Submission) => unknown) | undefined;
   onCancel?: (() => void) | undefined;
+  /** In place of cancelling. */
+  onEscape?: (() => void) | undefined;
   onChange?: (() => void) | undefined;
   onFocus?: (() => void) | undefined;
   onBlur?: (() => void) | undefined;
@@ -274,8 +277,8 @@ export class Input extends View {
     const { cacheInputText, model, editedId = '', initialText } = this.#options;
     const first = initialText ?? '';
     if (cacheInputText && model) return this.#cache.getTaskAddCommentCache(model.id) || first;
-    const isKept = editedId && this.#cache.getTaskNoteBaseCache(editedId) === first;
-    return (isKept && this.#cache.getTaskAddNoteCache(editedId)) || first;
+    const edited = this.#cache.getTaskAddNoteCache(editedId);
+    return edited ? String(mergedText(this.#cache.getTaskNoteBaseCache(editedId), edited, first)) : first;
   }
 
   #makeEditor(Editor: typeof MarkupEditor): MarkupEditor {
@@ -323,8 +326,9 @@ export class Input extends View {
   }
 
   #onKeyDown({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
-    const { submitOnEnterKey, singleLine, onCancel, onEditPreviousMessage } = this.#options;
+    const { submitOnEnterKey, singleLine, onCancel, onEscape, onEditPreviousMessage } = this.#options;
     if (key === 'Enter' && (ctrlKey || metaKey || singleLine || (submitOnEnterKey && !shiftKey))) this.onSubmit();
+    else if (key === 'Escape' && onEscape) onEscape();
     else if (key === 'Escape' && onCancel) this.#cancel();
     else if (key === 'ArrowUp' && onEditPreviousMessage && !this.#editor?.getText()) onEditPreviousMessage();
     else return false;

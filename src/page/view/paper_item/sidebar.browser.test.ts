@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
+import { Cache } from '../../base/cache/cache';
 import type { EntityTab } from '../../base/entity_tab';
 import { Events } from '../../base/halvoran/events';
 import { find } from '../../base/test_page';
@@ -129,13 +130,34 @@ test('whoever types on after Enter goes on in the notes, on a new line, and lose
   expect(all('.notes-text')).toHaveLength(0);
   await cdp().send('Input.insertText', { text: 'É' });
   await userEvent.keyboard('lan{Enter}{Enter}s{Enter}');
-  expect(model.getDescription()).toBe('Oaks\nAsh tree\nElm\nYew\nÉlans');
+  expect(model.getDescription()).toBe('Oaks\nAsh tree\nElm\nYew\nÉlan\ns');
   const closed = vi.fn();
   sidebar.on('view:closed', closed);
   await userEvent.keyboard('{Escape}');
   expect(closed).toHaveBeenCalledOnce();
-  expect(model.getDescription()).toBe('Oaks\nAsh tree\nElm\nYew\nÉlans');
+  expect(model.getDescription()).toBe('Oaks\nAsh tree\nElm\nYew\nÉlan\ns');
 });
+
+test.each([
+  ['Escape saves them', '{Escape}', 'Oak and larch\nElm\nYew'],
+  ['"Cancel" drops only them', '{Tab}{Tab}{Enter}', 'Oak\nElm\nYew'],
+])(
+  'notes that a crash has cut off are in their field again, beside what others wrote since; %s',
+  async (_, keys, saved) => {
+    const { screen, sidebar, model } = await openSidebar('more', { description: 'Oak\nElm' });
+    const drafts = new Cache(screen);
+    drafts.updateTaskAddNoteCache(model.id, 'Oak and larch\nElm', 'Oak\nElm');
+    screen.changeElsewhere(model, { description: 'Oak\nElm\nYew' });
+    sidebar.showTab('notes');
+    expect(textsOf('.text-editor p')).toEqual(['Oak and larch', 'Elm', 'Yew']);
+    sidebar.enterField?.();
+    await expect.poll(() => document.activeElement?.matches('.text-editor')).toBe(true);
+    await userEvent.keyboard(keys);
+    expect(model.getDescription()).toBe(saved);
+    await expect.poll(() => textsOf('.notes-text')).toEqual([saved.replaceAll('\n', '')]);
+    expect(drafts.getTaskAddNoteCache(model.id)).toBe('');
+  },
+);
 
 test('formatted notes that others have begun meanwhile show what was typed into the plain ones', async () => {
   const { screen, sidebar, model } = await openSidebar('notes');

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import { textOfHtml } from '../../../../shared/html_text';
+import { Cache } from '../../../base/cache/cache';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { drawHtml } from '../../../base/text/draw_html';
@@ -18,21 +19,29 @@ export interface NotesOptions extends ItemContext {
   opensWhenEmpty?: boolean;
 }
 
-/** The notes of an item: the formatted ones where it has such, else its plain ones. What is typed is kept when it goes. */
+/**
+ * The notes of an item: the formatted ones where it has such, else its plain ones. What is typed is saved when it goes, and stands
+ * there again after a crash.
+ */
 export class NotesTab extends View {
   readonly #options: NotesOptions;
   readonly #writers: Writers;
+  readonly #drafts: Cache;
   #input: Input | undefined;
   /** What was written is saved and shown, and the field has the caret out of sight: whoever types on goes on in it. */
   #isResting = false;
   /** What the person began from. */
   #before = '';
+  #isWritten = false;
+  /** Where the field has begun a line of its own. */
+  #goesOnAt: number | undefined;
   #shown = '';
 
   constructor(options: NotesOptions) {
     super();
     const { entityManager, model } = options;
     this.#options = options;
+    this.#drafts = new Cache({ entityManager });
     this.el.className = 'task-sidebar-text item-notes';
     this.#writers = new Writers(this, {
       entityManager,
@@ -44,6 +53,7 @@ export class NotesTab extends View {
     followRights(this, entityManager, model, () => this.requestRender());
     this.listenTo(Events, 'app:closing', () => this.#save());
     this.listenToDom(this.el, 'keydown', (event) => this.#isResting && this.#onKeyAtRest(event), { capture: true });
+    if (this.#hasDraft) this.#open();
     this.#follow();
     if (options.opensWhenEmpty && !model.hasRichNotes() && !this.hasView('rich')) this.#open();
   }
@@ -117,10 +127,13 @@ export class NotesTab extends View {
     if (!mayChange(this.#options) || (this.#input && !this.#isResting)) return;
     this.#end();
     this.#before = model.getDescription() ?? '';
+    this.#isWritten = this.#hasDraft;
+    this.#goesOnAt = goesOnAt;
     this.#input = new Input({
       entityManager,
       model,
       initialText: this.#before,
+      editedId: model.id,
       goesOnAt,
       placeholder: i18n.getSingular('Set notes'),
       isEditing: true,
@@ -129,13 +142,16 @@ export class NotesTab extends View {
       allowMentions: false,
       allowEmptyValue: true,
       onChange: () => {
+        this.#isWritten = true;
         this.#show();
         this.#writers.begin();
       },
       onBlur: () => this.#onBlur(),
       onCancel: () => this.#close(),
+      onEscape: () => this.#save(),
       onSubmit: () => {
-        const caret = this.#input?.hasFocus ? this.#input.caret : undefined;
+        const place = (!this.#isWritten && this.#goesOnAt) || this.#input?.caret;
+        const caret = this.#input?.hasFocus ? place : undefined;
         this.#save();
         if (caret !== undefined) this.#rest(caret);
       },
@@ -144,12 +160,21 @@ export class NotesTab extends View {
     this.requestRender();
   }
 
+  get #hasDraft(): boolean {
+    const { model } = this.#options;
+    const draft = this.#drafts.getTaskAddNoteCache(model.id).trim();
+    return draft !== '' && draft !== model.getDescription()?.trim();
+  }
+
   #save(): void {
     if (!this.#input || this.#isResting) return;
     const { entityManager, model } = this.#options;
-    const [text, before] = [this.#input.getText(), this.#before];
+    const [text, before, isWritten] = [this.#input.getText(), this.#before, this.#isWritten];
     this.#close();
-    if (text === before.trim() || !isOnMap(this.#options)) return;
+    // An undo may bring the item back, and its notes are then as they were left.
+    if (!isWritten || !isOnMap(this.#options)) return;
+    this.#drafts.updateTaskAddNoteCache(model.id);
+    if (text === before.trim()) return;
     if (!mayChange(this.#options)) return tellForbiddenWhileWriting(textOfHtml(text));
     editItem(entityManager, model, rewritePlainNotes(model.get('richNotes'), 'description', text, before));
   }
@@ -177,10 +202,9 @@ export class NotesTab extends View {
     if (key !== 'Enter' && !isForButton) return;
     event.preventDefault();
     event.stopPropagation();
+    if (!isForButton) return this.#show();
     this.#close();
-    if (isForButton) return void document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event));
-    this.#open();
-    this.focus();
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event));
   }
 
   #onBlur(): void {
