@@ -171,7 +171,7 @@ test('names that are no database, and databases that were not loaded, are refuse
   await expect(stores.insert('PAPER', { _id: 'a' })).rejects.toThrow('PAPER is not loaded');
 });
 
-test.each(['OUTBOUND_MESSAGES', 'STORE'])(
+test.each(['OUTBOUND_MESSAGES', 'STORE', 'LASTING'])(
   'a file of %s that is no database is reported once, and kept',
   async (name) => {
     const text = 'no database, but perhaps of use to somebody';

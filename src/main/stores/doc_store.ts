@@ -9,7 +9,7 @@ import { DocumentTexts } from './document_texts';
 /** Its messages are changes that no service has seen: they are made safe before all else. */
 export const outboundMessages = 'OUTBOUND_MESSAGES';
 /** What these hold stands nowhere else. */
-const irreplaceable: readonly string[] = [outboundMessages, 'STORE'];
+const irreplaceable: readonly string[] = [outboundMessages, 'STORE', 'LASTING'];
 /** How long what was read ahead waits for a page that may never ask. */
 const readAheadMs = 60_000;
 const namePattern = /^[A-Z][A-Z0-9_]*$/;

@@ -1,12 +1,14 @@
 import { i18n } from '../../shared/i18n/current';
 import { Alert } from '../base/alert/alert';
+import { forgetSignedIn } from '../base/cache/drafts';
 import { conf } from '../base/conf';
 import { reportFailure } from '../base/error_reporting/error_reporting';
+import { Events } from '../base/halvoran/events';
 import { mayLoseSketch } from '../base/on_screen';
 import type { ApiResult } from '../sync/service_types';
 import { copyStoresAside } from '../sync/storage/local_store';
+import { tellUnsentPlaces } from '../view/common/unsent_words';
 import type { Controller } from './controller';
-import { forgetDrafts } from '../base/cache/drafts';
 import { signOutLocally, writesEnded } from './sign_out';
 
 export interface LogoutOptions {
@@ -33,7 +35,7 @@ export class Account {
 
   async logout({ force = false, logoutAtServer = true, keepsCopy = false }: LogoutOptions = {}): Promise<void> {
     console.log('CTRL: logout', { force, logoutAtServer, keepsCopy });
-    if (!force && !((await mayLoseSketch()) && (await this.#mayLoseUnsent()))) return;
+    if (!force && !((await mayLoseSketch()) && (await this.#mayLoseWords()) && (await this.#mayLoseUnsent()))) return;
     await this.leave({ force, logoutAtServer, keepsCopy });
     if (conf.localAuth) void this.controller.showAppContent('login');
     else location.replace(`/logout${force ? `?redirect=${encodeURIComponent(location.pathname)}` : ''}`);
@@ -90,6 +92,21 @@ export class Account {
     );
   }
 
+  async #mayLoseWords(): Promise<boolean> {
+    const { entityManager } = this.controller.session ?? {};
+    if (!entityManager?.user) return true;
+    // What saves itself when its field goes is sent before the program asks for what was not sent.
+    Events.trigger('app:closing');
+    await entityManager.whenWhole({ isUrgent: true });
+    const places = tellUnsentPlaces(entityManager);
+    if (!places) return true;
+    const question = i18n.getSingular(
+      'These places have words of yours that were not sent: {{places}}. If you logout they will be lost. Are you sure you want to do this?',
+      { places },
+    );
+    return new Promise((resolve) => Alert.confirm(question, resolve, { isRisky: true }));
+  }
+
   async #mayLoseUnsent(): Promise<boolean> {
     const { outboundMessageManager, entityManager } = this.controller.session ?? {};
     const { user } = outboundMessageManager ?? {};
@@ -119,8 +136,8 @@ export class Account {
     if (logoutAtServer) await this.#logoutAtServer();
     controller.storage.clear();
     if (conf.runEnv === 'desktop') hostBridge.updateBadge(0, false);
-    // Like unsent messages, they wait for somebody who has not asked to go.
-    if (!force) forgetDrafts();
+    // Like unsent messages, words wait for somebody who has not asked to go.
+    forgetSignedIn(session.entityManager.user?.id, { keepsDrafts: force });
     await signOutLocally({ service: controller.service, session, keepsUnsentMessages: force });
     controller.forgetSession();
   }

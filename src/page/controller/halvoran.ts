@@ -1,6 +1,7 @@
 import { takeAbilities } from '../base/abilities';
 import { Events } from '../base/halvoran/events';
 import { setApi } from '../base/analytics/analytics';
+import { lasting, openLasting } from '../base/cache/lasting';
 import { Alert } from '../base/alert/alert';
 import { conf } from '../base/conf';
 import { ConsoleWrapper } from '../base/console_wrapper/console_wrapper';
@@ -11,6 +12,7 @@ import { Router } from '../base/router/router';
 import { Service } from '../sync/api/service';
 import { DocStore, type SignIn } from '../sync/storage/doc_store';
 import { LocalStorage } from '../sync/storage/local_storage';
+import { LocalStore } from '../sync/storage/local_store';
 import { Controller } from './controller';
 import { configureForDesktop, watchClipboardPermission } from './desktop_behaviour';
 
@@ -32,6 +34,7 @@ export class Halvoran {
     ErrorReporting.setMetadata('version', `${version} ${deployed}`);
     console.log('HV:', { localAuth: conf.localAuth, supportOffline: conf.supportOffline });
     if (!conf.supportOffline) {
+      await openLasting();
       this.clientId = crypto.randomUUID();
       console.log('HV: generated new clientId:', this.clientId);
       return this.configure({});
@@ -39,7 +42,8 @@ export class Halvoran {
     let signIn: SignIn | null | undefined;
     let formerSignIn: string | undefined;
     try {
-      await DocStore.setup();
+      const isInProgram = conf.platform !== 'web';
+      await Promise.all([DocStore.setup(), openLasting(isInProgram ? new LocalStore('LASTING') : undefined)]);
       signIn = await DocStore.get('authToken');
       const former = await DocStore.get('formerSignIn');
       if (former?.service === conf.signInAddress) formerSignIn = former.hash;
@@ -85,7 +89,7 @@ export class Halvoran {
     console.log('HV: configure.setup');
     const controller = new Controller({ service, authUrl: services.auth.url, storage });
     this.controller = controller;
-    const router = new Router({ controller, storage });
+    const router = new Router({ controller, storage: lasting });
     this.router = router;
     if (conf.runEnv === 'desktop')
       configureForDesktop({ service, navigate: (path) => router.navigate(path, { trigger: true }) });

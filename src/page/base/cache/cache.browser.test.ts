@@ -1,8 +1,26 @@
 import { expect, test } from 'vitest';
 import type { EntityStore } from '../../collection/entities';
+import { Events } from '../halvoran/events';
 import { Cache } from './cache';
+import { forgetSignedIn } from './drafts';
+import { lasting, openLasting } from './lasting';
 
 const signedIn = (id: string): EntityStore['user'] => ({ id }) as unknown as EntityStore['user'];
+
+function aStore() {
+  const texts = new Map<unknown, unknown>();
+  const of = (document: object): [id: unknown, text: unknown] => [
+    Reflect.get(document, '_id'),
+    Reflect.get(document, 'text'),
+  ];
+  const store = {
+    load: () => Promise.resolve(undefined),
+    find: () => Promise.resolve([...texts].map(([_id, text]) => ({ _id, text }))),
+    put: (_query: object, document: object) => Promise.resolve(void texts.set(...of(document))),
+    remove: (query: object) => Promise.resolve(Number(texts.delete(of(query)[0]))),
+  };
+  return { store, onDisk: (): unknown[] => [...texts.values()] };
+}
 
 test('a draft waits for the next input of the same field, entity and person', () => {
   const entityManager = { user: signedIn('ann') };
@@ -16,4 +34,37 @@ test('a draft waits for the next input of the same field, entity and person', ()
   entityManager.user = signedIn('ann');
   cache.updateTaskAddTagCache('task');
   expect(other.getTaskAddTagCache('task')).toBe('');
+});
+
+test('what a crash must not take is on the disk soon, a mark at once; drafts of earlier versions come along', async () => {
+  localStorage.setItem('draft ann tag task', 'old');
+  const { store, onDisk } = aStore();
+  await openLasting(store);
+  const cache = new Cache({ entityManager: { user: signedIn('ann') } });
+  expect([cache.getTaskAddTagCache('task'), localStorage.getItem('draft ann tag task')]).toEqual(['old', null]);
+
+  cache.updateTaskAddCommentCache('task', 'Hell');
+  cache.updateTaskAddCommentCache('task', 'Hello');
+  lasting.set('mark', 'true');
+  expect(onDisk()).toEqual(['old', 'true']);
+  await expect.poll(onDisk).toEqual(['old', 'true', 'Hello']);
+
+  cache.updateTaskAddCommentCache('task', 'Hello!');
+  cache.updateTaskAddTagCache('task');
+  Events.trigger('app:closing');
+  await expect.poll(onDisk, { timeout: 500 }).toEqual(['true', 'Hello!']);
+  await openLasting(store);
+  expect([cache.getTaskAddCommentCache('task'), cache.getTaskAddTagCache('task')]).toEqual(['Hello!', '']);
+});
+
+test('a sign-out leaves the words of others, and those of whoever has not asked for it', async () => {
+  await openLasting(aStore().store);
+  const drafts = ['ann', 'ben'].map((id) => new Cache({ entityManager: { user: signedIn(id) } }));
+  const words = (): (string | undefined)[] => drafts.map((cache) => cache.getAddTaskNameCache());
+  drafts.forEach((cache) => cache.updateAddTaskNameCache('Saw'));
+  lasting.set('router_fragment', 'tasks/1');
+  forgetSignedIn('ann', { keepsDrafts: true });
+  expect([words(), lasting.get('router_fragment')]).toEqual([['Saw', 'Saw'], null]);
+  forgetSignedIn('ann', { keepsDrafts: false });
+  expect(words()).toEqual(['', 'Saw']);
 });

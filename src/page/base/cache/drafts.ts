@@ -1,23 +1,23 @@
+import { lasting } from './lasting';
+
 const prefix = 'draft ';
 
-/** What was typed and not yet sent, under a name of the input's choice. It survives a restart and ends at sign-out. */
-export function readDraft(userId: string | undefined, name: string): string {
-  return localStorage.getItem(keyOf(userId, name)) ?? '';
-}
+/** What was typed and not yet sent, under a name of the input's choice. It survives a crash and ends at sign-out. */
+export const readDraft = (userId: string | undefined, name: string): string => lasting.get(keyOf(userId, name)) ?? '';
 
 /** Without a text the draft is forgotten. */
-export function writeDraft(userId: string | undefined, name: string, text: string | undefined): void {
-  if (!text) return localStorage.removeItem(keyOf(userId, name));
-  try {
-    localStorage.setItem(keyOf(userId, name), text);
-  } catch (error) {
-    // A full storage must not stop the typing.
-    console.error('HV: a draft could not be kept', error);
-  }
-}
+export const writeDraft = (userId: string | undefined, name: string, text: string | undefined): void =>
+  lasting.changeSoon(keyOf(userId, name), text || undefined);
 
-export function forgetDrafts(): void {
-  for (const key of Object.keys(localStorage)) if (key.startsWith(prefix)) localStorage.removeItem(key);
+/** The names of all that this person has typed and not sent. */
+export const listDrafts = (userId: string | undefined): string[] =>
+  lasting.getKeys().flatMap((key) => (key.startsWith(keyOf(userId, '')) ? [key.slice(keyOf(userId, '').length)] : []));
+
+/** Whoever signs in next begins anew: neither the last address nor a board that could not be opened is theirs. */
+export function forgetSignedIn(userId: string | undefined, { keepsDrafts }: { keepsDrafts: boolean }): void {
+  const isKept = (key: string): boolean =>
+    key.startsWith(prefix) && (keepsDrafts || !key.startsWith(keyOf(userId, '')));
+  for (const key of lasting.getKeys()) if (!isKept(key)) lasting.remove(key);
 }
 
 /** By person: nobody finds those of another who signs in after them. */

@@ -50,6 +50,12 @@ const namers: Namers = {
   USER_GROUP: (group) => group.get('name'),
 };
 
+/** How texts name it at present. */
+export function nameOf<K extends NamedKind>(entityManager: EntityStore, kind: K, entity: ModelOf<K>): string {
+  const namer: Namers[K] = namers[kind];
+  return namer(entity, entityManager);
+}
+
 /** The present name of what an element mentions; nothing when the text in the element counts. */
 export type NameOf = (element: MarkupElement) => string | undefined;
 

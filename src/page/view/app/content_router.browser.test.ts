@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { takeAbilities } from '../../base/abilities';
 import { Alert } from '../../base/alert/alert';
+import { lasting } from '../../base/cache/lasting';
 import { Events } from '../../base/halvoran/events';
 import { View } from '../../base/halvoran/view';
 import { startScreen, type TestScreen } from '../../test_screen';
@@ -203,13 +204,13 @@ test('a board that fails once it has been loaded says so, too', async () => {
 test('a board that the program could not finish drawing is not opened by itself at the next start', async () => {
   app.renderContent('project', board);
   expect(app.content).toBeInstanceOf(FakeScreen);
-  const isMarked = (): boolean => localStorage.getItem('unfinished-drawing/shed') !== null;
+  const isMarked = (): boolean => lasting.get('unfinished-drawing/shed') !== null;
   expect(isMarked()).toBe(true);
   app.remove();
   expect(isMarked()).toBe(false);
 
   // A program that no longer answers removes nothing.
-  localStorage.setItem('unfinished-drawing/shed', 'true');
+  lasting.set('unfinished-drawing/shed', 'true');
   app = startShell(screen);
   app.renderContent('project', board);
   expect(app.content).not.toBeInstanceOf(FakeScreen);

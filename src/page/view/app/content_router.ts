@@ -231,7 +231,7 @@ export class ContentRouter {
     app.regions.mainContent.classList.toggle('has-canvas', screen.isCanvas === true);
     app.regions.filters.hidden = !type.keepsFilters;
     setFilterControls(app.filters, type.filters);
-    if (isFirst && model && wasLeftUnfinished(app, model)) {
+    if (isFirst && model && wasLeftUnfinished(model)) {
       const text = i18n.getSingular(
         'The program ended while it was opening this board. So it was not opened by itself this time.',
       );

@@ -1,3 +1,4 @@
+import { lasting } from '../../base/cache/lasting';
 import type { App } from './app';
 import type { Board } from './lookups';
 
@@ -5,14 +6,14 @@ const restMs = 1000;
 const keyOf = ({ id }: Board): string => `unfinished-drawing/${id}`;
 
 /** Whether the program has ended while it was drawing this board, as one does that no longer answers. */
-export const wasLeftUnfinished = ({ localStorage }: App, board: Board): boolean => localStorage.has(keyOf(board));
+export const wasLeftUnfinished = (board: Board): boolean => lasting.get(keyOf(board)) !== null;
 
 /** Marks the board until its contents have been there for a while and the page still answers. Answers how to end it earlier. */
 export function markUnfinished(app: App, board: Board): () => void {
   const key = keyOf(board);
-  app.localStorage.set(key, 'true');
+  lasting.set(key, 'true');
   const end = app.own(() => {
-    app.localStorage.remove(key);
+    lasting.remove(key);
     cancel();
     removeEventListener('pagehide', end);
   });

@@ -1,0 +1,37 @@
+import { i18n } from '../../../shared/i18n/current';
+import { listDrafts } from '../../base/cache/drafts';
+import { nameOf } from '../../base/text/entity_names';
+import type { EntityStore } from '../../collection/entities';
+import type { Discussion } from '../../model/discussion';
+import { type Holder, type Item, kindOf, labelOf, mayUpdate } from '../entity/item';
+
+const mostNamed = 5;
+
+/** Names where the signed-in person has left words that were not sent, as far as they can still get there. Nothing when there are none. */
+export function tellUnsentPlaces(store: EntityStore): string {
+  const drafts = listDrafts(store.user?.id).map((draft) => draft.split(' '));
+  const idsOf = (...fields: string[]): Set<string | undefined> =>
+    new Set(drafts.flatMap(([field = '', id]) => (fields.includes(field) ? [id] : [])));
+  // The field for comments shows them also to whoever may only read by now.
+  const [commented, edited] = [idsOf('comment'), idsOf('note', 'subtask', 'tag')];
+  const isEdited = (item: Item): boolean =>
+    (edited.has(item.id) || item.attributes.comments.some(({ _id }) => edited.has(_id))) && mayUpdate(store, item);
+  const items = [
+    ...store.getCollection('TASK').models,
+    ...store.getCollection('PAPER_ITEM').models,
+    ...store.getCollection('PROJECT_BOARD_ITEM').models,
+  ].filter((item) => commented.has(item.id) || isEdited(item));
+
+  const messages = store.getCollection('DISCUSSION_MESSAGE');
+  for (const id of edited) if (id) commented.add(messages.get(id)?.get('discussionId'));
+  const isOpen = (chat: Discussion): boolean =>
+    chat.isBoardDiscussion() ? chat.getParent(store) !== undefined : chat.isLoggedInUserMember(store);
+  const chats = store.getCollection('DISCUSSION').models.filter((chat) => commented.has(chat.id) && isOpen(chat));
+
+  const places = [...items, ...chats];
+  const more = places.length - mostNamed;
+  return [
+    ...places.slice(0, mostNamed).map((place: Holder) => `${labelOf(place)} "${nameOf(store, kindOf(place), place)}"`),
+    ...(more > 0 ? [i18n.getPlural('1 more place', '{{count}} more places', { count: more })] : []),
+  ].join(', ');
+}
