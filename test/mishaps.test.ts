@@ -63,6 +63,30 @@ test(
   },
 );
 
+test('a power cut takes no words that are older than some seconds, and no board is blamed for it', busy, async () => {
+  const [ann] = (await arrive('Ann Archer')) as [Colleague];
+  await brainstorm(ann);
+  const openTab = async (name: RegExp): Promise<void> => {
+    await ann.words('Food').click();
+    await ann.click('Comments and notes');
+    await ann.find('tab', name).click();
+  };
+  await openTab(/^Notes/);
+  await ann.write(ann.find('textbox', 'Set notes'), 'Something sweet', 'Escape');
+  await ann.click('Edit notes');
+  await ann.type(', and something salty');
+  await ann.page.waitForTimeout(5000);
+  await ann.restartAfterPowerCut();
+  await openTab(/^Notes/);
+  await expect.poll(() => ann.find('textbox', 'Set notes').innerText()).toBe('Something sweet, and something salty');
+  await ann.find('tab', /^Comments/).click();
+  await ann.write(ann.find('textbox', 'Add comment'), 'Half a comment');
+  await ann.page.waitForTimeout(5000);
+  await ann.restartAfterPowerCut();
+  await openTab(/^Comments/);
+  await expect.poll(() => ann.find('textbox', 'Add comment').innerText()).toBe('Half a comment');
+});
+
 /** Signed in, with one board. */
 async function takeSeat(given?: RunningService): Promise<Seat> {
   const service = given ?? (await startService());

@@ -65,6 +65,18 @@ export class Colleague {
 
   async restart(): Promise<void> {
     await this.seat.end();
+    await this.#startAgain();
+  }
+
+  /** Neither the browser nor the main process writes anything more. */
+  async restartAfterPowerCut(): Promise<void> {
+    const browser = await this.page.context().browser()?.newBrowserCDPSession();
+    await browser?.send('Browser.crash').catch(() => undefined);
+    await this.seat.end('SIGKILL');
+    await this.#startAgain();
+  }
+
+  async #startAgain(): Promise<void> {
     await this.seat.start();
     await this.#sitDown();
   }
