@@ -1,10 +1,12 @@
 import type { BoardKind } from '../../shared/derive/permissions';
+import type { LinkedEntity } from '../../shared/protocol/fields/entries';
 import type { AnswerOf } from '../../shared/protocol/routes';
-import type { User } from '../model/user';
 import { conf } from '../base/conf';
 import { Emitter } from '../base/halvoran/emitter';
 import { Events } from '../base/halvoran/events';
 import { touches } from '../base/halvoran/collection';
+import type { ModelOf } from '../collection/entities';
+import type { User } from '../model/user';
 import type { RetrieveEntityOptions } from './served_entities';
 import type { HeldEntities } from './held_entities';
 import type { ApiResult, Done, ServedApi } from './service_types';
@@ -21,7 +23,7 @@ interface Way {
 }
 
 interface Store extends Pick<HeldEntities, 'getCollection' | 'loadEntities' | 'setBoardLoaded'> {
-  retrieveEntity(options: RetrieveEntityOptions<BoardKind>): unknown;
+  retrieveEntity(options: RetrieveEntityOptions<BoardKind | 'PAPER_ITEM'>): unknown;
   reloadEntity(type: 'TASK', id: string): unknown;
 }
 
@@ -46,6 +48,7 @@ export class Needs extends Emitter<{ changed: [] }> {
   readonly #tasks: Way;
   readonly #branches: Way;
   readonly #boards = new Map<string, boolean>();
+  readonly #targets = new Map<string, boolean>();
   readonly #fetchedAt = new Map<string, number>();
   #isWatching = false;
   /** The service could not be asked just now. */
@@ -79,25 +82,30 @@ export class Needs extends Emitter<{ changed: [] }> {
     return this.#need(this.#branches, taskIds, () => false);
   }
 
+  /** All that stand on a map. */
+  tasksOn(paperId: string): boolean {
+    const items = this.#store.getCollection('PAPER_ITEM').filterByPaperId(paperId).models;
+    return this.tasks(items.flatMap((item) => item.getTaskIds()));
+  }
+
   /** Everything on a board that is held, as its own screen has it. */
   contentsOf(kind: BoardKind, id: string): boolean {
-    const board = this.#store.getCollection(kind as 'PROJECT').get(id);
-    if (!board || board.loaded || this.#boards.get(id)) return true;
-    if (this.#isResting || this.#boards.has(id)) return false;
-    this.#watch();
-    this.#boards.set(id, false);
-    this.#store.retrieveEntity({
-      type: kind,
-      id,
-      force: true,
-      skipDefaultErrorHandling: true,
-      success: (held) => {
-        this.#store.setBoardLoaded(kind, held, conf.supportOffline);
-        this.#take(this.#boards, [id], { status: 200 });
-      },
-      error: (result) => this.#take(this.#boards, [id], result),
+    const find = (): ModelOf<BoardKind> | undefined => this.#store.getCollection(kind as 'PROJECT').get(id);
+    if (find()?.loaded !== false) return true;
+    return this.#retrieve(this.#boards, kind, id, () => {
+      const board = find();
+      if (board) this.#store.setBoardLoaded(kind, board, conf.supportOffline);
+      if (kind === 'PAPER') this.tasksOn(id);
     });
-    return false;
+  }
+
+  /** The maps and branches to which these links lead. */
+  targetsOf(links: readonly LinkedEntity[]): boolean {
+    const isHere = ({ entityType: kind, entityId: id }: LinkedEntity): boolean => {
+      if (kind !== 'PAPER' && kind !== 'PAPER_ITEM') return true;
+      return this.#store.getCollection(kind).has(id) || this.#retrieve(this.#targets, kind, id);
+    };
+    return links.filter((link) => !isHere(link)).length === 0;
   }
 
   end(): void {
@@ -130,6 +138,25 @@ export class Needs extends Emitter<{ changed: [] }> {
     const user = this.#user();
     if (!user || !board?.isPublic() || board.isUserMember(user.id)) return false;
     return !user.hasPublicDocument({ entityType: 'PROJECT', entityId: board.id });
+  }
+
+  #retrieve(answered: Map<string, boolean>, type: BoardKind | 'PAPER_ITEM', id: string, take?: () => void): boolean {
+    if (answered.get(id)) return true;
+    if (this.#isResting || answered.has(id)) return false;
+    this.#watch();
+    answered.set(id, false);
+    this.#store.retrieveEntity({
+      type,
+      id,
+      force: true,
+      skipDefaultErrorHandling: true,
+      success: () => {
+        take?.();
+        this.#take(answered, [id], { status: 200 });
+      },
+      error: (result) => this.#take(answered, [id], result),
+    });
+    return false;
   }
 
   #need(way: Way, ids: Iterable<string>, isHeld: (id: string) => boolean): boolean {
@@ -191,7 +218,7 @@ export class Needs extends Emitter<{ changed: [] }> {
   }
 
   #askAnew(): void {
-    for (const { answered } of [this.#tasks, this.#branches, { answered: this.#boards }]) {
+    for (const answered of [this.#tasks.answered, this.#branches.answered, this.#boards, this.#targets]) {
       for (const [id, hasAnswer] of answered) if (hasAnswer) answered.delete(id);
     }
     this.trigger('changed');

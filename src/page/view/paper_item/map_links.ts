@@ -27,8 +27,6 @@ const nameOfMap = (paper: Paper): string => paper.getName() || i18n.getSingular(
 export class MapLinks extends View {
   readonly #context: ItemContext;
   readonly #mayAdd: () => boolean;
-  readonly #asked = new Set<string>();
-  #waiting = 0;
   #draft: Draft | undefined;
 
   constructor({ entityManager, model, isListOnly = false }: ItemContext & { isListOnly?: boolean }) {
@@ -36,19 +34,21 @@ export class MapLinks extends View {
     this.#context = { entityManager, model };
     this.#mayAdd = () => !isListOnly && mayOnBranch(entityManager, model, 'paperItem/update/linkedEntities/add');
     this.el.className = 'mind-map-links';
-    followItem(this, model, ['linkedEntities'], () => this.#fetchMissing());
+    followItem(this, model, ['linkedEntities'], () => this.requestRender());
+    this.listenTo(entityManager.needs, 'changed', () => this.requestRender());
     followRights(this, entityManager, model, () => this.requestRender());
     // The contents of a new map may come after the map.
     this.listenTo(entityManager.getCollection('PAPER_ITEM'), 'settled', () => this.#draft && this.requestRender());
-    this.#fetchMissing();
   }
 
   protected override template(): TemplateResult {
     const { entityManager, model } = this.#context;
     if (this.#draft) return this.#drawDraft(this.#draft);
+    const { needs } = entityManager;
     const links = model.get('linkedEntities').filter(({ entityType }) => entityType !== 'TASK');
+    const isComing = !needs.targetsOf(links) && !needs.isCutOff;
     return html`<div class="mind-map-links-list">
-        ${this.#waiting ? drawSpinner() : links.map((data) => drawMapLink({ entityManager, data, parentModel: model }))}
+        ${isComing ? drawSpinner() : links.map((data) => drawMapLink({ entityManager, data, parentModel: model }))}
         ${links.length ? nothing : html`<p class="muted">${i18n.getSingular('No links to other maps yet.')}</p>`}
       </div>
       ${
@@ -99,23 +99,6 @@ export class MapLinks extends View {
     this.#draft = draft;
     this.render();
     if (focused) this.el.querySelector<HTMLElement>(focused)?.focus();
-  }
-
-  #fetchMissing(): void {
-    const { entityManager, model } = this.#context;
-    for (const { entityType: type, entityId: id } of model.get('linkedEntities')) {
-      if ((type !== 'PAPER' && type !== 'PAPER_ITEM') || this.#asked.has(id)) continue;
-      if (entityManager.getCollection(type).get(id)) continue;
-      this.#asked.add(id);
-      this.#waiting++;
-      const end = (): void => {
-        this.#waiting--;
-        this.requestRender();
-      };
-      const request = entityManager.retrieveEntity({ type, id, success: end, error: end });
-      this.own(() => request?.abort());
-    }
-    this.requestRender();
   }
 
   #offer(anchor: Element, placeholder: string, rows: readonly EntityRow[]): void {

@@ -1,4 +1,3 @@
-import type { PaperItem } from '../../../model/paper_item';
 import type { PaperView } from '../paper';
 
 /** Nobody notices such a wait, and boxes that grow around their tasks move all others. */
@@ -11,11 +10,11 @@ const longestWaitMs = 100;
 export function needTasks(map: PaperView): Promise<void> | undefined {
   const { entityManager, paperItems, model } = map;
   const { needs, user } = entityManager;
-  const need = (items: readonly PaperItem[]): boolean => needs.tasks(items.flatMap((item) => item.getTaskIds()));
-  const needAll = (): boolean => need(paperItems.filterByPaperId(model.id).models);
+  const needAll = (): boolean => needs.tasksOn(model.id);
   map.listenTo(paperItems, 'settled', (news) => {
     const linked = news.changed.filter((item) => news.hasChanged(item, 'linkedEntities'));
-    need([...news.added, ...linked].filter((item) => item.getPaperId() === model.id));
+    const onMap = [...news.added, ...linked].filter((item) => item.getPaperId() === model.id);
+    needs.tasks(onMap.flatMap((item) => item.getTaskIds()));
   });
   // A picture without them would be wrong.
   const waits = user?.isRenderer() === true;
