@@ -97,13 +97,19 @@ test('a sketch is drawn, erased, brought back and attached as a picture', async 
   await new TestMouse().drag({ x: 150, y: 250 }, { x: 150, y: 350 });
   expect(strokes()).toBe(0);
   await userEvent.keyboard('{Control>}z{/Control}');
+  vi.spyOn(Alert, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await page.getByRole('button', { name: 'Save sketch' }).click();
+  (await nextUpload()).end(500);
+  await expect.poll(() => document.querySelector('.sketch-save.busy')).toBeNull();
+  expect(strokes()).toBe(1);
   await page.getByRole('button', { name: 'Save sketch' }).click();
   // The picture, then its thumbnail.
   (await nextUpload()).end();
   (await nextUpload()).end();
   await expect
     .poll(() => task.get('attachments'))
-    .toMatchObject([{ type: 'SKETCH', thumbnailUrl: 'https://files.test/2' }]);
+    .toMatchObject([{ type: 'SKETCH', thumbnailUrl: 'https://files.test/3' }]);
   expect(document.querySelector('.sketch-editor')).toBeNull();
 });
 

@@ -39,7 +39,7 @@ export class PendingAttachments implements AttachmentTaker {
   }
 
   /** A file that fails is told and leaves; the others stay. */
-  addFiles(files: readonly File[], type = 'UPLOAD'): void {
+  addFiles(files: readonly File[], type = 'UPLOAD', onEnd?: (isStored: boolean) => void): void {
     const uploader = new UploadAttachments({ entityManager: this.entityManager, showProgress: () => {} });
     for (const file of files) {
       const item: Pending = { _id: crypto.randomUUID(), filename: file.name, type, progress: 0 };
@@ -52,6 +52,7 @@ export class PendingAttachments implements AttachmentTaker {
       uploader.upload({ ...this.options.pictureSizes, file, attachmentType: type, onProgress }, (_error, draft) => {
         if (draft) change({ draft, progress: undefined });
         else this.remove(item._id);
+        onEnd?.(draft !== undefined);
       });
     }
     this.onChange();

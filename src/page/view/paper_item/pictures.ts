@@ -4,10 +4,10 @@ import { locateEmoji } from '../../base/emoji/convert';
 import { openDialog } from '../../base/overlay/dialog';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import { mayChangeFiles } from '../attachment/rights';
-import { Picker } from '../entity/cover_image/picker';
+import { Picker, type PickerOptions } from '../entity/cover_image/picker';
 import { withoutCover } from '../paper/paper_styles';
 import { CreateUnsplashEntity } from '../project_board/create_unsplash_entity';
-import { openSketch, type SketchOwner } from '../sketch/sketch';
+import { openSketch, type SketchEnd, type SketchOwner } from '../sketch/sketch';
 import { changeItem, isOnMap, type ItemContext } from './context';
 
 // The ways to give an item its picture. The item may be a floating idea that is added only once it has one.
@@ -16,6 +16,7 @@ export interface CoverOptions {
   /** With one of these it begins at the crop step. */
   image?: Blob | undefined;
   imageURL?: string | undefined;
+  onImageEnd?: PickerOptions['onImageEnd'];
   /** From 0 to 100; nothing when the upload has ended. */
   onProgress?: ((percent: number | undefined) => void) | undefined;
   onDone?: (() => void) | undefined;
@@ -32,12 +33,13 @@ function count({ entityManager, model }: ItemContext, action: string, label?: st
 }
 
 export function chooseCover(owner: SketchOwner, context: ItemContext, options: CoverOptions = {}): void {
-  const { image, imageURL, onProgress, onDone } = options;
-  if (!maySetCover(context)) return;
+  const { image, imageURL, onImageEnd, onProgress, onDone } = options;
+  if (!maySetCover(context)) return onImageEnd?.(false);
   const picker = new Picker({
     ...context,
     ...(image && { image }),
     imageURL,
+    onImageEnd,
     title: i18n.getSingular('Add Image'),
     resizable: true,
     hideBackButton: Boolean(image ?? imageURL),
@@ -66,7 +68,8 @@ export function sketchCover(
 ): void {
   if (!maySetCover(context)) return;
   const paper = context.model.getPaper(context.entityManager);
-  const save = (image: File): void => chooseCover(owner, context, { ...options, image });
+  const save = (image: File, onImageEnd: SketchEnd): void =>
+    chooseCover(owner, context, { ...options, image, onImageEnd });
   paper?.trigger('paper:sketch:opened');
   openSketch(owner, save, backgroundImage).own(() => paper?.trigger('paper:sketch:closed'));
 }

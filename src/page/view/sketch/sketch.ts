@@ -11,9 +11,12 @@ import { addLayer, attachTo, contains } from '../../base/overlay/layers';
 import { drawTool } from '../common/tool_button';
 import { type Ground, isErased, outlineOf, pictureOf, type Stroke, type StrokePoint } from './drawing';
 
+/** Told whether the picture is stored where it belongs. */
+export type SketchEnd = (isStored: boolean) => void;
+
 interface SketchEvents {
   'view:close': [];
-  'view:save': [drawing: readonly Stroke[], image: File];
+  'view:save': [drawing: readonly Stroke[], image: File, end: SketchEnd];
 }
 
 /** They become part of a picture, so they are no colours of the screen. */
@@ -240,7 +243,7 @@ class Sketch extends View<SketchEvents> {
 
   #step(direction: 'back' | 'on'): void {
     const [from, to] = direction === 'back' ? [this.#done, this.#undone] : [this.#undone, this.#done];
-    const strokes = this.#gesture ? undefined : from.pop();
+    const strokes = this.#gesture || this.#isSaving ? undefined : from.pop();
     if (!strokes) return;
     to.push(this.#strokes);
     this.#strokes = strokes;
@@ -272,25 +275,31 @@ class Sketch extends View<SketchEvents> {
     if (this.#isSaving) return;
     this.#isSaving = true;
     this.render();
-    const strokes = this.#strokes;
-    await this.#draw((image) => this.isRemoved || this.trigger('view:save', strokes, image));
-    this.#isSaving = false;
-    this.requestRender();
+    const end = (isStored: boolean): void => {
+      if (this.isRemoved) return;
+      if (isStored) return void this.trigger('view:close');
+      this.#isSaving = false;
+      this.requestRender();
+    };
+    const image = await this.#draw();
+    if (image && !this.isRemoved) this.trigger('view:save', this.#strokes, image, end);
+    else end(false);
   }
 
   /** It goes with what it was for, but can be kept as a file. */
   #handBack(): void {
     if (!this.#strokes.length) return;
     const question = i18n.getSingular('What your sketch belongs to has been deleted. Save the sketch as a file?');
-    Alert.confirm(question, (isWanted) => isWanted && void this.#draw(download));
+    Alert.confirm(question, (isWanted) => isWanted && void this.#draw().then((image) => image && download(image)));
   }
 
-  async #draw(take: (image: File) => void): Promise<void> {
+  async #draw(): Promise<File | undefined> {
     const name = `${i18n.getSingular('Sketch')} ${localNow().format('YYYY-MM-DD HH.mm')}`;
     try {
-      take(await pictureOf(this.#strokes, name, this.#ground));
+      return await pictureOf(this.#strokes, name, this.#ground);
     } catch {
       Alert.error(i18n.getSingular('The sketch could not be saved. Please try again.'));
+      return undefined;
     }
   }
 }
@@ -303,14 +312,18 @@ function download(image: File): void {
 
 export type SketchOwner = Pick<View, 'el' | 'replaceView' | 'removeView'>;
 
-/** Opens the sketch editor as the sub-view "sketch" of its owner, and hands over the picture when it is saved. */
-export function openSketch(owner: SketchOwner, save: (image: File) => void, backgroundImage?: string): Sketch {
+/**
+ * Opens the sketch editor as the sub-view "sketch" of its owner. `save` gets the picture; until that is stored the sheet stays, and can
+ * be drawn on again when it isn't.
+ */
+export function openSketch(
+  owner: SketchOwner,
+  save: (image: File, end: SketchEnd) => void,
+  backgroundImage?: string,
+): Sketch {
   const sketch = owner.replaceView('sketch', new Sketch(owner.el));
   sketch.on('view:close', () => owner.removeView('sketch'));
-  sketch.on('view:save', (_drawing, image) => {
-    owner.removeView('sketch');
-    save(image);
-  });
+  sketch.on('view:save', (_drawing, image, end) => save(image, end));
   sketch.render();
   if (backgroundImage) void sketch.drawOver(backgroundImage);
   return sketch;

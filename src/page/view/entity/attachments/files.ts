@@ -66,7 +66,7 @@ export class EntityFiles extends Emitter<{ progress: []; stored: [] }> implement
     return uploads.reduce((sum, { done, progress }) => sum + (done ? 100 : progress), 0) / uploads.length;
   }
 
-  addFiles(files: readonly File[], attachmentType = 'UPLOAD'): void {
+  addFiles(files: readonly File[], attachmentType = 'UPLOAD', onEnd?: (isStored: boolean) => void): void {
     const extraImageFileSizes = this.entity instanceof Discussion ? chatPictureSizes : [];
     const onProgress = (): void => void this.trigger('progress');
     const options = {
@@ -77,7 +77,12 @@ export class EntityFiles extends Emitter<{ progress: []; stored: [] }> implement
       updateEntityCallback: this.#onStored,
     };
     // The uploader forgets a file only after it has told of its end.
-    for (const file of files) this.#uploader.upload({ ...options, file }, () => queueMicrotask(onProgress));
+    for (const file of files) {
+      this.#uploader.upload({ ...options, file }, (failure) => {
+        queueMicrotask(onProgress);
+        onEnd?.(!failure);
+      });
+    }
   }
 
   /** In one update; the history of a task tells of them by a comment. */

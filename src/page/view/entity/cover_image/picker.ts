@@ -29,6 +29,8 @@ export interface PickerOptions extends Pick<
   /** Hears the id of the attachment that was cropped, if any; for a whiteboard the cropped picture itself, which is not uploaded. */
   onUploadFinished: (result: string | Blob | undefined) => void;
   onUploadError: () => void;
+  /** Hears whether `image` is the cover now; not so when the dialog was left, or another picture chosen. */
+  onImageEnd?: ((isCover: boolean) => void) | undefined;
   /** With this, `imageURL` or `image` it opens on the crop step. */
   attachmentId?: string | undefined;
   imageURL?: string | undefined;
@@ -45,6 +47,7 @@ export class Picker extends Popup {
   readonly #options: PickerOptions;
   readonly #thumbnails: Thumbnails | undefined;
   #isCloseDisabled = false;
+  #isImageTaken = false;
   #cancelGuard: (() => void) | undefined;
 
   constructor(options: PickerOptions) {
@@ -57,6 +60,7 @@ export class Picker extends Popup {
     this.#thumbnails = model instanceof ProjectBoard ? undefined : new Thumbnails(this, entityManager, model);
     followItem(this, model, ['attachments'], () => this.#showChooser());
     this.modal.on('hide', (request) => this.#isCloseDisabled && request.refuse());
+    this.own(() => this.#isImageTaken || options.onImageEnd?.(false));
     const { attachmentId: selectedAttachmentId, imageURL: selectedImageURL, image } = options;
     if (selectedAttachmentId || selectedImageURL || image)
       this.showCropper({ selectedAttachmentId, selectedImageURL, image });
@@ -84,7 +88,7 @@ export class Picker extends Popup {
       () => (this.#cancelGuard = this.after(closeGuardMs, () => (this.#isCloseDisabled = false))),
     );
     cropper.on('view:closed', () => {
-      if (cropper.result) return this.#finish(cropper.result, source.selectedAttachmentId);
+      if (cropper.result) return this.#finish(cropper.result, source);
       this.removeView('cropper');
       this.#showChooser();
     });
@@ -163,9 +167,11 @@ export class Picker extends Popup {
     else Alert.warn(i18n.getSingular('Please select an image to continue'));
   };
 
-  #finish({ blob: picture, hideEntityName }: CropResult, attachmentId: string | undefined): void {
+  #finish({ blob: picture, hideEntityName }: CropResult, { selectedAttachmentId: attachmentId, image }: Source): void {
     const { entityManager, model, onUploadStarted, onUploadProgress, onUploadFinished, onUploadError } = this.#options;
+    const onImageEnd = image && image === this.#options.image ? this.#options.onImageEnd : undefined;
     if (!this.modal.isOpen) return;
+    this.#isImageTaken = onImageEnd !== undefined;
     this.#isCloseDisabled = false;
     this.close();
     if (model instanceof ProjectBoard) return onUploadFinished(picture);
@@ -178,7 +184,10 @@ export class Picker extends Popup {
       attachmentId,
       hideEntityName,
       onProgress: (progress) => onUploadProgress({ progress }),
-      onEnd: (isStored) => queueMicrotask(isStored ? () => onUploadFinished(attachmentId) : onUploadError),
+      onEnd: (isStored) => {
+        queueMicrotask(isStored ? () => onUploadFinished(attachmentId) : onUploadError);
+        onImageEnd?.(isStored);
+      },
     });
   }
 }

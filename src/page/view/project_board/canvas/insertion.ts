@@ -105,9 +105,10 @@ export class Insertion {
   }
 
   /** Each file becomes an element once it is stored; until then only its uploader sees it. */
-  addFiles(files: readonly File[], spot?: Spot, attachmentType = 'UPLOAD'): void {
+  addFiles(files: readonly File[], spot?: Spot, attachmentType = 'UPLOAD', onEnd?: (isStored: boolean) => void): void {
     const { canvas } = this;
-    if (!files.length || !canvas.edits.check('create') || !canvas.edits.check('update/attachments/add')) return;
+    if (!files.length || !canvas.edits.check('create') || !canvas.edits.check('update/attachments/add'))
+      return onEnd?.(false);
     const spots = this.#spread(files.length, spot);
     if (!spot) this.#lookAt(spots[0]);
     const uploads = files.map((file, at) => ({ file, at: spots[at], sign: this.#showUpload(file, spots[at]) }));
@@ -118,6 +119,7 @@ export class Insertion {
         uploader.upload({ ...options, onProgress: sign.show }, (_error, stored) => resolve(stored)),
       );
       sign.el.remove();
+      onEnd?.(entry !== undefined);
       if (!entry) return;
       canvas.pictures.know(entry, file);
       this.addLate(contentOfFile(entry), at);

@@ -15,7 +15,7 @@ import type { TaskContext } from '../../context';
 
 type Source = Pick<
   PickerOptions,
-  'image' | 'imageURL' | 'hideBackButton' | 'resizable' | 'textHidden' | 'circleCropper'
+  'image' | 'imageURL' | 'hideBackButton' | 'resizable' | 'textHidden' | 'circleCropper' | 'onImageEnd'
 >;
 type Owner = Pick<View, 'el' | 'replaceView' | 'removeView' | 'requestRender'>;
 
@@ -72,7 +72,8 @@ export class CoverActions {
     if (!this.context.ask(right)) return;
     openSketch(
       this.owner,
-      (image) => this.pick({ image, resizable: true, hideBackButton: !backgroundImage }),
+      (image, onImageEnd) =>
+        this.pick({ image, onImageEnd, resizable: true, hideBackButton: !backgroundImage }) ?? onImageEnd(false),
       backgroundImage,
     );
   }
