@@ -26,6 +26,8 @@ export interface ScrollerOptions {
 }
 
 export interface ScrollerEvents {
+  /** Each step of a move or zoom, in the frame that shows it. */
+  'event:moved': [values: ScrollValues];
   /** The drawing has moved or was zoomed. */
   'event:scroll-changed': [values: ScrollValues];
   'event:scroll-start': [];
@@ -48,9 +50,8 @@ const keyStep = 25;
 const noticeMs = 30;
 /** Steps of a wheel this close to each other are one move. */
 const restMs = 150;
-/** Below these zooms only the discs and names of tasks can be told apart, and then only the discs. */
+/** Below this zoom only discs and names can be told apart. */
 const farZoom = 0.4;
-const furthestZoom = 0.15;
 
 const directions: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [-1, 0],
@@ -86,7 +87,6 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     this.el.className = 'canvas-scroller';
     this.#layer = new ZoomLayer({ width: scrollerWidth, height: scrollerHeight }, (zoom) => {
       this.el.classList.toggle('is-far', zoom < farZoom);
-      this.el.classList.toggle('is-furthest', zoom < furthestZoom);
     });
     this.#engine = new ScrollEngine({
       onRender: (values) => this.#draw(values),
@@ -202,6 +202,7 @@ export class HalvoranScroller extends View<ScrollerEvents> {
     if (this.#engine.isAnimating) this.#startMove();
     this.#layer.show(values);
     this.#buttons?.showZoom(values.zoom);
+    this.trigger('event:moved', values);
   }
 
   #tellChange(): void {

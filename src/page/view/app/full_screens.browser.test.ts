@@ -3,6 +3,7 @@ import type { StyleId } from '../../../shared/protocol/map_styles';
 import type { PaperItem } from '../../model/paper_item';
 import { startScreen } from '../../test_screen';
 import { GroupCanvas } from '../graphics/group_canvas';
+import { sampleBoard } from '../graphics/test_board';
 import { hammer } from '../paper/edit/test_editing';
 import { outlinesDrawn } from '../paper_item/category_worker';
 import { toursSeen } from '../project/test_board';
@@ -20,6 +21,8 @@ interface Picture {
   /** Of all that is on the map or board, by id; `nameEl` tells which writing is a name. */
   names: ReadonlyMap<string, string>;
   nameEl: string;
+  /** Of letters, in pixels of the window; any when not given. */
+  leastSize?: number;
 }
 
 /** How many of each there may be; none when not given. */
@@ -30,6 +33,8 @@ interface Limits {
   crossed?: number;
   /** Names that are cut off or not there. */
   cut?: number;
+  /** Texts in letters that are too small. */
+  small?: number;
 }
 
 const shelves = [
@@ -169,6 +174,21 @@ async function openCanvas(): Promise<Picture> {
   return { writings, names, nameEl: '.name, .name text', ownersOf: (el) => [canvas.idOf(el)] };
 }
 
+/** All of a large board in a small window: there only the categories can be told by their names. */
+async function openCanvasFromAfar(): Promise<Picture> {
+  const screen = await startScreen({ user: toursSeen });
+  const { entityManager } = screen;
+  const model = screen.aBoard('PROJECT');
+  entityManager.loadEntities({ data: sampleBoard(model.id, 'ann', { groups: 7, tasks: 150 }) });
+  screen.el.style.cssText += 'inset: 0 auto auto 0; width: 816px; height: 540px';
+  const canvas = screen.show(new GroupCanvas({ entityManager, model }));
+  canvas.scroller.panToAll(false);
+  const names = new Map(canvas.circles.map(({ id, model }) => [id, model.getName()]));
+  const nameEl = '.name-from-afar text';
+  const writings = await whenStill(() => writingsIn(canvas.el, `${nameEl}, .category-circle text`));
+  return { writings, names, nameEl, ownersOf: (el) => [canvas.idOf(el)], leastSize: 10 };
+}
+
 /** Reads until nothing has moved in between. */
 async function whenStill(read: () => Writing[]): Promise<Writing[]> {
   let [last, before]: [Writing[], string] = [[], ''];
@@ -182,8 +202,20 @@ async function whenStill(read: () => Writing[]): Promise<Writing[]> {
   return last;
 }
 
+function sizeOf(el: Element): number {
+  const matrix = el instanceof SVGTextElement ? el.getScreenCTM() : null;
+  return Number.parseFloat(getComputedStyle(el).fontSize) * Math.hypot(matrix?.a ?? 1, matrix?.b ?? 0);
+}
+
 /** Each fault names the two that touch, or what became of a name. */
-function faultsOf({ writings, lines = [], ownersOf, names, nameEl }: Picture): Record<keyof Limits, string[]> {
+function faultsOf({
+  writings,
+  lines = [],
+  ownersOf,
+  names,
+  nameEl,
+  leastSize = 0,
+}: Picture): Record<keyof Limits, string[]> {
   const shown = new Map(writings.filter(({ el }) => el.matches(nameEl)).map((each) => [ownersOf(each.el)[0], each]));
   const quote = ({ el, text }: Writing): string =>
     `"${(el.matches(nameEl) && names.get(ownersOf(el)[0] ?? '')) || text}"`;
@@ -203,11 +235,13 @@ function faultsOf({ writings, lines = [], ownersOf, names, nameEl }: Picture): R
       const text = shown.get(id)?.text;
       return text === name.replaceAll(/\s/g, '') ? [] : `"${name}" ${text ? `is cut to "${text}"` : 'is not there'}`;
     }),
+    small: writings.filter(({ el }) => sizeOf(el) < leastSize).map((each) => `${quote(each)} is too small`),
   };
 }
 
 test.each<[what: string, open: () => Promise<Picture>, limits: Limits]>([
   ['a task board on its canvas', openCanvas, {}],
+  ['a task board from afar', openCanvasFromAfar, {}],
   ['a map of boxes', () => readTyped('box'), {}],
   ['a direction map', () => readTyped('direction'), {}],
   ['a line map', () => readTyped('line'), {}],
@@ -238,7 +272,7 @@ test.each([
   const map = await typeMap('organic', outline, isLeft);
   for (const mostCrossed of limits) {
     const { crossed, ...others } = faultsOf(await readMap(map));
-    expect(others).toEqual({ touching: [], cut: [] });
+    expect(others).toEqual({ touching: [], cut: [], small: [] });
     expect(crossed.slice(mostCrossed)).toEqual([]);
     map.commands.runLocalCleanup?.();
   }

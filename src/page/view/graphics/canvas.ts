@@ -19,6 +19,7 @@ import { makeSvg, paint } from './drawing';
 import { type Area, Faces, reaches } from './faces';
 import { Glides, isAt } from './glides';
 import { GroupNode } from './group/group';
+import { NamesFromAfar } from './names_from_afar';
 import type { Node } from './node';
 import { TaskNode } from './task/task';
 
@@ -50,6 +51,7 @@ export class Canvas extends View<CanvasEvents> {
   readonly nodes = new Map<string, TaskNode | GroupNode>();
   readonly arrows = new Arrows((style) => TaskStyle.createStyle(style, this.palette).getStrokeColor());
   readonly faces: Faces;
+  readonly names: NamesFromAfar;
   palette: ThemePalette;
   /** The circles of the top level. */
   circles: readonly Circle[] = [];
@@ -75,6 +77,8 @@ export class Canvas extends View<CanvasEvents> {
     this.#taskLayer.toggleAttribute('data-keeps-details', true);
     this.scroller.setupEventHandlers();
     this.faces = new Faces(this);
+    this.names = new NamesFromAfar(this);
+    this.scroller.el.append(this.names.el);
     this.own(() => this.#glides.stop());
     let { zoom } = this;
     this.listenTo(this.scroller, 'event:scroll-changed', (values) => {
@@ -137,6 +141,7 @@ export class Canvas extends View<CanvasEvents> {
     this.arrows.show(links, this.nodes, isAnimated);
     this.#move([...gone.values()], isAnimated);
     this.faces.collect();
+    this.names.collect();
     this.trigger('arranged');
     this.faces.draw();
   }
@@ -188,6 +193,7 @@ export class Canvas extends View<CanvasEvents> {
   /** Brings along what hangs on circles that have moved. */
   follow(nodes: readonly Node[]): void {
     this.arrows.follow(nodes);
+    this.names.follow(nodes);
     for (const [el, { draw }] of this.#overlays) render(draw(), el);
   }
 

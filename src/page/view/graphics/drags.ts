@@ -4,7 +4,7 @@ import type { Point } from '../../canvas/math/vector';
 import { type DragSession, followPresses } from '../../kit/drag/drag';
 import type { StyleId } from '../../style/base';
 import { categoryOf, flatten, type GroupCircle } from './board_tree';
-import { makeSvg, paint } from './drawing';
+import { makeSvg, pair, paint } from './drawing';
 import { mayDrag, planDrop } from './drops';
 import type { GroupCanvas } from './group_canvas';
 import type { Node } from './node';
@@ -57,6 +57,8 @@ class Carry {
   readonly el = document.createElement('div');
   readonly #picture = makeSvg('svg');
   readonly #nodes: readonly Node[];
+  /** What waits, pale, where it was. */
+  readonly #lifted: SVGElement[] = [];
   /** From the middle of the circle to the pointer. */
   readonly #grip: Point;
   readonly #reach: number;
@@ -77,15 +79,22 @@ class Carry {
     this.#nodes = flatten([node.circle]).flatMap(({ id }) => canvas.nodes.get(id) ?? []);
     const reach = (this.#reach = node instanceof TaskNode ? r * pictureMargin : r + 2);
     this.#picture.setAttribute('viewBox', `${x - reach} ${y - reach} ${2 * reach} ${2 * reach}`);
-    for (const { el } of this.#nodes) {
-      const copy = makeSvg('g', el.classList.value);
-      copy.setAttribute('transform', el.getAttribute('transform') ?? '');
-      copy.append(...el.cloneNode(true).childNodes);
-      this.#picture.append(copy);
-      el.classList.add('lifted');
+    for (const { el } of this.#nodes) this.#lift(el, el.getAttribute('transform') ?? '');
+    for (const each of this.#nodes) {
+      const name = canvas.names.of(each);
+      if (name) this.#lift(name, `translate(${pair(each)}) scale(${1 / canvas.zoom})`);
     }
     this.el.className = `canvas-picture ${canvas.el.dataset['look'] ?? ''}`;
     this.el.append(this.#picture);
+  }
+
+  #lift(el: SVGElement, transform: string): void {
+    const copy = makeSvg('g', el.classList.value);
+    copy.setAttribute('transform', transform);
+    copy.append(...el.cloneNode(true).childNodes);
+    this.#picture.append(copy);
+    el.classList.add('lifted');
+    this.#lifted.push(el);
   }
 
   step(drag: DragSession): void {
@@ -161,8 +170,8 @@ class Carry {
     hold?.end();
     canvas.scroller.stopAutoPan();
     canvas.markDropTarget(undefined);
+    for (const el of this.#lifted) el.classList.remove('lifted');
     for (const node of this.#nodes) {
-      node.el.classList.remove('lifted');
       node.carried = undefined;
       node.moveTo({ x: node.x + way.x, y: node.y + way.y, r: node.r });
     }

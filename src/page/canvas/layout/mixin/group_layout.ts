@@ -28,7 +28,7 @@ export interface GroupLayoutNode extends LayoutNode {
   ): void;
 }
 
-const gapAroundChildren = 30;
+export const gapAroundChildren = 30;
 const gapAroundOnlyCategory = 60;
 
 /** Lets the drawing of a category be placed, and grow with what it holds. */
