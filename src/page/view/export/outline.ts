@@ -100,7 +100,7 @@ function pictureOf(item: PaperItem): string {
 const idOf = (item: PaperItem): string => escapeHtml(`node-${item.id}`);
 
 const anchorOf = (item: PaperItem): string =>
-  `<li><a href="#${idOf(item)}" style="${coloursOf(item)}"><span>${escapeHtml(item.getTextFromXML())}</span></a></li>`;
+  `<li><a href="#${idOf(item)}" style="${coloursOf(item)}" dir="auto"><span>${escapeHtml(item.getTextFromXML())}</span></a></li>`;
 
 function blockOf(item: PaperItem, level: number, map: PaperView, anchors = ''): string {
   const [tag, classes] = titles[level] ?? ['h5', ''];
