@@ -17,6 +17,7 @@ import { Task } from '../../model/task';
 import { makeAttachmentsDraggable } from '../attachment/attachment_drag';
 import { mayChangeFiles } from '../attachment/rights';
 import { type AttachmentStore, chooseAttachments, linkDraft } from '../attachment/sources';
+import { followPeople } from '../avatar/face_template';
 import { drawSearchField, searchAfterPause } from '../common/search_field';
 import { drawTool } from '../common/tool_button';
 import { attachEntries, type AttachmentKind } from '../input/attach_menu';
@@ -78,6 +79,12 @@ export class Attachments extends View<{ 'event:attachmentsRendered': []; 'event:
     this.el.className = 'attachments-panel';
     followItem(this, model, ['attachments', 'coverImage'], () => this.#refreshList());
     if (isItem(model)) followRights(this, entityManager, model, () => this.requestRender());
+    followPeople(
+      this,
+      entityManager,
+      () => this.requestRender(),
+      (id) => model.attributes.attachments.some(({ addedBy }) => addedBy === id),
+    );
     this.listenTo(this.#files, 'progress', () => this.requestRender());
     this.listenTo(Events, 'day:changed', () => this.requestRender());
     this.listenTo(this.#files, 'stored', () => this.#refreshList());
