@@ -53,6 +53,16 @@ test(
     const shown = `(async () => { const image = new Image(); image.src = '${address}'; await image.decode(); return image.width; })()`;
     expect(await page.evaluate(shown)).toBe(1);
 
+    // A task on a public map leads to its board, which is public, too.
+    const paperId = await ann.create('PAPER', { name: 'Year', visibility: 'PRIVATE', taskBarV2: true });
+    await ann.update('PAPER', paperId, set('visibility', 'PUBLIC'));
+    const linkedEntities = [{ entityType: 'TASK', entityId: await ann.createTask({ name: 'Rake', projectId: id }) }];
+    await ann.create('PAPER_ITEM', { type: 'mainidea', text: 'Year', paperId, importance: 1, linkedEntities });
+    await page.goto(`${site}/mindmaps/${paperId}`);
+    await page.getByText('Rake').click();
+    await page.getByRole('group', { name: 'Task Board' }).getByRole('button').last().click();
+    await expect.poll(title, { timeout: 30_000 }).toBe('Orchard - Zuvo');
+
     // Whoever has only looked at the sign-up comes back to the board.
     await page.getByRole('button', { name: 'Menu' }).click();
     await page.getByRole('button', { name: 'My Planner' }).click();

@@ -181,6 +181,7 @@ export class Content {
 
   #showPlace(viewApp: App, contentId: string, options: ContentOptions): void {
     if (!this.#mayShow(contentId)) return;
+    if (this.#isElsewhere(contentId, options)) return location.assign(`/${addressOf(contentId, options)}`);
     this.updateUri(contentId, options);
     this.#render(viewApp, contentId, options);
   }
@@ -259,6 +260,15 @@ export class Content {
     console.log('CTRL: cannot access view as public user', contentId);
     if (!this.#isLinkOpening) void this.controller.redirectSignup();
     return false;
+  }
+
+  /** A guest sees one board. Another one that is public lets them in by its own link. */
+  #isElsewhere(contentId: string, options: ContentOptions): boolean {
+    const user = this.controller.entityManager?.user;
+    const place = isBoardContent(contentId) ? boardContents[contentId] : undefined;
+    const entityId = place && options[place.idName];
+    if (!entityId || !user?.isAnonUser() || user.isRenderer()) return false;
+    return !user.hasPublicDocument({ entityType: place.kind, entityId });
   }
 
   #render(viewApp: App, contentId: string, options: ContentOptions): void {
