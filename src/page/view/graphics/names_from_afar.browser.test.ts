@@ -32,10 +32,32 @@ test('at each zoom a category has its name at the same place of its ring, in let
   }
 });
 
-test('a name from right to left with other words in it is read as in a list', async () => {
-  const { canvas } = await openBoard('ספרים 3 kg');
-  await expect.poll(() => canvas.el.querySelectorAll('.task-circle tspan').length).toBeGreaterThan(19);
-  const lines = [...canvas.el.querySelectorAll<SVGTextElement>('.task-circle .name text, text.name')];
-  const endsLeft = lines.map((line) => line.getStartPositionOfChar(0).x > line.getStartPositionOfChar(8).x);
-  expect(new Set(endsLeft)).toEqual(new Set([true]));
+test('each line of a name has its letters in the order of a list', async () => {
+  const { canvas } = await openBoard('ספרים ישנים, 3 kg! (Elm Street) לילדים 50%');
+  await expect.poll(() => canvas.el.querySelectorAll('.task-circle tspan').length).toBeGreaterThan(39);
+  const inOrder = (letters: string, leftOf: (index: number) => number): string =>
+    letters
+      .split('')
+      .map((letter, index) => ({ letter, left: leftOf(index) }))
+      .toSorted((a, b) => a.left - b.left)
+      .map(({ letter }) => letter)
+      .join('');
+  const listed = (letters: string): string => {
+    const row = canvas.el.appendChild(Object.assign(document.createElement('p'), { dir: 'auto' }));
+    const text = row.appendChild(new Text(letters));
+    const range = document.createRange();
+    return inOrder(letters, (index) => {
+      range.setStart(text, index);
+      range.setEnd(text, index + 1);
+      return range.getBoundingClientRect().left;
+    });
+  };
+  const name = canvas.el.querySelector<SVGTextElement>('.task-circle .name text');
+  let from = 0;
+  for (const { textContent: letters } of name?.querySelectorAll('tspan') ?? []) {
+    const start = from;
+    expect(inOrder(letters, (index) => name?.getExtentOfChar(start + index).x ?? 0)).toBe(listed(letters));
+    from += letters.length;
+  }
+  expect(from).toBeGreaterThan(0);
 });
