@@ -129,6 +129,20 @@ test('a card follows the path, colour and theme of its task', async () => {
   expect(card.className).toBe('pill-task-wrapper hue-5 theme-neon');
 });
 
+test('cards ask once for the branches of all their tasks, also on maps that were never opened', async () => {
+  const { screen, task, list } = await start({ cards: { showPaperBreadcrumb: true } });
+  const other = screen.aTask();
+  list.show([task, other]);
+  const paper = Object.assign(screen.aBoard('PAPER', { name: 'Ideas' }), { loaded: false });
+  const call = await screen.call('by-tasks');
+  expect(call.body).toEqual({ taskIds: [task.id, other.id] });
+  const linkedEntities = [{ entityId: other.id, entityType: 'TASK' }];
+  const branch = { _id: 'wood', version: 1, paperId: paper.id, type: 'node', text: 'Wood', linkedEntities };
+  call.answer(200, { paperItems: [branch], sequenceNumber: 1 });
+  await expect.poll(() => cardOf(other).querySelector('.paper-breadcrumb')?.textContent).toBe('Ideas / Wood');
+  expect(screen.calls).toEqual([]);
+});
+
 test.each(['ADMIN', 'READ_ONLY'] as const)('a member dropped on a card asks the right of %s', async (role) => {
   const { screen, task, card } = await start({ role });
   const warn = vi.spyOn(Alert, 'warn').mockImplementation(() => {});

@@ -61,6 +61,20 @@ describe('the create form', () => {
     expect(created()?.urgencyListPosition).toBeGreaterThan(1e9);
   });
 
+  test('has all categories of a board that was never opened, also in a menu that is open as they come', async () => {
+    const { screen, entityManager, board } = await start();
+    board.loaded = false;
+    screen.show(new CreateForm({ entityManager, attributes: { projectId: board.id } }));
+    await press(/^Category:/);
+    const entries = () => page.getByRole('menuitemradio').elements();
+    expect(entries()).toHaveLength(2);
+    const groups = [{ _id: 'roof', version: 1, name: 'Roof', projectId: board.id }];
+    (await screen.call(board.id)).answer(200, { project: board.attributes, groups });
+    await expect.poll(() => entries().map((el) => el.textContent.trim())).toEqual(['No category', 'Shelves', 'Roof']);
+    await userEvent.keyboard('{End}{Enter}');
+    await expect.element(page.getByRole('button', { name: 'Category: Roof' })).toBeVisible();
+  });
+
   test('a task that is for one person stays theirs, also of somebody without an account, and goes only to their boards', async () => {
     const { screen, entityManager, board, created } = await start();
     const cleo = screen.aUser('Cleo', { status: 'PENDING' });
