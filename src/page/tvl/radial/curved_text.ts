@@ -16,8 +16,8 @@ export interface TextRoom {
   mostLines: number;
 }
 
-/** A text shrinks before it is cut. */
-const scales = [1, 0.85, 0.72, 0.6, 0.5, 0.4, 0.3];
+/** A text shrinks before it is cut, at last to the least size. */
+const scales = [1, 0.85, 0.72, 0.6, 0.5, 0.4, 0];
 const textPad = 9;
 /** So far into a segment reach the marks on its outer edge. */
 const markReach = 15;
@@ -59,11 +59,11 @@ export const roomOverEdges = ({ dy }: Arc, leastSize: number): TextRoom => ({
   mostLines: 1,
 });
 
-/** Such a text stands in the middle, or as much further out as it needs. */
+/** Such a text stands in the middle, or as much further out as it needs. A segment that is only just growing has no width yet. */
 export function centreOutwards(arc: Arc, lines: readonly LabelLine[]): number {
   const height = lines.reduce((sum, line) => sum + line.height, 0);
   const width = Math.max(0, ...lines.map((line) => line.width));
-  return Math.max(arc.y + arc.dy / 2, beginOutwards(arc, height) + width / 2);
+  return Math.max(arc.y + arc.dy / 2, Math.min(arc.y + arc.dy, beginOutwards(arc, height) + width / 2));
 }
 
 export const roomInDisc = (radius: number): TextRoom => ({
