@@ -5,14 +5,19 @@ import type { SelectionOptions } from '../../model/paper_item/events';
 import type { SelectionChange } from '../../tvl/handler/selection_handler';
 import { LayoutManager, type LayoutOptions } from '../../tvl/layout/layout_manager';
 import { Folds } from './mindmap/folds';
+import { isOnWords, touchesLine } from './mindmap/geometry';
 import { MapLayers } from './mindmap/layers';
 import { mindMapModules } from './mindmap/modules';
 import { Scene } from './mindmap/scene';
 import { largeMap, PaperView, type PaperViewOptions } from './paper';
+import { isOnLine } from './presses';
 import { drawSample } from './rehearsal';
 
 /** Changes from elsewhere come in bursts. On a large map they also wait for the end of a pan or a zoom, but not for long. */
 const [layoutPauseMs, longestPauseMs] = [32, 500];
+
+/** Up to here the words on lines are so small that a pointer misses them. */
+const smallZoom = 0.5;
 
 rehearse(drawSample);
 
@@ -111,12 +116,18 @@ export class MindMap extends PaperView {
     return node ? this.layout.getBoundsForNode(node) : this.boundsOfOthers.map((of) => of(item)).find(Boolean);
   }
 
-  /** From afar, where there is one picture for all, it is the one under the pointer. */
+  /** Small words on a line are hard to hit, may be only a bar and lie under other lines. From afar there is one picture for all. */
   override getPaperItemForEvent(event: Event): PaperItem | undefined {
     const drawn = super.getPaperItemForEvent(event);
-    if (drawn || !this.scene.isFar || !(event instanceof MouseEvent)) return drawn;
-    const { x, y } = this.scroller.toMap(event);
-    return this.layout.nearest(x, y)?.model;
+    const { layout, scene, scroller } = this;
+    const isSure = scroller.zoom > smallZoom || (drawn && !isOnLine(event));
+    if (isSure || !(event instanceof MouseEvent)) return drawn;
+    const { x, y } = scroller.toMap(event);
+    const point = { x, y, width: 0, height: 0 };
+    const named = layout.visibleNodes.find(
+      (node) => node.organic && scene.isShown(node.id) && touchesLine(node, point) && isOnWords(node, x, y),
+    );
+    return named?.model ?? drawn ?? (scene.isFar ? layout.nearest(x, y)?.model : undefined);
   }
 
   override reveal(items: readonly PaperItem[]): void {

@@ -2,6 +2,10 @@ import { i18n } from '../../../../shared/i18n/current';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { NodeView } from '../../paper_item/node';
 import type { MindMap } from '../mindmap';
+import { BesideLines } from './beside_lines';
+
+/** On a line: from its end, before all other marks, and from its edge. */
+const [lineInset, sideOffset] = [29, 13];
 
 /** The central idea is never folded itself: it speaks for its branches. */
 const foldablesOf = (node: LayoutTreeNode): readonly LayoutTreeNode[] =>
@@ -18,6 +22,7 @@ function showMark(view: NodeView, name: string, title: string, text: string | un
 
 /** A folded branch tells how much it hides, a selected one offers to fold. */
 export function showFoldMarks(map: MindMap): void {
+  const onLines = new BesideLines(map);
   map.scene.decorate({
     draw: (view) => {
       const { node, look } = view;
@@ -26,7 +31,10 @@ export function showFoldMarks(map: MindMap): void {
       const mayFold = look.isOnlySelected && foldables.some(({ isFolded }) => !isFolded);
       showMark(view, 'collapsed-indicator', i18n.getSingular('Expand'), hidden ? String(hidden) : undefined);
       showMark(view, 'expanded-indicator', i18n.getSingular('Collapse'), mayFold ? '' : undefined);
+      if (node.organic && (hidden || mayFold)) onLines.keep(view, [{ el: view.marks, way: lineInset }], sideOffset);
+      else if (onLines.drop(view)) view.marks.removeAttribute('style');
     },
+    drop: (view) => onLines.drop(view),
   });
   map.listenToDom(map.layers.nodes, 'click', (event) => {
     const mark = event.target instanceof Element ? event.target.closest('.fold-mark') : null;

@@ -5,6 +5,10 @@ import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 /** What stands around an item without being measured: marks, pictures on lines, the swing of a curve. */
 const overhang = 40;
 const bentOverhang = 400;
+/** Of words over their line, at most. */
+const lift = 6;
+/** Over the outside of a bend letters gape. */
+const slack = 4;
 
 export function touches(rect: Rect, left: number, top: number, right: number, bottom: number, pad: number): boolean {
   const { x, y, width, height } = rect;
@@ -32,6 +36,23 @@ export function touchesLine(node: LayoutTreeNode, rect: Rect): boolean {
   const x2 = node.x + node.shiftX;
   const y2 = node.y + node.shiftY;
   return reaches(node, rect, Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2));
+}
+
+/** Where the name of the item stands as it is drawn. */
+export const nameRectOf = (node: LayoutTreeNode): Rect | undefined =>
+  node.organic ? node.branchShape?.labelBounds : labelRectOf(node);
+
+/** Whether the words of an organic branch stand there: above the line, in reading direction. */
+export function isOnWords({ label, branchShape }: LayoutTreeNode, x: number, y: number): boolean {
+  const path = branchShape?.labelPath ?? [];
+  return path.slice(1).some((to, index) => {
+    const from = path[index] ?? to;
+    const [dx, dy] = [to.x - from.x, to.y - from.y];
+    const way = Math.hypot(dx, dy);
+    const along = ((x - from.x) * dx + (y - from.y) * dy) / way;
+    const above = ((x - from.x) * dy - (y - from.y) * dx) / way;
+    return along >= -slack && along <= way + slack && above >= 0 && above <= label.height + lift;
+  });
 }
 
 /** In a box the room for the text; on a line a level place above its outer part. */

@@ -1,4 +1,5 @@
 import { i18n } from '../../../../shared/i18n/current';
+import type { Rect } from '../../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { lineColours } from '../../paper_item/colours';
@@ -6,6 +7,8 @@ import { takesChildren } from '../edit/adding';
 import type { MindMap } from '../mindmap';
 import { startDrag } from './dragging';
 import { startDrawing } from './drawing';
+import { nameRectOf, touches, touchesBox, touchesLine } from './geometry';
+import { leastToHit } from './layers';
 import { startBoxResizeControlDrag } from './shaping';
 
 /** So long the buttons wait for a pointer that has left their item, and one that was clicked for a second click. */
@@ -14,9 +17,35 @@ const lingerMs = 400;
 /** At a point of the map, and so many of its own pixels beside it. */
 type Spot = readonly [x: number, y: number, beside?: number];
 
+/** So far around its middle a button takes clicks, and the smaller one that sizes a box. */
+const [reach, resizeReach] = [16, 10];
+/** At the end of a line, where the marker of the item stands, too. */
+const mostOnLine = 1.2;
+
+const mostScaleAt = (zoom: number): number => Math.max(1, 1 / zoom);
+
+/** Where names stand that a button beside the item could cover. */
+function namesAround({ layout, scroller }: MindMap, { left, top, width, height }: LayoutTreeNode): Rect[] {
+  const pad = 3 * reach * mostScaleAt(scroller.zoom);
+  const area = { x: left - pad, y: top - pad, width: width + 2 * pad, height: height + 2 * pad };
+  return layout.visibleNodes
+    .filter((node) => node.label.height > 0 && (touchesBox(node, area) || touchesLine(node, area)))
+    .flatMap((node) => nameRectOf(node) ?? []);
+}
+
+/** From afar a button keeps its size on the screen, but only as far as it leaves all names free. None where it can't be hit then. */
+function scaleAt([x, y, beside = 0]: Spot, names: readonly Rect[], zoom: number, ownReach: number): number | undefined {
+  const most = mostScaleAt(zoom);
+  for (let scale = beside ? most : Math.min(most, mostOnLine); scale * zoom >= leastToHit; scale *= 0.9) {
+    const [middle, around] = [x + beside * scale, ownReach * scale];
+    if (!names.some((name) => touches(name, middle, y, middle, y, around))) return scale;
+  }
+  return undefined;
+}
+
 /** The buttons at the selected item, or at the one under the pointer: for a new child on either side, to move it, to size it. */
 export function showInsertTargets(map: MindMap): void {
-  const { layout, scene, selectionHandler, model } = map;
+  const { layout, scene, scroller, selectionHandler, model } = map;
   let hovered: PaperItem | undefined;
   let node: LayoutTreeNode | undefined;
   let cancelLeave: (() => void) | undefined;
@@ -54,15 +83,17 @@ export function showInsertTargets(map: MindMap): void {
   const [left, right] = [addButton('addChildLeft', -1), addButton('addChildRight', 1)];
   const resize = button('resizeTarget', i18n.getSingular('Resize Box'), 'resize', startBoxResizeControlDrag);
 
-  const put = (el: HTMLElement, spot: Spot | undefined): void => {
+  const put = (el: HTMLElement, spot: Spot | undefined, names: readonly Rect[], ownReach = reach): void => {
     if (el.matches('.is-spent')) return;
-    el.hidden = !spot;
-    if (!spot || !node) return;
+    const scale = spot && scaleAt(spot, names, scroller.zoom, ownReach);
+    el.hidden = !scale;
+    if (!spot || !scale || !node) return;
     const [x, y, beside = 0] = spot;
     el.dataset['itemId'] = node.id;
     el.style.left = `${x + node.shiftX}px`;
     el.style.top = `${y + node.shiftY}px`;
     el.style.setProperty('--beside', `${beside}px`);
+    el.style.setProperty('--unzoom', String(scale));
   };
   const draw = (): void => {
     const item = selectionHandler.getSelectedCount() > 1 ? undefined : (hovered ?? map.getSelectedModel());
@@ -70,10 +101,11 @@ export function showInsertTargets(map: MindMap): void {
     const isShown = item && isFree && !item.marks.cut && scene.isShown(item.id);
     node = isShown ? layout.lookupNode(item.id) : undefined;
     const spots = node ? spotsAt(map, node) : {};
-    put(move, spots.move);
-    put(left, spots.left);
-    put(right, spots.right);
-    put(resize, spots.resize);
+    const names = node ? namesAround(map, node) : [];
+    put(move, spots.move, names);
+    put(left, spots.left, names);
+    put(right, spots.right, names);
+    put(resize, spots.resize, names, resizeReach);
     if (node && spots.move) move.style.color = lineColours(node.model, model).end;
     move.classList.toggle('freehand', model.get('freehand'));
     resize.classList.toggle('is-left', node?.parent !== undefined && !node.right);
@@ -93,6 +125,11 @@ export function showInsertTargets(map: MindMap): void {
   map.on('multiSelectModeChanged', draw);
   map.on('editingChanged', draw);
   map.listenTo(scene, 'drawn', draw);
+  let drawnZoom = scroller.zoom;
+  map.listenTo(scroller, 'scroll-changed', ({ zoom }) => {
+    if (zoom !== drawnZoom) draw();
+    drawnZoom = zoom;
+  });
   map.listenTo(model, 'change:freehand', draw);
   for (const event of ['drag:start', 'draw:start'] as const) map.listenTo(layout, event, draw);
 }

@@ -2,6 +2,7 @@ import { render } from 'lit-html';
 import { drawMarks, type Mark, marksOf } from '../../paper_item/marks';
 import type { NodeView } from '../../paper_item/node';
 import type { MindMap } from '../mindmap';
+import { BesideLines } from './beside_lines';
 
 /** Below a box they stand half on its edge. */
 const roomBelow = 8;
@@ -13,26 +14,20 @@ const [firstInset, sideOffset] = [44, 13];
 const widthOf = ({ count, emoji }: Mark): number =>
   emoji ? 6 + 17 * emoji.length : 22 + (count === undefined ? 0 : 3 + 7 * String(count).length);
 
-/** One after the other under the line, from its end inwards. */
-function placeAlongLine(view: NodeView, marks: readonly Mark[]): void {
-  const { branchShape, right, left, top, shiftX, shiftY, endThickness, allChildren } = view.node;
-  const buttons = view.part('line-marks').querySelectorAll('button');
-  const aside = (sideOffset + endThickness / 2) * (right ? -1 : 1);
-  let way = allChildren.length ? firstInset : 0;
-  for (const [index, mark] of marks.entries()) {
-    const [button, point] = [buttons[index], branchShape?.getPointAtLength(way + widthOf(mark) / 2, aside)];
-    way += widthOf(mark);
-    if (!button || !point) continue;
-    button.style.left = `${Math.round(point.x - left - shiftX)}px`;
-    button.style.top = `${Math.round(point.y - top - shiftY)}px`;
-  }
+/** One after the other, from the end of the line inwards. */
+function partsAlongLine(view: NodeView, marks: readonly Mark[]): { el: HTMLElement; way: number }[] {
+  let way = view.node.allChildren.length ? firstInset : 0;
+  return Array.from(view.part('line-marks').querySelectorAll('button'), (el, index) => {
+    const width = marks[index] ? widthOf(marks[index]) : 0;
+    way += width;
+    return { el, way: way - width / 2 };
+  });
 }
 
 /** Shows on ideas and branches what they hold. */
 export function showItemMarks(map: MindMap): void {
   const { entityManager, scene, layout, paperItems } = map;
-  /** Their line bends without a word to them. */
-  const onLines = new Map<NodeView, { marks: readonly Mark[]; form?: string }>();
+  const onLines = new BesideLines(map);
   scene.decorate({
     measure: ({ model, organic }, room) => {
       const marks = marksOf(model, entityManager);
@@ -51,17 +46,10 @@ export function showItemMarks(map: MindMap): void {
       else view.removePart('item-marks');
       if (marks.length && organic) {
         render(drawMarks(marks), view.part('line-marks'));
-        onLines.set(view, { marks });
-      } else if (onLines.delete(view)) view.removePart('line-marks');
+        onLines.keep(view, partsAlongLine(view, marks), sideOffset);
+      } else if (onLines.drop(view)) view.removePart('line-marks');
     },
-    drop: (view) => onLines.delete(view),
-  });
-  map.listenTo(scene, 'drawn', () => {
-    for (const [view, shown] of onLines) {
-      const { lineForm } = view.node;
-      if (shown.form !== lineForm) placeAlongLine(view, shown.marks);
-      shown.form = lineForm;
-    }
+    drop: (view) => onLines.drop(view),
   });
   map.listenTo(entityManager.getCollection('TASK'), 'settled', ({ added, changed, removed }) => {
     const linked = [...added, ...changed, ...removed].flatMap(({ id }) => paperItems.filterByLinkedTaskId(id).models);

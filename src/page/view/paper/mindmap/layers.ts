@@ -9,6 +9,9 @@ const [leastReach, margin] = [2 ** 15, 2 ** 14];
 /** Long lines cross every tile of the picture, so one that has shrunk further costs more than a new one. */
 const leastStretch = 0.7;
 
+/** From further away what shrinks with the map could no longer be hit, and would be in the way. */
+export const leastToHit = 0.25;
+
 /** The browser paints all of a sheet anew when anything on it changes. */
 const linesOnSheet = 12;
 
@@ -78,7 +81,10 @@ export class MapLayers {
 
   show(values: ScrollValues): void {
     const { left, top, zoom } = values;
-    if (zoom !== this.#values?.zoom) this.overlay.style.setProperty('--unzoom', String(Math.max(1 / zoom, 1)));
+    if (zoom !== this.#values?.zoom) {
+      this.overlay.style.setProperty('--unzoom', String(Math.max(1 / zoom, 1)));
+      this.overlay.classList.toggle('is-tiny', zoom < leastToHit);
+    }
     this.#values = values;
     this.#layer.show({ left: left + this.#reach * zoom, top: top + this.#reach * zoom, zoom }, leastStretch);
   }

@@ -5,28 +5,35 @@ import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import type { NodeView } from '../../paper_item/node';
 import type { MindMap } from '../mindmap';
+import { besideLine } from './beside_lines';
 
 const SELECT_DESCENDANTS_SHOW_DELAY = 400;
 const SELECT_DESCENDANTS_HIDE_DELAY = 400;
-/** Half the marker, and that with its gap; how far it is lifted over a line. In pixels. */
-const [halfSize, inset, lift] = [18, 23, 12];
+/** From a floating idea to the middle of its marker. */
+const gap = 18;
+/** From the end of a line, where no name reaches, and from its edge. */
+const [lineInset, lift] = [15, 13];
 
-/** Where the middle of an item's marker stands. `k` is what a pixel measures on the map, one unit at least. */
-export function getMultiSelectPosition(node: LayoutTreeNode, k: number): Point {
-  const { model, x, y, width, height, right } = node;
+/** Where the middle of an item's marker stands. */
+function placeOf(node: LayoutTreeNode): Point {
+  const { model, width, height, right } = node;
+  const [x, y] = [node.x + node.shiftX, node.y + node.shiftY];
   if (model.getType() === 'floatingidea') {
-    const distance = width / 2 + halfSize * k;
+    const distance = width / 2 + gap;
     const turn = (model.getRotation() * Math.PI) / 180 + Math.PI / 2;
     return { x: x - distance * Math.sin(turn), y: y + distance * Math.cos(turn) };
   }
   if (!node.parent) return { x: x - width / 2, y: y + height / 2 };
-  if (node.organic) return { x: x + (right ? -inset : inset) * k, y: y - lift * k };
+  if (node.organic) return besideLine(node, lineInset, -lift) ?? { x, y };
   return { x: x + (right ? -width : width), y: y + height / 2 };
 }
 
-/** The round marker beside the item under the pointer and beside each selected one in sight: a click adds it or takes it out. */
+/**
+ * The marker beside the item under the pointer and beside each selected one in sight: a click adds it or takes it out. It grows and
+ * shrinks with the map, so that it leaves names free from afar, too.
+ */
 export function showMultiSelectors(map: MindMap): void {
-  const { scroller, selectionHandler, layers } = map;
+  const { selectionHandler, layers } = map;
   const markers = new Map<LayoutTreeNode, HTMLElement>();
   const drop = ({ node }: NodeView): void => {
     if (markers.get(node)?.contains(offer)) offerAt(undefined);
@@ -34,10 +41,10 @@ export function showMultiSelectors(map: MindMap): void {
     markers.delete(node);
   };
   const place = (): void => {
-    const { zoom } = scroller;
     for (const [node, marker] of markers) {
-      const { x, y } = getMultiSelectPosition(node, Math.max(1, 1 / zoom));
-      marker.style.cssText = `left: ${x + node.shiftX}px; top: ${y + node.shiftY}px; scale: ${zoom === 1 ? 'none' : 1 / zoom}`;
+      const { x, y } = placeOf(node);
+      marker.style.left = `${x}px`;
+      marker.style.top = `${y}px`;
     }
   };
   map.scene.decorate({
@@ -55,11 +62,6 @@ export function showMultiSelectors(map: MindMap): void {
     drop,
   });
   map.listenTo(map.scene, 'drawn', place);
-  let placedZoom = scroller.zoom;
-  map.listenTo(scroller, 'scroll-changed', ({ zoom }) => {
-    if (zoom !== placedZoom) place();
-    placedZoom = zoom;
-  });
   for (const [event, isHidden] of [
     ['drag:start', true],
     ['draw:start', true],

@@ -1,0 +1,93 @@
+import { expect, test, vi } from 'vitest';
+import type { StyleId } from '../../../shared/protocol/map_styles';
+import type { Point } from '../../../shared/protocol/fields/entries';
+import type { Paper } from '../../model/paper';
+import type { PaperItem } from '../../model/paper_item';
+import { nextFrame, TestMouse } from '../../kit/drag/test_mouse';
+import { startScreen } from '../../test_screen';
+import type { MindMap } from '../paper/mindmap';
+import { maps } from './map_screen';
+import { writingsIn } from './test_legible';
+
+// No button lies on a name or takes its click, however small the map is shown.
+
+const mouse = new TestMouse();
+const names = [
+  'Saw',
+  'Larch boards',
+  'Ask the store',
+  'Send the site plan to the council',
+  'Oil',
+  'Rain cover, please',
+];
+const [mainIdeas, ideas, childrenOfEach] = [7, 42, 4];
+
+/** With notes on some, by which marks stand beside names. */
+async function openMap(themeId: StyleId, given: Partial<Paper['attributes']>) {
+  const screen = await startScreen();
+  const layoutType = themeId === 'organic' ? 'PARTIAL' : 'FULL';
+  const { paper, idea } = screen.aMap({ themeId, layoutType, ...given });
+  const items: PaperItem[] = [];
+  for (let index = 0; index < ideas; index++) {
+    const parent = items[Math.floor((index - mainIdeas) / childrenOfEach)] ?? idea;
+    const isLeft = (parent === idea ? index % 2 : (parent.get('relative')?.x ?? 0) < 0) ? -1 : 1;
+    const relative = { x: isLeft * 220, y: (index % childrenOfEach) * 40 };
+    const description = index % 5 ? undefined : 'Notes';
+    items.push(screen.aBranch(parent, `${names[index % names.length]} ${index}`, { relative, description }));
+  }
+  await maps.load();
+  const { entityManager } = screen;
+  const View = themeId === 'capture' ? maps.now.FastCaptureView : maps.now.MindMap;
+  const map = screen.show(new View({ model: paper, entityManager }));
+  await vi.waitUntil(() => map.modelLoaded);
+  map.commands.runLocalCleanup?.();
+  return { map, items };
+}
+
+/** On the map: the middle of the first, the middle and the last letter of each name. */
+async function placesOfNames(map: MindMap): Promise<Map<string | undefined, readonly Point[]>> {
+  map.scroller.fit(false);
+  map.scroller.zoomTo(1, false);
+  map.drawForExport(undefined);
+  // Its lines glide to their places.
+  await new Promise((done) => setTimeout(done, 400));
+  const middleOf = ([a, , c]: readonly Point[]): Point =>
+    map.scroller.toMap({ clientX: ((a?.x ?? 0) + (c?.x ?? 0)) / 2, clientY: ((a?.y ?? 0) + (c?.y ?? 0)) / 2 });
+  const places = writingsIn(map.el, '.edge-svg text, .header-text-container').map(({ el, letters }) => {
+    const chosen = [letters[0], letters[letters.length >> 1], letters.at(-1)];
+    const id = el.closest<HTMLElement>('[data-item-id]')?.dataset['itemId'];
+    return [id, chosen.flatMap((ink) => (ink ? [middleOf(ink)] : []))] as const;
+  });
+  map.scene.drawAll(false);
+  return new Map(places);
+}
+
+test.each<[what: string, zoom: number, style: StyleId, given?: Partial<Paper['attributes']>]>([
+  ['an organic map', 1, 'organic'],
+  ['an organic map', 0.3, 'organic'],
+  ['an organic map', 0.15, 'organic'],
+  ['an organic map with the faces of its authors', 0.6, 'organic', { captureMode: true }],
+  ['an organic map drawn by hand', 0.3, 'organic', { freehand: true }],
+  ['a map of boxes', 0.3, 'box'],
+  ['a line map', 0.3, 'line'],
+  ['a direction map', 0.3, 'direction'],
+  ['a capture map', 0.3, 'capture'],
+])('on %s at a zoom of %d, a click on a name selects that branch alone', async (_what, zoom, style, given = {}) => {
+  const { map, items } = await openMap(style, given);
+  const places = await placesOfNames(map);
+  const faults: string[] = [];
+  for (const item of items) {
+    const own = places.get(item.id) ?? [];
+    expect(own).toHaveLength(3);
+    const [, { x, y } = { x: 0, y: 0 }] = own;
+    const { width, height } = map.scroller.size;
+    map.scroller.setScrollerValues({ left: x * zoom - width / 2, top: y * zoom - height / 2, zoom });
+    await nextFrame();
+    for (const place of own) {
+      await mouse.click(map.scroller.toClient(place));
+      const selected = map.getSelectionModels().map((each) => each.getText());
+      if (selected.join() !== item.getText()) faults.push(`"${item.getText()}" selects ${JSON.stringify(selected)}`);
+    }
+  }
+  expect(faults).toEqual([]);
+});
