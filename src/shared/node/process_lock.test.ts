@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
+import { chownSync, existsSync, mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -107,6 +107,26 @@ test.skipIf(process.platform === 'win32')(
     expect(another).toBeDefined();
     another?.release();
     await endStranger();
+    rmSync(place, { force: true });
+  },
+);
+
+test.skipIf(process.platform !== 'linux' || process.getuid?.() !== 0)(
+  'a file that only an administrator may call counts there as long as somebody listens',
+  async () => {
+    const locked = { ...lockedAt(folder), firstName: `first-${statSync(folder).ino}` };
+    const place = join(tmpdir(), `${locked.firstName}.sock`);
+    chownSync(folder, stranger, stranger);
+    const takeAsStranger = async (): Promise<boolean> => {
+      process.seteuid?.(stranger);
+      const lock = await takeLock(locked, ignore).finally(() => process.seteuid?.(0));
+      lock?.release();
+      return lock !== undefined;
+    };
+    const end = await startListener(place);
+    expect(await takeAsStranger()).toBe(false);
+    await end();
+    expect(await takeAsStranger()).toBe(true);
     rmSync(place, { force: true });
   },
 );

@@ -131,10 +131,18 @@ const answers = (place: string): Promise<boolean> =>
       socket.destroy();
       resolve(true);
     });
-    socket.once('error', (error: NodeJS.ErrnoException) =>
-      resolve(error.code !== 'ECONNREFUSED' && error.code !== 'ENOENT'),
+    socket.once('error', ({ code }: NodeJS.ErrnoException) =>
+      resolve(code === 'EACCES' ? isListedAt(place) : code !== 'ECONNREFUSED' && code !== 'ENOENT'),
     );
   });
+
+/** Linux tells whether anybody listens at a file that only its owner may call. Elsewhere that has to be assumed. */
+function isListedAt(place: string): boolean {
+  const list = listSockets();
+  return list === '' || list.includes(` ${place}\n`);
+}
+
+const listSockets = (): string => attempt(() => readFileSync('/proc/net/unix', 'utf8'), '');
 
 /**
  * Whether another process of a trusted user has the name that earlier versions use. Everybody on the machine can read and
@@ -142,8 +150,7 @@ const answers = (place: string): Promise<boolean> =>
  */
 function isNameHeld(name: string, trusted: ReadonlySet<number | undefined>): boolean {
   const sockets = new Set<string>();
-  const list = attempt(() => readFileSync('/proc/net/unix', 'utf8'), '');
-  for (const line of list.split('\n')) {
+  for (const line of listSockets().split('\n')) {
     const [inode, path] = line.split(/ +/).slice(-2);
     // The signs that fill a name up are shown as "@".
     if (inode !== undefined && path?.startsWith(`@${name}`) && !/[^@]/.test(path.slice(name.length + 1)))
