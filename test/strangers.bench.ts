@@ -156,22 +156,28 @@ test('the longest texts that one may write', async () => {
   const comment = { _id: randomUUID(), addedBy: writer.userId, notifiedUsers: [], attachments: [] };
   const comments = [{ ...comment, text: '&lt;'.repeat(100_000) }];
   const said = make('TASK', { ...taskDefaults(), name: 'Comment', comments });
-  const paperId = make('PAPER', { name: 'Map' });
-  const idea = { paperId, type: 'mainidea', text: 'Map', parentId: null, importance: 1 };
-  const parentId = make('PAPER_ITEM', idea);
-  const text = `${' '.repeat(4899)}a`;
-  const branch = { ...idea, type: 'node', parentId, text, richText: documentOf(text, 'BOLD') };
-  data.make(
-    writer,
-    'PAPER_ITEM',
-    Array.from({ length: 400 }, (_, index) => ({ ...branch, relative: { x: 240, y: index }, listPosition: index })),
-  );
+  const longLabel = `${' '.repeat(4899)}a`;
+  const openMapOf = (text: string, given: object = {}): string => {
+    const paperId = make('PAPER', { name: 'Map', ...given });
+    const idea = { paperId, type: 'mainidea', text: 'Map', parentId: null, importance: 1 };
+    const parentId = make('PAPER_ITEM', idea);
+    const branch = { ...idea, type: 'node', parentId, text, richText: documentOf(longLabel, 'BOLD') };
+    data.make(
+      writer,
+      'PAPER_ITEM',
+      Array.from({ length: 400 }, (_, index) => ({ ...branch, relative: { x: 240, y: index }, listPosition: index })),
+    );
+    return goTo(`mindmaps/${paperId}`, `[data-item-id="${parentId}"]`);
+  };
+  const openMap = openMapOf(longLabel);
+  const openOrganicMap = openMapOf('a', { themeId: 'organic', layoutType: 'PARTIAL' });
   data.close();
   const opening = {
     'the home': `find('#home-wrapper .board-rows li')`,
     [book]: goTo(`tasks/${task}/notes`, '.task-sidebar .notes-editor p'),
     'a comment of 100,000 signs': goTo(`tasks/${said}/comment`, '.task-sidebar .chat-comment'),
-    'a map with 400 labels of 4,900 letters': goTo(`mindmaps/${paperId}`, '[data-item-id]'),
+    'a map with 400 labels of 4,900 letters': openMap,
+    'an organic map with 400 of them that pass for short ones': openOrganicMap,
   };
   const blocks = await measure(own, opening).finally(() => removeFolder(own));
   expect([...blocks.keys()]).toEqual(Object.keys(opening));

@@ -35,6 +35,13 @@ test('on a line paragraphs are joined by a blank, and blank text has no size', (
   expect(labelOnOneLine([[run('  \u200b')]])).toEqual({ lines: [], width: 0, height: 0 });
 });
 
+test('on a line thousands of signs are neither measured nor drawn', () => {
+  const blanks = ' '.repeat(4000);
+  expect(linesOf(labelOnOneLine([[run(`${blanks}ab`)]]))).toEqual(['ab']);
+  const [line] = labelOnOneLine([[run(`ab${blanks}cd`), run(blanks, { color: 'red' })], [run('ef')]]).lines;
+  expect(line?.spans.map(({ text }) => text)).toEqual(['ab…']);
+});
+
 test.each<[string, fits: boolean]>([
   ['Branch 12', true],
   ['AVAWA f) f] ffi', true],

@@ -39,6 +39,9 @@ const heightOfLine = (size: number): number => Math.round(size * lineHeight);
 /** What the editors take is a fifth of this. Measuring a longer one, from elsewhere, would hold up the whole map. */
 const mostLetters = 5000;
 
+/** No line of a map has room for more, and the browser takes seconds to lay some hundred longer ones along their curves. */
+const mostOnLine = 500;
+
 /** Stands for a line break while the runs are cut: they would take a real one for a blank. */
 const lineBreak = '\u2028';
 
@@ -114,10 +117,14 @@ const isBlank = (paragraphs: readonly Paragraph[]): boolean =>
 export function labelOnOneLine(paragraphs: readonly Paragraph[]): Label {
   if (isBlank(paragraphs)) return noLabel;
   const line: LabelLine = { spans: [], width: 0, height: 0 };
+  let room = mostOnLine;
   for (const spans of paragraphs) {
     for (const [index, span] of spans.entries()) {
-      const text = (!index && line.spans.length ? ' ' : '') + span.text.replaceAll(lineBreak, ' ');
-      append(line, { span, text, width: widthWithPictures(text, fontOf(span), span.size) });
+      const run = span.text.replaceAll(lineBreak, ' ');
+      const words = line.spans.length ? (index ? '' : ' ') + run : run.trimStart();
+      const text = room > 0 ? clipPlain(words, room) : '';
+      room -= words.length;
+      if (text) append(line, { span, text, width: widthWithPictures(text, fontOf(span), span.size) });
     }
   }
   return { lines: [line], width: line.width, height: line.height };

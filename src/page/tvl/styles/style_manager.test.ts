@@ -140,15 +140,18 @@ test('the style that is current already is not applied again, unless forced', ()
   expect(branch.getFontSize()).toBe(18);
 });
 
-test('a long text on an organic line gets a box', () => {
+test('a long text on an organic line gets a box, also where only the formatted one is long', () => {
   const { put, styles } = openMap();
-  const [short, long, disc] = [
+  const richText = { blocks: [{ text: 'a'.repeat(76) }] };
+  const [short, long, formatted, disc] = [
     put({ parentId: 'root', text: ` ${'a'.repeat(75)} ` }),
     put({ parentId: 'root', text: 'a'.repeat(76) }),
+    put({ parentId: 'root', text: 'a', richText }),
     put({ parentId: 'root', text: 'a'.repeat(76), boxShape: 'disc' }),
   ];
   styles.styleChanged('map', 'organic');
-  expect([short, long, disc].map((item) => item.getBoxShape())).toEqual(['none', 'rounded', 'disc']);
+  const shapes = [short, long, formatted, disc].map((item) => item.getBoxShape());
+  expect(shapes).toEqual(['none', 'rounded', 'rounded', 'disc']);
 });
 
 test('relationships take their text alone from the style', () => {

@@ -169,7 +169,7 @@ export class StyleManager {
   }
 
   shouldConvertToBox(item: PaperItem): boolean {
-    return item.isNode() && !item.hasModelStyle('boxShape') && item.getText().trim().length > longestLineText;
+    return item.isNode() && !item.hasModelStyle('boxShape') && item.getLabel().length > longestLineText;
   }
 
   getLayoutForStyle(styleId: string | null | undefined): LayoutType {
