@@ -16,8 +16,10 @@ export interface Polar {
 }
 
 const [gap, cornerRadius] = [4.8, 7];
-/** Narrower pieces are drawn as one with their neighbours; what lies between two of them must not be covered. */
+/** Narrower pieces are drawn as one with their neighbours; those of other colours between them must not be covered. */
 const [finest, finestGap] = [2.5, 0.2];
+/** The same in a ring that is only hinted at, which has one colour. */
+const finestHinted = 4;
 const dotDistance = 5;
 
 export const convertX = (turns: number): number => turns * 2 * Math.PI;
@@ -82,12 +84,13 @@ const outline = makeArc<Arc>()
 export const outlineOf = (arc: Arc): string => (arc.dx > 0 ? (outline(arc) ?? '') : '');
 
 /** One outline for many pieces of a ring, in clockwise order. Those too fine to be told apart are joined. */
-export function outlineOfMany(arcs: readonly Arc[]): string {
+export function outlineOfMany(arcs: readonly Arc[], isHinted = false): string {
   let path = '';
   let run: Arc | undefined;
+  const [least, leastGap] = isHinted ? [finestHinted, finestHinted] : [finest, finestGap];
   for (const arc of arcs) {
-    const isFine = widthOf(arc) < finest;
-    if (run && isFine && widthOf({ ...arc, dx: Math.abs(arc.x - run.x - run.dx) }) < finestGap) {
+    const isFine = widthOf(arc) < least;
+    if (run && isFine && widthOf({ ...arc, dx: Math.abs(arc.x - run.x - run.dx) }) < leastGap) {
       run.dx = arc.x + arc.dx - run.x;
       continue;
     }
@@ -103,7 +106,7 @@ export const ellipsesOfMany = (arcs: readonly Arc[]): string =>
   arcs
     .filter((arc) => widthOf(arc) >= finest)
     .flatMap((arc) => [-dotDistance, 0, dotDistance].map((along) => pointAt(middleOf(arc), arc.y + arc.dy / 2 + along)))
-    .map(({ x, y }) => `M${x.toFixed(1)},${y.toFixed(1)}h0`)
+    .map(({ x, y }) => `M${x.toFixed(1)},${y.toFixed(1)}h.01`)
     .join('');
 
 /** What a line of text follows. It is centred on the turn, and longer than any line that is written on it. */

@@ -126,11 +126,14 @@ function cutLine(line: LabelLine, width: number): LabelLine | undefined {
       left -= span.width;
       continue;
     }
-    let text = '';
-    for (const { segment } of letters.segment(span.text)) {
-      if (widthOf(text + segment + ellipsis) > left) break;
-      text += segment;
+    let [fits, tooLong] = [0, span.text.length + 1];
+    while (tooLong - fits > 1) {
+      const middle = (fits + tooLong) >> 1;
+      if (widthOf(span.text.slice(0, middle) + ellipsis) > left) tooLong = middle;
+      else fits = middle;
     }
+    // Never half a letter.
+    const text = span.text.slice(0, letters.segment(span.text).containing(fits)?.index);
     // The ellipsis alone may use the margins.
     if (!spans.length && !text && widthOf(ellipsis) > left + textPad) return undefined;
     const end = text.trimEnd() + ellipsis;

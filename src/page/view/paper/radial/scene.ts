@@ -251,8 +251,9 @@ export class RingScene {
       this.#bandSheet.setAttribute('transform', `rotate(${this.#diff * 360})`);
       for (const { path, ellipses, pieces } of reshaped) {
         const arcs = pieces.map(({ shown }) => ({ ...shown, x: shown.x - this.#diff }));
-        path.setAttribute('d', outlineOfMany(arcs));
-        if (ellipses.hasAttribute('stroke')) ellipses.setAttribute('d', ellipsesOfMany(arcs));
+        const isHinted = !ellipses.hasAttribute('stroke');
+        path.setAttribute('d', outlineOfMany(arcs, isHinted));
+        if (!isHinted) ellipses.setAttribute('d', ellipsesOfMany(arcs));
       }
       this.el.classList.toggle('is-moving', share < 1);
     };
