@@ -24,12 +24,12 @@ const mostOnLine = 1.2;
 
 const mostScaleAt = (zoom: number): number => Math.max(1, 1 / zoom);
 
-/** Where names stand that a button beside the item could cover. */
+/** Where names stand that a button beside the item could cover. Those lower than a pixel can't be seen. */
 function namesAround({ layout, scroller }: MindMap, { left, top, width, height }: LayoutTreeNode): Rect[] {
   const pad = 3 * reach * mostScaleAt(scroller.zoom);
   const area = { x: left - pad, y: top - pad, width: width + 2 * pad, height: height + 2 * pad };
   return layout.visibleNodes
-    .filter((node) => node.label.height > 0 && (touchesBox(node, area) || touchesLine(node, area)))
+    .filter((node) => node.label.height * scroller.zoom > 1 && (touchesBox(node, area) || touchesLine(node, area)))
     .flatMap((node) => nameRectOf(node) ?? []);
 }
 
