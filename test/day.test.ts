@@ -33,8 +33,10 @@ test("a day's work of two people leads through every screen", { timeout: 900_000
   };
   const service = await startService();
   onTestFinished(() => service.end());
+  const everybody: Colleague[] = [];
   const arrive = async (name: string): Promise<Colleague> => {
     const colleague = await Colleague.arrive(service, name, inspect);
+    everybody.push(colleague);
     onTestFinished(() => colleague.leave());
     return colleague;
   };
@@ -51,9 +53,12 @@ test("a day's work of two people leads through every screen", { timeout: 900_000
     await work.writeTogether(ann, ben);
     await workOffline(ann, ben);
     await Promise.all([takeAway(ann), getEveryChange(ben, ann)]);
+    const atAnotherDesk = await arrive('Ann Archer');
+    await atAnotherDesk.signIn();
+    await rounds.seeTheSame(ann, atAnotherDesk);
   } finally {
     // Also after a step that failed: they may tell why.
-    expect.soft([...ann.errors, ...ben.errors]).toEqual([]);
+    expect.soft(everybody.flatMap(({ errors }) => errors)).toEqual([]);
     expect.soft(barriers).toEqual([]);
   }
   const unseen = routes.map(([, contentId]) => contentId).filter((contentId) => !seen.has(contentId));

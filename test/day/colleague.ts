@@ -262,6 +262,11 @@ export class Colleague {
     await passWelcome(this.page);
   }
 
+  async signIn(): Promise<void> {
+    await this.seat.signIn(this.person);
+    await this.seat.ready();
+  }
+
   /** Answers the file that arrives after the action. */
   async save(action: () => Promise<void>): Promise<SavedFile> {
     const [download] = await Promise.all([this.page.waitForEvent('download'), action()]);

@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright';
+import { expect } from 'vitest';
 import type { Colleague } from './colleague';
 
 // Ways through what the day has made. They add nothing, and can be gone any number of times.
@@ -197,4 +198,36 @@ export async function seeHome(who: Colleague): Promise<void> {
   await who.go('Recommend Zuvo');
   await who.pick('Invite by email');
   await who.see('invite', who.find('heading', 'Invite your teammates'));
+}
+
+/** A program that has just been signed in shows on every screen what one shows that has opened all boards. */
+export async function seeTheSame(held: Colleague, fresh: Colleague): Promise<void> {
+  const compare = async (
+    sign: string,
+    open: (who: Colleague) => Promise<void>,
+    placeOf = (who: Colleague): Locator => who.screen,
+  ): Promise<void> => {
+    await Promise.all([open(held), open(fresh)]);
+    await placeOf(held).getByText(sign, { exact: true }).first().waitFor();
+    const read = async (who: Colleague): Promise<string[]> => (await placeOf(who).innerText()).split('\n');
+    const lacks = async (): Promise<string[][]> => {
+      const [all, shown] = await Promise.all([read(held), read(fresh)]);
+      return [all.filter((line) => !shown.includes(line)), shown.filter((line) => !all.includes(line))];
+    };
+    await expect.poll(lacks, { timeout: 20_000, message: `the screen with "${sign}"` }).toEqual([[], []]);
+  };
+  const detailsOf = async (who: Colleague): Promise<void> => {
+    await who.card(tasks.music, 'Now').click();
+    await who.find('tab', 'Info').click();
+  };
+  await compare(tasks.music, (who) => who.go('My Planner'));
+  await compare(boards.map, detailsOf, ({ details }) => details);
+  await compare(tasks.music, (who) => who.go('Urgency lists'));
+  await compare('This Week', (who) => who.go('Calendar'));
+  await compare(boards.plan, (who) => who.go('Home'));
+  for (const [board, sign] of [
+    [boards.map, 'Food'],
+    [boards.plan, 'Doing'],
+  ] as const)
+    await compare(sign, (who) => who.openBoard(board));
 }
