@@ -63,20 +63,23 @@ test('what a board holds is asked for at the press, once, and its screen shares 
   expect([map.loaded, requests().length]).toEqual([true, 0]);
 });
 
-test.each([false, true])('a failure is told only to somebody who has opened the board: %s', async (isOpened) => {
+test.each([
+  // The screen asks again, and tells.
+  { isOpened: true, asked: 2, told: 1 },
+  { isOpened: false, asked: 1, told: 0 },
+])('a failure is told only to somebody who has opened the board: $isOpened', async ({ isOpened, asked, told }) => {
   const { app, map, press, requests } = await startHome();
   Events.on('api/403', heard.mockClear());
   press();
   await expect.poll(requests).toHaveLength(1);
   if (isOpened) app.renderContent('paper', { paperId: map.id });
-  await pass();
-  requests()[0]?.answer(403);
-  if (isOpened) {
+  for (let count = 0; count < asked; count++) {
+    await pass();
     await expect.poll(requests).toHaveLength(1);
     requests()[0]?.answer(403);
   }
   await pass();
-  await expect.poll(() => heard.mock.calls.length).toBe(Number(isOpened));
+  await expect.poll(() => heard.mock.calls.length).toBe(told);
 });
 
 test('nothing is asked for by the buttons of a row, without a connection, or for what is held', async () => {
