@@ -42,6 +42,8 @@ type NoEvents = {};
 const defaultNamespace = 'default';
 const waiting = new Set<SubView>();
 const mostRounds = 100;
+let heldPlace: Element | undefined;
+const heldViews = new Set<SubView>();
 
 /** Draws at once what waits to be drawn after the present event. */
 export function flushViews(): void {
@@ -55,10 +57,24 @@ export function flushViews(): void {
     }
     const views = [...waiting];
     waiting.clear();
-    for (const view of views) if (!view.isRemoved) attempt(failures, () => view.render());
+    for (const view of views) {
+      if (isHeld(view.el)) heldViews.add(view);
+      else if (!view.isRemoved) attempt(failures, () => view.render());
+    }
   }
   throwFirst(failures, 'be drawn');
 }
+
+/** Views in this place that ask to be drawn wait until it is let go: until the next call. Those that are told to draw do. */
+export function holdViewsIn(place: Element | undefined): void {
+  heldPlace = place;
+  const views = [...heldViews];
+  heldViews.clear();
+  if (views.length && !waiting.size) queueMicrotask(flushViews);
+  for (const view of views) waiting.add(view);
+}
+
+export const isHeld = (el: Element): boolean => heldPlace?.contains(el) ?? false;
 
 /**
  * A screen, panel or dialog. It owns one element, its sub-views and whatever else must end with it. Rows of lists and items on

@@ -32,7 +32,11 @@ export class AddTask extends View<{ 'event:submit': [task: Task] }> {
       isBeside = !isInside(event, this.el) && !isInDialog && !this.#form.hasOpenPicker;
     };
     this.listenToDom(window, 'pointerdown', onPress, { capture: true });
-    this.listenToDom(window, 'click', ({ detail }) => isBeside && detail > 0 && this.finish(), { capture: true });
+    // After whatever was clicked: a tick first makes sure that its list stands still.
+    const onClick = ({ detail }: MouseEvent): void => {
+      if (isBeside && detail > 0) this.after(0, () => this.finish(), 'run');
+    };
+    this.listenToDom(window, 'click', onClick, { capture: true });
   }
 
   override render(): this {

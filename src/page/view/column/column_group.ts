@@ -9,6 +9,7 @@ import { EndMark } from '../../kit/end_mark';
 import { RowList } from '../../kit/row_list';
 import { tellPlaces } from '../../kit/row_places';
 import { motionMs } from '../../kit/slide';
+import { areRowsStill, letRowsMove } from '../../kit/still_rows';
 import type { Project } from '../../model/project';
 import type { Task } from '../../model/task';
 import type { UploadStore } from '../../sync/upload/attachments';
@@ -198,7 +199,10 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
   /** Asks `filterTasks` anew after the present event; `forceReset` also goes back to the first page. */
   renderTasks({ forceReset = false } = {}): void {
     // A list that nobody sees draws its first page when it comes near.
-    if (forceReset) this.#reach = this.#isInSight ? this.#limit : 0;
+    if (forceReset) {
+      this.#reach = this.#isInSight ? this.#limit : 0;
+      letRowsMove();
+    }
     this.#isStale = true;
     this.requestRender();
   }
@@ -227,7 +231,7 @@ export abstract class ColumnGroup extends View<ColumnGroupEvents> {
 
   override render(): this {
     const former = this.#tasks;
-    if (this.#isStale) this.#query();
+    if (this.#isStale && !(former && areRowsStill(this.el))) this.#query();
     const { tasks } = this;
     if (this.#looksForSelected) this.#reachFor(this.cards.selectedId);
     this.#reachFor(this.entry.anchorId);

@@ -5,6 +5,7 @@ import { Events } from '../../base/halvoran/events';
 import { currentDrag, drags } from '../../kit/drag/drag';
 import { makeDropTarget } from '../../kit/drag/drop_target';
 import { motionMs } from '../../kit/slide';
+import { letRowsMove, whenRowsMove } from '../../kit/still_rows';
 import type { Task } from '../../model/task';
 import { maybeShowPublicTemplateAlert } from '../common/permission_alerts';
 import { cardSelector } from '../list/task_drops';
@@ -107,6 +108,7 @@ export class InlineEntry {
   open(gap: Gap, given: NewTask = {}, behind?: Task): void {
     const { group } = this;
     if (!group.canCreateTask()) return;
+    letRowsMove();
     this.#finish();
     this.#cancelComing();
     this.#hint = undefined;
@@ -116,7 +118,7 @@ export class InlineEntry {
     const place = { previousTaskId: behind?.id ?? tasks[at - 1]?.id, nextTaskId: tasks[at]?.id };
     const view = new AddTask({ ...group.getInlineAddTaskOpts(place), ...given, entityManager });
     const form = (this.#form = { gap, at, view: group.addView('inline-add-task', view) });
-    view.on('view:closed', () => this.#form === form && this.close());
+    view.on('view:closed', () => whenRowsMove(group.el, () => this.#form === form && this.close()));
     view.on('event:submit', (task) => this.#goOn(task, form.gap));
     view.render();
     group.render();
@@ -141,6 +143,7 @@ export class InlineEntry {
 
   /** In the same turn, so that no key of the next name is lost. */
   #goOn(task: Task, gap: Gap): void {
+    letRowsMove();
     this.close();
     const { group } = this;
     group.renderTasks();

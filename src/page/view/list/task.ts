@@ -1,9 +1,10 @@
-import type { TemplateResult } from 'lit-html';
+import { render, type TemplateResult } from 'lit-html';
 import { touches } from '../../base/halvoran/collection';
 import { drawOrMark } from '../../base/draw_or_mark';
 import { Events } from '../../base/halvoran/events';
 import type { View } from '../../base/halvoran/view';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
+import { areRowsStill, keepRowsStill } from '../../kit/still_rows';
 import type { Task } from '../../model/task';
 import type { User } from '../../model/user';
 import type { UploadStore } from '../../sync/upload/attachments';
@@ -15,7 +16,10 @@ import { type CardOptions, hueClassOf, setLook, themeClassOf } from './task_look
 import { drawCard, drawMark } from './task_template';
 import { Ticks } from './task_ticks';
 
-export type CardHost = Pick<View, 'own' | 'after' | 'listenTo' | 'listenToDom' | 'requestRender' | 'initTooltips'>;
+export type CardHost = Pick<
+  View,
+  'el' | 'own' | 'after' | 'listenTo' | 'listenToDom' | 'requestRender' | 'initTooltips'
+>;
 
 /** By task, so that a picture stays open when its card goes to another list. */
 const expandedCovers = new WeakSet<Task>();
@@ -43,7 +47,7 @@ export class TaskCards {
     private readonly store: UploadStore,
     private options: CardOptions,
   ) {
-    const redraw = (task: Task): void => this.redraw(task.id);
+    const redraw = (task: Task): void => this.#redrawNow(task.id);
     this.#ticks = new Ticks(host, store, redraw);
     this.#drops = new CardDrops(host, list, store, redraw);
     list.classList.add('task-list');
@@ -67,13 +71,24 @@ export class TaskCards {
     this.host.requestRender();
   }
 
+  /** What the person does to a card shows also while the list stands still. */
+  #redrawNow(taskId: string | null): void {
+    this.redraw(taskId);
+    const row = areRowsStill(this.list) ? this.findCard(taskId) : null;
+    const task = this.store.getCollection('TASK').get(taskId);
+    if (!row || !task) return;
+    render(this.template(task), row);
+    this.dress(row, task);
+  }
+
   redrawAll(): void {
     this.#isAllStale = true;
     this.host.requestRender();
   }
 
-  /** Runs the host's drawing, which asks for each card whether it is stale. */
+  /** Runs the host's drawing, which asks for each card whether it is stale. Of rows that stand still none may change its height. */
   drawing(draw: (isStale: (task: Task) => boolean) => void): void {
+    if (areRowsStill(this.list)) return draw(() => false);
     draw((task) => this.#isAllStale || this.#stale.has(task.id));
     this.#isAllStale = false;
     this.#stale.clear();
@@ -85,9 +100,10 @@ export class TaskCards {
 
   #drawCard(task: Task): TemplateResult {
     if (this.options.showPaperBreadcrumb) this.store.needs.branchesOf([task.id]);
+    const isDone = this.#isDone(task);
     const state = {
-      isDone: this.#isDone(task),
-      isPending: this.#ticks.find(task) !== undefined,
+      isDone,
+      wasDone: this.#ticks.findFormer(task) ?? isDone,
       canEdit: this.#ticks.mayTick(task),
       isCoverExpanded: expandedCovers.has(task),
       isUploading: this.#drops.isUploading(task),
@@ -138,14 +154,22 @@ export class TaskCards {
     host.listenTo(Events, 'day:changed', () => this.redrawAll());
     host.listenTo(Events, 'dependantTasksUpdated', (ids) => ids.forEach((id) => this.redraw(id)));
     host.listenTo(Events, 'task:select', ({ taskId }) => {
-      this.redraw(this.#selectedId);
-      this.redraw((this.#selectedId = taskId));
+      const former = this.#selectedId;
+      this.#selectedId = taskId;
+      this.#redrawNow(former);
+      this.#redrawNow(taskId);
     });
     const { user } = store;
     if (!user) return;
     let themes = themesOf(user);
     const checkThemes = (): void => all(themes !== (themes = themesOf(user)));
     host.listenTo(user, 'change:theme', checkThemes).listenTo(user, 'change:projectSettings2', checkThemes);
+  }
+
+  /** With all lists that share its screen: a tick here may move what stands there, where the pointer goes next. */
+  get #place(): HTMLElement {
+    const { el } = this.host;
+    return el.closest<HTMLElement>('.scroller') ?? el.closest<HTMLElement>('.column-body')?.parentElement ?? el;
   }
 
   #onClick(event: MouseEvent): void {
@@ -156,14 +180,17 @@ export class TaskCards {
     if (!button) return this.#open(task, event);
     // Hosts that answer clicks on cards don't mean these.
     event.stopPropagation();
-    if (button.matches('.complete')) return this.#ticks.toggle(task, button);
+    const isTick = button.matches('.complete');
+    if (!button.matches('.cover-image-toggle') && this.#ticks.mayTick(task)) keepRowsStill(this.#place);
+    if (isTick) return this.#ticks.toggle(task, button);
     if (button.matches('.cover-image-toggle')) {
       if (!expandedCovers.delete(task)) expandedCovers.add(task);
-      return this.redraw(task.id);
+      return this.#redrawNow(task.id);
     }
     // The button is about to go.
     this.findCard(task.id)?.focus({ preventScroll: true });
     this.#ticks.setStatus(task, button.matches('.archive-button') ? 'ARCHIVED' : 'NOT_STARTED');
+    this.#redrawNow(task.id);
   }
 
   #open(task: Task, { detail }: MouseEvent): void {

@@ -1,5 +1,6 @@
 import { View } from '../../base/halvoran/view';
 import { RowList } from '../../kit/row_list';
+import { areRowsStill } from '../../kit/still_rows';
 import type { Task } from '../../model/task';
 import type { UploadStore } from '../../sync/upload/attachments';
 import { TaskCards } from './task';
@@ -10,6 +11,7 @@ export class TaskList extends View {
   readonly cards: TaskCards;
   readonly #rows: RowList<Task>;
   #tasks: readonly Task[] = [];
+  #shown: readonly Task[] = [];
 
   constructor({ entityManager, ...options }: CardOptions & { entityManager: UploadStore }) {
     super();
@@ -33,8 +35,10 @@ export class TaskList extends View {
   }
 
   override render(): this {
-    const tasks = this.#tasks.filter((task) => !task.isDeleted());
-    this.cards.drawing((isStale) => this.#rows.show(tasks, isStale));
+    // It asks again for when they may move.
+    if (areRowsStill(this.el)) this.requestRender();
+    else this.#shown = this.#tasks.filter((task) => !task.isDeleted());
+    this.cards.drawing((isStale) => this.#rows.show(this.#shown, isStale));
     return super.render();
   }
 }

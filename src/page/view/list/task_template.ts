@@ -19,8 +19,8 @@ const mostFaces = 2;
 /** What a card shows that its task does not hold. */
 export interface CardState {
   isDone: boolean;
-  /** Ticked or unticked, and not written yet. */
-  isPending: boolean;
+  /** Before it was ticked or unticked, as long as that is not settled. */
+  wasDone: boolean;
   canEdit: boolean;
   isCoverExpanded: boolean;
   isUploading: boolean;
@@ -135,9 +135,9 @@ function branchPath(task: Task, store: EntityStore): string[] {
 }
 
 /** A done task is quiet: its bar only fills up on the way there. */
-function drawProgress(task: Task, { isDone, isPending }: CardState): unknown {
+function drawProgress(task: Task, { isDone, wasDone }: CardState): unknown {
   const stored = task.get('percentComplete');
-  if (!stored || isDone !== isPending) return nothing;
+  if (!stored || wasDone) return nothing;
   const percent = isDone ? 100 : stored;
   return html`<div class="percentage-complete-container">
     <span class="progress"><i style=${styleMap({ '--value': `${percent}%` })}></i></span
@@ -145,8 +145,8 @@ function drawProgress(task: Task, { isDone, isPending }: CardState): unknown {
   </div>`;
 }
 
-function drawDoneTools(task: Task, { isDone, isPending, canEdit }: CardState): unknown {
-  if (!isDone || isPending || !canEdit) return nothing;
+function drawDoneTools(task: Task, { isDone, wasDone, canEdit }: CardState): unknown {
+  if (!isDone || !wasDone || !canEdit) return nothing;
   const tool = (name: string, icon: string, title: string): TemplateResult =>
     html`<button type="button" class="btn btn-quiet btn-icon small ${name}" title=${title}>
       <i class="icon-${icon}"></i>

@@ -6,6 +6,7 @@ import { settle } from '../../base/halvoran/settle';
 import { singularMarkup } from '../../base/i18n/markup';
 import { ManualTooltip } from '../../base/overlay/tooltip';
 import type { EntityStore } from '../../collection/entities';
+import { whenRowsMove } from '../../kit/still_rows';
 import type { Task } from '../../model/task';
 import type { CardHost } from './task';
 import { mayOnTask, templateSentenceOf } from './task_rights';
@@ -15,14 +16,20 @@ const refusalMs = 3000;
 
 interface Tick {
   isDone: boolean;
+  /** Before the first click. */
+  wasDone: boolean;
+  /** None when there is nothing to write, or no longer. */
+  write?: (() => void) | undefined;
   /** Drops the write. */
-  cancel: () => void;
-  write: () => void;
+  cancel?: () => void;
 }
 
-/** The checkboxes of one list. A tick shows at once; for a moment a second click can take it back, then it is written. */
+/**
+ * The checkboxes of one list. A tick shows at once; for a moment a second click can take it back, then it is written. It is shown as a
+ * tick for as long as the rows stand still: its card must not change its height.
+ */
 export class Ticks {
-  readonly #waiting = new Map<string, Tick>();
+  readonly #ticks = new Map<string, Tick>();
   #refusal: ManualTooltip | undefined;
 
   constructor(
@@ -32,12 +39,17 @@ export class Ticks {
     private readonly isTicked = (task: Task): boolean => task.isCompleted(),
   ) {
     host.own(() => this.#refusal?.hide());
-    host.listenTo(Events, 'app:closing', () => this.#waiting.forEach((tick) => tick.write()));
+    host.listenTo(Events, 'app:closing', () => this.#ticks.forEach((tick) => tick.write?.()));
   }
 
-  /** What was asked for and is not written yet. */
+  /** What was asked for and is not settled yet. */
   find(task: Task): boolean | undefined {
-    return this.#waiting.get(task.id)?.isDone;
+    return this.#ticks.get(task.id)?.isDone;
+  }
+
+  /** Until that is settled: what was there before. */
+  findFormer(task: Task): boolean | undefined {
+    return this.#ticks.get(task.id)?.wasDone;
   }
 
   mayTick(task: Task): boolean {
@@ -46,17 +58,33 @@ export class Ticks {
 
   toggle(task: Task, checkbox: Element): void {
     if (!this.mayTick(task)) return this.#refuse(task, checkbox);
-    const isDone = !(this.find(task) ?? this.isTicked(task));
-    this.#forget(task);
-    if (isDone === this.isTicked(task)) return;
+    const shown = this.#ticks.get(task.id);
+    shown?.cancel?.();
+    // The tick itself may have archived it.
+    const isStored = this.isTicked(task) || (shown !== undefined && task.isArchived());
+    const isDone = !(shown?.isDone ?? isStored);
+    const tick: Tick = { isDone, wasDone: shown?.wasDone ?? isStored };
+    this.#ticks.set(task.id, tick);
+    this.redraw(task);
+    if (isDone === isStored) return this.#settle(task, tick);
     const seen = task.get('status');
-    const write = (): void => {
-      this.#forget(task);
+    tick.write = () => {
+      tick.cancel?.();
+      tick.write = undefined;
+      this.#settle(task, tick);
       // What others have made of it meanwhile stands.
       const isOvertaken = task.get('status') !== seen && (!isDone || task.isCompleted() || task.isArchived());
       if (!isOvertaken) this.setStatus(task, isDone ? this.#doneStatus() : 'NOT_STARTED');
     };
-    this.#waiting.set(task.id, { isDone, write, cancel: this.host.after(tickDelayMs, write, 'run') });
+    tick.cancel = this.host.after(tickDelayMs, tick.write, 'run');
+  }
+
+  #settle(task: Task, tick: Tick): void {
+    whenRowsMove(this.host.el, () => {
+      if (this.#ticks.get(task.id) !== tick) return;
+      this.#ticks.delete(task.id);
+      this.redraw(task);
+    });
   }
 
   setStatus(task: Task, status: Status): void {
@@ -65,12 +93,6 @@ export class Ticks {
 
   #doneStatus(): Status {
     return this.store.user?.getSetting('autoArchiveTasks') === true ? 'ARCHIVED' : 'COMPLETED';
-  }
-
-  #forget(task: Task): void {
-    this.#waiting.get(task.id)?.cancel();
-    this.#waiting.delete(task.id);
-    this.redraw(task);
   }
 
   #refuse(task: Task, checkbox: Element): void {

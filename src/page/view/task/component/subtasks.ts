@@ -13,6 +13,7 @@ import { increment, track } from '../../../base/tracking/tracking';
 import { makeSortable } from '../../../kit/drag/sortable';
 import { InlineEdit } from '../../../kit/inline_edit';
 import { RowList } from '../../../kit/row_list';
+import { areRowsStill, keepRowsStill, letRowsMove } from '../../../kit/still_rows';
 import {
   calculateNextSubtaskListPosition,
   calculateSubtaskListPosition,
@@ -34,6 +35,7 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
       row.classList.toggle('completed', status === 'COMPLETED');
     },
   );
+  #items: readonly Subtask[] = [];
   readonly #field = document.createElement('textarea');
   readonly #cache: Cache;
   #editing: { id: string; editor: InlineEdit } | undefined;
@@ -88,10 +90,12 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
   }
 
   protected override template(): TemplateResult {
-    const items = this.context.task.getOrderedSubtasks();
+    const { task } = this.context;
+    const items = task.getOrderedSubtasks();
     const count = items.filter(({ status }) => status === 'COMPLETED').length;
     const isTab = this.layout === 'sidebar';
-    this.#rows.show(items);
+    this.#items = areRowsStill(this.el) ? this.#items.map((item) => task.getSubtask(item._id) ?? item) : items;
+    this.#rows.show(this.#items);
     const done = i18n.getSingular('{{count}} of {{totalCount}} done', { count, totalCount: items.length });
     const summary = html`<div class="checklist-summary">
       <span class="progress" style=${styleMap({ '--value': `${(100 * count) / items.length}%` })}><i></i></span>
@@ -118,7 +122,9 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
     const isDone = status === 'COMPLETED';
     const mayRename = this.#may('update/name');
     const tick = (): void => {
+      keepRowsStill(this.el);
       this.#update(_id, 'status', isDone ? 'NOT_STARTED' : 'COMPLETED', isDone ? 'Uncomplete' : 'Complete');
+      this.render();
       if (isDone || this.context.isTemplate) return;
       track('subtask completed');
       increment('#subtasks completed');
@@ -154,6 +160,7 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
     const name = oneLine(this.#field.value);
     if (!name) return this.#clearField();
     if (!this.#may('add')) return;
+    letRowsMove();
     const listPosition = calculateNextSubtaskListPosition({ taskId: task.id, entityManager });
     const item: Subtask = {
       _id: crypto.randomUUID(),
@@ -191,6 +198,7 @@ export class Checklist extends TaskField<{ 'event:add-subtask-blur': [] }> {
     const next = this.#findRow(_id)?.nextElementSibling?.querySelector<HTMLElement>('.btn');
     // Left on the page's body, the focus would give the Delete key to the task.
     (next ?? this.#field).focus();
+    letRowsMove();
     this.context.edit(new PatchBuilder().removeByObject('subtasks', { _id }), 'Checklist Item - Delete');
   }
 
