@@ -156,8 +156,11 @@ export class TaskCards {
     host.listenTo(Events, 'task:select', ({ taskId }) => {
       const former = this.#selectedId;
       this.#selectedId = taskId;
-      this.#redrawNow(former);
-      this.#redrawNow(taskId);
+      for (const id of [former, taskId]) {
+        this.redraw(id);
+        const [row, task] = [this.findCard(id), store.getCollection('TASK').get(id)];
+        if (row && task) this.dress(row, task);
+      }
     });
     const { user } = store;
     if (!user) return;
