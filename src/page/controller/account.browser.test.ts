@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { textOfHtml } from '../../shared/html_text';
 import { Alert } from '../base/alert/alert';
 import { Cache } from '../base/cache/cache';
 import { startScreen } from '../test_screen';
@@ -32,6 +33,6 @@ test('logging out asks when words were not sent, and names the places that are s
   const message = screen.put('DISCUSSION_MESSAGE', recordOf(chat, 1, { createdBy: 'ann' }));
   drafts.updateTaskAddNoteCache(message.id, 'Six', 'Message 1');
   await account.logout();
-  expect(asked.mock.calls[0]?.[0]).toContain('task "Saw", branch "Bench", chat "Ben"');
+  expect(textOfHtml(asked.mock.calls[0]?.[0] ?? '')).toContain('task "Saw"\nbranch "Bench" (Garden)\nchat "Ben"');
   expect(leave).toHaveBeenCalledOnce();
 });

@@ -1,3 +1,4 @@
+import { htmlOfText } from '../../shared/html_text';
 import { i18n } from '../../shared/i18n/current';
 import { Alert } from '../base/alert/alert';
 import { forgetSignedIn } from '../base/cache/drafts';
@@ -99,12 +100,12 @@ export class Account {
     Events.trigger('app:closing');
     await entityManager.whenWhole({ isUrgent: true });
     const places = tellUnsentPlaces(entityManager);
-    if (!places) return true;
+    if (!places.length) return true;
     const question = i18n.getSingular(
-      'These places have words of yours that were not sent: {{places}}. If you logout they will be lost. Are you sure you want to do this?',
-      { places },
+      'You have unsent words, are you sure you want to logout? If you logout they will be lost.',
     );
-    return new Promise((resolve) => Alert.confirm(question, resolve, { isRisky: true }));
+    const text = [question, '', ...places].map(htmlOfText).join('<br>');
+    return new Promise((resolve) => Alert.confirm(text, resolve, { isRisky: true, html: true }));
   }
 
   async #mayLoseUnsent(): Promise<boolean> {

@@ -55,10 +55,10 @@ export const Alert = {
   },
 
   /** With `isRisky` the refusal is offered first: the confirmation would lose something. */
-  confirm(message: string, answer: Answer, { isRisky = false } = {}): void {
+  confirm(message: string, answer: Answer, { isRisky = false, html = false } = {}): void {
     const title = i18n.getSingular('Continue?');
     const confirmButtonColor = colours.go;
-    show({ type: 'warning', title, text: message, showCancelButton: true, confirmButtonColor, isRisky }, answer);
+    show({ type: 'warning', title, text: message, html, showCancelButton: true, confirmButtonColor, isRisky }, answer);
   },
 
   deleteConfirm(question: DeleteQuestion, answer: Answer): void {

@@ -1,14 +1,16 @@
 import { i18n } from '../../../shared/i18n/current';
 import { listDrafts } from '../../base/cache/drafts';
+import { shorten } from '../../base/text/clip';
 import { nameOf } from '../../base/text/entity_names';
 import type { EntityStore } from '../../collection/entities';
+import { boardOf } from '../../model/board_of';
 import type { Discussion } from '../../model/discussion';
 import { type Holder, type Item, kindOf, labelOf, mayUpdate } from '../entity/item';
 
 const mostNamed = 5;
 
-/** Names where the signed-in person has left words that were not sent, as far as they can still get there. Nothing when there are none. */
-export function tellUnsentPlaces(store: EntityStore): string {
+/** Where the signed-in person has left words that were not sent, as far as they can still get there: a line for each place. */
+export function tellUnsentPlaces(store: EntityStore): string[] {
   const drafts = listDrafts(store.user?.id).map((draft) => draft.split(' '));
   const idsOf = (...fields: string[]): Set<string | undefined> =>
     new Set(drafts.flatMap(([field = '', id]) => (fields.includes(field) ? [id] : [])));
@@ -30,8 +32,13 @@ export function tellUnsentPlaces(store: EntityStore): string {
 
   const places = [...items, ...chats];
   const more = places.length - mostNamed;
+  const tell = (place: Holder): string => {
+    const name = `${labelOf(place)} "${shorten(nameOf(store, kindOf(place), place))}"`;
+    const board = boardOf(store, place);
+    return board ? `${name} (${shorten(board.getName())})` : name;
+  };
   return [
-    ...places.slice(0, mostNamed).map((place: Holder) => `${labelOf(place)} "${nameOf(store, kindOf(place), place)}"`),
-    ...(more > 0 ? [i18n.getPlural('1 more place', '{{count}} more places', { count: more })] : []),
-  ].join(', ');
+    ...places.slice(0, mostNamed).map(tell),
+    ...(more > 0 ? [i18n.getPlural('and 1 more place', 'and {{count}} more places', { count: more })] : []),
+  ];
 }
