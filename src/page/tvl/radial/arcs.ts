@@ -77,7 +77,7 @@ const outline = makeArc<Arc>()
   .innerRadius(({ y }) => Math.max(0, y))
   .outerRadius(({ y, dy }) => y + dy)
   .padRadius(1000)
-  .padAngle((arc) => Math.min(gap, widthOf(arc) / 3) / 1000)
+  .padAngle((arc) => Math.min(gap, widthOf(arc) / 4) / 1000)
   .cornerRadius((arc) => (widthOf(arc) < 2 * cornerRadius ? 0 : Math.min(cornerRadius, arc.dy / 3)))
   .digits(1);
 

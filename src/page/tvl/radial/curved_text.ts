@@ -25,6 +25,8 @@ const markReach = 15;
 const [endPad, sidePad, mostPadded] = [6, 3, 0.2];
 /** There lines stand closer together. */
 export const closeness = 0.86;
+/** So much of a line's height letters reach further down than up from its middle. */
+const hang = 0.09;
 const ellipsis = '…';
 
 /** No line bends further than most of half a turn. */
@@ -59,11 +61,16 @@ export const roomOverEdges = ({ dy }: Arc, leastSize: number): TextRoom => ({
   mostLines: 1,
 });
 
-/** Such a text stands in the middle, or as much further out as it needs. A segment that is only just growing has no width yet. */
-export function centreOutwards(arc: Arc, lines: readonly LabelLine[]): number {
+/**
+ * Such a text stands in the middle, or as much further out as it needs, and its letters as much higher as they need to stay between the
+ * edges. A segment that is only just growing has no width yet.
+ */
+export function placeOutwards(arc: Arc, lines: readonly LabelLine[]): { radius: number; raise: number } {
   const height = lines.reduce((sum, line) => sum + line.height, 0);
   const width = Math.max(0, ...lines.map((line) => line.width));
-  return Math.max(arc.y + arc.dy / 2, Math.min(arc.y + arc.dy, beginOutwards(arc, height) + width / 2));
+  const radius = Math.max(arc.y + arc.dy / 2, Math.min(arc.y + arc.dy, beginOutwards(arc, height) + width / 2));
+  const spare = Math.max(0, convertX(arc.dx) * (radius - width / 2) - widthAround(height));
+  return { radius, raise: Math.max(0, (hang * height) / Math.max(1, lines.length) - spare / 2) };
 }
 
 export const roomInDisc = (radius: number): TextRoom => ({

@@ -128,6 +128,22 @@ test('in narrow segments names run outwards: whole, upright in each turn, and cl
   }
 });
 
+/** Whether the highest or lowest letters of a line that runs outwards would reach beyond the edges of the segment. */
+function hasLettersOutside(item: PaperItem): boolean {
+  const text = textOf(item)?.querySelector('text');
+  const segment = document.querySelector<SVGPathElement>(`path[id="path-${item.id}"]`);
+  if (!text || !segment) throw new Error(`${item.getText()} has no name`);
+  const size = parseFloat(text.querySelector('tspan')?.style.fontSize ?? '');
+  const [start, end] = [text.getStartPositionOfChar(0), text.getEndPositionOfChar(text.getNumberOfChars() - 1)];
+  const length = Math.hypot(end.x - start.x, end.y - start.y);
+  return [start, end].some(({ x, y }) =>
+    [-0.37 * size, 0.62 * size].some((down) => {
+      const [aside, below] = [((start.y - end.y) / length) * down, ((end.x - start.x) / length) * down];
+      return !segment.isPointInFill({ x: x + aside, y: y + below });
+    }),
+  );
+}
+
 test('an idea that is too narrow for its name has an ellipsis until one zooms in', async () => {
   const { screen, map, idea, food, music, select } = await openParty();
   const twigs = [music, ...Array.from({ length: 109 }, (_, at) => screen.aBranch(idea, `Song ${at}`))];
@@ -147,6 +163,7 @@ test('an idea that is too narrow for its name has an ellipsis until one zooms in
     parseFloat(run.style.fontSize),
   );
   expect(Math.min(...sizes) * 2).toBeGreaterThanOrEqual(11);
+  expect(twigs.filter(hasLettersOutside)).toEqual([]);
   expect(await shownAt(1)).toEqual(fromAfar);
   await select(music);
   expect(textOf(music)?.textContent).toBe('Music');

@@ -3,9 +3,9 @@ import { cssFont } from '../../../base/measure/text_width';
 import { fontOf, type LabelLine, type Paragraph, paragraphsOf } from '../../../tvl/layout/label';
 import { type Arc, isNarrow, isReversed, middleOf, outwardPathAt, textPathAt, widthOf } from '../../../tvl/radial/arcs';
 import {
-  centreOutwards,
   closeness,
   fitText,
+  placeOutwards,
   roomAlongRing,
   roomInDisc,
   roomOutwards,
@@ -171,10 +171,11 @@ export class SegmentText {
     const reversed = this.#isReversed;
     const arc = besideInset(this.roomOf(shown), inset);
     const turn = middleOf(arc);
-    const radius = isOutwards && !isOverEdges ? centreOutwards(arc, lines) : arc.y + arc.dy / 2;
+    const { radius, raise } =
+      isOutwards && !isOverEdges ? placeOutwards(arc, lines) : { radius: arc.y + arc.dy / 2, raise: 0 };
     for (const { path, offset } of this.#lines) {
       const along = isOutwards
-        ? outwardPathAt(turn, radius, offset, reversed)
+        ? outwardPathAt(turn, radius, offset - raise, reversed)
         : textPathAt(turn, Math.max(1, radius + (reversed ? offset : -offset)), reversed);
       path.setAttribute('d', along);
     }
