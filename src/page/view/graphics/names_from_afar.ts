@@ -6,8 +6,9 @@ import { makeSvg, pair, paint } from './drawing';
 import { GroupNode } from './group/group';
 import type { Node } from './node';
 
-/** More of them would cost frames: these are stretched with the drawing, not too far, and drawn anew once the zoom has rested. */
+/** More of them would cost frames: these are stretched with the drawing, and drawn anew once the zoom has rested. */
 const mostRedrawn = 24;
+/** Stretched further they would be in the way: then they are missing until that. */
 const mostStretch = 2;
 const restMs = 160;
 
@@ -22,7 +23,6 @@ export class NamesFromAfar {
   #values: ScrollValues = { left: 0, top: 0, zoom: 1 };
   /** For which they are drawn. */
   #zoom = 1;
-  #count = 0;
 
   constructor(private readonly canvas: Canvas) {
     canvas.own(() => this.#rest.cancel());
@@ -65,11 +65,9 @@ export class NamesFromAfar {
 
   #move(values: ScrollValues): void {
     this.#values = values;
-    if (values.zoom === this.#zoom) return this.#place();
-    const stretch = Math.abs(Math.log(values.zoom / this.#zoom));
-    if (this.#count <= mostRedrawn || stretch > Math.log(mostStretch)) return this.#redraw();
+    if (values.zoom !== this.#zoom && this.#names.size <= mostRedrawn) return this.#redraw();
     this.#place();
-    this.#rest();
+    if (values.zoom !== this.#zoom) this.#rest();
   }
 
   #redraw(): void {
@@ -77,13 +75,14 @@ export class NamesFromAfar {
     this.#zoom = this.#values.zoom;
     this.#place();
     this.follow(this.#names.keys());
-    this.#count = this.el.querySelectorAll('text').length;
   }
 
   #place(): void {
     const { left, top, zoom } = this.#values;
     const stretch = zoom / this.#zoom;
+    const { style } = this.el;
     // On whole pixels, as the drawing at rest: between them texts are blurred.
-    this.el.style.transform = `translate3d(${Math.round(-left)}px, ${Math.round(-top)}px, 0) scale(${stretch})`;
+    style.transform = `translate3d(${Math.round(-left)}px, ${Math.round(-top)}px, 0) scale(${stretch})`;
+    style.opacity = Math.max(stretch, 1 / stretch) > mostStretch ? '0' : '1';
   }
 }
