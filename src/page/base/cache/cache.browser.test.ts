@@ -9,6 +9,11 @@ const signedIn = (id: string): EntityStore['user'] => ({ id }) as unknown as Ent
 
 function aStore() {
   const texts = new Map<unknown, unknown>();
+  const disk = { isFull: false };
+  const change = async <T>(run: () => T): Promise<T> => {
+    if (disk.isFull) throw new Error('disk I/O error');
+    return run();
+  };
   const of = (document: object): [id: unknown, text: unknown] => [
     Reflect.get(document, '_id'),
     Reflect.get(document, 'text'),
@@ -16,10 +21,10 @@ function aStore() {
   const store = {
     load: () => Promise.resolve(undefined),
     find: () => Promise.resolve([...texts].map(([_id, text]) => ({ _id, text }))),
-    put: (_query: object, document: object) => Promise.resolve(void texts.set(...of(document))),
-    remove: (query: object) => Promise.resolve(Number(texts.delete(of(query)[0]))),
+    put: (_query: object, document: object) => change(() => void texts.set(...of(document))),
+    remove: (query: object) => change(() => Number(texts.delete(of(query)[0]))),
   };
-  return { store, onDisk: (): unknown[] => [...texts.values()] };
+  return { store, disk, onDisk: (): unknown[] => [...texts.values()] };
 }
 
 test('a draft waits for the next input of the same field, entity and person', () => {
@@ -51,10 +56,24 @@ test('what a crash must not take is on the disk soon, a mark at once; drafts of 
 
   cache.updateTaskAddCommentCache('task', 'Hello!');
   cache.updateTaskAddTagCache('task');
+  expect(onDisk()).toEqual(['true', 'Hello']);
   Events.trigger('app:closing');
   await expect.poll(onDisk, { timeout: 500 }).toEqual(['true', 'Hello!']);
   await openLasting(store);
   expect([cache.getTaskAddCommentCache('task'), cache.getTaskAddTagCache('task')]).toEqual(['Hello!', '']);
+});
+
+test('what a full disk has refused is written when the program ends', async () => {
+  const { store, disk, onDisk } = aStore();
+  await openLasting(store);
+  lasting.set('mark', 'true');
+  disk.isFull = true;
+  lasting.remove('mark');
+  lasting.set('address', 'home');
+  await expect.poll(onDisk).toEqual(['true']);
+  disk.isFull = false;
+  Events.trigger('app:closing');
+  await expect.poll(onDisk).toEqual(['home']);
 });
 
 test('a sign-out leaves the words of others, and those of whoever has not asked for it', async () => {

@@ -5,9 +5,11 @@ const prefix = 'draft ';
 /** What was typed and not yet sent, under a name of the input's choice. It survives a crash and ends at sign-out. */
 export const readDraft = (userId: string | undefined, name: string): string => lasting.get(keyOf(userId, name)) ?? '';
 
-/** Without a text the draft is forgotten. */
-export const writeDraft = (userId: string | undefined, name: string, text: string | undefined): void =>
-  lasting.changeSoon(keyOf(userId, name), text || undefined);
+/** Without a text the draft is forgotten, at once: after a crash the beginning of what was sent would stand beside all of it. */
+export function writeDraft(userId: string | undefined, name: string, text: string | undefined): void {
+  if (text) lasting.setSoon(keyOf(userId, name), text);
+  else lasting.remove(keyOf(userId, name));
+}
 
 /** The names of all that this person has typed and not sent. */
 export const listDrafts = (userId: string | undefined): string[] =>

@@ -29,9 +29,9 @@ export const lasting = {
     if (texts.delete(key)) writeNow(key);
   },
 
-  /** For what changes with each key that is pressed: written once a second. What was sent is safe before it goes from here. */
-  changeSoon(key: string, text: string | undefined): void {
-    if (text === undefined ? !texts.delete(key) : !texts.set(key, text)) return;
+  /** For what changes with each key that is pressed: written once a second. */
+  setSoon(key: string, text: string): void {
+    texts.set(key, text);
     waiting.add(key);
     timer ??= setTimeout(writeWaiting, pauseMs);
   },
@@ -81,6 +81,8 @@ async function writeIn(store: Store, key: string, text: string | undefined): Pro
     await (text === undefined ? store.remove({ _id: key }) : store.put({ _id: key }, { _id: key, text }));
   } catch (error) {
     console.error('HV: a text could not be kept', error);
+    // With the next one, or when the program ends, there may be room.
+    waiting.add(key);
   }
 }
 

@@ -173,10 +173,13 @@ export class NotesTab extends View {
     this.#close();
     // An undo may bring the item back, and its notes are then as they were left.
     if (!isWritten || !isOnMap(this.#options)) return;
+    if (text !== before.trim()) {
+      if (mayChange(this.#options))
+        editItem(entityManager, model, rewritePlainNotes(model.get('richNotes'), 'description', text, before));
+      else tellForbiddenWhileWriting(textOfHtml(text));
+    }
+    // Not before they are safe.
     this.#drafts.updateTaskAddNoteCache(model.id);
-    if (text === before.trim()) return;
-    if (!mayChange(this.#options)) return tellForbiddenWhileWriting(textOfHtml(text));
-    editItem(entityManager, model, rewritePlainNotes(model.get('richNotes'), 'description', text, before));
   }
 
   /** Only a field takes dead keys and input methods. So the caret stays in one, where the button seems to have the focus. */
