@@ -44,6 +44,7 @@ export class EntityList extends View {
 
   /** While more rows are on their way, it says so. */
   setRows(rows: readonly EntityRow[], isComing = false): void {
+    const wasComing = this.#isComing;
     const former = this.#active === undefined ? undefined : this.#shown[this.#active];
     this.#rows = rows;
     this.#isComing = isComing;
@@ -56,6 +57,7 @@ export class EntityList extends View {
     const active = held ?? this.#shown.findIndex(first);
     this.#active = Math.max(0, Math.min(active, this.#shown.length - 1));
     this.render();
+    if (wasComing) this.showActive();
   }
 
   showActive(): void {
@@ -132,6 +134,8 @@ export class EntityList extends View {
 
   readonly #onInput = ({ target }: Event): void => {
     if (!(target instanceof HTMLInputElement)) return;
+    // So the field stays where it is while the words narrow the list.
+    if (!this.#words.length) this.el.style.setProperty('--least-height', `${this.el.offsetHeight}px`);
     this.#words = plainLetters(target.value).split(/\s+/).filter(Boolean);
     this.#active = undefined;
     this.setRows(this.#rows, this.#isComing);

@@ -43,6 +43,8 @@ export class MapLinks extends TaskField {
 
   protected override template(): TemplateResult | typeof nothing {
     this.#fillList?.();
+    // Asked in any case: a reader sees all links, too, and some may lead to maps that were never opened here.
+    const isComing = areLinksComing(this.context);
     const found = this.#found;
     const linked = (this.#linked = [...new Set([...this.#linked.filter((item) => found.includes(item)), ...found])]);
     if (!linked.length && this.context.isReadOnly) return nothing;
@@ -55,9 +57,7 @@ export class MapLinks extends TaskField {
           ({ id }) => id,
           (item) => this.#drawRow(item),
         )}
-        <li class="value-line">
-          ${this.#drawAdd()}${this.#isFetching || (!linked.length && areLinksComing(this.context)) ? drawSpinner('small') : nothing}
-        </li>
+        <li class="value-line">${this.#drawAdd()}${this.#isFetching || isComing ? drawSpinner('small') : nothing}</li>
       </ul>`,
     );
   }
@@ -101,8 +101,10 @@ export class MapLinks extends TaskField {
     const draw = (name: string): TemplateResult => html`<bdi class="clip" title=${name}>${name}</bdi>`;
     return html`<li class="value-line">
       ${drawValueButton(draw(paper ? nameOfMap(paper) : i18n.getSingular('Mind Map not set')), (button) => mayLeave && this.#openMaps(button, item), { isEnabled: mayLeave })}
-      ${drawValueButton(draw(isOnBranch ? item.getWords(this.context.entityManager) : i18n.getSingular('No Branch')), (button) => mayChange && this.#openBranches(button, item), { isEnabled: mayChange, isEmpty: !isOnBranch })}
-      ${item.get('paperId') === this.openPaper ? nothing : drawTool('arrow-right', i18n.getSingular('View Mind Map'), view)}
+      <span class="value-line">
+        ${drawValueButton(draw(isOnBranch ? item.getWords(this.context.entityManager) : i18n.getSingular('No Branch')), (button) => mayChange && this.#openBranches(button, item), { isEnabled: mayChange, isEmpty: !isOnBranch })}
+        ${item.get('paperId') === this.openPaper ? nothing : drawTool('arrow-right', i18n.getSingular('View Mind Map'), view)}
+      </span>
     </li>`;
   }
 

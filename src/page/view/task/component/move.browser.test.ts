@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { assignedTo, find, startTask, textsOf } from '../test_details';
 import { type MoveOptions, moveTask } from './move';
 
@@ -76,19 +77,41 @@ test('a link moves to a branch and to another map, and outlasts a map that fails
   expect(linked()).toEqual([false, false, true]);
 });
 
-test('a link on a map that was never opened shows once it is known, and that map is offered no more', async () => {
+test.each(['ADMIN', 'READ_ONLY'] as const)(
+  'a link on a map that was never opened shows to %s once it is known, and that map is offered no more',
+  async (role) => {
+    const { screen, task, open } = await startTask({}, { role });
+    const paper = Object.assign(screen.aBoard('PAPER', { name: 'Far away' }), { loaded: false });
+    open();
+    expect(textsOf('.task-map-links button')).toEqual([]);
+    const linkedEntities = [{ entityId: task.id, entityType: 'TASK' }];
+    const branch = { _id: 'wood', version: 1, paperId: paper.id, type: 'node', text: 'Wood', linkedEntities };
+    (await screen.call('by-tasks')).answer(200, { paperItems: [branch], sequenceNumber: 1 });
+    await expect
+      .poll(() => textsOf('.task-map-links button'))
+      .toEqual(['Far away', 'Wood', '', 'Add to another Mind Map']);
+    find('.task-map-links button', 'Add to another').click();
+    expect(find('[role=option]', 'Far away').ariaDisabled).toBe('true');
+  },
+);
+
+test('beside a link that is held, those on maps that were never opened are asked for, too', async () => {
   const { screen, task, open } = await startTask();
-  const paper = Object.assign(screen.aBoard('PAPER', { name: 'Far away' }), { loaded: false });
+  screen.aBranch(screen.aMap().idea, 'Near', { linkedEntities: [{ entityId: task.id, entityType: 'TASK' }] });
   open();
-  expect(textsOf('.task-map-links button')).toEqual([]);
-  const linkedEntities = [{ entityId: task.id, entityType: 'TASK' }];
-  const branch = { _id: 'wood', version: 1, paperId: paper.id, type: 'node', text: 'Wood', linkedEntities };
-  (await screen.call('by-tasks')).answer(200, { paperItems: [branch], sequenceNumber: 1 });
-  await expect
-    .poll(() => textsOf('.task-map-links button'))
-    .toEqual(['Far away', 'Wood', '', 'Add to another Mind Map']);
-  find('.task-map-links button', 'Add to another').click();
-  expect(find('[role=option]', 'Far away').ariaDisabled).toBe('true');
+  expect((await screen.call('by-tasks')).body).toEqual({ taskIds: [task.id] });
+});
+
+test('the list of a task’s places keeps its height while words narrow it', async () => {
+  const { screen, board, open } = await startTask();
+  for (const name of ['Floor', 'Roof', 'Walls']) screen.aGroup(board, { name });
+  open();
+  find('.task-location .entity-picker-button', 'Shelves').click();
+  const list = find('.entity-picker-list');
+  const { height } = list.getBoundingClientRect();
+  await userEvent.keyboard('roof');
+  expect(textsOf('[role=option]')).toEqual(['Roof']);
+  expect(list.getBoundingClientRect().height).toBe(height);
 });
 
 test('categories of a board that was never opened come as one opens their list', async () => {
