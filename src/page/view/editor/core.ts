@@ -110,7 +110,11 @@ export class TextEditor {
       handleDOMEvents: {
         keydown: (_view, event) => this.#onKeyDown(event),
         paste: (_view, event) => this.#onPaste(event),
-        focus: () => this.#options.onFocus?.(),
+        focus: () => {
+          // Whoever gives the focus back knows no caret, and the browser would put it before the first letter.
+          this.view.focus();
+          this.#options.onFocus?.();
+        },
         blur: (_view, event) => this.#options.onBlur?.(event),
         dragenter: isOfFiles,
         dragover: isOfFiles,

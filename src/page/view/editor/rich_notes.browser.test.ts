@@ -243,3 +243,15 @@ test('without the right the notes can only be read, and copied', async () => {
   await userEvent.keyboard('{Control>}a{/Control}');
   await expect.poll(() => copiedFrom(notes)).toBe('c\na\nb');
 });
+
+test.each(['Link', 'Emoji'])('whoever leaves the window for "%s" writes on where they were', async (tool) => {
+  const { notes } = await openNotes({ richNotes: '<h2>Plan</h2><p>Six</p>' });
+  await userEvent.keyboard(' cups');
+  await page.getByRole('button', { name: tool }).click();
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => notes.editor.hasFocus).toBe(true);
+  await nextFrame();
+  await userEvent.keyboard(' of tea');
+  expect(notes.editor.getHtml()).toBe('<h2>Plan</h2><p>Six cups of tea</p>');
+});
