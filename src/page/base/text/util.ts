@@ -11,6 +11,10 @@ export { getUrlsFromText, linkify } from './links';
 export const onOneLine = (text: string): string =>
   text.replace(/\s+/g, (blanks) => (/[\r\n]/.test(blanks) ? ' ' : blanks));
 
+/** Without the white space at its ends; but where a text has several lines, the first one stays as far in as the others. */
+export const trimLines = (text: string): string =>
+  text.trim().includes('\n') ? text.replace(/^\s*\n/, '').trimEnd() : text.trim();
+
 export const nl2br = (text: string): string => text.replaceAll('\n', '<br>');
 
 /** Any value as text that is safe inside HTML. */

@@ -55,10 +55,13 @@ test('a text is sent with its files, and waits in the input for as long as one i
 });
 
 test('a message keeps its lines, their indentation and all blanks', async () => {
-  const { screen, model, el } = await aWindow();
+  const { screen, model, el, write } = await aWindow();
+  const shown = () => [...el.querySelectorAll<HTMLElement>('.discussion-message-content')].map((it) => it.innerText);
   const text = 'for each guest:\n    2  rolls\n\n    1  apple';
   screen.put('DISCUSSION_MESSAGE', recordOf(model, 1, { createdBy: 'ben', text }));
-  await expect.poll(() => el.querySelector<HTMLElement>('.discussion-message-content')?.innerText).toBe(text);
+  await expect.poll(shown).toEqual([text]);
+  await write('{Shift>}{Enter}{/Shift}    2  rolls{Shift>}{Enter}{/Shift}    1  apple {Enter}');
+  await expect.poll(shown).toEqual([text, '    2  rolls\n    1  apple']);
 });
 
 test('any file can be pasted, and goes in the order in which files and links came', async () => {

@@ -7,7 +7,7 @@ import { Alert } from '../../base/alert/alert';
 import { toImage } from '../../base/emoji/convert';
 import type { SubView } from '../../base/halvoran/view';
 import type { EntityFinder } from '../../base/text/entity_names';
-import { clipText, getHTMLFromHalvoranXML, linkify, nl2br } from '../../base/text/util';
+import { clipText, getHTMLFromHalvoranXML, linkify, nl2br, trimLines } from '../../base/text/util';
 import { increment, track } from '../../base/tracking/tracking';
 import { sendWebEvent } from '../../base/tracking/web_analytics';
 import type { EntityStore } from '../../collection/entities';
@@ -89,7 +89,7 @@ export const mayDeleteComment = (store: EntityStore, item: Item, comment: Commen
 export function handBackEdit(input: SubView | undefined, { text: before }: Pick<CommentEntry, 'text'>): void {
   if (!(input instanceof Input)) return;
   const text = input.getText();
-  tellDeletedWhileWriting(text === before.trim() ? '' : textOfHtml(text));
+  tellDeletedWhileWriting(text === trimLines(before) ? '' : textOfHtml(text));
 }
 
 /** An empty or unchanged text writes nothing. */

@@ -8,6 +8,7 @@ import { Events } from '../../base/halvoran/events';
 import { slot } from '../../base/halvoran/slot';
 import { View } from '../../base/halvoran/view';
 import { lazy } from '../../base/lazy';
+import { trimLines } from '../../base/text/util';
 import type { AnyEntity, EntityStore } from '../../collection/entities';
 import { type MenuEntry, openMenu } from '../../kit/menu';
 import type { Popup } from '../../kit/popover';
@@ -129,8 +130,8 @@ export class Input extends View {
 
   /** In its format, without the white space at its ends. */
   getText(): string {
-    if (!this.#editor) return this.#firstText().trim();
-    return this.#editor.isEmpty ? '' : this.#editor.getValue().trim();
+    if (!this.#editor) return trimLines(this.#firstText());
+    return this.#editor.isEmpty ? '' : trimLines(this.#editor.getValue());
   }
 
   /** Replaces what was typed. */

@@ -5,6 +5,7 @@ import { Cache } from '../../../base/cache/cache';
 import { Events } from '../../../base/halvoran/events';
 import { View } from '../../../base/halvoran/view';
 import { drawHtml } from '../../../base/text/draw_html';
+import { trimLines } from '../../../base/text/util';
 import { rewritePlainNotes } from '../../../model/notes';
 import { showWrittenText } from '../../comment/comments';
 import { tellForbiddenWhileWriting } from '../../common/lost_words';
@@ -173,7 +174,7 @@ export class NotesTab extends View {
     this.#close();
     // An undo may bring the item back, and its notes are then as they were left.
     if (!isWritten || !isOnMap(this.#options)) return;
-    if (text !== before.trim()) {
+    if (text !== trimLines(before)) {
       if (mayChange(this.#options))
         editItem(entityManager, model, rewritePlainNotes(model.get('richNotes'), 'description', text, before));
       else tellForbiddenWhileWriting(textOfHtml(text));
