@@ -7,9 +7,16 @@ const name = 'completed-tasks-achievement';
 export function followAchievements(app: App): void {
   const { user } = app.entityManager;
   if (!user) return;
+  let isWaiting = false;
   app.listenTo(user, 'change:completedTasksAchievementCurrentCount', () => {
-    maybeShowAchievement(app);
-    if (!app.hasView(name)) app.prompts.maybeShowSecondRatePopup();
+    if (isWaiting || app.hasView(name)) return;
+    isWaiting = true;
+    // Whoever ticks one task after the other would click on it.
+    app.prompts.whenNobodyIsBusy(() => {
+      isWaiting = false;
+      maybeShowAchievement(app);
+      if (!app.hasView(name)) app.prompts.maybeShowSecondRatePopup();
+    });
   });
 }
 

@@ -36,7 +36,7 @@ import {
 } from './due_prompts';
 
 const signupPromptAfterMs = 10_000;
-/** Whoever types pauses no longer between two keys. */
+/** Whoever types or clicks pauses no longer between two presses. */
 const pauseMs = 3000;
 
 /** The notices and questions that a person sees once. */
@@ -116,16 +116,19 @@ export class Prompts {
   #maybeShowPublicUserSignupPopup(user: User): void {
     if (!user.isAnonUser()) return;
     const prompt = (): void => this.#hold('public-user-signup', new PublicUserSignup());
-    this.app.after(signupPromptAfterMs - pauseMs, () => this.#whenNobodyTypes(prompt));
+    this.app.after(signupPromptAfterMs - pauseMs, () => this.whenNobodyIsBusy(prompt));
   }
 
-  /** What nobody has asked for would take the letters, and a blank press its button. It waits for other dialogs, too. */
-  #whenNobodyTypes(show: () => void): void {
-    let hasTyped = false;
-    const stopListening = this.app.listenToDom(document, 'keydown', () => (hasTyped = true), { capture: true });
+  /** What nobody has asked for would take the letters or the next click, and a blank press its button. It waits for other dialogs, too. */
+  whenNobodyIsBusy(show: () => void): void {
+    let isBusy = false;
+    const note = (): void => void (isBusy = true);
+    const ends = (['keydown', 'pointerdown'] as const).map((type) =>
+      this.app.listenToDom(document, type, note, { capture: true }),
+    );
     this.app.after(pauseMs, () => {
-      stopListening();
-      if (hasTyped || hasOpenDialogs() || document.activeElement?.matches(textFields)) this.#whenNobodyTypes(show);
+      for (const end of ends) end();
+      if (isBusy || hasOpenDialogs() || document.activeElement?.matches(textFields)) this.whenNobodyIsBusy(show);
       else show();
     });
   }

@@ -1,19 +1,26 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { find } from '../../base/test_page';
+import { find, holdClock } from '../../base/test_page';
 import { startScreen } from '../../test_screen';
 import { CompletedTasksAchievement } from './completed_tasks_achievement';
 
-test('the praise comes once for a threshold, names who reached it, and keeps its token', async () => {
+test('the praise comes once for a threshold, when nobody has clicked for 3 seconds, names who reached it, and keeps its token', async () => {
   const screen = await startScreen();
   const { user, entityManager } = screen;
   screen.showShell();
+  holdClock();
   screen.changeElsewhere(user, {
     completedTasksAchievementCurrentCount: 5,
     completedTasksAchievementCurrentChangeUserId: screen.aUser('Ben', { fullname: 'Okafor,Ben' }).id,
     completedTasksAchievementCurrentChangeTaskId: screen.aTask({ name: '<i>Paint</i>' }).id,
   });
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  vi.advanceTimersByTime(3000);
+  expect(document.querySelector('.achievement')).toBeNull();
+  vi.advanceTimersByTime(3000);
   await expect.element(page.getByText('Okafor just completed your shared task, <i>Paint</i>.')).toBeVisible();
+  vi.advanceTimersByTime(1500);
+  vi.useRealTimers();
   await expect.element(page.getByRole('link', { name: 'Open page' })).toBeVisible();
   const link = find('[data-service="Page"]').getAttribute('href');
   await page.getByRole('button', { name: 'Close' }).click();
