@@ -44,6 +44,23 @@ export const polarOf = ({ x, y }: Point): Polar => ({
 
 export const middleOf = ({ x, dx }: Arc): number => x + dx / 2;
 
+/** A name, or something else within the rings, by its middle and its size. It bends along its ring unless it is straight. */
+export interface Strip extends Polar {
+  /** Across the direction outwards, and along it. */
+  width: number;
+  height: number;
+  isStraight?: boolean;
+}
+
+/** How far a point is from it: 0 within it. */
+export function distanceTo({ turn, radius, width, height, isStraight }: Strip, at: Polar): number {
+  const angle = convertX(nearestTurn(at.turn, turn) - turn);
+  const [aside, out] = isStraight
+    ? [Math.abs(Math.sin(angle)) * at.radius - width / 2, Math.cos(angle) * at.radius - radius]
+    : [(Math.abs(angle) - width / 2 / radius) * at.radius, at.radius - radius];
+  return Math.hypot(Math.max(0, aside), Math.max(0, Math.abs(out) - height / 2));
+}
+
 /** Along its middle. */
 export const widthOf = ({ dx, y, dy }: Arc): number => convertX(dx) * (y + dy / 2);
 

@@ -6,6 +6,7 @@ import type { PaperItem } from '../../model/paper_item';
 import { nextFrame, TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import type { MindMap } from '../paper/mindmap';
+import type { RadialView } from '../paper/radial';
 import { maps } from './map_screen';
 import { writingsIn } from './test_legible';
 
@@ -37,6 +38,13 @@ async function openMap(themeId: StyleId, given: Partial<Paper['attributes']>) {
   }
   await maps.load();
   const { entityManager } = screen;
+  if (themeId === 'radial') {
+    const map = screen.show(new maps.now.RadialView({ model: paper, entityManager }));
+    await vi.waitUntil(() => map.modelLoaded);
+    map.commands.setRotatingMode?.(false);
+    map.setMaxVisibleDepth(Infinity);
+    return { map, items };
+  }
   const View = themeId === 'capture' ? maps.now.FastCaptureView : maps.now.MindMap;
   const map = screen.show(new View({ model: paper, entityManager }));
   await vi.waitUntil(() => map.modelLoaded);
@@ -45,7 +53,7 @@ async function openMap(themeId: StyleId, given: Partial<Paper['attributes']>) {
 }
 
 /** On the map: the middle of the first, the middle and the last letter of each name. */
-async function placesOfNames(map: MindMap): Promise<Map<string | undefined, readonly Point[]>> {
+async function placesOfNames(map: MindMap | RadialView): Promise<Map<string | undefined, readonly Point[]>> {
   map.scroller.fit(false);
   map.scroller.zoomTo(1, false);
   map.drawForExport(undefined);
@@ -53,12 +61,14 @@ async function placesOfNames(map: MindMap): Promise<Map<string | undefined, read
   await new Promise((done) => setTimeout(done, 400));
   const middleOf = ([a, , c]: readonly Point[]): Point =>
     map.scroller.toMap({ clientX: ((a?.x ?? 0) + (c?.x ?? 0)) / 2, clientY: ((a?.y ?? 0) + (c?.y ?? 0)) / 2 });
-  const places = writingsIn(map.el, '.edge-svg text, .header-text-container').map(({ el, letters }) => {
-    const chosen = [letters[0], letters[letters.length >> 1], letters.at(-1)];
-    const id = el.closest<HTMLElement>('[data-item-id]')?.dataset['itemId'];
-    return [id, chosen.flatMap((ink) => (ink ? [middleOf(ink)] : []))] as const;
-  });
-  map.scene.drawAll(false);
+  const places = writingsIn(map.el, '.edge-svg text, .header-text-container, .radial-segment-group > .text').map(
+    ({ el, letters }) => {
+      const chosen = [letters[0], letters[letters.length >> 1], letters.at(-1)];
+      const id = el.closest<HTMLElement>('[data-item-id]')?.dataset['itemId'];
+      return [id, chosen.flatMap((ink) => (ink ? [middleOf(ink)] : []))] as const;
+    },
+  );
+  if ('drawAll' in map.scene) map.scene.drawAll(false);
   return new Map(places);
 }
 
@@ -72,6 +82,9 @@ test.each<[what: string, zoom: number, style: StyleId, given?: Partial<Paper['at
   ['a line map', 0.3, 'line'],
   ['a direction map', 0.3, 'direction'],
   ['a capture map', 0.3, 'capture'],
+  ['a radial map', 1, 'radial'],
+  ['a radial map', 0.6, 'radial'],
+  ['a radial map', 0.3, 'radial'],
 ])('on %s at a zoom of %d, a click on a name selects that branch alone', async (_what, zoom, style, given = {}) => {
   const { map, items } = await openMap(style, given);
   const places = await placesOfNames(map);
@@ -81,9 +94,13 @@ test.each<[what: string, zoom: number, style: StyleId, given?: Partial<Paper['at
     expect(own).toHaveLength(3);
     const [, { x, y } = { x: 0, y: 0 }] = own;
     const { width, height } = map.scroller.size;
+    // Its buttons may lie on what is below it.
+    const parent = map.paperItems.get(item.getParentId());
+    if (parent) map.selectionHandler.selectModel(parent, { animated: false });
     map.scroller.setScrollerValues({ left: x * zoom - width / 2, top: y * zoom - height / 2, zoom });
     await nextFrame();
     for (const place of own) {
+      for (const fade of map.layers.overlay.getAnimations({ subtree: true })) fade.finish();
       await mouse.click(map.scroller.toClient(place));
       const selected = map.getSelectionModels().map((each) => each.getText());
       if (selected.join() !== item.getText()) faults.push(`"${item.getText()}" selects ${JSON.stringify(selected)}`);

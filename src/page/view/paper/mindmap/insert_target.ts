@@ -5,10 +5,10 @@ import type { LayoutTreeNode } from '../../../tvl/layout/tree_node';
 import { lineColours } from '../../paper_item/colours';
 import { takesChildren } from '../edit/adding';
 import type { MindMap } from '../mindmap';
+import { mostScaleAt, reach, scaleAt } from './button_scale';
 import { startDrag } from './dragging';
 import { startDrawing } from './drawing';
 import { nameRectOf, touches, touchesBox, touchesLine } from './geometry';
-import { leastToHit } from './layers';
 import { startBoxResizeControlDrag } from './shaping';
 
 /** So long the buttons wait for a pointer that has left their item, and one that was clicked for a second click. */
@@ -17,12 +17,9 @@ const lingerMs = 400;
 /** At a point of the map, and so many of its own pixels beside it. */
 type Spot = readonly [x: number, y: number, beside?: number];
 
-/** So far around its middle a button takes clicks, and the smaller one that sizes a box. */
-const [reach, resizeReach] = [16, 10];
-/** At the end of a line, where the marker of the item stands, too. */
+/** Of the smaller button that sizes a box. */
+const resizeReach = 10;
 const mostOnLine = 1.2;
-
-const mostScaleAt = (zoom: number): number => Math.max(1, 1 / zoom);
 
 /** Where names stand that a button beside the item could cover. Those lower than a pixel can't be seen. */
 function namesAround({ layout, scroller }: MindMap, { left, top, width, height }: LayoutTreeNode): Rect[] {
@@ -33,14 +30,14 @@ function namesAround({ layout, scroller }: MindMap, { left, top, width, height }
     .flatMap((node) => nameRectOf(node) ?? []);
 }
 
-/** From afar a button keeps its size on the screen, but only as far as it leaves all names free. None where it can't be hit then. */
-function scaleAt([x, y, beside = 0]: Spot, names: readonly Rect[], zoom: number, ownReach: number): number | undefined {
+/** At the end of a line the marker of the item stands, too. */
+function scaleOf([x, y, beside = 0]: Spot, names: readonly Rect[], zoom: number, ownReach: number): number | undefined {
   const most = mostScaleAt(zoom);
-  for (let scale = beside ? most : Math.min(most, mostOnLine); scale * zoom >= leastToHit; scale *= 0.9) {
+  const isFree = (scale: number): boolean => {
     const [middle, around] = [x + beside * scale, ownReach * scale];
-    if (!names.some((name) => touches(name, middle, y, middle, y, around))) return scale;
-  }
-  return undefined;
+    return !names.some((name) => touches(name, middle, y, middle, y, around));
+  };
+  return scaleAt(zoom, isFree, beside ? most : Math.min(most, mostOnLine));
 }
 
 /** The buttons at the selected item, or at the one under the pointer: for a new child on either side, to move it, to size it. */
@@ -85,7 +82,7 @@ export function showInsertTargets(map: MindMap): void {
 
   const put = (el: HTMLElement, spot: Spot | undefined, names: readonly Rect[], ownReach = reach): void => {
     if (el.matches('.is-spent')) return;
-    const scale = spot && scaleAt(spot, names, scroller.zoom, ownReach);
+    const scale = spot && scaleOf(spot, names, scroller.zoom, ownReach);
     el.hidden = !scale;
     if (!spot || !scale || !node) return;
     const [x, y, beside = 0] = spot;

@@ -2,64 +2,44 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { styleMap } from 'lit-html/directives/style-map.js';
 import { i18n } from '../../../../shared/i18n/current';
-import { convertX, isNarrow, middleOf, pointAt } from '../../../tvl/radial/arcs';
+import { pointAt } from '../../../tvl/radial/arcs';
 import { getAdjacentNode, type RingNode } from '../../../tvl/radial/rings';
 import { drawTool } from '../../common/tool_button';
 import type { InsertRequest } from '../contracts';
 import type { RadialView } from '../radial';
+import { type ButtonPlace, placeButtons } from './button_places';
 import { startResize } from './resizing';
 
-/** In map units: from the outer edge to the button that adds a child; the least between the two that add a sibling. */
-const [childOffset, leastApart] = [20, 92];
-/** Names that run outwards leave them only the outer edge, beside the marks. */
-const [outerOffset, leastApartOutside] = [4, 50];
-
 function drawInsertTargets(map: RadialView, node: RingNode): TemplateResult {
-  const arc = map.layout.turned(node);
+  const { layout, scene, scroller } = map;
+  const places = placeButtons(scene, layout.turned(node), scroller.zoom);
   // Two of them stand on the edges, just where a hand takes those.
   const resizeFrom = (press: PointerEvent, side: 'before' | 'after'): void => {
-    const other = press.button || map.layout.isHidden(node) ? undefined : getAdjacentNode(map.layout.data, node, side);
+    const other = press.button || layout.isHidden(node) ? undefined : getAdjacentNode(layout.data, node, side);
     if (other) startResize(map, press, side === 'after' ? [node, other] : [other, node]);
   };
-  const target = (
-    name: string,
-    label: string,
-    turn: number,
-    radius: number,
-    request: InsertRequest,
-  ): TemplateResult => {
-    const { x, y } = pointAt(turn, radius);
+  const target = (name: string, label: string, place: ButtonPlace | undefined, request: InsertRequest) => {
+    if (!place) return nothing;
+    const { x, y } = pointAt(place.turn, place.radius);
     return html`<button
       type="button"
       class="node-add-target addCircle ${name}"
       tabindex="-1"
       title=${label}
       aria-label=${label}
-      style=${styleMap({ left: `${x}px`, top: `${y}px` })}
+      style=${styleMap({ left: `${x}px`, top: `${y}px`, '--unzoom': String(place.scale) })}
       @click=${() => map.commands.insert?.(request)}
       @pointerdown=${(press: PointerEvent) => request.currentId && resizeFrom(press, request.above ? 'before' : 'after')}
     >
       <i class="icon-plus"></i>
     </button>`;
   };
-  const [middle, outer] = [node.parent ? middleOf(arc) : 0, arc.y + arc.dy];
-  const child = target(
-    'addChildCircle',
-    i18n.getSingular('Add Child Branch'),
-    middle,
-    outer + (node.parent ? childOffset : 0),
-    {
-      parentId: node.id,
-    },
-  );
-  if (!node.parent) return child;
-  const [radius, apart] = isNarrow(arc) ? [outer - outerOffset, leastApartOutside] : [arc.y + arc.dy / 2, leastApart];
-  // A whole ring has no edges.
-  const half = arc.dx === 1 ? 0.2 : Math.max(arc.dx, apart / convertX(radius)) / 2;
+  const child = target('addChildCircle', i18n.getSingular('Add Child Branch'), places.child, { parentId: node.id });
+  if (!node.parent) return html`${child}`;
   const beside = { parentId: node.parent.id, currentId: node.id };
   return html`${child}
-  ${target('addSiblingBeforeCircle', i18n.getSingular('Add a branch before'), middle - half, radius, { ...beside, above: true })}
-  ${target('addSiblingAfterCircle', i18n.getSingular('Add a branch after'), middle + half, radius, beside)}`;
+  ${target('addSiblingBeforeCircle', i18n.getSingular('Add a branch before'), places.before, { ...beside, above: true })}
+  ${target('addSiblingAfterCircle', i18n.getSingular('Add a branch after'), places.after, beside)}`;
 }
 
 const drawFocusButtons = (map: RadialView, { dy }: RingNode): TemplateResult =>
@@ -88,6 +68,11 @@ export function showButtons(map: RadialView): void {
   map.listenToDom(el, 'mousedown', (event) => {
     event.preventDefault();
     map.focus();
+  });
+  let drawnZoom = map.scroller.zoom;
+  map.listenTo(map.scroller, 'scroll-changed', ({ zoom }) => {
+    if (zoom !== drawnZoom) draw();
+    drawnZoom = zoom;
   });
   for (const event of ['layoutComplete', 'drag:start', 'drag:end'] as const) map.listenTo(layout, event, draw);
   map.on('multiSelectModeChanged', draw);

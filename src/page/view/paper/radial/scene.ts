@@ -2,10 +2,13 @@ import { easeCubicOut } from 'd3-ease';
 import {
   type Arc,
   between,
+  distanceTo,
   ellipsesOfMany,
   middleOf,
   nearestTurn,
   outlineOfMany,
+  type Polar,
+  type Strip,
   widthOf,
 } from '../../../tvl/radial/arcs';
 import { widthForLetters } from '../../../tvl/radial/curved_text';
@@ -84,6 +87,14 @@ export class RingScene {
 
   getView(id: string): SegmentView | undefined {
     return this.#pieces.get(id)?.view;
+  }
+
+  /** What buttons leave free in the segments that will stand within this distance. */
+  stripsNear(at: Polar, distance: number): Strip[] {
+    return [...this.#pieces.values()].flatMap(({ view, to }) => {
+      const segment = { turn: middleOf(to), radius: to.y + to.dy / 2, width: widthOf(to), height: to.dy };
+      return view && distanceTo(segment, at) < distance ? view.stripsIn(to) : [];
+    });
   }
 
   /** The item, or every one, may look different at the next drawing. */

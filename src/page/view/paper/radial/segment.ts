@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import { isEqual } from '../../../../shared/json';
 import type { PaperItem } from '../../../model/paper_item';
-import { type Arc, isReversed, middleOf, outlineOf, pointAt, widthOf } from '../../../tvl/radial/arcs';
+import { type Arc, isReversed, middleOf, outlineOf, pointAt, type Strip, widthOf } from '../../../tvl/radial/arcs';
 import type { RingNode } from '../../../tvl/radial/rings';
 import { drawFace } from '../../avatar/face_template';
 import { drawMarks, type Mark, type MarkName, marksOf } from '../../paper_item/marks';
@@ -15,6 +15,8 @@ import { SegmentText } from './segment_text';
 
 /** What one mark takes of the outer edge, and how far an avatar stands from the inner one. */
 const [markWidth, CREATOR_AVATAR_OFFSET] = [38, 4];
+/** What is seen of marks and faces. */
+const [seenMarkWidth, markHeight, markInset, faceSize] = [30, 20, 6, 24];
 /** In map units: a narrower segment has no room for a picture, and for marks only while it stands out. */
 const leastWithPictures = 22;
 
@@ -34,6 +36,8 @@ function marksInRing({ entityManager }: RadialView, item: PaperItem): Mark[] {
     .sort((a, b) => markOrder.indexOf(a.name) - markOrder.indexOf(b.name));
 }
 
+const outerOf = ({ y, dy }: Arc): number => y + dy;
+
 type Part = 'indicators' | 'creator-avatar';
 
 /** One segment that is wide enough for its name. It listens to nothing: the scene draws it. */
@@ -46,6 +50,7 @@ export class SegmentView {
   readonly #parts = new Map<Part, HTMLElement>();
   #gradient: SVGElement | undefined;
   #picture: { layer: SVGGElement; image: SVGImageElement } | undefined;
+  #markCount = 0;
   #form = '';
   #isReversed = false;
   /** Where all its parts stand. */
@@ -94,14 +99,31 @@ export class SegmentView {
     );
     this.#drawPicture(isTight ? undefined : node.model.getCoverImageLargeUrl());
 
-    const marks = isBare ? [] : marksInRing(map, node.model);
-    const most = node.depth ? Math.max(1, Math.floor(widthOf(arc) / markWidth)) : marks.length;
-    this.#drawPart(
-      'indicators',
-      marks.length ? html`<span class="item-marks">${drawMarks(marks.slice(0, most))}</span>` : nothing,
-    );
+    const all = isBare ? [] : marksInRing(map, node.model);
+    const marks = node.depth ? all.slice(0, Math.max(1, Math.floor(widthOf(arc) / markWidth))) : all;
+    this.#markCount = marks.length;
+    this.#drawPart('indicators', marks.length ? html`<span class="item-marks">${drawMarks(marks)}</span>` : nothing);
     const creator = map.settings.showCreatorAvatars && !isBare && node.model.isNode() && creatorOf(map, node.model);
-    this.#drawPart('creator-avatar', creator ? drawFace(creator, { size: 24, showPresence: true }) : nothing);
+    this.#drawPart('creator-avatar', creator ? drawFace(creator, { size: faceSize, showPresence: true }) : nothing);
+  }
+
+  /** What buttons leave free in this arc. A face takes no clicks: what surrounds a button only to be hit may lie on it. */
+  stripsIn(arc: Arc): Strip[] {
+    const { depth } = this.node;
+    const name = this.#text.stripIn(arc);
+    const strips = name ? [name] : [];
+    if (!depth) return strips;
+    const turn = middleOf(arc);
+    const marks = {
+      turn,
+      radius: outerOf(arc) - markInset,
+      width: this.#markCount * seenMarkWidth,
+      height: markHeight,
+    };
+    if (this.#markCount) strips.push(marks);
+    const face = { turn, radius: arc.y + CREATOR_AVATAR_OFFSET, width: faceSize / 2, height: faceSize / 2 };
+    if (this.#parts.has('creator-avatar')) strips.push(face);
+    return strips;
   }
 
   place(shown: Arc): void {
@@ -120,7 +142,7 @@ export class SegmentView {
       // The button that adds a branch stands on the middle of the outer edge, just beyond the marks.
       const turn = node.depth ? middleOf(shown) : isMarks ? 0.5 : 0;
       const inner = node.depth ? shown.y + CREATOR_AVATAR_OFFSET : shown.dy - 5 * CREATOR_AVATAR_OFFSET;
-      const { x, y } = pointAt(turn, isMarks ? shown.y + shown.dy - 6 : inner);
+      const { x, y } = pointAt(turn, isMarks ? outerOf(shown) - markInset : inner);
       style.left = `${x}px`;
       style.top = `${y}px`;
       if (isMarks) style.rotate = node.depth ? `${turn + (this.#isReversed ? 0.5 : 0)}turn` : '';

@@ -1,7 +1,17 @@
 import type { PaperItemCoverImage } from '../../../../shared/protocol/fields/paper_item';
 import { cssFont } from '../../../base/measure/text_width';
 import { fontOf, type LabelLine, type Paragraph, paragraphsOf } from '../../../tvl/layout/label';
-import { type Arc, isNarrow, isReversed, middleOf, outwardPathAt, textPathAt, widthOf } from '../../../tvl/radial/arcs';
+import {
+  type Arc,
+  isNarrow,
+  isReversed,
+  middleOf,
+  outwardPathAt,
+  type Polar,
+  type Strip,
+  textPathAt,
+  widthOf,
+} from '../../../tvl/radial/arcs';
 import {
   closeness,
   fitText,
@@ -30,6 +40,8 @@ export interface SegmentLook {
 
 /** A picture shrinks by steps before the name beside it is cut, but not below this radius. */
 const [shrink, leastRadius] = [0.8, 10];
+/** Of the height of a line, what its letters leave free. */
+const spaceAround = 0.2;
 /** What marks take of the outer end of a segment, and the face of its creator of the inner one. */
 const [markBand, faceBand] = [11, 13];
 
@@ -166,13 +178,34 @@ export class SegmentText {
     return true;
   }
 
-  place(shown: Arc): void {
+  /** Where the name stands in this arc. */
+  stripIn(shown: Arc): Strip | undefined {
+    const { lines, isOutwards, inset } = this.#division;
+    if (!lines.length) return undefined;
+    const width = Math.max(...lines.map((line) => line.width));
+    const height = lines.reduce((sum, line) => sum + line.height, (lines[0]?.height ?? 0) * -spaceAround);
+    if (!shown.y) {
+      const { x, y } = discBesideInset(shown.dy, inset);
+      return { turn: 0, radius: -y, width: width + 2 * Math.abs(x), height, isStraight: true };
+    }
+    const { turn, radius } = this.#spotIn(shown);
+    return isOutwards
+      ? { turn, radius, width: height * closeness, height: width, isStraight: true }
+      : { turn, radius, width, height };
+  }
+
+  /** Its middle, and how much higher its letters stand. */
+  #spotIn(shown: Arc): Polar & { raise: number } {
     const { lines, isOutwards, isOverEdges, inset } = this.#division;
-    const reversed = this.#isReversed;
     const arc = besideInset(this.roomOf(shown), inset);
-    const turn = middleOf(arc);
-    const { radius, raise } =
-      isOutwards && !isOverEdges ? placeOutwards(arc, lines) : { radius: arc.y + arc.dy / 2, raise: 0 };
+    const inMiddle = { radius: arc.y + arc.dy / 2, raise: 0 };
+    return { turn: middleOf(arc), ...(isOutwards && !isOverEdges ? placeOutwards(arc, lines) : inMiddle) };
+  }
+
+  place(shown: Arc): void {
+    const { isOutwards } = this.#division;
+    const reversed = this.#isReversed;
+    const { turn, radius, raise } = this.#spotIn(shown);
     for (const { path, offset } of this.#lines) {
       const along = isOutwards
         ? outwardPathAt(turn, radius, offset - raise, reversed)
