@@ -207,14 +207,15 @@ test('typed tags are stored small, offered ones as they are, and what is half ty
   await userEvent.clear(find('.task-tags input'));
   await userEvent.keyboard('client{Enter}');
   expect([find<HTMLInputElement>('.task-tags input').value, screen.sent.length]).toEqual(['', count]);
-  await userEvent.keyboard('clienta{Enter}hal');
-  expect(task.get('tags')).toEqual(['design', 'client', 'ClientA', 'clienta']);
+  await userEvent.keyboard('clienta{Enter}Cafe\u0301{Enter}hal');
+  // The filter for a tag finds no other way to write it.
+  expect(task.get('tags')).toEqual(['design', 'client', 'ClientA', 'clienta', 'caf\u00E9']);
   screen.changeElsewhere(task, { tags: ['wood'] });
   expect(textsOf('.task-tags .chip')).toContain('wood');
   sidebar.remove();
   open();
   expect(find<HTMLInputElement>('.task-tags input').value).toBe('hal');
-  expect(screen.sent).toHaveLength(count + 1);
+  expect(screen.sent).toHaveLength(count + 2);
 });
 
 test('the checklist is filled, renamed under a change from elsewhere, and put in order', async () => {

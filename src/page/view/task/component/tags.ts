@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import { PatchBuilder } from '../../../../shared/protocol/patch_builder';
+import { searchable } from '../../../../shared/search_text';
 import { Cache } from '../../../base/cache/cache';
 import { slot } from '../../../base/halvoran/slot';
 import { singularMarkup } from '../../../base/i18n/markup';
@@ -36,7 +37,7 @@ export class TaskTags extends TaskField<{ 'event:token-input-blur': [] }> {
       create: {
         isFirst: true,
         matchesCase: true,
-        make: (text) => optionOf(text.toLowerCase()),
+        make: (text) => optionOf(searchable(text)),
         row: (text) =>
           html`<span class="clip"
             >${singularMarkup('Add {{option}}…', { option: html`<strong>${text}</strong>` })}</span
@@ -57,7 +58,7 @@ export class TaskTags extends TaskField<{ 'event:token-input-blur': [] }> {
       const isEnd = event.key === ',' || (event.key === 'Enter' && !input.isOpen);
       if (!isEnd || event.isComposing || event.defaultPrevented) return;
       event.preventDefault();
-      const tag = input.input.value.toLowerCase();
+      const tag = searchable(input.input.value);
       input.input.value = '';
       input.close();
       this.#add(tag);
