@@ -189,10 +189,11 @@ async function openCanvasFromAfar(): Promise<Picture> {
   return { writings, names, nameEl, ownersOf: (el) => [canvas.idOf(el)], leastSize: 10 };
 }
 
-/** Reads until nothing has moved in between. */
+/** Reads until nothing has moved from one frame to a later one: a busy machine may draw none for a while. */
 async function whenStill(read: () => Writing[]): Promise<Writing[]> {
   let [last, before]: [Writing[], string] = [[], ''];
-  const isStill = (): boolean => {
+  const isStill = async (): Promise<boolean> => {
+    await new Promise(requestAnimationFrame);
     last = read();
     const [now, old] = [JSON.stringify(last.map(({ letters }) => letters)), before];
     before = now;

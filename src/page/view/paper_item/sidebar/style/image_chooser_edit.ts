@@ -59,7 +59,9 @@ export function drawCoverOptions(context: ItemContext, isShort = false): unknown
     ['black', i18n.getSingular('Black')],
   ] as const;
   const hasOutline = !isShort && !model.isCoverImageAligned() && !model.isNameHidden();
-  const usualOutline = model.getTextColour()?.toUpperCase() === '#FFFFFF' ? 'black' : 'white';
+  // In rings the words take their colour from the outline.
+  const isLight = !paper.isRadialTheme() && model.getTextColour()?.toUpperCase() === '#FFFFFF';
+  const usualOutline = isLight ? 'black' : 'white';
   return [
     paper.isRadialTheme() ? nothing : drawSize(context),
     paper.isRadialTheme() ? nothing : drawChoice(context, 'imageAlign', i18n.getSingular('Place'), places, 'cover'),
