@@ -1,5 +1,6 @@
 import type { RendererOptions } from '../../../shared/protocol/renderer';
 import { conf } from '../../base/conf';
+import { whenDecoded } from '../../base/image/decoded';
 import type { Rect } from '../../canvas/scroller/idea_scroller';
 import type { PaperItem } from '../../model/paper_item';
 import { Rectangle } from '../../tvl/renderer/shape/core/rectangle';
@@ -38,8 +39,7 @@ export async function shapeForExport(map: PaperView, options: ExportOptions): Pr
   map.el.classList.add('is-exported');
   map.el.classList.toggle('hides-marks', !options.includeBranchIcons);
   drawExported(map, options);
-  const pictures = [...map.el.querySelectorAll<HTMLImageElement>('img, image')];
-  await Promise.allSettled([document.fonts.ready, ...pictures.map((picture) => picture.decode())]);
+  await Promise.all([document.fonts.ready, whenDecoded(map.el)]);
   // Both may have changed the size of a box.
   await new Promise<void>((done) => map.after(50, done));
   drawExported(map, options);

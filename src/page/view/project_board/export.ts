@@ -1,4 +1,5 @@
 import { conf } from '../../base/conf';
+import { whenDecoded } from '../../base/image/decoded';
 import type { Size } from '../../canvas/scroller/engine';
 import type { Rect } from '../../canvas/scroller/idea_scroller';
 import type { Canvas } from './canvas/canvas';
@@ -21,7 +22,7 @@ export async function drawForPage(canvas: Canvas): Promise<void> {
   scene.drawAll();
   await Promise.all([pictures.whenAnswered(), document.fonts.ready]);
   scene.redraw();
-  await Promise.allSettled(Array.from(scene.root.querySelectorAll('img'), (picture) => picture.decode()));
+  await whenDecoded(scene.root);
   const margin = Math.min(el.clientWidth, el.clientHeight) / 25;
   canvas.frame(exportedBounds(canvas), { animate: false, mostZoom: 8, margin });
 }

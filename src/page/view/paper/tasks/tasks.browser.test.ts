@@ -7,6 +7,7 @@ import type { PaperItem } from '../../../model/paper_item';
 import { startScreen } from '../../../test_screen';
 import { SidebarTasks } from '../../paper_item/sidebar/tasks';
 import { openGarden, outlineOf } from '../edit/test_editing';
+import { shapeForExport } from '../export_shape';
 import { MindMap } from '../mindmap';
 
 const click = (name: string): Promise<void> => page.getByRole('button', { name, exact: true }).click();
@@ -66,6 +67,20 @@ test.each([
   fetching.answer(200, { projects: [{ _id: 'board', version: 1 }], tasks, sequenceNumber: 1 });
   await expect.poll(() => namesOn(permit)).toEqual(['Ask']);
   expect(screen.calls.filter(({ url }) => url.pathname.includes('tasks'))).toEqual([]);
+});
+
+test('the picture of a map waits for the faces on its tasks, also for those far out of sight', async () => {
+  const { screen, map, permit, tasks } = await openWithTasks();
+  const { id: userId } = screen.user;
+  screen.changeElsewhere(screen.user, { avatarUrl: '/images/browser-notification.png' });
+  for (const task of tasks) screen.changeElsewhere(task, { assigned: [{ userId, byUserId: userId }] });
+  map.setScrollerValues({ left: 0, top: 20_000, zoom: 1 });
+  const faces = (): HTMLImageElement[] => cardsOn(permit).flatMap((card) => [...card.querySelectorAll('img')]);
+  map.drawForExport(undefined);
+  await expect.poll(() => faces().length).toBe(2);
+  expect(faces().map(({ complete }) => complete)).toEqual([false, false]);
+  await shapeForExport(map, {});
+  expect(faces().map(({ naturalWidth }) => naturalWidth > 0)).toEqual([true, true]);
 });
 
 test('a card is put in order within its branch, and moves to another in one step', async () => {
