@@ -3,7 +3,7 @@ import type { StyleId } from '../../../shared/protocol/map_styles';
 import type { Point } from '../../../shared/protocol/fields/entries';
 import type { Paper } from '../../model/paper';
 import type { PaperItem } from '../../model/paper_item';
-import { nextFrame, TestMouse } from '../../kit/drag/test_mouse';
+import { middleOf, nextFrame, TestMouse } from '../../kit/drag/test_mouse';
 import { startScreen } from '../../test_screen';
 import type { MindMap } from '../paper/mindmap';
 import type { RadialView } from '../paper/radial';
@@ -72,6 +72,12 @@ async function placesOfNames(map: MindMap | RadialView): Promise<Map<string | un
   return new Map(places);
 }
 
+async function lookAt({ scroller }: MindMap | RadialView, { x, y }: Point, zoom: number): Promise<void> {
+  const { width, height } = scroller.size;
+  scroller.setScrollerValues({ left: x * zoom - width / 2, top: y * zoom - height / 2, zoom });
+  await nextFrame();
+}
+
 test.each<[what: string, zoom: number, style: StyleId, given?: Partial<Paper['attributes']>]>([
   ['an organic map', 1, 'organic'],
   ['an organic map', 0.3, 'organic'],
@@ -93,12 +99,10 @@ test.each<[what: string, zoom: number, style: StyleId, given?: Partial<Paper['at
     const own = places.get(item.id) ?? [];
     expect(own).toHaveLength(3);
     const [, { x, y } = { x: 0, y: 0 }] = own;
-    const { width, height } = map.scroller.size;
     // Its buttons may lie on what is below it.
     const parent = map.paperItems.get(item.getParentId());
     if (parent) map.selectionHandler.selectModel(parent, { animated: false });
-    map.scroller.setScrollerValues({ left: x * zoom - width / 2, top: y * zoom - height / 2, zoom });
-    await nextFrame();
+    await lookAt(map, { x, y }, zoom);
     for (const place of own) {
       for (const fade of map.layers.overlay.getAnimations({ subtree: true })) fade.finish();
       await mouse.click(map.scroller.toClient(place));
@@ -107,4 +111,24 @@ test.each<[what: string, zoom: number, style: StyleId, given?: Partial<Paper['at
     }
   }
   expect(faults).toEqual([]);
+});
+
+test('between a name and its marker lies free ground, on which the pointer loses neither', async () => {
+  const { map, items } = await openMap('organic', {});
+  const places = await placesOfNames(map);
+  const ticked = items.slice(-3);
+  map.deselectAllModels();
+  for (const item of ticked) {
+    const [, from = { x: 0, y: 0 }] = places.get(item.id) ?? [];
+    await lookAt(map, from, 0.6);
+    await mouse.hover(map.scroller.toClient(from));
+    const marker = await vi.waitUntil(() => document.getElementById(`multi-selector-${item.id}`));
+    const [start, end] = [map.scroller.toClient(from), middleOf(marker)];
+    for (const share of [0.25, 0.5, 0.75]) {
+      await mouse.hover({ x: start.x + (end.x - start.x) * share, y: start.y + (end.y - start.y) * share });
+      await nextFrame();
+    }
+    await mouse.click(marker);
+  }
+  expect(map.getSelectionModels()).toEqual(ticked);
 });

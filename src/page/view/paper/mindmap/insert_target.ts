@@ -9,10 +9,8 @@ import { mostScaleAt, reach, scaleAt } from './button_scale';
 import { startDrag } from './dragging';
 import { startDrawing } from './drawing';
 import { nameRectOf, touches, touchesBox, touchesLine } from './geometry';
+import { lingerMs } from './pointer';
 import { startBoxResizeControlDrag } from './shaping';
-
-/** So long the buttons wait for a pointer that has left their item, and one that was clicked for a second click. */
-const lingerMs = 400;
 
 /** At a point of the map, and so many of its own pixels beside it. */
 type Spot = readonly [x: number, y: number, beside?: number];
@@ -114,7 +112,7 @@ export function showInsertTargets(map: MindMap): void {
   };
 
   map.on('hoverChanged', (item) => {
-    if (item && takesChildren(map, item)) return hover(item);
+    if (!item || takesChildren(map, item)) return hover(item);
     cancelLeave?.();
     cancelLeave = map.after(lingerMs, () => hover(undefined));
   });

@@ -5,6 +5,9 @@ import type { PaperItem } from '../../../model/paper_item';
 import type { MindMap } from '../mindmap';
 import { followPresses, isOnControl, isOnLine } from '../presses';
 
+/** So long an item and its buttons wait for a pointer that has left it, and a button that was clicked for a second click. */
+export const lingerMs = 400;
+
 /** Clicks select, a drag on the background pans or draws a lasso, and the item under the pointer lights up. */
 export function followPointer(map: MindMap): void {
   const { scroller, layout } = map;
@@ -34,7 +37,10 @@ export function followPointer(map: MindMap): void {
   });
 
   let tooltip: ManualTooltip | undefined;
+  let cancelLeave: (() => void) | undefined;
   const hover = (item: PaperItem | undefined): void => {
+    cancelLeave?.();
+    cancelLeave = undefined;
     const before = map.hoverModel;
     if (item === before) return;
     map.hoverModel = item;
@@ -49,8 +55,11 @@ export function followPointer(map: MindMap): void {
   map.listenToDom(el, 'pointermove', (event) => {
     if (event.buttons || layout.isBusy()) return;
     const item = map.getPaperItemForEvent(event);
-    // On the way to one of its buttons the pointer has not left the item.
-    if (item || !isOnControl(event)) hover(item);
+    if (!item && !isOnControl(event)) {
+      cancelLeave ??= map.after(lingerMs, () => hover(undefined));
+      return;
+    }
+    hover(item ?? map.hoverModel);
   });
   map.listenToDom(el, 'pointerleave', () => layout.isBusy() || hover(undefined));
   map.listenTo(layout, 'layoutComplete', () => map.hoverModel?.isDeleted() && hover(undefined));
