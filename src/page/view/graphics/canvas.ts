@@ -59,7 +59,8 @@ export class Canvas extends View<CanvasEvents> {
   readonly #taskLayer = makeSvg('g');
   /** Tasks take their colours from the layer of their style. */
   readonly #styleLayers = new Map<StyleId, SVGGElement>();
-  readonly #overlayLayer = makeSvg('g');
+  /** Above the names, which would cover the controls of the category beside them. */
+  readonly #overlayLayer = makeSvg('svg', 'canvas-overlays');
   readonly #overlays = new Map<SVGGElement, { draw: () => unknown; style: StyleId }>();
   readonly #glides = new Glides((nodes) => this.follow(nodes));
 
@@ -73,12 +74,16 @@ export class Canvas extends View<CanvasEvents> {
     this.el.append(this.scroller.render().el);
     const content = this.scroller.getContentEl().getElement();
     content.ariaHidden = 'true';
-    content.append(this.#groupLayer, this.#taskLayer, this.arrows.el, this.#overlayLayer);
+    content.append(this.#groupLayer, this.#taskLayer, this.arrows.el);
     this.#taskLayer.toggleAttribute('data-keeps-details', true);
     this.scroller.setupEventHandlers();
     this.faces = new Faces(this);
     this.names = new NamesFromAfar(this);
-    this.scroller.el.append(this.names.el);
+    this.scroller.el.append(this.names.el, this.#overlayLayer);
+    this.#overlayLayer.ariaHidden = 'true';
+    this.listenTo(this.scroller, 'event:moved', ({ left, top, zoom }) => {
+      this.#overlayLayer.style.transform = `translate(${Math.round(-left)}px, ${Math.round(-top)}px) scale(${zoom})`;
+    });
     this.own(() => this.#glides.stop());
     let { zoom } = this;
     this.listenTo(this.scroller, 'event:scroll-changed', (values) => {

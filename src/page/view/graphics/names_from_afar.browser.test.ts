@@ -1,3 +1,4 @@
+import { svg } from 'lit-html';
 import { expect, test } from 'vitest';
 import { startScreen } from '../../test_screen';
 import { GroupCanvas } from './group_canvas';
@@ -29,6 +30,19 @@ test('at each zoom a category has its name at the same place of its ring, in let
     expect(size).toBeGreaterThanOrEqual(10);
     expect(Math.atan2(dx, -dy)).toBeCloseTo(-Math.PI / 3, 1);
     expect(width / 2 - Math.hypot(dx, dy)).toBeCloseTo(size, 0);
+  }
+});
+
+test('what is drawn over a category, such as its controls, covers names and stays in its place at each zoom', async () => {
+  const { canvas, node } = await openBoard('Shelves');
+  const { el } = canvas.addOverlay(() => svg`<circle cx=${node.x} cy=${node.y} r=${node.r} />`, 'STYLE_1');
+  const name = canvas.names.of(node);
+  expect(name && el.compareDocumentPosition(name)).toBe(Node.DOCUMENT_POSITION_PRECEDING);
+  for (const zoom of [1, 0.5, 0.12]) {
+    canvas.scroller.getScroller().zoomTo(zoom);
+    const [over, ring] = [el, node.el.querySelector('.ring')].map((each) => each?.getBoundingClientRect());
+    expect(Math.abs((over?.left ?? NaN) - (ring?.left ?? NaN))).toBeLessThan(1);
+    expect(Math.abs((over?.bottom ?? NaN) - (ring?.bottom ?? NaN))).toBeLessThan(1);
   }
 });
 
