@@ -109,8 +109,11 @@ export class CollectionPaperItem extends CollectionTree<PaperItem> {
     return this.result(this.indexed('linkedEntity', entityId));
   }
 
+  /** The oldest first, in whatever order they have come here. */
   filterByLinkedTaskId(taskId: string): this {
-    return this.filterByLinkedEntities(taskId);
+    return this.filterByLinkedEntities(taskId)
+      .sorted(({ id }) => id)
+      .sorted(({ attributes }) => attributes.createdAt);
   }
 
   filterByHasTasks(): this {
