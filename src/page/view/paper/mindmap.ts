@@ -10,7 +10,7 @@ import { MapLayers } from './mindmap/layers';
 import { mindMapModules } from './mindmap/modules';
 import { Scene } from './mindmap/scene';
 import { largeMap, PaperView, type PaperViewOptions } from './paper';
-import { isOnLine } from './presses';
+import { isOnControl, isOnLine } from './presses';
 import { drawSample } from './rehearsal';
 
 /** Changes from elsewhere come in bursts. On a large map they also wait for the end of a pan or a zoom, but not for long. */
@@ -118,7 +118,7 @@ export class MindMap extends PaperView {
 
   /** Small words on a line are hard to hit, may be only a bar and lie under other lines. From afar there is one picture for all. */
   override getPaperItemForEvent(event: Event): PaperItem | undefined {
-    const drawn = super.getPaperItemForEvent(event);
+    const drawn = super.getPaperItemForEvent(event) ?? this.#findUnderLevel(event);
     const { layout, scene, scroller } = this;
     const isSure = scroller.zoom > smallZoom || (drawn && !isOnLine(event));
     if (isSure || !(event instanceof MouseEvent)) return drawn;
@@ -128,6 +128,14 @@ export class MindMap extends PaperView {
       (node) => node.organic && scene.isShown(node.id) && touchesLine(node, point) && isOnWords(node, x, y),
     );
     return named?.model ?? drawn ?? (scene.isFar ? layout.nearest(x, y)?.model : undefined);
+  }
+
+  /** The head of a level lies over the map, and leaves it all but its own buttons. */
+  #findUnderLevel(event: Event): PaperItem | undefined {
+    const isOnHead = event.target instanceof Element && event.target.closest('.depth-indicator') && !isOnControl(event);
+    if (!isOnHead || !(event instanceof MouseEvent)) return undefined;
+    const below = document.elementsFromPoint(event.clientX, event.clientY).map((el) => el.closest('[data-item-id]'));
+    return this.paperItems.get(below.find(Boolean)?.getAttribute('data-item-id'));
   }
 
   override reveal(items: readonly PaperItem[]): void {

@@ -109,6 +109,17 @@ test('the number of a level gives way to ideas that lie under it', async () => {
   expect(givingWay()).toBe(1);
 });
 
+test('a click on the head of a level selects the idea under it', async () => {
+  const { map, idea, add } = await openMap();
+  const shelves = add(idea, 'Shelves', { relative: { x: 200, y: 0 } });
+  map.deselectAllModels();
+  map.setScrollerValues({ left: -100, top: (map.getBoundsForModel(shelves)?.y ?? 0) - 4, zoom: 1 });
+  const { x, y } = (await find('[data-depth="1"] .numbers')).getBoundingClientRect();
+  expect(document.elementFromPoint(x - 8, y + 8)?.className).toBe('depth-indicator');
+  await new TestMouse().click({ x: x - 8, y: y + 8 });
+  expect(map.getSelectionModels()).toEqual([shelves]);
+});
+
 test('a category takes free branches only, and a connection is offered once in each direction', async () => {
   const { screen, map, idea, add } = await openMap();
   const [a, b, c] = [add(idea, 'A'), add(idea, 'B'), add(idea, 'C')];

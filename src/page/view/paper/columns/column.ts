@@ -31,7 +31,7 @@ export class Column extends View {
   ) {
     super();
     this.el.className = `map-column ${depth > 0 ? 'right' : 'left'}`;
-    Object.assign(this.el.dataset, { depth: String(depth), mapControl: '', keepsDetails: '' });
+    Object.assign(this.el.dataset, { depth: String(depth), keepsDetails: '' });
     for (const type of ['pointerenter', 'pointerleave', 'focusin', 'focusout'] as const) {
       this.listenToDom(this.el, type, ({ relatedTarget }) => {
         // Tab leads from the handle to the buttons, which must still be there.
@@ -86,6 +86,7 @@ export class Column extends View {
           mayResize
             ? html`<span
                 class="resize-handle"
+                data-map-control
                 role="slider"
                 tabindex="0"
                 title=${i18n.getSingular('Width of level {{level}}', { level })}
@@ -110,7 +111,7 @@ export class Column extends View {
     const { map, depth } = this;
     const parents = map.layout.visibleNodes.filter((node) => node.depth === depth && node.allChildren.length > 0);
     if (!parents.length) return nothing;
-    return html`<div class="tray level-buttons">
+    return html`<div class="tray level-buttons" data-map-control>
       ${drawTool('fold', i18n.getSingular('Collapse level'), () => map.folds.collapseLevel(depth), {
         className: 'collapse-level',
         isDisabled: parents.every(({ isFolded }) => isFolded),
