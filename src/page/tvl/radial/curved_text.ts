@@ -22,11 +22,11 @@ const textPad = 9;
 /** So far into a segment reach the marks on its outer edge. */
 const markReach = 15;
 /** In narrow segments: to either end of a line, and beside the lines, which bring some room with them; at most this share of it. */
-const [endPad, sidePad, mostPadded] = [6, 3, 0.2];
+const [endPad, sidePad, mostPadded] = [6, 3, 0.16];
 /** There lines stand closer together. */
 export const closeness = 0.86;
-/** So much of a line's height letters reach further down than up from its middle. */
-const hang = 0.09;
+/** Letters stand so much too low to reach as far down as up from the middle of their line, as a part of their size. */
+const hang = 0.125;
 const ellipsis = '…';
 
 /** No line bends further than most of half a turn. */
@@ -70,7 +70,8 @@ export function placeOutwards(arc: Arc, lines: readonly LabelLine[]): { radius: 
   const width = Math.max(0, ...lines.map((line) => line.width));
   const radius = Math.max(arc.y + arc.dy / 2, Math.min(arc.y + arc.dy, beginOutwards(arc, height) + width / 2));
   const spare = Math.max(0, convertX(arc.dx) * (radius - width / 2) - widthAround(height));
-  return { radius, raise: Math.max(0, (hang * height) / Math.max(1, lines.length) - spare / 2) };
+  const size = Math.max(0, ...lines.flatMap(({ spans }) => spans.map((span) => span.size)));
+  return { radius, raise: Math.max(0, hang * size - spare / 2) };
 }
 
 export const roomInDisc = (radius: number): TextRoom => ({
@@ -86,7 +87,8 @@ export interface FittedText {
 
 /** Letters shrink to `leastSize`. What does not fit then ends in an ellipsis; where not even that fits there are no lines. */
 export function fitText(paragraphs: readonly Paragraph[], room: TextRoom, leastSize: number): FittedText {
-  const mostSize = room.height / lineHeight;
+  // Some air above and below; only the smallest letters take it all.
+  const mostSize = (0.95 * room.height) / lineHeight;
   let best: { text: Paragraph[]; lines: readonly LabelLine[]; count: number; width: number; held: number } | undefined;
   for (const scale of scales) {
     const scaled = paragraphs.map((spans) =>
