@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { i18n } from '../../../../shared/i18n/current';
 import { Events } from '../../../base/halvoran/events';
+import { areRowsStill, whenRowsMove } from '../../../kit/still_rows';
 import type { PaperItem } from '../../../model/paper_item';
 import type { LayoutTreeNode, Room } from '../../../tvl/layout/tree_node';
 import { touches } from '../../../base/halvoran/collection';
@@ -27,13 +28,17 @@ export function showTaskLists(map: MindMap): void {
     if (items.length) map.requestLayout();
   };
 
-  const measure = ({ model: item }: LayoutTreeNode, room: Room): void => {
-    if (!hasList(item)) return;
+  const listOf = (item: PaperItem): Element => map.getView(item.id, namespace)?.el ?? map.el;
+
+  const measure = ({ model: item, room: former }: LayoutTreeNode, room: Room): void => {
+    // While somebody ticks its tasks, a box that shrank would take the next one from under the pointer.
+    const kept = areRowsStill(listOf(item)) ? former.list : undefined;
+    if (!kept && !hasList(item)) return;
     const count = item.marks.localTasksHidden ? 0 : Math.min(mostCards, listedTasksOf(item, entityManager).length);
     const seen = heights.get(item.id);
     const needed = count && box.foot + (seen?.count === count ? seen.height : count * usualCardHeight);
     const given = count && item.getNodeHeight() === 'user-h' ? item.getHeight() - box.header : 0;
-    const list = given ? Math.max(given, usualCardHeight) : needed;
+    const list = kept ?? (given ? Math.max(given, usualCardHeight) : needed);
     room.left += box.toggle;
     room.right += box.counter;
     room.bottom += list;
@@ -118,9 +123,10 @@ export function showTaskLists(map: MindMap): void {
 
   const holdersOf = (taskId: string): readonly PaperItem[] =>
     model.supportsTaskBarV2() ? paperItems.filterByLinkedTaskId(taskId).filterByPaperId(model.id).models : [];
-  map.listenTo(entityManager.getCollection('TASK'), 'settled', ({ added, changed, removed }) =>
-    measureAnew([...added, ...changed, ...removed].flatMap(({ id }) => holdersOf(id))),
-  );
+  map.listenTo(entityManager.getCollection('TASK'), 'settled', ({ added, changed, removed }) => {
+    const holders = new Set([...added, ...changed, ...removed].flatMap(({ id }) => holdersOf(id)));
+    for (const item of holders) whenRowsMove(listOf(item), () => measureAnew([item]));
+  });
   // Once the map has let go of the branch whose details the task's replace.
   map.listenTo(Events, 'task:select', ({ taskId }) => {
     if (!taskId) return;

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { Events } from '../../../base/halvoran/events';
 import { makeDraggable } from '../../../kit/drag/drag';
 import { TestMouse } from '../../../kit/drag/test_mouse';
+import { letRowsMove } from '../../../kit/still_rows';
 import type { PaperItem } from '../../../model/paper_item';
 import { startScreen } from '../../../test_screen';
 import { SidebarTasks } from '../../paper_item/sidebar/tasks';
@@ -47,6 +48,18 @@ test.each(['box', 'organic'])('a %s branch grows around its tasks, and shrinks w
   for (const task of tasks) screen.changeElsewhere(task, { status: 'ARCHIVED' });
   await expect.poll(() => [nodeOf(permit).width, nodeOf(permit).height]).toEqual(bare);
   expect(written()).toEqual([]);
+});
+
+test('while the tasks of a branch are ticked one after the other, its box keeps its size', async () => {
+  const { screen, map, permit, tasks, nodeOf } = await openWithTasks();
+  const last = await cardOn(permit, 1);
+  const { height } = nodeOf(permit);
+  last.querySelector<HTMLElement>('.complete')?.click();
+  for (const task of tasks) screen.changeElsewhere(task, { status: 'ARCHIVED' });
+  map.runLayout({ animate: false });
+  expect([nodeOf(permit).height, namesOn(permit)]).toEqual([height, ['Ask', 'Sign']]);
+  letRowsMove();
+  await expect.poll(() => nodeOf(permit).height).toBeLessThan(height);
 });
 
 test.each([
