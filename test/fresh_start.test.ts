@@ -153,6 +153,9 @@ test(
           if (name !== names.at(-1)) await compare(`${address} ${name}`);
         }
         await old.readAll();
+        // Before the details have come, the same places hold the views of the board below. If they stay different, the comparison tells.
+        const isReady = async (): Promise<boolean> => String(await fresh.choices()) === String(await old.choices());
+        await vi.waitUntil(isReady).catch(() => undefined);
       };
       await open();
       const choices = await old.choices();
