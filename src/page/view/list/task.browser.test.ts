@@ -72,6 +72,22 @@ test('a tick is written when its list closes, as the archive for those who want 
   expect(task.get('status')).toBe('ARCHIVED');
 });
 
+test.each([
+  { autoArchiveTasks: true, to: 'NOT_STARTED' },
+  { autoArchiveTasks: false, to: 'COMPLETED' },
+])(
+  'a click on an archived task ends as $to where ticks archive: $autoArchiveTasks',
+  async ({ autoArchiveTasks, to }) => {
+    const { task, list, tick } = await start({
+      task: { status: 'ARCHIVED' },
+      user: { settings: { autoArchiveTasks } },
+    });
+    tick();
+    list.remove();
+    expect(task.get('status')).toBe(to);
+  },
+);
+
 test('reopening takes the progress back', async () => {
   const { task } = await start({ task: { status: 'COMPLETED', percentComplete: 100 } });
   find('.uncomplete-button').click();

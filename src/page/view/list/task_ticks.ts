@@ -36,7 +36,6 @@ export class Ticks {
     private readonly host: CardHost,
     private readonly store: EntityStore,
     private readonly redraw: (task: Task) => void,
-    private readonly isTicked = (task: Task): boolean => task.isCompleted(),
   ) {
     host.own(() => this.#refusal?.hide());
     host.listenTo(Events, 'app:closing', () => this.#ticks.forEach((tick) => tick.write?.()));
@@ -52,6 +51,11 @@ export class Ticks {
     return this.#ticks.get(task.id)?.wasDone;
   }
 
+  /** Where a tick archives, an archived task has one, which can be taken back. */
+  isTicked(task: Task): boolean {
+    return task.isCompleted() || (task.isArchived() && this.#doneStatus() === 'ARCHIVED');
+  }
+
   mayTick(task: Task): boolean {
     return mayOnTask(this.store, task, 'task/update/status');
   }
@@ -60,7 +64,7 @@ export class Ticks {
     if (!this.mayTick(task)) return this.#refuse(task, checkbox);
     const shown = this.#ticks.get(task.id);
     shown?.cancel?.();
-    // The tick itself may have archived it.
+    // Others may have archived it since.
     const isStored = this.isTicked(task) || (shown !== undefined && task.isArchived());
     const isDone = !(shown?.isDone ?? isStored);
     const tick: Tick = { isDone, wasDone: shown?.wasDone ?? isStored };

@@ -43,12 +43,7 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
     const { entityManager, model } = options;
     const context = TaskContext.of(entityManager, model);
     this.#context = context;
-    this.#ticks = new Ticks(
-      this,
-      entityManager,
-      () => this.requestRender(),
-      () => this.#isDone,
-    );
+    this.#ticks = new Ticks(this, entityManager, () => this.requestRender());
     this.addView('title', new TaskTitle(context)).render();
     context.follow(this, () => this.requestRender());
     const mayTake = (): boolean => mayChangeFiles(entityManager, model, 'attachments/add', true);
@@ -66,7 +61,7 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
     setLook(this.el, `of-task ${hue}`);
     for (const part of this.el.querySelectorAll<HTMLElement>(':scope > :is(header, [role=tablist])'))
       setLook(part, `${hue} ${theme}`);
-    this.el.classList.toggle('completed', this.#ticks.find(this.model) ?? this.#isDone);
+    this.el.classList.toggle('completed', this.#isDone);
     return this;
   }
 
@@ -150,7 +145,7 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
           <p class="clip" dir="auto">${model.getName()}</p>
         </div>`;
     }
-    const isDone = this.#ticks.find(model) ?? this.#isDone;
+    const isDone = this.#isDone;
     const canEdit = this.#ticks.mayTick(model);
     const tick = (box: HTMLElement): void => {
       if (this.#context.ask('task/update/status')) this.#ticks.toggle(model, box);
@@ -170,7 +165,7 @@ export class TaskSidebar extends EntitySidebar<Task, TabId> {
 
   /** Where ticking archives, the tick also brings the task back. */
   get #isDone(): boolean {
-    return this.model.isCompleted() || (this.model.isArchived() && this.#context.isArchivedWhenDone);
+    return this.#ticks.find(this.model) ?? this.#ticks.isTicked(this.model);
   }
 
   #findWarning(id: TabId): string | undefined {
