@@ -115,7 +115,8 @@ test(
     const takeSeat = async (): Promise<Seat> => {
       const seat = await Seat.take({ port: Number(new URL(service.url).port), end: () => Promise.resolve() });
       onTestFinished(() => seat.leave());
-      await seat.page.setViewportSize({ width: 1440, height: 900 });
+      // So high that long lists stand there to their ends: how much of one is drawn at first differs.
+      await seat.page.setViewportSize({ width: 1440, height: 3000 });
       await signIn(seat);
       return seat;
     };

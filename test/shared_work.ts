@@ -89,7 +89,7 @@ export async function fillTogether(service: TestService, ann: TestClient): Promi
     ['PROJECT_BOARD', wall],
   ] as const) {
     await ann.invite(kind, board, 'Ben');
-    await ben.invite(kind, board, 'Cara');
+    for (const name of ['Cara', 'Finn']) await ben.invite(kind, board, name);
   }
 
   // Tasks
@@ -197,6 +197,8 @@ export async function fillTogether(service: TestService, ann: TestClient): Promi
     ['PROJECT_BOARD_ITEM', note],
   ] as const) {
     await change(cara, kind, one, add('comments', remark(cara, 'More of it')));
+    // Whoever signs in anew meets him nowhere else.
+    await change(finn, kind, one, add('comments', { ...remark(finn, 'Less of it'), notifiedUsers: [] }));
     await change(cara, kind, one, add('attachments', link(cara, 'picture')));
     await change(cara, kind, one, add('reactions', { addedBy: cara.userId, emoji: '🎉', addedAt: today.date }));
   }
@@ -232,7 +234,9 @@ export async function fillTogether(service: TestService, ann: TestClient): Promi
     [finn, 'PROJECT', kitchen],
     [cara, 'PAPER', map],
     [finn, 'PAPER', organic],
+    [finn, 'PAPER', map],
     [cara, 'PROJECT_BOARD', wall],
+    [finn, 'PROJECT_BOARD', wall],
     [cara, 'DISCUSSION', talk],
     [cara, 'USER_GROUP', team],
   ] as const) {
