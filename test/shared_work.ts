@@ -18,7 +18,7 @@ export async function fillTogether(service: TestService, ann: TestClient): Promi
   await ann.update('USER', ann.userId, set('seenInfoMessages', guides));
   await ann.send('ADD_CONTACTS', { emails: ['ben@example.org'] });
   const [ben, cara] = [await service.signUp('Ben'), await service.signUp('Cara')];
-  const [dora, finn] = [await service.signUp('Dora'), await service.signUp('Finn')];
+  const [dora, finn, gus] = [await service.signUp('Dora'), await service.signUp('Finn'), await service.signUp('Gus')];
   await ben.post('/auth/signup/join-team', { token: ann.userId });
   const change = async (by: TestClient, ...[kind, id, ...patches]: Parameters<TestClient['update']>): Promise<void> => {
     const { status } = await by.update(kind, id, ...patches);
@@ -89,7 +89,7 @@ export async function fillTogether(service: TestService, ann: TestClient): Promi
     ['PROJECT_BOARD', wall],
   ] as const) {
     await ann.invite(kind, board, 'Ben');
-    for (const name of ['Cara', 'Finn']) await ben.invite(kind, board, name);
+    for (const name of ['Cara', 'Gus']) await ben.invite(kind, board, name);
   }
 
   // Tasks
@@ -197,8 +197,8 @@ export async function fillTogether(service: TestService, ann: TestClient): Promi
     ['PROJECT_BOARD_ITEM', note],
   ] as const) {
     await change(cara, kind, one, add('comments', remark(cara, 'More of it')));
-    // Whoever signs in anew meets him nowhere else.
-    await change(finn, kind, one, add('comments', { ...remark(finn, 'Less of it'), notifiedUsers: [] }));
+    // Whoever signs in anew meets him nowhere else: he is in no history and no notice.
+    await change(gus, kind, one, add('comments', { ...remark(gus, 'Less of it'), notifiedUsers: [] }));
     await change(cara, kind, one, add('attachments', link(cara, 'picture')));
     await change(cara, kind, one, add('reactions', { addedBy: cara.userId, emoji: '🎉', addedAt: today.date }));
   }
@@ -234,9 +234,9 @@ export async function fillTogether(service: TestService, ann: TestClient): Promi
     [finn, 'PROJECT', kitchen],
     [cara, 'PAPER', map],
     [finn, 'PAPER', organic],
-    [finn, 'PAPER', map],
+    [gus, 'PAPER', map],
     [cara, 'PROJECT_BOARD', wall],
-    [finn, 'PROJECT_BOARD', wall],
+    [gus, 'PROJECT_BOARD', wall],
     [cara, 'DISCUSSION', talk],
     [cara, 'USER_GROUP', team],
   ] as const) {
