@@ -144,6 +144,7 @@ const mapSteps: typeof steps = {
     const paperItems = [pick(world.groups), pick(world.groups)].map((id) => ({
       paperItemId: id ?? '',
       relative: { x: 1, y: 2 },
+      from: pick([null, undefined]),
     }));
     return by.sync(by.message('SYNC_POSITIONS', { paperId: world.projectId, paperItems }));
   },

@@ -208,6 +208,39 @@ test('a map is copied with its lines and categories, and without its comments', 
   });
 });
 
+test('what an edit moves besides its own thing stays where somebody else has put it since', async () => {
+  const paperId = await createPaper('Map');
+  const make = (given: object): Promise<string> => ann.create('PAPER_ITEM', { paperId, type: 'node', ...given });
+  const [old, here, there] = [
+    { x: 1, y: 1 },
+    { x: 2, y: 2 },
+    { x: 3, y: 3 },
+  ];
+  const parentId = await make({ relative: null });
+  const [free, moved] = [await make({ relative: old }), await make({ relative: here })];
+  const places = async (): Promise<unknown[]> => {
+    const items = list((await ann.entity('papers', paperId)).body['paperItems']);
+    return [free, moved].map((id) => {
+      const item = items.find(({ _id }) => _id === id);
+      return [item?.['relative'], item?.['parentId'] ?? null, item?.['text']];
+    });
+  };
+  const paperItems = [free, moved].map((paperItemId) => ({ paperItemId, relative: there, from: old }));
+  expect(await ann.send('SYNC_POSITIONS', { paperId, paperItems })).toMatchObject(done);
+  expect(await places()).toEqual([
+    [there, null, ''],
+    [here, null, ''],
+  ]);
+  for (const id of [free, moved]) {
+    const patches = [set('text', 'new'), set('parentId', parentId), { ...set('relative', old), from: there }];
+    expect(await ann.send('UPDATE_ENTITY', { type: 'PAPER_ITEM', id, patches })).toMatchObject(done);
+  }
+  expect(await places()).toEqual([
+    [old, parentId, 'new'],
+    [here, null, 'new'],
+  ]);
+});
+
 test('a map and its task board have the same members', async () => {
   const paperId = await createPaper('Map');
   const projectId = await ann.create('PROJECT', {

@@ -1,6 +1,6 @@
 import { isDeletion } from '../../shared/derive/deletion';
 import { isEqual, isRecord } from '../../shared/json';
-import { applyPatch, type Attributes, type Patch } from '../../shared/protocol/patch';
+import { applyPatch, type Attributes, type Patch, standingPatches } from '../../shared/protocol/patch';
 
 /*
  * How this client keeps an entity that it has changed itself. The confirmed record is what the service's answers and
@@ -48,8 +48,9 @@ export function changedOnTop(
   before: Attributes = {},
 ): Record<string, unknown> {
   const changed: Record<string, unknown> = { ...before };
+  const standing = standingPatches(patches, (name) => (name in changed ? changed[name] : record[name]));
   try {
-    for (const patch of patches) {
+    for (const patch of standing) {
       if (!isThereAlready(record, changed, patch)) applyPatch(record, patch, changed);
     }
     return changed;

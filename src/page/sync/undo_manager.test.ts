@@ -296,6 +296,36 @@ describe('undo and redo', () => {
     expect([namesHeld(), await namesAtService(), category.get('categoryMembers')]).toEqual([names, names, [leaf.id]]);
   });
 
+  it('leaves alone what somebody else has moved since, with what it is measured from', async () => {
+    paperId = entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden' } }).id;
+    const [first, second] = [add({ text: 'first' }), add({ text: 'second' })];
+    const branch = add({ parentId: first.id, relative: { x: 1, y: 1 }, text: 'branch' });
+    const moved = build((b) =>
+      b.update('text', 'moved').update('parentId', second.id).update('relative', { x: 2, y: 2 }),
+    );
+    entityManager.updateEntity({ entity: branch, patches: moved });
+    await settle();
+    entityManager.applyServerMessage({
+      _id: 's',
+      type: 'UPDATE_ENTITY',
+      timestamp: '2026-01-01T00:00:00.000Z',
+      sequenceNumber: number + 1,
+      data: {
+        type: 'PAPER_ITEM',
+        id: branch.id,
+        patches: build((b) => b.update('relative', { x: 3, y: 3 })),
+        version: 3,
+      },
+    });
+    for (const [direction, text] of [
+      ['undo', 'branch'],
+      ['redo', 'moved'],
+    ] as const) {
+      await run(direction);
+      expect(branch.attributes).toMatchObject({ text, parentId: second.id, relative: { x: 3, y: 3 } });
+    }
+  });
+
   it('sends the former layout of a map again', async () => {
     const paper = entityManager.addEntity({ entityType: 'PAPER', attributes: { name: 'Garden' } });
     paperId = paper.id;
@@ -307,8 +337,7 @@ describe('undo and redo', () => {
     const drawn = vi.fn<() => void>();
     paper.on('paper:layout', drawn);
     entityManager.compound(() => {
-      const record = { id: paperId, type: 'PAPER' as const, before: layout(1), after: layout(2) };
-      entityManager.undoManager.currentEdit?.push({ ...record, customMessage: 'UPDATE_LAYOUT' });
+      entityManager.undoManager.addPlaces('UPDATE_LAYOUT', layout(1), layout(2));
       entityManager.queueCustomMessage({ messageType: 'UPDATE_LAYOUT', data: layout(2) });
     });
     await run('undo');

@@ -6,7 +6,7 @@ import { i18n } from '../../shared/i18n/current';
 import { clone } from '../../shared/json';
 import type { EntityKind } from '../../shared/protocol/kinds';
 import type { ClientMessageData } from '../../shared/protocol/message';
-import type { Patch } from '../../shared/protocol/patch';
+import { type Patch, patchedAttributes, standingPatches } from '../../shared/protocol/patch';
 import { throttle } from '../base/timing/throttle';
 import { Events } from '../base/halvoran/events';
 import { hasOpenDialogs } from '../base/overlay/modal';
@@ -15,7 +15,7 @@ import type { AnyEntity, EntityStore } from '../collection/entities';
 import { PaperItem } from '../model/paper_item';
 import { ProjectBoardItem } from '../model/project_board_item';
 import type { UndoRecorder } from './service_types';
-import { inversePatches } from './undo_manager_inverse';
+import { inversePatches, yielding } from './undo_manager_inverse';
 
 interface RecordOf<Change> {
   id: string;
@@ -26,9 +26,12 @@ interface RecordOf<Change> {
   after: Change;
 }
 export type EntityUndoRecord = RecordOf<Patch[]>;
-/** A layout that a view has sent by itself: it is sent again with the other places. */
-export type LayoutUndoRecord = RecordOf<ClientMessageData['UPDATE_LAYOUT']> & { customMessage: 'UPDATE_LAYOUT' };
-export type UndoRecord = EntityUndoRecord | LayoutUndoRecord;
+type PlacesMessage = 'SYNC_POSITIONS' | 'UPDATE_LAYOUT';
+/** Places that a view has sent by itself: the message is sent again with the other ones. */
+export type PlacesUndoRecord = {
+  [M in PlacesMessage]: RecordOf<ClientMessageData[M]> & { customMessage: M };
+}[PlacesMessage];
+export type UndoRecord = EntityUndoRecord | PlacesUndoRecord;
 interface Stashed {
   entity: AnyEntity;
   isDeletedHere: boolean;
@@ -170,6 +173,17 @@ export class UndoManager implements UndoRecorder {
     this.endEdit();
   }
 
+  /** Must be called within the edit that the places belong to, and with the same branches on both sides. */
+  addPlaces<M extends PlacesMessage>(
+    customMessage: M,
+    before: ClientMessageData[M],
+    after: ClientMessageData[M],
+  ): void {
+    const [back, again] = [movedFrom(before, after), movedFrom(after, before)];
+    const record = { id: before.paperId, type: 'PAPER', customMessage, before: back, after: again };
+    this.currentEdit?.push(record as PlacesUndoRecord);
+  }
+
   undo(): void {
     this.#start('undo');
   }
@@ -188,7 +202,7 @@ export class UndoManager implements UndoRecorder {
   }
 
   /** Sends the message again, which also applies it here, and has the map drawn anew. */
-  processCustomMessage(messageType: 'UPDATE_LAYOUT', data: ClientMessageData['UPDATE_LAYOUT']): void {
+  processCustomMessage<M extends PlacesMessage>(messageType: M, data: ClientMessageData[M]): void {
     this.#entityManager.queueCustomMessage({ messageType, data });
     this.#entityManager.getCollection('PAPER').get(data.paperId)?.trigger('paper:layout');
   }
@@ -218,11 +232,13 @@ export class UndoManager implements UndoRecorder {
 
   #recordOf(entity: AnyEntity, patches: readonly Patch[], before?: readonly Patch[]): EntityUndoRecord {
     this.#remember(entity, patches);
+    const present = { ...entity.attributes };
+    const changed = { ...present, ...patchedAttributes(present, patches) };
     return {
       id: entity.id,
       type: entity.getEntityType(),
-      before: clone([...(before ?? inversePatches({ ...entity.attributes }, patches))]),
-      after: clone([...patches]),
+      before: clone(before ? [...before] : yielding(changed, inversePatches(present, patches))),
+      after: clone(yielding(present, patches)),
     };
   }
 
@@ -285,7 +301,9 @@ export class UndoManager implements UndoRecorder {
       if ('customMessage' in record) continue;
       const wanted = this.#withoutLostMembers(record[side]);
       const entity = this.#findEntity(record, wanted);
-      const patches = entity && isRestoration(wanted) ? [...wanted, ...this.#placeAgain(entity)] : wanted;
+      const whole = entity && isRestoration(wanted) ? [...wanted, ...this.#placeAgain(entity)] : wanted;
+      // Where somebody else has moved it since, it stays.
+      const patches = entity ? standingPatches(whole, (name) => Reflect.get(entity.attributes, name)) : whole;
       const found = entity ? this.#obstacleTo(entity, patches, direction) : changedRemotely(direction);
       if (found || !entity) {
         console.log(`UM: Skip edit of ${record.type} ${record.id}`);
@@ -401,6 +419,16 @@ export class UndoManager implements UndoRecorder {
 }
 
 const isItem = (entity: AnyEntity): entity is Item => entity instanceof PaperItem || entity instanceof ProjectBoardItem;
+
+/** The places, each with the one that it is to take the branch away from. */
+function movedFrom<M extends PlacesMessage>(
+  to: ClientMessageData[M],
+  from: ClientMessageData[M],
+): ClientMessageData[M] {
+  const relatives = new Map(from.paperItems.map(({ paperItemId, relative }) => [paperItemId, relative]));
+  const paperItems = to.paperItems.map((place) => ({ ...place, from: relatives.get(place.paperItemId) ?? null }));
+  return { ...to, paperItems };
+}
 
 const yKey = 89;
 const zKey = 90;

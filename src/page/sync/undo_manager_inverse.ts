@@ -1,5 +1,6 @@
+import { withFrom } from '../../shared/derive/change';
 import { isRecord } from '../../shared/json';
-import type { AnyFields } from '../../shared/protocol/kinds';
+import { type AnyFields, isPlace } from '../../shared/protocol/kinds';
 import { type Attributes, matches, type Patch, patchedAttributes } from '../../shared/protocol/patch';
 
 /** Rights, marks of who does what, and what each person folds away: no undo may bring these back. */
@@ -49,6 +50,18 @@ export function inversePatches(attributes: Attributes, patches: readonly Patch[]
     present = { ...present, ...patchedAttributes(present, [patch]) };
   }
   return inverse;
+}
+
+/** The same patches, whose places give way to whoever has moved the entity since it had these attributes. */
+export function yielding(attributes: Attributes, patches: readonly Patch[]): Patch[] {
+  const present = { ...attributes };
+  return patches.map((patch) => {
+    const name = patch.path.slice(1);
+    if (patch.op !== 'UPDATE' || !isPlace(name) || name.includes('/')) return patch;
+    const guarded = withFrom(patch, present[name]);
+    present[name] = patch.value;
+    return guarded;
+  });
 }
 
 /** What nobody does on purpose, or what each person keeps for themselves. */

@@ -3,7 +3,7 @@ import type { PaperItemFields } from '../protocol/fields/paper_item';
 import type { EntityRecord } from '../protocol/kinds';
 import type { ClientMessageData } from '../protocol/message';
 import type { Patch } from '../protocol/patch';
-import { type DerivedChange, updatePatch } from './change';
+import { type DerivedChange, updatePatch, withFrom } from './change';
 import { descendantsOf, idOfRecord } from './tree';
 
 type Item = Readonly<EntityRecord<'PAPER_ITEM'>>;
@@ -111,7 +111,8 @@ type Place = ClientMessageData['UPDATE_LAYOUT' | 'SYNC_POSITIONS']['paperItems']
 
 /** What a reported place changes on its branch. */
 export function placePatches(place: Place, hasCoverImage: boolean): Patch[] {
-  const patches = [updatePatch('relative', place.relative)];
+  const relative = updatePatch('relative', place.relative);
+  const patches = [place.from === undefined ? relative : withFrom(relative, place.from)];
   if ('controlPoints' in place) patches.push(updatePatch('controlPoints', place.controlPoints));
   if (!hasCoverImage || !('coverImage' in place) || !place.coverImage) return patches;
   const { position, rotation } = place.coverImage;

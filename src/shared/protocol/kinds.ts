@@ -87,6 +87,20 @@ const sharedTexts = [
   'plainText',
 ] as const satisfies (keyof AnyFields)[];
 export const isSharedText = (name: string): boolean => (sharedTexts as readonly string[]).includes(name);
+/** Where something stands: its place, and what that is measured from. */
+const places = [
+  'relative',
+  'position',
+  'listPosition',
+  'parentId',
+  'paperId',
+  'projectBoardId',
+  'controlPoints',
+  'coverImage/position',
+  'coverImage/rotation',
+] as const satisfies (keyof AnyFields)[];
+export type Place = (typeof places)[number];
+export const isPlace = (name: string): name is Place => (places as readonly string[]).includes(name);
 /** All else: what is set as a whole. */
 export type Replaceable<R = AnyFields> = Omit<R, (typeof sharedTexts)[number]>;
 

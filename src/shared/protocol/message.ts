@@ -15,10 +15,13 @@ export interface MemberInvite {
 export interface BranchPosition {
   paperItemId: string;
   relative: Point;
+  /** Where the branch stood: the new place gives way to whoever has moved it since. Former clients don't say it. */
+  from?: Point | null;
 }
 
 export interface BranchLayout {
   paperItemId: string;
+  from?: Point | null;
   relative: Point | null;
   controlPoints: Point[] | null;
   coverImage?: { position?: Point | null; rotation?: number | null };

@@ -1,6 +1,6 @@
 import { contentOf, isEqual, isRecord } from '../json';
 import { mergedText } from '../merged_text';
-import type { AnyFields } from './kinds';
+import { type AnyFields, isPlace } from './kinds';
 
 /** One change to one entity, the same in memory, in the stores and on the wire. */
 export interface Patch {
@@ -10,6 +10,8 @@ export interface Patch {
   value?: unknown;
   /** What the writer of a text began from: `value` takes in what others have written since. Without it they lose that. */
   base?: unknown;
+  /** What the place was when its writer moved the thing: the patch gives way to whoever has moved it since. */
+  from?: unknown;
   _p0?: Selector;
 }
 
@@ -121,7 +123,28 @@ const valueOf = ({ path, value, base }: Patch, held: Attributes): unknown =>
 
 /** The same patches for those who hold what the list was applied to: texts as they have become by it. */
 export const resolvedPatches = (patches: readonly Patch[], changed: Attributes): Patch[] =>
-  patches.map(({ base, ...patch }) => (base === undefined ? patch : { ...patch, value: changed[patch.path.slice(1)] }));
+  patches.map((patch) => {
+    const { base, from, ...told } = patch;
+    if (base === undefined) return from === undefined ? patch : told;
+    return { ...told, value: changed[patch.path.slice(1)] };
+  });
+
+/**
+ * What of a list counts: without its places if somebody else has moved the thing since. One of them alone may not count, for a place
+ * says nothing without what it is measured from.
+ */
+export function standingPatches(patches: readonly Patch[], presentValue: (name: string) => unknown): readonly Patch[] {
+  if (patches.every(({ from }) => from === undefined)) return patches;
+  const moved = new Map<string, unknown>();
+  const isStanding = patches.every(({ path, value, from }) => {
+    const name = path.slice(1);
+    const isSame =
+      from === undefined || isEqual((moved.has(name) ? moved.get(name) : presentValue(name)) ?? null, from);
+    moved.set(name, value);
+    return isSame;
+  });
+  return isStanding ? patches : patches.filter(({ path, from }) => from === undefined && !isPlace(path.slice(1)));
+}
 
 /** The first update of the attribute, or of something inside it. */
 export function findAttributePatch(patches: readonly Patch[], attribute: keyof AnyFields): Patch | undefined {

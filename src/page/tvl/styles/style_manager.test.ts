@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import { MemoryStore } from '../../collection/memory_store';
 import type { PaperItem } from '../../model/paper_item';
 import { Paper } from '../../model/paper';
-import type { LayoutUndoRecord } from '../../sync/undo_manager';
 import { StyleManager } from './style_manager';
 
 type Item = Partial<PaperItem['attributes']>;
 
 class Store extends MemoryStore {
-  readonly undoManager = { currentEdit: [] as LayoutUndoRecord[] };
+  readonly steps: unknown[] = [];
+  readonly undoManager = { addPlaces: (...places: unknown[]): unknown => this.steps.push(places) };
 }
 
 function openMap(paper: Partial<Paper['attributes']> = {}) {
@@ -43,9 +43,7 @@ test('a new kind of layout is one step with the places before and after', () => 
     paperItems: [{ paperItemId: branch.id, relative: { x, y }, controlPoints: null }],
   });
   expect(store.messages).toEqual([{ messageType: 'UPDATE_LAYOUT', data: placed(300, 50) }]);
-  expect(store.undoManager.currentEdit).toEqual([
-    { id: 'map', type: 'PAPER', customMessage: 'UPDATE_LAYOUT', before: placed(200, 0), after: placed(300, 50) },
-  ]);
+  expect(store.steps).toEqual([['UPDATE_LAYOUT', placed(200, 0), placed(300, 50)]]);
 });
 
 test('the same kind of layout changes the map alone, and a radial map nothing but its style', () => {
@@ -57,7 +55,7 @@ test('the same kind of layout changes the map alone, and a radial map nothing bu
     backgroundColor: '#FFF6DD',
     freehand: false,
   });
-  expect([tree.store.messages, tree.store.undoManager.currentEdit]).toEqual([[], []]);
+  expect([tree.store.messages, tree.store.steps]).toEqual([[], []]);
 
   const organic = openMap({ themeId: 'organic', layoutType: 'PARTIAL' });
   organic.styles.setStyle('map', 'radial');

@@ -15,7 +15,7 @@ import type { StyleProps } from '../../model/paper_item/marks';
 import { Node } from '../../model/paper_item/node';
 import { hasPermission } from '../../model/permissions/permissions';
 import { DARK_BACKGROUND_COLOUR, LIGHT_BACKGROUND_COLOUR } from '../../style/map_background';
-import type { LayoutUndoRecord } from '../../sync/undo_manager';
+import type { UndoManager } from '../../sync/undo_manager';
 import { Box } from './box';
 import { Capture } from './capture';
 import { DescendingColour } from './descending_colour';
@@ -30,7 +30,7 @@ import { Vey } from './vey';
 
 /** The entity manager; its undo manager takes the places of branches, which no patch holds, into the open step. */
 export interface StyleStore extends EntityStore {
-  readonly undoManager?: { readonly currentEdit: { push(record: LayoutUndoRecord): unknown } | undefined };
+  readonly undoManager?: Pick<UndoManager, 'addPlaces'>;
 }
 
 interface StyleRules {
@@ -250,7 +250,6 @@ export class StyleManager {
     move();
     const after = places();
     entityManager.queueCustomMessage({ messageType: 'UPDATE_LAYOUT', data: after });
-    const step = entityManager.undoManager?.currentEdit;
-    step?.push({ id: paper.id, type: 'PAPER', customMessage: 'UPDATE_LAYOUT', before, after });
+    entityManager.undoManager?.addPlaces('UPDATE_LAYOUT', before, after);
   }
 }

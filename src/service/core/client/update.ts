@@ -3,7 +3,7 @@ import { isRecord } from '../../../shared/json';
 import type { UserFields } from '../../../shared/protocol/fields/user';
 import { type EntityFields, type EntityKind, isEntityKind } from '../../../shared/protocol/kinds';
 import { limits } from '../../../shared/protocol/limits';
-import { Operations, type Patch } from '../../../shared/protocol/patch';
+import { Operations, type Patch, standingPatches } from '../../../shared/protocol/patch';
 import {
   attributesOf,
   type Board,
@@ -134,7 +134,9 @@ export function updateByClient(work: Work, data: Readonly<Record<string, unknown
   if (one?.kind !== kind) throw notFound();
   const isFixed = (name: Attribute): boolean => fixed.has(name) || !!fixedOfKind[kind]?.includes(name);
   if (patches.some((patch) => isFixed(attributeOf(patch)))) throw denied();
-  const judged = requireChange(work, one, patches);
+  const standing = standingPatches(patches, (name) => Reflect.get(one.entity, name));
+  const judged = requireChange(work, one, standing);
+  if (patches.length > 0 && standing.length === 0) return;
   // It has come back with what it hangs on.
   if (isRestoration(judged) && judged.length === 1 && !one.entity.deleted) return;
   if (kind !== 'USER') introduceGuest(work);

@@ -1,6 +1,7 @@
 import { type ForwardedMessage, forwardedChanges } from '../../../../shared/derive/forwarded_changes';
 import { cascadingProperties } from '../../../../shared/derive/paper_item';
 import type { ForwardedType, ServerMessageData } from '../../../../shared/protocol/message';
+import { standingPatches } from '../../../../shared/protocol/patch';
 import { held } from '../../entity';
 import { invalid } from '../../refusal';
 import { requireRight, requireSight } from '../../rights';
@@ -43,11 +44,13 @@ export function forward(work: Work, message: ForwardedMessage): void {
   const changes = new Map(forwardedChanges(message, items).map(({ id, patches }) => [id, patches]));
   for (const [id, patches] of changes) {
     const item = items.get(id);
-    if (!item) continue;
-    const { changed } = shapedChange('PAPER_ITEM', { ...item }, patches, true);
+    const standing = item && standingPatches(patches, (name) => Reflect.get(item, name));
+    if (!item || !standing?.length) continue;
+    const { changed } = shapedChange('PAPER_ITEM', { ...item }, standing, true);
     versions[id] = item.version + 1;
     work.writeSilently(held('PAPER_ITEM', item), { ...changed, version: item.version + 1 });
   }
+  if (!Object.keys(versions).length) return;
   const data = { ...message.data, versions, ...workedOut(work, message, versions) } as ServerMessageData[ForwardedType];
   work.tell(readersOf(work, board), message.type, data, true);
   stampBoard(work, { kind: 'PAPER', before: paper, after: paper });
