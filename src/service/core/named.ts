@@ -1,10 +1,11 @@
 import { peopleOfTask } from '../../shared/derive/task_people';
 import type { EntityKind } from '../../shared/protocol/kinds';
-import { type Board, held, isBoardKind, projectIdIn } from './entity';
+import { type Board, type Entity, held, isBoardKind, projectIdIn } from './entity';
 import { formerOn } from './former';
 import type { Payload } from './payload';
+import { introduce } from './people';
 import { asStranger } from './presented';
-import { findBoard, isMember, memberIds, strangersTo } from './sight';
+import { findBoard, isMember, memberIds, readersOf, strangersTo } from './sight';
 import type { StoredEntity } from './storage';
 import type { Work } from './work';
 
@@ -30,18 +31,22 @@ export const colleaguesOn = (board: Board | undefined, userId: string): readonly
 
 // Within a text that people write, a quotation mark stands behind a backslash.
 const makers = /By":"([\w-]+)"/g;
-/** Where a record names who did something, as in `addedBy`; a task also names those who were given it. */
+/** A task also names those who were given it. */
+const inTask = /(?:By|serId)":"([\w-]+)"/g;
+/** Where a record names who did something, as in `addedBy`. */
 const peopleIn: Partial<Record<EntityKind, RegExp>> = {
   PROJECT: makers,
   PAPER: makers,
   PROJECT_BOARD: makers,
-  TASK: /(?:By|serId)":"([\w-]+)"/g,
+  TASK: inTask,
   PAPER_ITEM: makers,
   PROJECT_BOARD_ITEM: makers,
   DISCUSSION: makers,
   DISCUSSION_MESSAGE: makers,
   TASK_FEED_ITEM: /(?:By|"user":\{"_id)":"([\w-]+)"/g,
 };
+
+const namesIn = (text: string, pattern: RegExp): string[] => Array.from(text.matchAll(pattern), ([, id = '']) => id);
 
 function boardIn({ kind, id, text }: StoredEntity): string | undefined {
   if (isBoardKind(kind)) return id;
@@ -73,7 +78,7 @@ export function addNamed(work: Work, payload: Payload, records: Iterable<StoredE
     const missing = boardId === undefined ? undefined : missingOn(boardId);
     // Mostly everybody is there already, and nothing has to be read.
     if (!pattern || missing?.size === 0) continue;
-    const ids = Array.from(record.text.matchAll(pattern), ([, id = '']) => id).filter(isMissing);
+    const ids = namesIn(record.text, pattern).filter(isMissing);
     if (!ids.length) continue;
     const told = missing ?? peopleAround(work, record);
     for (const id of ids) {
@@ -84,8 +89,24 @@ export function addNamed(work: Work, payload: Payload, records: Iterable<StoredE
   addUsers(work, payload, named);
 }
 
+/**
+ * Whoever holds a task gets the same of those whom a change of it names. On a board they know its members, and are told of its visitors;
+ * without one, people who were given a task by different others may be strangers.
+ */
+export function introduceNamed(work: Work, before: Entity<'TASK'> | undefined, after: Entity<'TASK'>): void {
+  const readers = after.projectId ? [] : readersOf(work, held('TASK', after));
+  if (readers.length < 2) return;
+  const known = new Set(before?.projectId === null ? namesIn(JSON.stringify(before), inTask) : []);
+  const ids = new Set(namesIn(JSON.stringify(after), inTask).filter((id) => !known.has(id)));
+  const told = ids.size ? peopleAround(work, { kind: 'TASK', id: after._id }) : undefined;
+  for (const id of ids) {
+    const user = told?.has(id) ? work.find('USER', id) : undefined;
+    if (user) introduce(work, user, readers);
+  }
+}
+
 /** Those of a task without a board, or who have put files into a chat; nothing where the service itself has written who it was. */
-function peopleAround(work: Work, { kind, id }: StoredEntity): ReadonlySet<string> | undefined {
+function peopleAround(work: Work, { kind, id }: Pick<StoredEntity, 'kind' | 'id'>): ReadonlySet<string> | undefined {
   if (kind === 'DISCUSSION') return new Set(work.find(kind, id)?.attachments.map(({ addedBy }) => addedBy));
   const task = kind === 'TASK' ? work.find(kind, id) : undefined;
   if (!task) return undefined;

@@ -282,6 +282,10 @@ export function sightOf(lookup: Lookup, one: Held, userId: string): Sight {
   return passwordOf(lookup, board._id)(userId) ? 'yes' : 'password';
 }
 
+/** Those who see a team together with somebody, and so each other. */
+export const teamMates = (lookup: Lookup, userId: string): string[] =>
+  teamsInSight(lookup, userId).flatMap((team) => readersOfTeam(lookup, team));
+
 /** Whom of these people somebody doesn't know: neither from the own contacts nor from something that both belong to. */
 export function strangersTo(lookup: Lookup, userId: string, otherIds: readonly string[]): ReadonlySet<string> {
   const strangers = new Set(otherIds);
@@ -294,7 +298,7 @@ export function strangersTo(lookup: Lookup, userId: string, otherIds: readonly s
     const own = new Set(strangers.size ? lookup.linkedIds(name, userId) : []);
     if (own.size) meet([...strangers].filter((id) => lookup.linkedIds(name, id).some((place) => own.has(place))));
   }
-  if (strangers.size) for (const team of teamsInSight(lookup, userId)) meet(readersOfTeam(lookup, team));
+  if (strangers.size) meet(teamMates(lookup, userId));
   return strangers;
 }
 

@@ -24,7 +24,16 @@ import { notFound } from './refusal';
 import { permissionsFor } from './rights';
 import { rulesAfter } from './rules';
 import { complete, shapedChange } from './shape';
-import { findBoard, isGuest, limitedMembers, type Lookup, publicBoardIds, readersOf, readersOfBoard } from './sight';
+import {
+  findBoard,
+  isGuest,
+  limitedMembers,
+  type Lookup,
+  publicBoardIds,
+  readersOf,
+  readersOfBoard,
+  teamMates,
+} from './sight';
 import type { LinkQuery, RecordArea, Storage } from './storage';
 import { changedWords } from './words';
 
@@ -353,16 +362,10 @@ export class Work implements Lookup {
     for (const boardId of isGuest(user) && !user.silent ? publicBoardIds(user) : []) {
       for (const id of readersOfBoard(this, findBoard(this, boardId)?.entity)) found.add(id);
     }
-    const shared = [
-      'PROJECT.member',
-      'PAPER.member',
-      'PROJECT_BOARD.member',
-      'DISCUSSION.member',
-      'USER_GROUP.member',
-    ] as const;
-    for (const name of shared) {
+    for (const name of ['PROJECT.member', 'PAPER.member', 'PROJECT_BOARD.member', 'DISCUSSION.member'] as const) {
       for (const { members } of this.linked(name, userId)) for (const member of members) found.add(member.userId);
     }
+    for (const id of teamMates(this, userId)) found.add(id);
     found.delete(userId);
     return found;
   }

@@ -20,6 +20,7 @@ import { projectHappenings, writeFeed } from '../feed';
 import { noteOnBoard } from '../former';
 import { lostByLimiting } from '../limited_sight';
 import { notifyOfBoard } from '../notify';
+import { introduce } from '../people';
 import { acquaintingPatches } from '../presented';
 import { homeOf, isContent } from '../rights';
 import {
@@ -75,15 +76,20 @@ function tellMembers(work: Work, board: Held<BoardKind>, before: Step<BoardKind>
   }
 }
 
-/** A visitor who becomes a member and the others hold each other as strangers so far. */
+/** A visitor who becomes a member and the others hold each other as strangers so far. Those who stay visitors see who is new. */
 function introduceMembers(work: Work, { entity }: Held<BoardKind>, added: readonly string[]): void {
-  if (!added.length) return;
-  const visitors = work.linked('USER.publicBoard', entity._id).flatMap(({ _id }) => (added.includes(_id) ? _id : []));
+  const visitors = added.length ? work.linkedIds('USER.publicBoard', entity._id) : [];
+  if (!visitors.length) return;
   const members = memberIds(entity);
-  for (const id of visitors.length ? members : []) {
+  const joining = visitors.filter((id) => added.includes(id));
+  for (const id of joining.length ? members : []) {
     const user = work.find('USER', id);
-    const others = (visitors.includes(id) ? members : visitors).filter((userId) => userId !== id);
+    const others = (joining.includes(id) ? members : joining).filter((userId) => userId !== id);
     if (user) work.tell(others, 'UPDATE_ENTITY', { type: 'USER', id, patches: acquaintingPatches(user) });
+  }
+  for (const id of added) {
+    const user = work.find('USER', id);
+    if (user) introduce(work, user, readersOfBoard(work, entity));
   }
 }
 

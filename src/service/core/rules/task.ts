@@ -19,6 +19,7 @@ import type { Patch } from '../../../shared/protocol/patch';
 import { type Entity, held } from '../entity';
 import { taskHappenings, writeFeed } from '../feed';
 import { entityXml, otherXml } from '../markup';
+import { introduceNamed } from '../named';
 import { actorXml, amongReaders, notify, notifyOfTask } from '../notify';
 import { notifyMentionedInTask } from '../notify_comments';
 import { timeZoneOf } from '../people';
@@ -41,6 +42,7 @@ const dateFields = ['startAt', 'dueAt', 'importantDates'] as const;
 
 export function afterTask(work: Work, before: Task | undefined, after: Task): void {
   if (after.deleted) return;
+  introduceNamed(work, before, after);
   tellStory(work, before, after);
   const id = after._id;
   // First of all: what is completed counts for those who are assigned to it.

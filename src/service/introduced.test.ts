@@ -1,0 +1,73 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { ServerMessageRecord } from '../shared/protocol/message';
+import { ann, bob, service } from './test_people';
+import { add, type Json, list, set, type TestClient } from './test_service';
+
+let cleo: TestClient;
+beforeEach(async () => {
+  cleo = await service.signUp('cleo');
+  await ann.send('ADD_CONTACTS', { emails: ['bob@example.org', 'cleo@example.org'] });
+});
+
+const given = ({ userId }: TestClient): Json => ({ userId, byUserId: ann.userId, addedAt: '2026-01-01T00:00:00.000Z' });
+const facesIn = (users: unknown): string[] =>
+  list(users)
+    .map(({ fullname, email, jobTitle }) => JSON.stringify([fullname, email, jobTitle]))
+    .toSorted();
+
+/** What Bob's window, which is open all the time, makes of a message: the people in it, or in what it has to load. */
+async function peopleIn({ type, data }: ServerMessageRecord): Promise<Json[]> {
+  if (type === 'CREATE_ENTITY' && data.type === 'USER') return [data.attributes];
+  if (type === 'UPDATE_ENTITY' && data.type === 'USER') {
+    return [{ _id: data.id, ...Object.fromEntries(data.patches.map(({ path, value }) => [path.slice(1), value])) }];
+  }
+  return type === 'RELOAD_ENTITY' ? list((await bob.entity('tasks', data.id)).body['users']) : [];
+}
+
+/** Each makes ready what Bob's window begins with, and answers what happens then. Bob and Cleo don't know each other. */
+const happenings: Record<string, () => Promise<() => Promise<unknown>>> = {
+  'his task is given to somebody else, too': async () => {
+    const taskId = await ann.createTask({ name: 'Dig', assigned: [given(bob)] });
+    return () => ann.update('TASK', taskId, add('assigned', given(cleo)));
+  },
+  'he is given a new task together with somebody': () =>
+    Promise.resolve(() => ann.createTask({ name: 'Dig', assigned: [given(bob), given(cleo)] })),
+  'his task leaves a board on which its maker never was': async () => {
+    const [garden, yard] = [await ann.createBoard('Garden'), await ann.createBoard('Yard')];
+    await ann.invite('PROJECT', garden, 'cleo');
+    await ann.invite('PROJECT', yard, 'bob');
+    const taskId = await cleo.createTask({ name: 'Dig', projectId: garden });
+    await ann.update('TASK', taskId, set('projectId', yard), add('assigned', given(bob)));
+    return () => ann.update('TASK', taskId, set('projectId', null));
+  },
+  'somebody joins a board that he only visits': async () => {
+    const boardId = await ann.createBoard('Garden');
+    await ann.update('PROJECT', boardId, set('visibility', 'PUBLIC'));
+    await bob.update('USER', bob.userId, add('publicProjects', { projectId: boardId }));
+    return () => ann.invite('PROJECT', boardId, 'cleo');
+  },
+  'somebody in a team of his plan gets another title': async () => {
+    const members = [{ userId: cleo.userId }];
+    await ann.create('USER_GROUP', { name: 'Gardeners', visibility: 'PLAN_MEMBERS', members });
+    service.core.change(ann, (work) => {
+      for (const { userId } of [ann, bob]) work.update('USER', userId, [set('teamOwner', ann.userId)]);
+    });
+    return () => cleo.update('USER', cleo.userId, set('jobTitle', 'Gardener'));
+  },
+};
+
+test.each(Object.entries(happenings))(
+  'who has a window open when %s knows whom a new one would',
+  async (_, prepare) => {
+    const happen = await prepare();
+    const known = new Map(list((await bob.init())['users']).map((user) => [user['_id'], user]));
+    await bob.news();
+    await happen();
+    for (const message of await bob.news()) {
+      for (const user of await peopleIn(message)) known.set(user['_id'], { ...known.get(user['_id']), ...user });
+    }
+    const faces = facesIn([...known.values()]);
+    expect(faces).toEqual(facesIn((await bob.init())['users']));
+    expect(faces.join()).toContain('cleo');
+  },
+);
