@@ -59,8 +59,9 @@ export function differences(machine: Machine, service: SimulatedService, engine:
     else if (!given.has(id) && !maySee(work, one, userId)) faults.push(`${name} may not see ${kind} ${id}`);
     else if (one.kind === 'TASK_FEED_ITEM' && !hasHeardOf(service, userId, one.entity)) continue;
     else {
-      // Whoever was a stranger when their record came stays one until it comes again.
-      const isStranger = one.kind === 'USER' && record['email'] === '' && one.entity._id !== userId;
+      // Who has become a stranger is held as before.
+      const isKnown = one.entity._id === userId || !!given.get(id)?.record['email'];
+      const isStranger = one.kind === 'USER' && record['email'] === '' && !isKnown;
       const seen = isStranger ? heldAs('USER', asStranger(one.entity)) : heldAs(one.kind, one.entity);
       const truth = compared(engine.shownAs(kind, seenBy(seen, userId)));
       faults.push(...between(`${name} ${kind} ${id}`, compared(record), truth));

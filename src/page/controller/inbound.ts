@@ -301,7 +301,9 @@ export class Inbound {
 
   #isHeld(type: EntityKind, id: string): boolean {
     const held = this.session.entityManager.getCollection(type).get(id);
-    return held !== undefined && !('dirty' in held.attributes && held.attributes.dirty === true);
+    if (!held || ('dirty' in held.attributes && held.attributes.dirty === true)) return false;
+    // Of a stranger only the name is here: who has become a colleague is more than that.
+    return !('email' in held.attributes && held.attributes.email === '');
   }
 
   /** One that can't be had is passed over; everything is loaded anew later when that was for want of an answer. */
@@ -309,12 +311,15 @@ export class Inbound {
     const { session } = this;
     console.log('CTRL: Getting referencedEntities', references);
     for (const { type, id } of references) {
+      // One may have come with another.
+      if (this.#isHeld(type, id)) continue;
       const isAnswered = await this.#untilAnswered(
         () =>
           new Promise((resolve) => {
             session.entityManager.retrieveEntity({
               type,
               id,
+              force: true,
               skipDefaultErrorHandling: true,
               success: () => resolve(true),
               error: ({ status }) => resolve(status !== 0 && status < 500),

@@ -524,6 +524,27 @@ it('fetches the categories around a new one on a board that was never opened, al
   );
 });
 
+it('fetches somebody who joins a team, of whom it has only the name', async () => {
+  const { session } = await start();
+  const { entityManager, inboundMessageManager } = session;
+  const { id } = entityManager.addEntity({ entityType: 'USER_GROUP', attributes: { name: 'Gardeners', members: [] } });
+  await settled(session);
+  const bob = { _id: 'bob', version: 1, fullname: 'Bob', email: '' };
+  entityManager.loadEntities({ data: { users: [bob] } });
+  const body: object = { user: { ...bob, email: 'bob@example.org' } };
+  answerWith('getEntity', { status: 200, body });
+  const member = { userId: 'bob', addedBy: '', addedAt: serverNow() };
+  Events.trigger('pubnub_client/message', {
+    _id: 'message',
+    type: 'UPDATE_ENTITY',
+    timestamp: serverNow(),
+    sequenceNumber: inboundMessageManager.getExpectedSequenceNumber(),
+    data: { type: 'USER_GROUP', id, patches: new PatchBuilder().add('members', member).getPatches() },
+  });
+  const users = entityManager.getCollection('USER');
+  await vi.waitFor(() => expect(users.get('bob')?.get('email')).toBe('bob@example.org'));
+});
+
 it.each(['register', 'init'] as const)('does nothing more once it has ended during %s', async (name) => {
   const { session } = createSession(service);
   const asked = vi.spyOn(service.api, 'call');
