@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { startScreen } from '../../test_screen';
 import { startShell } from './test_shell';
 
-test('the sign-up prompt falls on no visitor who answers a question or types', async () => {
+test('the sign-up prompt falls on no visitor who answers a question, types or looks around', async () => {
   const screen = await startScreen({ user: { status: 'ANONYMOUS' } });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
@@ -19,9 +19,9 @@ test('the sign-up prompt falls on no visitor who answers a question or types', a
   field.focus();
   expect(isPrompted(20_000)).toBe(false);
   field.blur();
-  for (let key = 0; key < 5; key++) {
-    document.dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
-    expect(isPrompted(2500)).toBe(false);
+  for (const type of ['keydown', 'pointerdown', 'pointermove', 'wheel']) {
+    document.dispatchEvent(new Event(type));
+    expect(isPrompted(9999)).toBe(false);
   }
-  expect(isPrompted(6000)).toBe(true);
+  expect(isPrompted(1)).toBe(true);
 });

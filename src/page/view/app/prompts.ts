@@ -35,9 +35,9 @@ import {
   TEAMS_TERMS_UPDATE_KEY,
 } from './due_prompts';
 
-const signupPromptAfterMs = 10_000;
-/** Whoever types or clicks pauses no longer between two presses. */
-const pauseMs = 3000;
+/** Whoever works may read for some seconds between one press and the next. */
+const pauseMs = 10_000;
+const signsOfWork = ['keydown', 'pointerdown', 'pointermove', 'wheel'] as const;
 
 /** The notices and questions that a person sees once. */
 export class Prompts {
@@ -115,22 +115,23 @@ export class Prompts {
 
   #maybeShowPublicUserSignupPopup(user: User): void {
     if (!user.isAnonUser()) return;
-    const prompt = (): void => this.#hold('public-user-signup', new PublicUserSignup());
-    this.app.after(signupPromptAfterMs - pauseMs, () => this.whenNobodyIsBusy(prompt));
+    this.whenNobodyIsBusy(() => this.#hold('public-user-signup', new PublicUserSignup()));
   }
 
   /** What nobody has asked for would take the letters or the next click, and a blank press its button. It waits for other dialogs, too. */
   whenNobodyIsBusy(show: () => void): void {
-    let isBusy = false;
-    const note = (): void => void (isBusy = true);
-    const ends = (['keydown', 'pointerdown'] as const).map((type) =>
-      this.app.listenToDom(document, type, note, { capture: true }),
-    );
-    this.app.after(pauseMs, () => {
-      for (const end of ends) end();
-      if (isBusy || hasOpenDialogs() || document.activeElement?.matches(textFields)) this.whenNobodyIsBusy(show);
-      else show();
-    });
+    let endPause = (): void => {};
+    const beginPause = (): void => {
+      endPause();
+      endPause = this.app.after(pauseMs, () => {
+        if (hasOpenDialogs() || document.activeElement?.matches(textFields)) return beginPause();
+        for (const end of ends) end();
+        show();
+      });
+    };
+    const options = { capture: true, passive: true };
+    const ends = signsOfWork.map((type) => this.app.listenToDom(document, type, beginPause, options));
+    beginPause();
   }
 
   #maybeShowFirstRatePopup(state: PromptState): void {

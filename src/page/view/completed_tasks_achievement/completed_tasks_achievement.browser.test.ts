@@ -4,7 +4,7 @@ import { find, holdClock } from '../../base/test_page';
 import { startScreen } from '../../test_screen';
 import { CompletedTasksAchievement } from './completed_tasks_achievement';
 
-test('the praise comes once for a threshold, when nobody has clicked for 3 seconds, names who reached it, and keeps its token', async () => {
+test('the praise comes once for a threshold, when nobody has moved the pointer for 10 seconds, names who reached it, and keeps its token', async () => {
   const screen = await startScreen();
   const { user, entityManager } = screen;
   screen.showShell();
@@ -14,10 +14,11 @@ test('the praise comes once for a threshold, when nobody has clicked for 3 secon
     completedTasksAchievementCurrentChangeUserId: screen.aUser('Ben', { fullname: 'Okafor,Ben' }).id,
     completedTasksAchievementCurrentChangeTaskId: screen.aTask({ name: '<i>Paint</i>' }).id,
   });
-  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
-  vi.advanceTimersByTime(3000);
+  vi.advanceTimersByTime(5000);
+  document.body.dispatchEvent(new PointerEvent('pointermove', { bubbles: true }));
+  vi.advanceTimersByTime(9999);
   expect(document.querySelector('.achievement')).toBeNull();
-  vi.advanceTimersByTime(3000);
+  vi.advanceTimersByTime(1);
   await expect.element(page.getByText('Okafor just completed your shared task, <i>Paint</i>.')).toBeVisible();
   vi.advanceTimersByTime(1500);
   vi.useRealTimers();
