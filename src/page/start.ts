@@ -13,10 +13,10 @@ import { guardUnload, UnloadGuard, warnOfUnsent } from './base/page_life/unload_
 import { watchVisibility } from './base/page_life/visibility';
 import type { Halvoran } from './controller/halvoran';
 import { ignoreStrayDrops } from './kit/drop_zone';
-import { ignoreHeldEnter } from './kit/held_keys';
 import { hideMissingPictures } from './kit/missing_pictures';
 import { followOwnLinksByEnter } from './kit/own_links';
 import { selectAllWithinFields } from './kit/select_all';
+import { ignoreSurplusKeys } from './kit/surplus_keys';
 import { tellFullFields } from './kit/text_limits';
 import { keepTypedAhead } from './kit/typed_ahead';
 import { showUpgrade } from './kit/upgrade_notice';
@@ -69,7 +69,7 @@ if (conf.env === 'production') {
 startDayClock();
 watchVisibility();
 ignoreStrayDrops();
-ignoreHeldEnter();
+ignoreSurplusKeys();
 followOwnLinksByEnter();
 hideMissingPictures();
 keepTypedAhead();

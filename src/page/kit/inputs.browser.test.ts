@@ -4,15 +4,15 @@ import { cdp, page, userEvent } from 'vitest/browser';
 import '../css/index.css';
 import { Calendar } from './calendar';
 import { ignoreStrayDrops, makeDropZone } from './drop_zone';
-import { ignoreHeldEnter } from './held_keys';
 import { InlineEdit, type InlineEditOptions } from './inline_edit';
 import { RangeSlider } from './range_slider';
+import { ignoreSurplusKeys } from './surplus_keys';
 import { segmented, tabs } from './tabs';
 import { tellFullFields } from './text_limits';
 import { TokenInput } from './token_input';
 
 afterEach(() => document.body.replaceChildren());
-ignoreHeldEnter();
+ignoreSurplusKeys();
 tellFullFields();
 const inPage = <E extends HTMLElement>(el: E, style = ''): E => {
   el.style.cssText = style;
@@ -87,8 +87,9 @@ describe('a text edited in place', () => {
 
   it('opens and closes once for each press of a key, however long', async () => {
     const { editor, saved } = anEditor({ opensOnClick: true });
-    await userEvent.keyboard('Roof{Enter>4/}');
+    await userEvent.keyboard('Roof{Enter>4/}{Enter}');
     expect([editor.isOpen, saved]).toEqual([false, ['Roof']]);
+    await new Promise((done) => setTimeout(done, 550));
     await userEvent.keyboard('{Enter>4/}');
     expect(editor.isOpen).toBe(true);
   });

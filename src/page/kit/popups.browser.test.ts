@@ -5,9 +5,9 @@ import { Dialog, openDialog } from '../base/overlay/dialog';
 import { isInside } from '../base/overlay/layers';
 import '../css/index.css';
 import { TestMouse } from './drag/test_mouse';
-import { ignoreHeldEnter } from './held_keys';
 import { openMenu } from './menu';
 import { closePopups, openPopover, openPopup } from './popover';
+import { ignoreSurplusKeys } from './surplus_keys';
 
 class Question extends Dialog {
   protected override template(): TemplateResult {
@@ -21,9 +21,11 @@ const aButton = (onClick: (button: HTMLElement) => void, parent: Element = docum
   parent.append(button);
   return button;
 };
-afterEach(() => {
+afterEach(async () => {
   closePopups();
   document.body.replaceChildren();
+  // The next test begins with a press of its own.
+  await userEvent.keyboard('{Shift}');
 });
 const focused = (): string | undefined => document.activeElement?.textContent.trim();
 const chosen: string[] = [];
@@ -214,7 +216,7 @@ it('a press beside a dialog closes first what is open in it', async () => {
   expect(question.modal.isOpen).toBe(false);
 });
 
-ignoreHeldEnter();
+ignoreSurplusKeys();
 it.each<[string, (button: HTMLElement, run: () => void) => void]>([
   ['a menu', (button, run) => openMenu(button, [{ label: 'Delete', run }])],
   ['a dialog', (_, run) => void openDialog(new Question()).then(run)],
@@ -226,4 +228,19 @@ it.each<[string, (button: HTMLElement, run: () => void) => void]>([
   expect(run).not.toHaveBeenCalled();
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => run.mock.calls.length).toBe(1);
+});
+
+it.each<[string, string, (button: HTMLElement) => void]>([
+  ['Enter in a menu', '{Enter}', (button) => openMenu(button, [entry('Copy')])],
+  ['the space bar in a menu', ' ', (button) => openMenu(button, [entry('Copy')])],
+  ['Enter in a dialog', '{Enter}', () => void openDialog(new Question())],
+])('two quick presses of %s do not open it again, a later one does', async (_title, key, open) => {
+  const opened = vi.fn(open);
+  aButton(opened).focus();
+  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard(`${key}${key}${key}`);
+  expect([opened.mock.calls.length, focused()]).toEqual([1, 'Open']);
+  await new Promise((done) => setTimeout(done, 550));
+  await userEvent.keyboard(key);
+  expect(opened).toHaveBeenCalledTimes(2);
 });

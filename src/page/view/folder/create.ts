@@ -66,17 +66,12 @@ export const drawDialogHeader = (title: string): TemplateResult =>
     ${drawCloseButton()}
   </header>`;
 
-let isAsking = false;
-
 /** Lets the person make a folder, inside the one that is open. Answers its id. */
 export async function createFolder(
   entityManager: EntityStore,
   parent: Folder | undefined,
 ): Promise<string | undefined> {
-  // The second of two quick Enters lands on the button that opened the dialog, while that still fades.
-  if (isAsking) return undefined;
-  isAsking = true;
-  const { folderId } = (await openDialog(new FolderCreate({ entityManager })).finally(() => (isAsking = false))) ?? {};
+  const { folderId } = (await openDialog(new FolderCreate({ entityManager }))) ?? {};
   if (folderId && parent && !parent.getDeleted()) parent.addDocument(entityManager, 'FOLDER', folderId);
   return folderId;
 }

@@ -89,7 +89,6 @@ test('boards are ticked into a new folder, dragged out and to the archive, and o
   const form = document.querySelector('form');
   form?.requestSubmit();
   form?.requestSubmit();
-  (await find('.new-folder')).click();
   await expect.poll(() => textsOf('h1')).toEqual(['R&D']);
   const folders = screen.entityManager.getCollection('FOLDER');
   expect(folders.pluck('name')).toEqual(['R&D']);
